@@ -2,19 +2,16 @@
 #include "base/tasks/clock.h"
 #include "engine/scene/frame_time.h"
 #include "game/account/client_packages.h"
-#include "game/city/planning/build_mode_model.h"
-#include "game/data/definitions/proto_database.h"
-#include "game/data/records/building.h"
+#include "game/city/board/gameboard_model.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/hud/make_room.h"
-#include "game/play/merge/show.h"
+#include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
 #include "game/social/chat_row.h"
 #include "game/social/show.h"
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/processor/detached.h"
 #include "game/ui/screens/screen.h"
-#include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
 
@@ -45,14 +42,7 @@ class ContestResultsViewModel final : public ScreenModel {
     // Not if it was placed on another phone meanwhile.
     const bool hasWon = GetMode() == Mode::PRIZE && AnyCompletedContests(root.LocalPlayerInfo->Blob);
     Close();
-    if (!hasWon) return;
-    const int32_t seed = static_cast<int32_t>(base::utcNow().ticks / base::TimeSpan::kMillisecond % 65'535);
-    const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
-    const ProtoBuilding& prize = ProtoBuilding::Find(*root.ProtoDB, AcknowledgeContest::Trophy);
-    root.BuildModeModel->TargetBuilding = {root.GameboardModel->PlaceToOffer(prize, focus.x, focus.y),
-                                           std::make_shared<TileData>(AcknowledgeContest::Trophy, seed),
-                                           "effects/ready"};
-    ShowMerge();  // the player now holds the building
+    if (hasWon) OfferWonBuilding(root, AcknowledgeContest::Trophy);
   }
 
  private:

@@ -18,6 +18,8 @@
 #include "game/view/board_touch.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/bounce.h"
+#include "game/view/roof_height.h"
+#include "game/view/shown_board.h"
 
 namespace game {
 
@@ -148,13 +150,13 @@ void EmojiHandleViewModel::OnDragStopped(engine::PointerEvent&) {
 // ---- the building below --------------------------------------------------------------------------------------------
 
 std::optional<TileCoordinates> EmojiHandleViewModel::buildingAt(const glm::vec2& point) const {
-  const auto* city = engine::World::current().first<GameboardViewCity>();
+  const ShownBoard* shown = root_->ShownBoard;
   const engine::Camera* camera = UIContext::Instance().CityCamera.get();
-  if (!city || !camera) return std::nullopt;
+  if (!shown || !camera) return std::nullopt;
   const engine::Ray ray = camera->ray(point);
   std::optional<TileCoordinates> nearest;
   float distance = 1e9f;
-  city->ForEach([&](TileCoordinates tile, const GameboardView::Data& view) {
+  shown->city.ForEach([&](TileCoordinates tile, const GameboardView::Data& view) {
     const auto met = view.object ? DistanceToBoxes(ray, *view.object) : std::nullopt;
     if (!met || *met >= distance) return;
     distance = *met;
@@ -164,7 +166,7 @@ std::optional<TileCoordinates> EmojiHandleViewModel::buildingAt(const glm::vec2&
   if (nearest) return board.GetOriginTile(*nearest);
   if (ray.direction.y >= 0) return std::nullopt;
   const glm::vec3 ground = ray.from - ray.direction * (ray.from.y / ray.direction.y);
-  const glm::vec3 onBoard = city->object().parent() ? city->object().parent()->transform().toLocal(ground) : ground;
+  const glm::vec3 onBoard = shown->root.transform().toLocal(ground);
   float x = onBoard.x, z = onBoard.z;
   board.ConstrainTapCoord(x, z);
   return board.GetOriginTile({static_cast<int32_t>(std::floor(x)), static_cast<int32_t>(std::floor(z))});
@@ -172,11 +174,10 @@ std::optional<TileCoordinates> EmojiHandleViewModel::buildingAt(const glm::vec2&
 
 void EmojiHandleViewModel::markHovered(const engine::PointerEvent& event) {
   const auto tile = buildingAt(event.position);
-  const auto* city = engine::World::current().first<GameboardViewCity>();
-  if (!tile || !city) return;
+  if (!tile) return;
   hovered_ = tile;
   if (!footprint) return;
-  if (!marker_) marker_ = &engine::copy(*footprint, city->object().parent());
+  if (!marker_) marker_ = &engine::copy(*footprint, &root_->ShownBoard->root);
   const Footprint ground = footprintAt(*root_->City, *tile);
   const float x = static_cast<float>(tile->x), z = static_cast<float>(tile->y);
   marker_->transform().setLocalPosition({x + ground.CentreX(), 0.05f, z + ground.CentreZ()});
@@ -184,16 +185,14 @@ void EmojiHandleViewModel::markHovered(const engine::PointerEvent& event) {
 }
 
 void EmojiHandleViewModel::dropOnBuilding(TileCoordinates tile) {
-  const auto* city = engine::World::current().first<GameboardViewCity>();
-  if (!city || !city->object().parent()) return;
+  const ShownBoard* shown = root_->ShownBoard;
+  if (!shown) return;
   placedTile_ = tile;
-  engine::SceneObject& board = *city->object().parent();
   const Footprint ground = footprintAt(*root_->City, tile);
   const glm::vec3 middle(static_cast<float>(tile.x) + ground.CentreX(), 0,
                          static_cast<float>(tile.y) + ground.CentreZ());
-  roofPosition_ = board.transform().toWorld(middle);
-  const engine::SceneObject* building = city->GetBuilding(tile);
-  if (const engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr)
+  roofPosition_ = shown->root.transform().toWorld(middle);
+  if (const engine::SceneObject* roof = RoofOf(shown->city.GetBuilding(tile)))
     roofPosition_.y = roof->transform().position().y;
   if (!emojiSoundId.empty()) RaiseAudio(emojiSoundId);
   setState(State::PLACED);
@@ -214,10 +213,10 @@ void EmojiHandleViewModel::dropOnBuilding(TileCoordinates tile) {
 }
 
 void EmojiHandleViewModel::celebrate(TileCoordinates tile, const glm::vec3& middle) const {
-  const auto* city = engine::World::current().first<GameboardViewCity>();
-  if (!city || !city->object().parent()) return;
-  if (engine::SceneObject* loved = city->GetBuilding(tile)) Bounce::Begin(*loved);
-  if (MergeEffectPrefab) engine::copy(*MergeEffectPrefab, city->object().parent()).transform().setLocalPosition(middle);
+  const ShownBoard* shown = root_->ShownBoard;
+  if (!shown) return;
+  if (engine::SceneObject* loved = shown->city.GetBuilding(tile)) Bounce::Begin(*loved);
+  if (MergeEffectPrefab) engine::copy(*MergeEffectPrefab, &shown->root).transform().setLocalPosition(middle);
 }
 
 void EmojiHandleViewModel::onLateUpdate() {

@@ -37,8 +37,8 @@
 #include "game/ui/screens/offline.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/gameboard_view_city.h"
-#include "game/view/gameboard_view_empty.h"
+#include "game/view/roof_height.h"
+#include "game/view/shown_board.h"
 #include "sdk/tasks/logging/log.h"
 #include "sdk/tasks/task.h"
 
@@ -52,12 +52,6 @@ constexpr float kMinLoadingSeconds = 1;        // of the loading screen
 constexpr float kMusicPatienceSeconds = 0.6f;  // until the waiting music starts
 constexpr int kDrawingFrames = 10;             // frames over which the city is drawn behind the loading screen
 constexpr float kCameraJumpSeconds = 0.01f;    // ends any other movement of the camera
-
-void drawCitySlice(int frames) {
-  const engine::World& world = engine::World::current();
-  if (auto* view = world.first<GameboardViewCity>()) view->HandleLoadingSlice(frames);
-  if (auto* view = world.first<GameboardViewEmpty>()) view->HandleLoadingSlice(frames);
-}
 
 // The building nearest to the centre: the centre itself may be a meadow between two quarters.
 std::optional<glm::vec2> middleHouse(const GameboardModel& town) {
@@ -233,7 +227,11 @@ engine::Routine VisitController::load() {
       if (left == kDrawingFrames && phase_ == Phase::Loaded &&
           (isFinished() || !engine::guarded("visit", [this] { showHostCity(); })))
         phase_ = Phase::Failed;
-      engine::guarded("visit", [left] { drawCitySlice(left); });
+      engine::guarded("visit", [this, left] {
+        if (!root_.ShownBoard) return;
+        root_.ShownBoard->city.HandleLoadingSlice(left);
+        root_.ShownBoard->land.HandleLoadingSlice(left);
+      });
       --left;
     }
     co_yield engine::NextFrame{};
@@ -268,7 +266,7 @@ void VisitController::begin() {
 
 void VisitController::showHostCity() {
   const std::shared_ptr<CityData> city = hostBlob_->Cities[cityId_];
-  root_.GameboardModel->Banking.raise();  // counts what the player's own city has earned, before it is hidden
+  root_.GameboardModel->BankEarnings();  // counts what the player's own city has earned, before it is hidden
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   restoreView_ = makeCameraReset(camera);
   root_.GameboardModel->Visit(host_, hostBlob_, cityId_, city);
@@ -299,18 +297,17 @@ std::optional<TileCoordinates> VisitController::PickMinigameBuilding() const {
 
 void VisitController::ShowMinigamePick(float cameraSeconds) {
   const auto stadium = PickMinigameBuilding();
-  const auto* view = engine::World::current().first<GameboardViewCity>();
-  if (!stadium || !view || !view->object().parent()) return;
+  const ShownBoard* shown = root_.ShownBoard;
+  if (!stadium || !shown) return;
   const TileCoordinates tile = *stadium;
   const TilePtr currentTile = root_.GameboardModel->Get(tile.index);
   const auto* building =
       currentTile ? root_.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(currentTile->Id.value_or("")) : nullptr;
   const Footprint ground = building ? Footprint(*building, currentTile->Rotation) : Footprint();
   const float x = static_cast<float>(tile.x) + ground.CentreX(), z = static_cast<float>(tile.y) + ground.CentreZ();
-  SceneObject& handle = engine::makeObject("VisitPickHandle", view->object().parent());
+  SceneObject& handle = engine::makeObject("VisitPickHandle", &shown->root);
   handle.transform().setLocalPosition({x, 0, z});
-  const SceneObject* shownBuilding = view->GetBuilding(tile);
-  if (const SceneObject* roof = shownBuilding ? shownBuilding->find("CoinAnchor") : nullptr) {
+  if (const SceneObject* roof = RoofOf(shown->city.GetBuilding(tile))) {
     const glm::vec3 position = handle.transform().position();
     handle.transform().setPosition({position.x, roof->transform().position().y, position.z});
   }

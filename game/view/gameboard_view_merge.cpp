@@ -8,6 +8,7 @@
 #include "game/view/building_model.h"
 #include "game/view/ghost_material.h"
 #include "game/view/grow.h"
+#include "game/view/roof_height.h"
 
 namespace game {
 
@@ -43,7 +44,7 @@ void GameboardViewMerge::SetBend(TileCoordinates tile, float bend) {
   float& now = bends_[tile.index];
   SceneObject* building = city_->GetBuilding(tile);
   if (std::exchange(now, bend) == bend || !building) return;
-  const SceneObject* roof = building->find("CoinAnchor");
+  const SceneObject* roof = RoofOf(building);
   const glm::vec3 position = building->transform().localPosition();
   const glm::vec4 value(position.x, position.z, roof ? roof->transform().localPosition().y : 0, -bend);
   setValue(*building, "_Bend", value);

@@ -7,6 +7,12 @@
 
 namespace game {
 
+engine::SceneObject* RoofOf(const engine::SceneObject* building) {
+  return building ? building->find("CoinAnchor") : nullptr;
+}
+
+bool IsHouse(const engine::SceneObject& shown) { return RoofOf(&shown) != nullptr; }
+
 // Height of the highest triangle at this position; 0 if there is none.
 static float heightAt(const engine::Mesh& mesh, const glm::vec2& position) {
   const auto& corners = mesh.vertices();

@@ -1,10 +1,15 @@
-// The height of a building near the centre of its plot; a chimney at the edge may be much higher.
+// The top of a building.
 #pragma once
 
 #include "engine/scene/object.h"
 
 namespace game {
 
-float HeightOfRoof(const engine::SceneObject& building);  // in the building's local space
+// The point over the roof where bubbles and words appear. Null for streets and free land, and if `building` is null.
+engine::SceneObject* RoofOf(const engine::SceneObject* building);
+bool IsHouse(const engine::SceneObject& shown);  // any building, also a park; false for streets and free land
+
+// The height near the centre of the plot, in the building's local space; a chimney at the edge may be much higher.
+float HeightOfRoof(const engine::SceneObject& building);
 
 }  // namespace game

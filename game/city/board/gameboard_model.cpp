@@ -115,14 +115,14 @@ void GameboardModel::welcome(Arrival arrival) {
 }
 
 void GameboardModel::TriggerOutings() {
-  for (const int32_t tileIndex : TileSet(outingSources)) OutingWanted.raise(TileCoordinates(tileIndex));
+  for (const int32_t tileIndex : TileSet(outingSources)) RestartBuilding(TileCoordinates(tileIndex));
 }
 
 void GameboardModel::TryTriggerOuting(TileCoordinates tile) {
   const TilePtr currentTile = Get(tile);
   const int32_t away = ActiveCars ? ActiveCars(tile.index) : 0;
   if (currentTile && away < ProtoBuilding::Find(session_.ProtoDB, currentTile->Id.value_or("")).NumCars)
-    OutingWanted.raise(tile);
+    RestartBuilding(tile);
 }
 
 }  // namespace game

@@ -45,7 +45,8 @@ class GameboardModel : public CurrentCity,       // which city, and whose
   base::Event<> ScoreReported;  // friends may see the score
 
   // ---- outings: cars that leave at once, as after a tap ----
-  base::Event<TileCoordinates> OutingWanted;
+  void RestartBuilding(TileCoordinates tile) { OutingWanted.raise(tile); }
+  base::Event<TileCoordinates> OutingWanted;  // for the simulation, which sends the car
   void TriggerOutings();
   void TryTriggerOuting(TileCoordinates tile);
   std::function<int32_t(int32_t tileIndex)> ActiveCars;  // cars of a building on the road; empty: none

@@ -43,7 +43,7 @@ base::Task<> OfflineProgress::bankOrAsk(std::string cityId) {
 }
 
 base::Task<> OfflineProgress::CollectBankAction(std::string cityId, base::OffsetDate timestamp) {
-  Banking.raise();
+  BankEarnings();
   const bool wasWatched = areOfflineEarningsWaiting_;  // the player has already watched these coins fly
   const auto earned = CollectBank::GetBank(session_.ProtoDB, *current_.Blob(), *current_.City(), timestamp);
   // Released even if the commit fails; otherwise no further earnings would be shown.

@@ -15,7 +15,9 @@ class OfflineProgress {
   OfflineProgress(const CitySession& session, const CurrentCity& current, BoardWallet& wallet)
       : session_(session), current_(current), wallet_(wallet) {}
 
-  base::Event<> Banking;                 // raised before a banking, so that pending earnings can be added first
+  // Adds what the running city has earned to the save. Call it before changing buildings or paying rewards.
+  void BankEarnings() { Banking.raise(); }
+  base::Event<> Banking;                 // for the simulation, which knows these earnings
   void BankGoldOffline();                // called at each binding and when the game returns to the foreground
   base::Event<> OfflineEarningsSettled;  // these are banked, or the player is asked, or there were none
 

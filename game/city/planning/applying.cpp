@@ -74,7 +74,7 @@ void BuildModeModel::ApplyPlanning(Done callback, const HowToApply& options) {
   for (const int32_t tileIndex : unchangedTiles) notify(TileCoordinates(tileIndex));
   AnyPlanning.SetValue(false);
   if (actions.empty()) return callback ? callback() : void();
-  board_.Banking.raise();
+  board_.BankEarnings();
   CommitDetached(session_.Processor, std::make_shared<ModifyCity>(board_.CityId.Value(), std::move(actions)),
                  std::move(callback));
 }

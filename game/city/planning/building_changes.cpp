@@ -14,7 +14,7 @@ namespace game {
 void BuildingChanges::Merge(std::vector<int32_t> mergeTargets, Done callback) {
   const TilePtr first = mergeTargets.empty() ? nullptr : board_.Get(mergeTargets.front());
   if (!first) return callback ? callback() : void();  // the caller must continue in any case
-  board_.Banking.raise();
+  board_.BankEarnings();
   const std::string id = first->Id.value_or("");
   const ProtoBuilding* merged = ProtoBuilding::Find(db_, id).GetUpgradeTo(db_);
   if (merged && merged->ConstructionData.Celebrate && !session_.LocalBlob.DiscoveredIds.Contains(merged->id))

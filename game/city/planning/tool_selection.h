@@ -25,7 +25,7 @@ class ToolSelection {
     friend bool operator==(const Target&, const Target&) = default;
   };
   Observable<std::optional<Target>> BuildModeTarget;
-  // The building to hold next: one from the board, or a new one.
+  // The building that the player holds once the merge screen opens: one from the board, or a new one.
   struct Focus {
     TileCoordinates Coord;
     TilePtr Data;             // null if on the board

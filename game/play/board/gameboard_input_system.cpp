@@ -88,8 +88,7 @@ void GameboardInputSystem::PointerHeld() {
   if (board_.MergeCap() <= 1) return HoldPercent.SetValue(1);
   if (HoldPercent.Value() < 1) return;
   OnPickedUp.raise(HoldCoord);
-  plan_.TargetBuilding = BuildModeModel::Focus{board_.GetOriginTile(HoldCoord), nullptr};
-  MergeRequested.raise();
+  MergeRequested.raise({board_.GetOriginTile(HoldCoord), nullptr});
 }
 
 void GameboardInputSystem::PointerReleased() {

@@ -10,6 +10,7 @@
 #include "game/city/board/footprint.h"
 #include "game/view/combined_scale.h"
 #include "game/view/gameboard_view.h"
+#include "game/view/roof_height.h"
 #include "game/view/springs_up.h"
 
 namespace game {
@@ -29,7 +30,7 @@ bool isTree(const engine::SceneObject* piece) { return piece->name() == Gameboar
 
 // A house folds as a whole; on a road and on free land, only the objects placed there.
 std::vector<engine::SceneObject*> foldingPartsOf(engine::SceneObject& built) {
-  if (built.find("CoinAnchor") && std::ranges::none_of(built.children(), isTree)) return {&built};
+  if (IsHouse(built) && std::ranges::none_of(built.children(), isTree)) return {&built};
   std::vector<engine::SceneObject*> sights;
   std::ranges::copy_if(built.children(), std::back_inserter(sights), [](const engine::SceneObject* piece) {
     return piece->name() == GameboardView::kSightName || isTree(piece);
@@ -47,7 +48,7 @@ void foldTo(engine::SceneObject& part, float height) {
 }
 
 float heightOf(engine::SceneObject* built) {
-  const engine::SceneObject* roof = built ? built->find("CoinAnchor") : nullptr;
+  const engine::SceneObject* roof = RoofOf(built);
   return roof                                              ? roof->transform().localPosition().y
          : built && built->find(GameboardView::kSightName) ? kStallHeight
                                                            : 0;
@@ -105,7 +106,7 @@ bool ViewClearer::isBehind(TileCoordinates house, const glm::vec3& from, const g
   constexpr float kGardenTiles = 0.2f, kStepTiles = 0.05f;
   const TilePtr tileData = models_->Board.Get(house);
   const engine::SceneObject* building = board_->city.GetBuilding(house);
-  const engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
+  const engine::SceneObject* roof = RoofOf(building);
   if (!tileData || !roof) return false;
   const Footprint ground(ProtoBuilding::Find(models_->ProtoDB, tileData->Id.value_or("")), tileData->Rotation);
   const glm::vec3 middle = building->transform().position(), way = glm::normalize(to - from);

@@ -27,6 +27,7 @@
 #include "game/view/life/car_load.h"
 #include "game/view/life/delivery.h"
 #include "game/view/life/mover.h"
+#include "game/view/roof_height.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -45,7 +46,7 @@ enum class Place : uint8_t { Inside, Outside };
 void CityLife::Initialize(CityRoot& root) {
   root_ = &root;
   listen(root.CitySim->OnAgentGone, [this](const Agent& agent) { forget(agent); });
-  gates_.emplace(root, object());
+  gates_.emplace(*root.GameboardModel, root.ShownBoard->city, object());
   root.CitySim->HasGate = [life = engine::Ref<CityLife>(this)](TileCoordinates road, TileCoordinates plot,
                                                                bool drives) {
     return !life || life->gates_->FitsBetween(road, plot, drives);
@@ -200,7 +201,7 @@ void CityLife::prepareDeliveries(Agent& agent, SceneObject& view) {
             ? root_->ShownBoard->city.GetBuilding(root_->GameboardModel->GetOriginTile(interaction.building))
             : nullptr;
     if (!building) continue;
-    SceneObject* roof = building->find("CoinAnchor");  // a child of the building, so that both are removed together
+    SceneObject* roof = RoofOf(building);  // a child of the building, so that both are removed together
     SceneObject& instance = engine::copy(*original, roof ? roof : building, engine::Attach::Fresh);
     instance.transform().setEuler({0, 0, 0});
     auto& delivery = *instance.get<CarBuildingInteraction>();

@@ -16,6 +16,7 @@
 #include "game/view/life/blips.h"
 #include "game/view/life/bounce.h"
 #include "game/view/life/mood.h"
+#include "game/view/roof_height.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -36,7 +37,7 @@ void addMood(const CitySystems& city, const GameboardViewCity& view, TileCoordin
 void showHeart(SceneObject& building, bool more) {
   if (building.find("HeartBlip")) return;
   const auto original = engine::load<SceneObject>(more ? "effects/heart" : "effects/heart_lost");
-  SceneObject* roof = building.find("CoinAnchor");
+  SceneObject* roof = RoofOf(&building);
   if (!original) return;
   SceneObject& blip = engine::copy(*original, roof ? roof : &building, engine::Attach::Fresh);
   blip.rename("HeartBlip");

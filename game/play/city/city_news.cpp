@@ -54,7 +54,7 @@ constexpr float kLookAtNewsSeconds = 1;
 
 // A fixed point above the building for rising texts, even if the building changes meanwhile.
 SceneObject& anchorOver(const ShownBoard& board, SceneObject& building) {
-  const SceneObject* roof = building.find("CoinAnchor");
+  const SceneObject* roof = RoofOf(&building);
   SceneObject& anchor = engine::makeObject("flyoffAnchor", &board.root);
   anchor.transform().setPosition(building.transform().position() +
                                  glm::vec3(0, roof ? roof->transform().localPosition().y : 1, 0));

@@ -10,9 +10,9 @@
 #include "engine/scene/world.h"
 #include "game/city/agents/gated_way.h"
 #include "game/city/board/gameboard_model.h"
-#include "game/shell/model_root.h"
 #include "game/view/board_touch.h"
-#include "game/view/shown_board.h"
+#include "game/view/gameboard_view_city.h"
+#include "game/view/roof_height.h"
 
 namespace game {
 
@@ -24,7 +24,8 @@ constexpr float kGateOpensSeconds = 0.35f;
 glm::vec2 middleOfTile(TileCoordinates tile) { return glm::vec2(tile.x, tile.y) + 0.5f; }
 }  // namespace
 
-Gates::Gates(const CityRoot& root, engine::SceneObject& parent) : root_(&root), parent_(&parent) {}
+Gates::Gates(const GameboardModel& board, const GameboardViewCity& city, engine::SceneObject& parent)
+    : board_(board), city_(city), parent_(parent) {}
 
 Gates::Key Gates::keyOf(const Side& side) {
   const auto inHalves = [](float coordinate) { return static_cast<int32_t>(std::lround(coordinate * 2)); };
@@ -33,27 +34,23 @@ Gates::Key Gates::keyOf(const Side& side) {
 
 bool Gates::FitsBetween(TileCoordinates road, TileCoordinates plot, bool drives) {
   if (road.x != plot.x && road.y != plot.y) return false;  // across a corner
-  const GameboardModel& board = *root_->GameboardModel;
-  const TileCoordinates origin = board.GetOriginTile(plot);
-  if (!root_->ShownBoard || !root_->ShownBoard->city.GetBuilding(origin)) {  // while the city is loading
-    return IsHomeOrWorkplace(board.ZoneAt(origin.index));
-  }
+  const TileCoordinates origin = board_.GetOriginTile(plot);
+  if (!city_.GetBuilding(origin)) return IsHomeOrWorkplace(board_.ZoneAt(origin.index));  // the city is loading
   const glm::vec2 from = middleOfTile(road), to = middleOfTile(plot);
   const Wall& wall = wallAt({(from + to) / 2.0f, to - from});
   return (drives ? wall.forCars : wall.forPeople).has_value();
 }
 
 const Gates::Wall& Gates::wallAt(const Side& side) {
-  const GameboardModel& board = *root_->GameboardModel;
-  const TileCoordinates plot = board.GetOriginTile(TileUnder(side.edge + side.inside * 0.5f));
-  engine::SceneObject* object = root_->ShownBoard ? root_->ShownBoard->city.GetBuilding(plot) : nullptr;
+  const TileCoordinates plot = board_.GetOriginTile(TileUnder(side.edge + side.inside * 0.5f));
+  engine::SceneObject* object = city_.GetBuilding(plot);
   const bool isHidden = object && !object->active();  // the player plans to clear the plot
   const engine::Ref<engine::SceneObject> building(isHidden ? nullptr : object);
   const glm::vec3 position = building ? building->transform().vectorToWorld({0, 1, 1}) : glm::vec3(0);
   Wall& wall = walls_[keyOf(side)];
   if (wall.building == building && wall.position == position) return wall;
   wall = {building, position, {}, {}};
-  if (!building || !building->find("CoinAnchor") || board.constructing.contains(plot.index)) return wall;
+  if (!building || !IsHouse(*building) || board_.constructing.contains(plot.index)) return wall;
   measure(side, wall);
   return wall;
 }
@@ -67,8 +64,8 @@ void Gates::measure(const Side& side, Wall& wall) const {
     for (const float height : {0.09f, 0.16f}) {
       for (const float away : sides) {
         const glm::vec2 from = side.edge + alongWall * away;
-        const glm::vec3 start = parent_->transform().toWorld({from.x, height, from.y}),
-                        ahead = parent_->transform().vectorToWorld({side.inside.x, 0, side.inside.y});
+        const glm::vec3 start = parent_.transform().toWorld({from.x, height, from.y}),
+                        ahead = parent_.transform().vectorToWorld({side.inside.x, 0, side.inside.y});
         const float face = DistanceToFaces({start, ahead}, *wall.building).value_or(1);
         first = std::min(first, face);
         last = std::max(last, face);
@@ -92,7 +89,7 @@ std::optional<float> Gates::Open(const Agent::GatePassage& passage, bool drives,
   gate.size = glm::max(gate.size, {drives ? kCarGateWidth : kPeopleGateWidth, height});
   const auto original = gate.model ? nullptr : engine::load<engine::SceneObject>("city/gate");
   if (!original) return wallDistance;
-  engine::SceneObject& instance = engine::copy(*original, parent_);
+  engine::SceneObject& instance = engine::copy(*original, &parent_);
   const glm::vec2 position = passage.edge + passage.inside * *wallDistance;
   instance.transform().setLocalPosition({position.x, 0.02f, position.y});
   instance.transform().setLocalEuler({0, glm::degrees(std::atan2(passage.inside.x, passage.inside.y)), 0});

@@ -10,11 +10,13 @@
 
 namespace game {
 
-struct CityRoot;
+class GameboardModel;
+class GameboardViewCity;
 
 class Gates {
  public:
-  Gates(const CityRoot& root, engine::SceneObject& parent);  // both must outlive this
+  // All of them must outlive this.
+  Gates(const GameboardModel& board, const GameboardViewCity& city, engine::SceneObject& parent);
   // Whether the building on `plot` has a wall towards `road` that is wide enough for a car, or for a person.
   bool FitsBetween(TileCoordinates road, TileCoordinates plot, bool drives);
   // Opens a gate of this height, and returns its distance from the plot's edge, or nothing where there is no wall. Call
@@ -43,8 +45,9 @@ class Gates {
   const Wall& wallAt(const Side& side);
   void measure(const Side& side, Wall& wall) const;
 
-  const CityRoot* root_;
-  engine::SceneObject* parent_;
+  const GameboardModel& board_;
+  const GameboardViewCity& city_;
+  engine::SceneObject& parent_;
   std::map<Key, Wall> walls_;
   std::map<Key, Gate> gates_;
 };

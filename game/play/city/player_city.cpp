@@ -1,26 +1,23 @@
 #include "game/play/city/player_city.h"
 
-#include <glm/geometric.hpp>
-
 #include "engine/draw/camera.h"
 #include "engine/scene/assets.h"
-#include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
-#include "game/city/agents/city_sim.h"
 #include "game/city/city_systems.h"
 #include "game/city/critters/critter_system.h"
 #include "game/city/traffic/route_shapes.h"
-#include "game/data/definitions/proto_database.h"
 #include "game/input/input_system.h"
 #include "game/play/board/city_hand.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/board/view_clearer.h"
+#include "game/play/city/city_camera.h"
 #include "game/play/city/city_life.h"
 #include "game/play/city/city_moods.h"
 #include "game/play/city/city_news.h"
 #include "game/play/city/subdivision_sign.h"
 #include "game/play/city/trouble_notice.h"
+#include "game/play/city/watched_place.h"
 #include "game/play/critters/balloon.h"
 #include "game/play/critters/gameboard_view_critters.h"
 #include "game/play/inspect/show.h"
@@ -35,9 +32,7 @@
 #include "game/play/quests/quest_story.h"
 #include "game/reports/loading_report.h"
 #include "game/shell/model_root.h"
-#include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/back_button.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/to_do_list.h"
@@ -46,185 +41,6 @@
 #include "game/view/life/types.h"
 
 namespace game {
-
-// Keeps the camera over land that is open or can be opened; beyond it there is only blank paper.
-static void keepCameraOverCity(const CitySystems& city, GameboardCameraSettings& camera) {
-  glm::vec2 low(1e9f), high(-1e9f);
-  const BoardTiles::Tiles* tiles = city.GameboardModel->AllTiles();
-  if (!tiles) return;
-  for (const int32_t index : tiles->Keys()) {
-    if (!city.LandSubdivisionSystem->IsUnlocked(index)) continue;
-    const TileCoordinates coordinates(index);
-    low = glm::min(low, glm::vec2(coordinates.x, coordinates.y));
-    high = glm::max(high, glm::vec2(coordinates.x + 1, coordinates.y + 1));
-  }
-  for (const ProtoSubdivision* area : city.LandSubdivisionSystem->GetActiveSignSubdivisions()) {
-    if (!area->SignCoordinate || city.GameboardModel->CityScore.Value() < area->UnlockAmount) continue;
-    const TileCoordinates tile = area->SignCoordinate->ToTileCoordinates();
-    low = glm::min(low, glm::vec2(tile.x, tile.y));
-    high = glm::max(high, glm::vec2(tile.x + 1, tile.y + 1));
-  }
-  if (low.x > high.x || low.y > high.y) return;
-  camera.Min = low;
-  camera.Max = high;
-}
-
-// Beyond the area's last tile, as seen from the camera: the name there covers nothing that unfolds.
-static glm::vec3 pointBehind(const ProtoSubdivision& area, const glm::vec3& sign) {
-  const auto& camera = UIContext::Instance().CityCamera;
-  if (!camera) return sign;
-  const glm::vec3 toSign = sign - camera->transform().position();
-  const glm::vec3 forward = glm::normalize(glm::vec3(toSign.x, 0, toSign.z));
-  float farthest = 0;
-  for (const ProtoTileCoordinate& tile : area.Tiles) {
-    const glm::vec3 middle(static_cast<float>(tile.X) + 0.5f, 0, static_cast<float>(tile.Z) + 0.5f);
-    farthest = std::max(farthest, glm::dot(middle - sign, forward));
-  }
-  return sign + farthest * forward;
-}
-
-// Moves the camera close enough to see the land unfold and to read its name.
-static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area) {
-  constexpr float kUnfoldSeconds = 3.8f;  // with time to look at it
-  const glm::vec3 sign(static_cast<float>(area.SignCoordinate->X) + 0.5f, 0,
-                       static_cast<float>(area.SignCoordinate->Z) + 0.5f);
-  const Flyoff::DialogDelay dialogDelay(true);
-  GameboardCameraSystem& camera = *root.GameboardCameraSystem;
-  camera.PresentingUntil = engine::frameTime().now + GameboardCameraSystem::kCloseUpSeconds + kUnfoldSeconds;
-  const glm::vec3 far = pointBehind(area, sign), way = far - sign;
-  constexpr float kAheadTiles = 2.8f;  // further away the land and its name would be under the counters
-  const glm::vec3 looksAt = sign + way * std::max(0.0f, 1 - kAheadTiles / std::max(glm::length(way), kAheadTiles));
-  camera.ShowCloseUp(looksAt);
-  co_yield engine::Seconds{GameboardCameraSystem::kCloseUpSeconds};
-  engine::SceneObject& anchor = engine::makeObject("LandName", &root.ShownBoard->root);
-  anchor.transform().setPosition(far + glm::vec3(0, 0.5f, 0));
-  engine::destroyLater(&anchor, 4);
-  SpawnFlyoff<FlyoffTextSimple>("ui/flyoff_land", anchor).Initialize(area.SubdivisionId + "_name", 0);
-  co_yield engine::Seconds{kUnfoldSeconds};
-}
-
-// The camera follows an arriving balloon for a while, also beyond the open land, and then returns, so that the next
-// dialog does not cover a citizen. If the player pops the balloon, the camera stays for the reward; if they drag the
-// city, it stays where they left it.
-static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<HotAirBalloon> balloon) {
-  constexpr double kFollowSeconds = 6, kBurstSeconds = 3.5;
-  constexpr float kWayBackSeconds = 0.9f;
-  const Flyoff::DialogDelay dialogDelay(true);
-  GameboardCameraSystem& camera = *root.GameboardCameraSystem;
-  const glm::vec2 before = camera.FocusTarget();
-  double until = engine::frameTime().now + kFollowSeconds;
-  const auto drags = std::make_shared<bool>(false);
-  const base::Subscription moving = root.InputSystem->AnyDrag.on([drags](const engine::PointerEvent& finger) {
-    *drags |= glm::length(finger.delta) > InputSystem::kTremblePixels;
-  });
-  RaiseAudio("TapSky");
-  for (bool hasBurst = false; balloon && engine::frameTime().now < until && !ToDoList::Busy();) {
-    camera.PresentingUntil = until + kWayBackSeconds;
-    if (balloon->Balloon && balloon->Balloon->active()) {
-      if (!*drags) camera.Follow(FocusPointFor(balloon->transform().position()));
-    } else if (!std::exchange(hasBurst, true)) {
-      until = engine::frameTime().now + kBurstSeconds;
-    }
-    co_yield engine::NextFrame{};
-  }
-  const bool returnsCamera = !*drags && !ToDoList::Busy();
-  camera.PresentingUntil = engine::frameTime().now + (returnsCamera ? kWayBackSeconds : 0);
-  if (!camera.followTransform) camera.StopFollowing();  // otherwise it follows something the player has just chosen
-  if (!returnsCamera) co_return;
-  camera.LookAtMe(before, kWayBackSeconds);
-  co_yield engine::Seconds{kWayBackSeconds};
-}
-
-// Houses do not fold down for an agent that is about to vanish.
-static bool staysInSight(const Agent& agent) {
-  constexpr float kMinTripSeconds = 1;
-  return !agent.IsInside() && agent.PlannedTrip().Seconds() - agent.SecondsUnderWay() > kMinTripSeconds;
-}
-
-// Where a newly won building in the player's hand would be placed.
-static std::optional<ViewClearer::Watch> placeOfHeldBuilding() {
-  constexpr float kHalfHouseWidth = 0.4f, kWallHeight = 0.5f;
-  const auto* hand = MergeHandleViewModel::Active();
-  if (!hand || hand->IsMerging() || !hand->Held().IsNew()) return std::nullopt;
-  const HeldBuilding& held = hand->Held();
-  const glm::vec2 size(held.Width(), held.Depth());
-  ViewClearer::Watch watch{glm::vec2(held.Target().x, held.Target().y) + size * 0.5f, kHalfHouseWidth, kWallHeight};
-  for (int32_t i = 0; i < held.Width() * held.Depth(); ++i)
-    watch.occupies.push_back(held.Target() + TileCoordinates(i % held.Width(), i / held.Width()));
-  return watch;
-}
-
-// The park or landmark that the player has built for a quest, while the quest shows it; else null.
-static const ProtoBuilding* shownByQuest(const ModelRoot& root, TileCoordinates ground) {
-  const QuestStory* story = root.QuestStory;
-  const TilePtr built = root.GameboardModel->GetWithOffsets(ground);
-  if (!story || !story->IsShowingBuilding() || !built) return nullptr;
-  const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, built->Id.value_or(""));
-  return building.Park || !building.ZoneData ? &building : nullptr;
-}
-
-// The sign of open land in the middle of the screen.
-static std::optional<ViewClearer::Watch> watchedSign(const CitySystems& city, const glm::vec2& middleOfScreen) {
-  constexpr float kHalfSignWidth = 0.6f, kPostHeight = 0.5f;
-  const glm::vec2 corner = glm::floor(middleOfScreen);
-  const int32_t tileIndex = TileCoordinates(static_cast<int32_t>(corner.x), static_cast<int32_t>(corner.y)).index;
-  const LandSubdivisionSystem& lands = *city.LandSubdivisionSystem;
-  const ProtoSubdivision* land = lands.IsActiveSign(tileIndex) ? lands.GetSubdivision(tileIndex) : nullptr;
-  if (!land || city.GameboardModel->CityScore.Value() < land->UnlockAmount) return std::nullopt;
-  return ViewClearer::Watch{corner + 0.5f, kHalfSignWidth, kPostHeight};
-}
-
-// What houses must not hide: what the player inspects or the camera follows, or else what it is in front of, such as a
-// building that was just unpacked or the sign of open land.
-static std::optional<ViewClearer::Watch> watchedPlace(const ModelRoot& root) {
-  if (root.BuildModeModel->IsBuildPanel.Value()) return placeOfHeldBuilding();
-  constexpr float kHalfPersonWidth = 0.2f;  // with some space around
-  const GameboardInputSystem& input = *root.GameboardInputSystem;
-  if (const auto car = input.inspectCar.Value()) {
-    if (!staysInSight(*car)) return std::nullopt;
-    return ViewClearer::Watch{car->Sample().position};
-  }
-  if (const auto citizen = input.inspectCitizen.Value()) {
-    return ViewClearer::Watch{
-        .place = citizen->Sample().position, .halfWidth = kHalfPersonWidth, .staysOutdoors = true, .foldsTrees = true};
-  }
-  constexpr float kHalfHouseTiles = 0.4f, kDoorHeight = 0.4f;
-  const engine::SceneObject* house =
-      input.inspectCoords.Value() && root.ShownBoard
-          ? root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(*input.inspectCoords.Value()))
-          : nullptr;
-  if (house) {
-    const glm::vec3 position = house->transform().position();
-    return ViewClearer::Watch{
-        .place = {position.x, position.z}, .halfWidth = kHalfHouseTiles, .height = kDoorHeight, .foldsTrees = true};
-  }
-  if (const auto followed = root.GameboardCameraSystem->followTransform) {
-    const QuestStory* story = root.QuestStory;
-    const auto isGoing = [&](const CitySim::AgentPtr& agent) {
-      return story && story->ViewOfAgent && story->ViewOfAgent(*agent) == followed.get() && !staysInSight(*agent);
-    };
-    if (std::ranges::any_of(root.CitySim->Agents(), isGoing)) return std::nullopt;
-    const glm::vec3 position = followed->transform().position();
-    return ViewClearer::Watch{{position.x, position.z}};
-  }
-  const glm::vec2 middleOfScreen = root.GameboardCameraSystem->FocusPoint.Value();
-  constexpr double kSeenSeconds = 3;
-  constexpr float kNearTiles = 0.8f, kRoofHeight = 1.2f;  // only towers make way for it
-  const auto newest = root.ShownBoard ? root.ShownBoard->city.GetNewest() : std::nullopt;
-  const glm::vec2 position = newest ? glm::vec2(newest->place.x, newest->place.z) : glm::vec2(0);
-  if (newest && glm::distance(position, middleOfScreen) < kNearTiles) {
-    const TileCoordinates ground = TileAt(root.ShownBoard->root.transform(), newest->place);
-    // A street is seen between its houses.
-    const float halfWidth = root.GameboardModel->IsRoad(ground) ? 0 : kHalfHouseTiles;
-    const ProtoBuilding* building = shownByQuest(root, ground);
-    if (building && building->Park && root.GameboardCameraSystem->ExtraZoom.Value() > 0)
-      return ViewClearer::Watch{.place = position, .halfWidth = halfWidth, .foldsTrees = true, .foldsHouses = false};
-    if (building && !building->Park) return ViewClearer::Watch{position, halfWidth, kDoorHeight};
-    if (engine::frameTime().now < newest->paintedAt + kSeenSeconds)
-      return ViewClearer::Watch{position, halfWidth, kRoofHeight};
-  }
-  return watchedSign(*root.City, middleOfScreen);
-}
 
 void PlayerCity::Initialize(ModelRoot& root) {
   const BoardModels models = BoardModelsOf(*root.City);
@@ -241,7 +57,7 @@ void PlayerCity::Initialize(ModelRoot& root) {
   }
   auto& clearer = engine::makeObject("ViewClearer", &board_->root).add<ViewClearer>();
   clearer.Initialize(*board_, models, *controller);
-  clearer.Watched = [&root] { return watchedPlace(root); };
+  clearer.Watched = [&root] { return WatchedPlace(root); };
   attachHand(models, *controller, life);
   holdCamera(*controller);
   root.UIContext->Add(LocatorType::TRAFFIC_ROOT, life.object());
@@ -306,7 +122,7 @@ void PlayerCity::holdCamera(GameboardCameraController& camera) {
   auto* settings = camera.object().below<GameboardCameraSettings>();
   if (!settings) return;
   const auto limitCamera = [&root, settings = engine::Ref<GameboardCameraSettings>(settings)] {
-    if (settings) keepCameraOverCity(*root.City, *settings);
+    if (settings) KeepCameraOverCity(*root.City, *settings);
   };
   limitCamera();
   listen(root.GameboardModel->OnGameboardInitialized, limitCamera);
@@ -316,7 +132,7 @@ void PlayerCity::holdCamera(GameboardCameraController& camera) {
     const ProtoSubdivision* area = root.LandSubdivisionSystem->GetSubdivision(std::string_view(id));
     const QuestStory* story = root.QuestStory;
     if (story && story->WillOpen(id)) return;
-    if (area && area->SignCoordinate && root.ShownBoard) root.ShownBoard->root.start(presentLand(root, *area));
+    if (area && area->SignCoordinate && root.ShownBoard) root.ShownBoard->root.start(PresentLand(root, *area));
   });
 }
 
@@ -347,12 +163,12 @@ void PlayerCity::connectQuests(CityLife& life) {
       const auto* critters = animals ? animals->get<GameboardViewCritters>() : nullptr;
       const Critter* critter = critters ? critters->ActiveBalloon() : nullptr;
       if (auto* balloon = critter ? critter->object().get<HotAirBalloon>() : nullptr)
-        return root->ShownBoard->root.start(presentBalloon(*root, balloon));
+        return root->ShownBoard->root.start(PresentBalloon(*root, balloon));
     }
     const ProtoSubdivision* area = root->LandSubdivisionSystem->GetSubdivision(std::string_view(gift.subdivisionId));
     if (area) land->StartFlips(*area);
     if (!area || !area->SignCoordinate) return {};
-    return root->ShownBoard->root.start(presentLand(*root, *area));
+    return root->ShownBoard->root.start(PresentLand(*root, *area));
   };
 }
 

@@ -12,6 +12,7 @@
 #include "game/play/city/subdivision_sign.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/view/color_palette.h"
+#include "game/view/roof_height.h"
 #include "sdk/localization/localizer_token.h"
 
 namespace game::forms {
@@ -87,7 +88,7 @@ struct GameboardHelper {
 
 struct BuildingViewModel {
   engine::SceneObject& building;
-  engine::SceneObject* CoinAnchor() const { return building.find("CoinAnchor"); }
+  engine::SceneObject* CoinAnchor() const { return RoofOf(&building); }
   engine::SceneObject* TapAnchor() const { return building.find("TapAnchor"); }
   float InspectYOffset() const;  // height of what the camera keeps in view
   TileCoordinates Tile() const;

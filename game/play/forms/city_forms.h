@@ -41,7 +41,7 @@ class GameboardModel : public ShownCity {
   void FreezeInventory() { freezes_.begin(board_.FreezeInventory()); }
   void ThawInventory() { freezes_.end(); }
 
-  void RestartBuilding(TileCoordinates tile) { board_.OutingWanted.raise(tile); }
+  void RestartBuilding(TileCoordinates tile) { board_.RestartBuilding(tile); }
   void ForceRecalculatePopulation() { board_.RecalculatePopulation(); }
   bool IsValidEmptyTile(TileCoordinates tile, const game::LandSubdivisionSystem& land) const {
     return board_.empty.contains(tile.index) && land.IsUnlocked(tile.index);

@@ -339,7 +339,7 @@ class CollectMinigameDialogController final : public CollectDialogController {
     model.InitializeFor(root_, CollectViewModel::Mode::MINIGAME, std::move(winnings),
                         [&root = root_, weak = std::weak_ptr(self), city = cityId_, id = minigame_,
                          whenCollected = onCollected_, coins](int32_t flown) {
-                          root.GameboardModel->Banking.raise();  // first, so that recent earnings stay on the counter
+                          root.GameboardModel->BankEarnings();  // first, so that recent earnings stay on the counter
                           root.CitySim->Earnings.KeepSurplus(TileCoordinates(), coins, flown);
                           const auto paused =
                               std::make_shared<base::Hold>(root.GameboardModel->PauseGoldAccumulation());

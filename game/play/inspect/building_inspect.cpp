@@ -14,6 +14,7 @@
 #include "game/play/markers/guitar_pick.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/roof_height.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -89,8 +90,7 @@ void BuildingInspectController::Open() {
     };
     panel->NotifyPropertyChanged("ShouldShowHappiness");
   }
-  const engine::SceneObject* building = root_.ShownBoard->city.GetBuilding(tile_);
-  const engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
+  const engine::SceneObject* roof = RoofOf(root_.ShownBoard->city.GetBuilding(tile_));
   const glm::vec2 middle = LitArea().middle;
   // A house that lies folded on its plot is about to rise to its full height.
   const float height = roof ? std::max(roof->transform().position().y, roof->transform().localPosition().y) : 0;

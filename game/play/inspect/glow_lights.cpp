@@ -6,6 +6,7 @@
 #include "game/play/inspect/building_bubble.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/model_root.h"
+#include "game/view/roof_height.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -48,8 +49,7 @@ void GlowLights::lightTile(const Glow& glow) {
   if (glow.kind == Glow::Kind::Road) return roads.SetRoadGlow(glow.at, glow.level);
   if (glow.kind == Glow::Kind::Arm)
     return roads.SpawnRoadGlowTerminator(glow.at, glow.towards, glow.fromSource, glow.level);
-  engine::SceneObject* building = root_.ShownBoard->city.GetBuilding(glow.at);
-  engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
+  engine::SceneObject* roof = RoofOf(root_.ShownBoard->city.GetBuilding(glow.at));
   if (!roof) return;
   GuitarPick& face = GuitarPick::Spawn("InspectForPark");
   face.Owner = face.Follow = engine::Ref<engine::SceneObject>(roof);

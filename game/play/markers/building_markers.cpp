@@ -11,6 +11,7 @@
 #include "game/play/markers/marker_types.h"
 #include "game/play/markers/tap_target.h"
 #include "game/view/gameboard_view_city.h"
+#include "game/view/roof_height.h"
 
 namespace game {
 
@@ -77,9 +78,7 @@ SceneObject& BuildingMarkers::makeHandle(TileCoordinates tile) {
   if (tileData)
     position =
         FootprintCentre(tile, ProtoBuilding::Find(city.Session.ProtoDB, tileData->Id.value_or("")), tileData->Rotation);
-  const SceneObject* building = context_->view.GetBuilding(tile);
-  const SceneObject* anchor = building ? building->find("CoinAnchor") : nullptr;
-  if (anchor) position.y = anchor->transform().position().y;
+  if (const SceneObject* roof = RoofOf(context_->view.GetBuilding(tile))) position.y = roof->transform().position().y;
   if (city.LandSubdivisionSystem->IsActiveSign(tile.index)) position.y = kHeightOverSign;
   SceneObject& handle = engine::makeObject("BuildingPickHandle", &object());
   handle.transform().setPosition(position);

@@ -10,6 +10,7 @@
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/global_shader_manager.h"
 #include "game/view/grow.h"
+#include "game/view/roof_height.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -165,8 +166,7 @@ void HeldGround::markTooExpensive() {
   GuitarPick::Kill(*footprint_);
   const auto screen = screen_.lock();
   for (const int32_t tileIndex : tooExpensive_) {
-    SceneObject* twin = board_.city.GetBuilding(TileCoordinates(tileIndex));
-    SceneObject* roof = twin ? twin->find("CoinAnchor") : nullptr;
+    SceneObject* roof = RoofOf(board_.city.GetBuilding(TileCoordinates(tileIndex)));
     if (!roof) continue;
     GuitarPick& bubble = GuitarPick::Spawn("TooDearGuitarPick");
     bubble.Owner = footprint_;

@@ -14,6 +14,7 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/widgets/tooltip.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/roof_height.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -69,8 +70,7 @@ void MergeCompassViewModel::OnClick() {
   if (!root || !root->ShownBoard || count_ == 0) return;
   const TileCoordinates tile(static_cast<int32_t>(std::floor(nearest_.x)),
                              static_cast<int32_t>(std::floor(nearest_.z)));
-  const engine::SceneObject* twin = root->ShownBoard->city.GetBuilding(root->GameboardModel->GetOriginTile(tile));
-  engine::SceneObject* roof = twin ? twin->find("CoinAnchor") : nullptr;
+  engine::SceneObject* roof = RoofOf(root->ShownBoard->city.GetBuilding(root->GameboardModel->GetOriginTile(tile)));
   Tooltip::Show(roof ? *roof : object(), {0, roof ? kUnitsOverRoof : 0, 0}, "", "", "MergeCompass_Tip");
   root->GameboardCameraSystem->LookAtMe({nearest_.x, nearest_.z}, kCameraMoveSeconds);
 }

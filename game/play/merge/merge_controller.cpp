@@ -189,16 +189,14 @@ void MergeController::Leave() {
                                          [&city = root_.ShownBoard->city] { city.RestoreAllMaterials(); });
 }
 
-static void openMergeScreen() {
+static void openMergeScreen(const std::optional<BuildModeModel::Focus>& building) {
   ModelRoot& root = ModelRoot::Instance();
-  if (!root.BuildModeModel->IsBuildPanel.Value()) root.InnerToDoList->Add(std::make_shared<MergeController>(root));
+  if (root.BuildModeModel->IsBuildPanel.Value()) return;
+  root.BuildModeModel->TargetBuilding = building;
+  root.InnerToDoList->Add(std::make_shared<MergeController>(root));
 }
 
-void ShowMerge() { openMergeScreen(); }
-
-void ShowStorage() {
-  ModelRoot::Instance().BuildModeModel->TargetBuilding.reset();
-  openMergeScreen();
-}
+void ShowMerge(const BuildModeModel::Focus& building) { openMergeScreen(building); }
+void ShowStorage() { openMergeScreen(std::nullopt); }
 
 }  // namespace game

@@ -31,6 +31,7 @@
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/global_shader_manager.h"
 #include "game/view/grow.h"
+#include "game/view/roof_height.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -108,7 +109,7 @@ void MergeHandleViewModel::showBubbles() {
   foot_ = tools->Follow;
   if (auto* view = tools->object().below<FrostingToolViewModel>(engine::Search::All)) view->Initialize(*this);
   if (held_->IsNew()) return;
-  const SceneObject* roof = model_->Object() ? model_->Object()->find("CoinAnchor") : nullptr;
+  const SceneObject* roof = RoofOf(model_->Object().get());
   const float roofHeight = roof ? roof->transform().localPosition().y : 0.5f;
   GuitarPick* merging = spawn("MergingGuitarPick", "MergeTarget", roofHeight,
                               [this] { return isHoveringAndCanMerge.Value() && !IsMerging(); });

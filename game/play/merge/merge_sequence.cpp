@@ -271,7 +271,7 @@ class Gathering {
     }
     if (model_) model_->setParent(&board.root, engine::Keep::World);
     from_ = model_ ? model_->transform().localPosition() : middle;
-    const SceneObject* ridge = targetBuilding_ ? targetBuilding_->find("CoinAnchor") : nullptr;
+    const SceneObject* ridge = RoofOf(targetBuilding_.get());
     if (ridge) roof_ = ridge->transform().position().y;
     resize(liftedBuilding_, glm::vec3(0));  // hidden, as the held model is shown instead
   }

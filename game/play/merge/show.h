@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "base/data/event.h"
+#include "game/city/planning/tool_selection.h"
 
 namespace game {
 
@@ -12,7 +13,7 @@ struct ProtoSubdivision;
 struct Twins;
 
 void ShowBuildTools();                                     // opens the toolbox, with the plan's tool if it names one
-void ShowMerge();                                          // picks up the building that the plan targets
+void ShowMerge(const ToolSelection::Focus& building);      // the player then holds this building
 void ShowTwins(const CityRoot& root, const Twins* twins);  // shows how to merge this pair; null opens the tools
 bool TwinsAreShown();                                      // a hand is demonstrating that now
 void ShowStorage();                                        // shows the stored buildings

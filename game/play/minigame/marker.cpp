@@ -8,6 +8,7 @@
 #include "game/shell/model_root.h"
 #include "game/ui/screens/minigame_confirm.h"
 #include "game/view/building_tap.h"
+#include "game/view/roof_height.h"
 
 namespace game {
 
@@ -66,7 +67,7 @@ class TapOpenMinigame final : public engine::Component, public IBuildingAction, 
  private:
   void mark() {
     if (ModelRoot::Instance().GameboardModel->IsVisiting() || std::exchange(marked_, true)) return;
-    engine::SceneObject* anchor = object().find("CoinAnchor");
+    engine::SceneObject* anchor = RoofOf(&object());
     SpawnMinigamePick(minigameId, object(), anchor ? *anchor : object());
   }
   void unmark() {

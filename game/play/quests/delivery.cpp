@@ -136,7 +136,7 @@ void DynamicQuestDialogViewModel::OnComplete() {
   if (deliveryState_ != State::READY) return;
   if (const auto screen = std::dynamic_pointer_cast<DialogController>(Controller.lock())) screen->Uncover();
   if (root_->GameboardModel->IsVisiting()) return;
-  root_->GameboardModel->Banking.raise();
+  root_->GameboardModel->BankEarnings();
   const auto paused = std::make_shared<base::Hold>(root_->GameboardModel->PauseGoldAccumulation());
   CommitDetached(root_->TransactionProcessor,
                  std::make_shared<CompleteDynamicQuest>(root_->LocalPlayerInfo->Blob, base::offsetNow()), [paused] {});

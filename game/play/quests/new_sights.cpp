@@ -18,6 +18,7 @@
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/roof_height.h"
 #include "game/view/shown_board.h"
 #include "game/view/springs_up.h"
 
@@ -98,7 +99,7 @@ engine::Routine keepBubblesAway(std::vector<Ref<SceneObject>> sights, float seco
 // The camera moves to the middle one; from there they appear towards both ends.
 engine::Routine presentSights(const CityRoot& root, std::vector<Ref<SceneObject>> sights,
                               std::function<void(bool)> then) {
-  const bool atHomes = sights.front()->parent()->find("CoinAnchor") != nullptr;
+  const bool atHomes = IsHouse(*sights.front()->parent());
   // Zoom factor; degrees. Windows are shown from close up and not from above.
   const float kNear = atHomes ? 1.28f : 1.16f, kDown = atHomes ? 0 : 22.0f;
   constexpr float kWaySeconds = 0.7f, kWayBackSeconds = 1.4f, kBetweenSightsSeconds = 0.09f, kPaintingSeconds = 0.8f,

@@ -30,6 +30,7 @@
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/screen.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/roof_height.h"
 #include "game/view/shown_board.h"
 
 template <>
@@ -256,7 +257,7 @@ static void lookAtBuilding(const CityRoot& root, const std::string& newBuilding)
   const auto& camera = root.UIContext->CityCamera;
   if (!building || !camera) return;
   const glm::vec3 position = building->transform().position(), ahead = camera->transform().forward();
-  const engine::SceneObject* roof = building->find("CoinAnchor");
+  const engine::SceneObject* roof = RoofOf(building);
   const float middle = roof ? roof->transform().position().y / 2 : 0;
   const float behind = middle / std::max(0.3f, -ahead.y);
   root.GameboardCameraSystem->LookAtMe({position.x + ahead.x * behind, position.z + ahead.z * behind},

@@ -251,7 +251,7 @@ base::Task<> EnhancementContentViewModel::completeProject() {
   } guard{self, freeze};
   isCompleting_ = true;
   freeze(true);
-  city.GameboardModel->Banking.raise();
+  city.GameboardModel->BankEarnings();
   base::Hold paused = city.GameboardModel->PauseGoldAccumulation();
   const auto committing = city.Session.Processor->CommitAsync(
       std::make_shared<CompleteProject>(schedule_->id, project.id, base::offsetNow()));

@@ -23,16 +23,6 @@ namespace game {
 
 namespace {
 
-void offerRewardBuilding(const CityRoot& root, const std::string& id) {
-  const auto* building = root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(id);
-  if (!building) return;
-  const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
-  const TileCoordinates coordinates = root.GameboardModel->PlaceToOffer(*building, focus.x, focus.y);
-  const auto tileData = std::make_shared<TileData>(id, root.CitySim->Random(TileData::kSeedLimit));
-  root.BuildModeModel->TargetBuilding = BuildModeModel::Focus{coordinates, tileData, "effects/ready"};
-  root.GameboardInputSystem->MergeRequested.raise();
-}
-
 // Highlights the tools for buildings that are now allowed.
 void hintZones(const CitySystems& city, const std::string& buffId) {
   const auto* buff = city.Session.ProtoDB.GetDataByTypeAndId<ProtoBuff>(buffId);
@@ -83,6 +73,15 @@ bool questAsksForRoads(const IProtoDatabase& db, const QuestStory* story) {
 
 }  // namespace
 
+void OfferWonBuilding(const CityRoot& root, const std::string& id) {
+  const auto* building = root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(id);
+  if (!building) return;
+  const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
+  const TileCoordinates coordinates = root.GameboardModel->PlaceToOffer(*building, focus.x, focus.y);
+  const auto tileData = std::make_shared<TileData>(id, root.CitySim->Random(TileData::kSeedLimit));
+  root.GameboardInputSystem->MergeRequested.raise({coordinates, tileData, "effects/ready"});
+}
+
 void ShowProjectResult(const CityRoot& root, const ProtoProject& project, bool isFree) {
   switch (project.OnComplete) {
     using enum ProtoProjectCompleteAction;
@@ -92,7 +91,7 @@ void ShowProjectResult(const CityRoot& root, const ProtoProject& project, bool i
       NameRequested().raise();
       [[fallthrough]];
     case FindBuildingPlacement:
-      if (project.BuildingReward) offerRewardBuilding(root, project.BuildingReward->BuildingId);
+      if (project.BuildingReward) OfferWonBuilding(root, project.BuildingReward->BuildingId);
       break;
     case ShowNewAdvisor:
       if (project.CurrencyReward) openBookOf(*root.City, project.CurrencyReward->ItemId);

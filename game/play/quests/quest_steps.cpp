@@ -235,7 +235,7 @@ Pause offerHome(Context context) {
 
 Pause triggerOuting(Context context) {
   if (const auto tile = FindNamedTile(*context.root.ProtoDB, context.param))
-    context.root.GameboardModel->OutingWanted.raise(*tile);
+    context.root.GameboardModel->RestartBuilding(*tile);
   return {};
 }
 Pause triggerOutings(Context context) {

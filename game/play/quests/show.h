@@ -12,6 +12,7 @@ class SceneObject;
 
 namespace game {
 
+struct CityRoot;
 struct ProtoProject;
 struct ProtoProjectSchedule;
 struct ProtoQuest;
@@ -43,6 +44,9 @@ base::Event<>& MilestoneCelebrated();  // raised after the celebration of a new 
 // that.
 void ShowProjectBooks(const ProtoProjectSchedule* schedule);
 void CloseProjectBooks();
+
+// The player holds the new building, and can place it at once.
+void OfferWonBuilding(const CityRoot& root, const std::string& id);
 
 // A building the player was given flies to the button where it can be found.
 void FlyBuilding(const std::string& building, engine::SceneObject* from, std::function<void()> landed);

@@ -21,6 +21,7 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/roof_height.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -46,7 +47,7 @@ static std::optional<HiddenBubble> findHiddenBubble(const CityRoot& root, const 
     const TileCoordinates coordinates(tileIndex);
     const glm::vec2 roof = glm::vec2(coordinates.x, coordinates.y) + 0.5f;
     const engine::SceneObject* building = root.ShownBoard ? root.ShownBoard->city.GetBuilding(coordinates) : nullptr;
-    const engine::SceneObject* anchor = building ? building->find("CoinAnchor") : nullptr;
+    const engine::SceneObject* anchor = RoofOf(building);
     const float height = anchor ? anchor->transform().position().y : kUsualRoof;
     const glm::vec3 screen = context.CityCamera->worldToScreen({roof.x, height, roof.y});
     const glm::vec2 tip(context.UICamera->screenToWorld({screen.x, screen.y, 0}));

@@ -217,7 +217,7 @@ engine::Routine DooberWorker::run(std::shared_ptr<DooberWorker> self, std::vecto
   while (self->landedIconCount_ < self->expectedIconCount_) co_yield engine::NextFrame{};
   if (pauses.after > 0) co_yield engine::RealSeconds{pauses.after};
   // The counters already show what the city earned meanwhile; without this they would drop by it.
-  if (self->isCityThere()) self->city_.GameboardModel->Banking.raise();
+  if (self->isCityThere()) self->city_.GameboardModel->BankEarnings();
   if (onDone) onDone();
 }
 

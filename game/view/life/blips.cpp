@@ -10,6 +10,7 @@
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
+#include "game/view/roof_height.h"
 
 namespace game {
 
@@ -66,7 +67,7 @@ void BlipQueue::onUpdate() {
 void BlipQueue::show(const Batch& batch) {
   const auto original = engine::load<SceneObject>(batch.item->BlipPrefab);
   if (!original) return;
-  const SceneObject* roof = object().find("CoinAnchor");
+  const SceneObject* roof = RoofOf(&object());
   const glm::vec3 from = roof ? roof->transform().position() : transform().position() + glm::vec3(0, 0.25f, 0);
   const engine::Camera* camera = engine::Camera::main();
   for (int32_t i = 0; i < batch.amount; ++i) {

@@ -110,7 +110,7 @@ void Resident::trackCurrentQuest() {
 }
 
 void Resident::leave(double seconds) {
-  city_->GameboardModel->Banking.raise();
+  city_->GameboardModel->BankEarnings();
   world_.phone.processor().SynchronizeAsync();
   stage_.frame(kFrameSeconds);
   city_.reset();
@@ -409,7 +409,7 @@ bool Resident::buy(const std::optional<Purchase>& purchase) {
     if (purchase->price > purse()) waitsFor_ = "a larger purse for " + purchase->what;
     return false;
   }
-  board().Banking.raise();
+  board().BankEarnings();
   purchase->execute();
   return countDeed("bought " + purchase->what);
 }

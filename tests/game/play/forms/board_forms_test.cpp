@@ -489,8 +489,7 @@ TEST(ViewForms, OldViewModelsDescribeTheInspectedAndTheHeldBuilding) {
   city.stage.frames(60);
   EXPECT_FALSE(ToDoList::Busy());
 
-  root.BuildModeModel->TargetBuilding = BuildModeModel::Focus{shop, nullptr};
-  ShowMerge();
+  ShowMerge({shop, nullptr});
   city.stage.frames(30);
   ASSERT_TRUE(forms::MergeHandleViewModel::activeHandle());
   const forms::MergeHandleViewModel handle{*forms::MergeHandleViewModel::activeHandle()};

@@ -77,8 +77,7 @@ struct Merging : testing::Test, kit::PlayedCity {
   }
   // Lifts the building on this tile, or holds a new one over it. Null if that fails.
   MergeHandleViewModel* pickUp(TileCoordinates tile, std::shared_ptr<TileData> added = nullptr) {
-    root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{tile, std::move(added)};
-    ShowMerge();
+    ShowMerge({tile, std::move(added)});
     until([] { return MergeHandleViewModel::Active() != nullptr; });
     return MergeHandleViewModel::Active();
   }
@@ -226,8 +225,7 @@ TEST_P(ParkWithSomethingToLose, GoesIntoTheStorageOnlyAfterAYes) {
     root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ERASE, ZoneType::EMPTY});
     root->GameboardInputSystem->OnClick.raise(kPark);
   } else {
-    root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kPark, nullptr};
-    ShowMerge();
+    ShowMerge({kPark, nullptr});
   }
   stage.frames(60);
   for (const char* answer : {"Second", "First"}) {  // no, then yes
@@ -971,10 +969,8 @@ TEST_F(Merging, TheStorageIsNoLongerCalledEmptyOnceAGiftArrives) {
 
 // A building over a place where it can't stand gets pale; a gift does not open the storage again.
 TEST_F(Merging, AHeldBuildingShowsWhereItDoesNotFit) {
-  root->BuildModeModel->TargetBuilding =
-      BuildModeModel::Focus{{-5, -1}, std::make_shared<TileData>("BuildingPark_0", 7)};
   root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);
-  ShowMerge();
+  ShowMerge({{-5, -1}, std::make_shared<TileData>("BuildingPark_0", 7)});
   stage.frames(60);
   const auto& screen = *find("Merge")->get<MergeModeViewModel>();
   EXPECT_TRUE(screen.HasStorage());
