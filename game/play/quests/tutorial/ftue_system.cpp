@@ -65,11 +65,6 @@ FTUESystem::FTUESystem(const CityRoot& root) : Root(root) {
 
 FTUESystem::~FTUESystem() = default;
 
-// Seconds until the camera has finished presenting a project's result or new land.
-static double secondsUntilPresented(const CityRoot& root) {
-  return root.GameboardCameraSystem ? root.GameboardCameraSystem->PresentingUntil - engine::frameTime().now : 0;
-}
-
 // The city then loses its earnings, and asks for something to be built where a tip would explain the hourly rate.
 static bool isPurseFull(const CityRoot& root) {
   const PlayerBlob& save = root.LocalPlayerInfo->Blob;
@@ -88,7 +83,7 @@ std::string FTUESystem::currentState() const {
   // For a few points the player goes looking; hundreds take days.
   const bool looksForPoints = quest && QuestHelper::AsksForPoints(*quest) && quest->goalAmount <= kFewPoints;
   const bool isCalm = engine::frameTime().now - stateChangedAt_ >= kIdleSeconds && !isUnderWay && !looksForPoints &&
-                      SecondsUntilBuilt(*Root.City, kNoTimeLimit) <= 0 && secondsUntilPresented(Root) <= 0 &&
+                      SecondsUntilBuilt(*Root.City, kNoTimeLimit) <= 0 && !Root.GameboardCameraSystem->IsPresenting() &&
                       !Root.GameboardModel->AreOfflineEarningsWaiting() && !isPurseFull(Root);
   return isCalm ? kIdleMode : "Free";
 }
@@ -103,8 +98,8 @@ void FTUESystem::onStateChanged() {
 void FTUESystem::checkLater(double seconds) {
   Root.BogTimeline->Insert(static_cast<float>(seconds) + 0.1f, [this, lives = std::weak_ptr(alive_)] {
     if (lives.expired()) return;
-    const double left = std::max({0.0, SecondsUntilBuilt(*Root.City, kNoTimeLimit), secondsUntilPresented(Root)});
-    if (left > 0 || isPurseFull(Root)) checkLater(left + kIdleSeconds);
+    const double left = SecondsUntilBuilt(*Root.City, kNoTimeLimit);
+    if (left > 0 || Root.GameboardCameraSystem->IsPresenting() || isPurseFull(Root)) checkLater(left + kIdleSeconds);
     retryBucket(byState_, currentState());
   });
 }
