@@ -14,7 +14,6 @@ struct Twins;
 void ShowBuildTools();                                     // opens the toolbox, with the plan's tool if it names one
 void ShowMerge();                                          // picks up the building that the plan targets
 void ShowTwins(const CityRoot& root, const Twins* twins);  // shows how to merge this pair; null opens the tools
-bool TwinsAreShown();                                      // a hand is demonstrating that now
 void ShowStorage();                                        // shows the stored buildings
 void ShowSubdivisionPurchase(const ProtoSubdivision& land);
 void ShowStorePanel(std::function<void()> closeCallback = {});  // the shop

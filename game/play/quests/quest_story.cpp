@@ -400,8 +400,7 @@ engine::Routine QuestStory::outro() {
 
 bool QuestStory::mayConclude(bool waitsUntilIdle) const {
   const bool isBusy = ToDoList::Busy() || ProjectIsCelebrated();
-  return cardState() != State::HIDDEN && !(isBusy && waitsUntilIdle) && IsTimeFor(Notice::Quest, root_) &&
-         !root_.GameboardCameraSystem->IsPresenting();
+  return cardState() != State::HIDDEN && !(isBusy && waitsUntilIdle) && IsTimeFor(Notice::Outro, root_);
 }
 
 // Before the words about it, the camera shows what the player has built for the quest.

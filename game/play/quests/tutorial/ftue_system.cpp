@@ -3,7 +3,6 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
-#include "game/city/board/gameboard_model.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
@@ -11,6 +10,7 @@
 #include "game/data/schedule/timeline.h"
 #include "game/input/input_system.h"
 #include "game/play/quests/newest_seen.h"
+#include "game/play/quests/notice_order.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/tutorial/ftue_controller.h"
@@ -83,8 +83,7 @@ std::string FTUESystem::currentState() const {
   // For a few points the player goes looking; hundreds take days.
   const bool looksForPoints = quest && QuestHelper::AsksForPoints(*quest) && quest->goalAmount <= kFewPoints;
   const bool isCalm = engine::frameTime().now - stateChangedAt_ >= kIdleSeconds && !isUnderWay && !looksForPoints &&
-                      SecondsUntilBuilt(*Root.City, kNoTimeLimit) <= 0 && !Root.GameboardCameraSystem->IsPresenting() &&
-                      !Root.GameboardModel->AreOfflineEarningsWaiting() && !isPurseFull(Root);
+                      IsTimeFor(Notice::Lesson, Root) && !isPurseFull(Root);
   return isCalm ? kIdleMode : "Free";
 }
 
