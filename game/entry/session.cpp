@@ -7,6 +7,7 @@
 #include "game/account/purchased_goods.h"
 #include "game/account/save_upkeep.h"
 #include "game/account/synchronisation.h"
+#include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
 #include "game/data/definitions/proto_database.h"
@@ -28,6 +29,7 @@
 #include "game/play/quests/notice_order.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
+#include "game/play/quests/task_day.h"
 #include "game/play/quests/tutorial/ftue_system.h"
 #include "game/reports/loading_report.h"
 #include "game/reports/session_start_stats.h"
@@ -300,8 +302,13 @@ struct Communication {
 
 // These keep `root`: they also use the shown city, which is loaded later.
 struct QuestsAndLessons {
-  QuestsAndLessons(ModelRoot& root, ClientPackages& packages) : expressions(root), story(root), lessons(root) {
+  QuestsAndLessons(ModelRoot& root, ClientPackages& packages, PlayedCity& city)
+      : expressions(root),
+        taskDay(city.systems.Session, city.board, city.systems.CitySim->Earnings, city.purse),
+        story(root),
+        lessons(root) {
     root.ExpressionEvalContext = &expressions;
+    root.TaskDay = &taskDay;
     root.FTUESystem = &lessons;
     completed = story.FirstTimeFlowCompleted.on(engine::safely([&packages] {
       if (const auto& analytics = packages.Sdk().Analytics()) analytics->OnFtueCompleted();
@@ -309,6 +316,7 @@ struct QuestsAndLessons {
   }
 
   ProtoExpressionClientOnlyEvalContext expressions;
+  TaskDay taskDay;
   QuestStory story;
   FTUESystem lessons;
   base::Subscription completed;
@@ -326,7 +334,7 @@ struct Session::Parts {
         interface(root, db, time.performance, city.systems, host),
         services(root, db, packages, saved, time.realtimeScheduler, folder, loader),
         communication(root, packages, saved, city, interface.screens.LoadingScreen, host),
-        quests(root, packages) {
+        quests(root, packages, city) {
     offlineEarnings = city.board.OfflineEarningsFound.on(engine::safely([this, &root](const std::string& cityId) {
       city.systems.Session.StartRoutine(
           showOfflineEarnings(root, cityId, [this] { return services.synchronisation.IsCatchingUp(); }));
@@ -369,6 +377,7 @@ Session::~Session() {
   Root.ClientPackages->ServerVersion = nullptr;
   Root.Accounts = nullptr;  // screens that close with the session ask for them
   Root.PushMessages = nullptr;
+  Root.TaskDay = nullptr;
 }
 
 base::Task<> Session::PerformStartupBlobCheckAsync(std::function<base::Task<bool>()> askToTryAgain) {

@@ -56,6 +56,7 @@ class SessionStartStats;
 class SocialManager;
 class SoundSystem;
 class StatManager;
+class TaskDay;
 class ToDoList;
 class Timeline;
 class ToolBox;
@@ -98,6 +99,7 @@ struct CityRoot {
   game::UIContext* UIContext = nullptr;
   ToDoList *OuterToDoList = nullptr, *InnerToDoList = nullptr;
   game::QuestStory* QuestStory = nullptr;
+  game::TaskDay* TaskDay = nullptr;
   Timeline* BogTimeline = nullptr;  // follows the frames
 };
 

@@ -1,22 +1,13 @@
 #include "game/social/quiet_questions.h"
 
-#include <cmath>
-
 #include "base/tasks/clock.h"
-#include "game/city/board/gameboard_model.h"
 #include "game/data/schedule/timeline.h"
-#include "game/play/critters/balloon.h"
-#include "game/play/merge/show.h"
-#include "game/play/quests/newest_seen.h"
-#include "game/play/quests/quest_story.h"
+#include "game/play/quests/notice_order.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
 #include "game/social/app_rating.h"
 #include "game/social/show.h"
-#include "game/ui/pickups/flyoff.h"
-#include "game/ui/screens/to_do_list.h"
-#include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
 
@@ -38,11 +29,7 @@ void QuietQuestions::askWhenQuiet(int quietSeconds, int patienceSeconds) const {
     if (!alive) return;
     // After an absence, the player first sees what happened meanwhile.
     const bool wasAway = (base::utcNow() - asked).totalSeconds() > kAwaySeconds;
-    const bool isQuiet = !wasAway && !root_.GameboardModel->AreOfflineEarningsWaiting() && !ToDoList::Busy() &&
-                         !Flyoff::IsAnyToBeRead() && !root_.QuestStory->IsPlaying() && !TwinsAreShown() &&
-                         root_.GameboardCameraSystem->IsFree() &&
-                         !HotAirBalloon::IsWaitingForTap(*root_.City, *root_.UIContext) &&
-                         SecondsUntilBuilt(*root_.City, INFINITY) <= 0;  // the player waits for a house
+    const bool isQuiet = !wasAway && IsTimeFor(Notice::Question, root_);
     if (isQuiet && quietSeconds >= kQuietSeconds) return askNextQuestion();
     askWhenQuiet(isQuiet ? quietSeconds + 1 : 0, patienceSeconds - 1);
   });

@@ -60,7 +60,7 @@ engine::Routine PresentLand(const CityRoot& root, const ProtoSubdivision& area) 
                        static_cast<float>(area.SignCoordinate->Z) + 0.5f);
   const Flyoff::DialogDelay dialogDelay(true);
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
-  camera.PresentingUntil = engine::frameTime().now + GameboardCameraSystem::kCloseUpSeconds + kUnfoldSeconds;
+  const base::Hold presentation = camera.Present();
   const glm::vec3 far = pointBehind(area, sign), way = far - sign;
   constexpr float kAheadTiles = 2.8f;  // further away the land and its name would be under the counters
   const glm::vec3 looksAt = sign + way * std::max(0.0f, 1 - kAheadTiles / std::max(glm::length(way), kAheadTiles));
@@ -78,6 +78,7 @@ engine::Routine PresentBalloon(const CityRoot& root, engine::Ref<HotAirBalloon> 
   constexpr float kWayBackSeconds = 0.9f;
   const Flyoff::DialogDelay dialogDelay(true);
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
+  const base::Hold presentation = camera.Present();
   const glm::vec2 before = camera.FocusTarget();
   double until = engine::frameTime().now + kFollowSeconds;
   const auto drags = std::make_shared<bool>(false);
@@ -86,7 +87,6 @@ engine::Routine PresentBalloon(const CityRoot& root, engine::Ref<HotAirBalloon> 
   });
   RaiseAudio("TapSky");
   for (bool hasBurst = false; balloon && engine::frameTime().now < until && !ToDoList::Busy();) {
-    camera.PresentingUntil = until + kWayBackSeconds;
     if (balloon->Balloon && balloon->Balloon->active()) {
       if (!*drags) camera.Follow(FocusPointFor(balloon->transform().position()));
     } else if (!std::exchange(hasBurst, true)) {
@@ -95,7 +95,6 @@ engine::Routine PresentBalloon(const CityRoot& root, engine::Ref<HotAirBalloon> 
     co_yield engine::NextFrame{};
   }
   const bool returnsCamera = !*drags && !ToDoList::Busy();
-  camera.PresentingUntil = engine::frameTime().now + (returnsCamera ? kWayBackSeconds : 0);
   if (!camera.followTransform) camera.StopFollowing();  // otherwise it follows something the player has just chosen
   if (!returnsCamera) co_return;
   camera.LookAtMe(before, kWayBackSeconds);

@@ -203,9 +203,10 @@ class LandAnnouncer {
     while (dialog && root.InnerToDoList->Controller() == dialog) co_yield engine::NextFrame{};
     GameboardCameraSystem& camera = *root.GameboardCameraSystem;
     camera.LookAtMe({static_cast<float>(sign.X) + 0.5f, static_cast<float>(sign.Z) + 0.5f}, 0.5f);
-    camera.PresentingUntil = engine::frameTime().now + kPresentsSeconds;
+    const base::Hold presentation = camera.Present();
     SceneObject* signObject = root.ShownBoard ? root.ShownBoard->land.SignAt(sign.ToTileCoordinates()) : nullptr;
     if (signObject) signObject->start(hopRepeatedly(Ref<SceneObject>(signObject)));
+    co_yield engine::Seconds{kPresentsSeconds};
   }
 
   // Makes the sign hop, so that the player taps it.

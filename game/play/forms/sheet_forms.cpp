@@ -8,6 +8,7 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/quests/quest_story.h"
+#include "game/play/quests/task_day.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
@@ -60,7 +61,7 @@ void QuestViewModel::SetBlockStorage(bool blocked) {
     session->ToolBox->SetBlockStorage(blocked);
 }
 void QuestViewModel::RefreshDailyTasks() {
-  if (const QuestStory* story = QuestStory::Instance()) story->Day.DrawTasks();
+  if (const auto* session = game::ModelRoot::Current(); session && session->TaskDay) session->TaskDay->DrawTasks();
 }
 
 }  // namespace game::forms

@@ -15,7 +15,6 @@ struct Twins;
 void ShowBuildTools();                                     // opens the toolbox, with the plan's tool if it names one
 void ShowMerge(const ToolSelection::Focus& building);      // the player then holds this building
 void ShowTwins(const CityRoot& root, const Twins* twins);  // shows how to merge this pair; null opens the tools
-bool TwinsAreShown();                                      // a hand is demonstrating that now
 void ShowStorage();                                        // shows the stored buildings
 void ShowSubdivisionPurchase(const ProtoSubdivision& land);
 void ShowStorePanel(std::function<void()> closeCallback = {});  // the shop

@@ -12,6 +12,7 @@
 #include "game/play/quests/quest_hints.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/free_room.h"
+#include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/animation/reactions.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -23,11 +24,6 @@ namespace {
 
 constexpr double kShownSeconds = 6;  // unless the player does something else
 constexpr float kLookAtTwinsSeconds = 0.5f;
-
-engine::Ref<engine::SceneObject>& shownHand() {
-  static engine::Ref<engine::SceneObject> hand;
-  return hand;
-}
 
 engine::Ref<engine::SceneObject> showHand(const Twins& twins) {
   QuestHints* hints = QuestHints::Instance();
@@ -84,7 +80,8 @@ engine::Routine pointAtTwins(ShownBoard& board, GameboardCameraSystem& camera, T
   }
   GameboardViewMerge* frames = &board.merge;
   for (const TileCoordinates tile : {twins.first, twins.second}) frames->SpawnMergeHighlight(tile);
-  const engine::Ref<engine::SceneObject> hand = shownHand() = showHand(twins);
+  const engine::Ref<engine::SceneObject> hand = showHand(twins);
+  const Flyoff::DialogDelay dialogDelay(true);
   const double until = engine::frameTime().now + kShownSeconds;
   for (double pulse = 0; engine::frameTime().now < until && !ToDoList::Busy();) {
     if (engine::frameTime().now >= pulse) {
@@ -101,8 +98,6 @@ engine::Routine pointAtTwins(ShownBoard& board, GameboardCameraSystem& camera, T
 }
 
 }  // namespace
-
-bool TwinsAreShown() { return static_cast<bool>(shownHand()); }
 
 void ShowTwins(const CityRoot& root, const Twins* twins) {
   if (!twins || !root.ShownBoard) {

@@ -14,8 +14,8 @@
 #include "game/play/quests/delivery.h"
 #include "game/play/quests/newest_seen.h"
 #include "game/play/quests/notice_order.h"
-#include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
+#include "game/play/quests/task_day.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
@@ -170,8 +170,7 @@ void DynamicQuestButtonViewModel::updateState() {
   if (!std::exchange(isKnown_, true)) return showNote(News::FirstDay);
   if (news_ != News::FirstDay) HUDTween::Show(pieces::kDynamicQuestContents);
   if (isShowingNote_) return;
-  if (const QuestStory* story = QuestStory::Instance(); story && !story->Day.UnshownPrizes.empty())
-    return showNote(News::Yesterday);
+  if (root_->TaskDay && !root_->TaskDay->UnshownPrizes.empty()) return showNote(News::Yesterday);
   for (const std::string& goal : reachedGoals()) {
     if (!notifiedGoals_.insert(goal).second) continue;
     const std::vector<TaskPtr> tasks = CompletedTasks(root_->LocalPlayerInfo->Blob);
@@ -282,10 +281,10 @@ engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
 }
 
 void DynamicQuestButtonViewModel::showYesterdaysRewards() {
-  QuestStory* story = QuestStory::Instance();
-  if (!story || story->Day.UnshownPrizes.empty()) return;
+  TaskDay* day = root_->TaskDay;
+  if (!day || day->UnshownPrizes.empty()) return;
   RaiseAudio("DailyTaskRewardCollect");
-  story->Day.ShowPrizes(*root_->City, [this](const std::string&) { return object().find("Button"); });
+  day->ShowPrizes(*root_->City, [this](const std::string&) { return object().find("Button"); });
 }
 
 std::string DynamicQuestButtonViewModel::GetToastLocKey() const {

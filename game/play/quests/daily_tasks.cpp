@@ -14,8 +14,8 @@
 #include "game/play/hud/make_room.h"
 #include "game/play/hud/screen_requests.h"
 #include "game/play/quests/delivery.h"
-#include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
+#include "game/play/quests/task_day.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
@@ -36,7 +36,11 @@ using engine::SceneObject;
 
 namespace {
 
-TaskDay& taskDay() { return QuestStory::Instance()->Day; }
+// Null between two sessions.
+TaskDay* taskDay() {
+  const ModelRoot* session = ModelRoot::Current();
+  return session ? session->TaskDay : nullptr;
+}
 
 int32_t coinsFor(const IProtoDatabase& db, const DailyTaskData* task) {
   int32_t coins = 0;
@@ -172,15 +176,15 @@ void DynamicQuestDialogViewModel::onEnabled() {
 engine::Routine DynamicQuestDialogViewModel::countdown() {
   while (true) {
     NotifyPropertyChanged("GetDailyTaskSeconds");
-    const bool isPlaying = IsInitialized() && QuestStory::Instance();  // false while the game restarts
+    const bool isPlaying = IsInitialized() && taskDay();  // false while the game restarts
     if (isPlaying && GetDailyTaskSeconds() <= 0) updateDay();
     co_yield engine::RealSeconds{1};
   }
 }
 
 int32_t DynamicQuestDialogViewModel::GetDailyTaskSeconds() const {
-  if (!QuestStory::Instance()) return 0;
-  return static_cast<int32_t>(std::clamp(taskDay().SecondsLeft(), -1e9, 1e9));
+  if (!taskDay()) return 0;
+  return static_cast<int32_t>(std::clamp(taskDay()->SecondsLeft(), -1e9, 1e9));
 }
 
 int32_t DynamicQuestDialogViewModel::GetCollected() const {
@@ -194,7 +198,7 @@ int32_t DynamicQuestDialogViewModel::GetCollected() const {
 void DynamicQuestDialogViewModel::updateDay() {
   if (!isRefreshing_ && GetDailyTaskSeconds() <= 0) {
     isRefreshing_ = true;
-    taskDay().StartNext(refreshCallback());
+    taskDay()->StartNext(refreshCallback());
   }
   const auto& tasks = root_->LocalPlayerInfo->Blob.DailyTasks;
   const bool hasCollectedAll = GetCollected() > 0 && GetCollected() == static_cast<int32_t>(tasks.size());
@@ -252,7 +256,7 @@ std::string DynamicQuestDialogViewModel::GetChestTitleKey() const {
 
 void DynamicQuestDialogViewModel::RefreshDailyTasks() {
   isRefreshing_ = true;
-  taskDay().DrawTasks(refreshCallback());
+  taskDay()->DrawTasks(refreshCallback());
 }
 
 std::function<void()> DynamicQuestDialogViewModel::refreshCallback() {
@@ -264,7 +268,7 @@ std::function<void()> DynamicQuestDialogViewModel::refreshCallback() {
 
 void DynamicQuestDialogViewModel::HandleDailyTaskCollect(int32_t index) {
   RaiseAudio("DailyTaskRewardCollect");
-  taskDay().Collect(index);
+  taskDay()->Collect(index);
 }
 
 void DynamicQuestDialogViewModel::collectCrate() {
@@ -282,7 +286,7 @@ void DynamicQuestDialogViewModel::collectCrate() {
                   });
                 });
   if (DooberAnchor) ShowFlyOff(*DooberAnchor, "DailyTaskFlyoff_Coin", GetChestCoins());
-  taskDay().Collect(TaskDay::kChest);
+  taskDay()->Collect(TaskDay::kChest);
 }
 
 void DynamicQuestDialogViewModel::DailyTaskCollectCrate() {

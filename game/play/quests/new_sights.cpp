@@ -126,7 +126,7 @@ engine::Routine presentSights(const CityRoot& root, std::vector<Ref<SceneObject>
       places.push_back(sight->transform().position() - glm::vec3(0, kBelowWallsTiles, 0));
   if (!atHomes) root.ShownBoard->city.RevealPlace(middle, duration, places);  // for homes, no neighbour folds down
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
-  camera.PresentingUntil = engine::frameTime().now + duration + kLookSeconds + kWayBackSeconds;
+  base::Hold presentation = camera.Present();
   camera.LookAtMe({middle.x, middle.z}, kWaySeconds);
   const float extraZoom = std::max(0.0f, kNear - camera.Zoom.Value());
   camera.SetExtraZoom(extraZoom, kWaySeconds, false);
@@ -135,6 +135,7 @@ engine::Routine presentSights(const CityRoot& root, std::vector<Ref<SceneObject>
   if (camera.ExtraZoomTarget() == extraZoom)
     camera.SetExtraZoom(0, kWayBackSeconds, false);  // otherwise the player has moved on
   co_yield lookDown(camera, 0, kWayBackSeconds);
+  presentation.release();  // the callback may move the camera
   then(!ToDoList::Busy() && !root.BuildModeModel->IsBuildPanel.Value());
 }
 

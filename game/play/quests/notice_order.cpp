@@ -6,6 +6,7 @@
 #include "game/play/quests/newest_seen.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/model_root.h"
+#include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -17,7 +18,16 @@ bool IsTimeFor(Notice notice, const CityRoot& root) {
   if (story && !story->HasLookedAround()) return false;
   if (notice == Notice::OfflineEarnings) return true;
   if (root.GameboardModel->AreOfflineEarningsWaiting()) return false;
-  return notice == Notice::Quest || !story || !story->IsPlaying();
+  if (notice == Notice::Quest) return true;
+  const GameboardCameraSystem& camera = *root.GameboardCameraSystem;
+  if (notice == Notice::Outro) return !camera.IsPresenting();
+  if (story && story->IsPlaying()) return false;
+  if (notice == Notice::News) return true;
+  if (ToDoList::Busy() || camera.IsPresenting()) return false;
+  if (notice == Notice::WantedPoint) return camera.IsFree();
+  if (SecondsUntilBuilt(*root.City, INFINITY) > 0) return false;  // the player waits for a house
+  if (notice == Notice::Lesson) return true;
+  return camera.IsFree() && !Flyoff::IsAnyToBeRead() && !HotAirBalloon::IsWaitingForTap(*root.City, *root.UIContext);
 }
 
 // An advisor waits for open tutorials, which would block the scene, until the player has stopped moving the city, and

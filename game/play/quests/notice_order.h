@@ -1,8 +1,11 @@
 // What the game tells the player on its own comes one after the other, once they have looked at their city. `Notice`
-// lists it in order; each kind waits for those before it:
+// lists it in order; each kind waits for those before it, and some for what the player sees or does:
 //
 //   const engine::Wait free([&root] { return IsTimeFor(Notice::News, root); });
 //   co_yield free;
+//
+// While you present something in the city, keep a `Flyoff::DialogDelay`, and the hold of
+// `GameboardCameraSystem::Present` if the camera must stay there: notices that would disturb it then wait.
 //
 // Screens take their turns in the `ToDoList`. To move the camera meanwhile, ask `GameboardCameraSystem::IsFree`.
 #pragma once
@@ -18,8 +21,12 @@ struct CityRoot;
 
 enum class Notice : uint8_t {
   OfflineEarnings,  // what the city has earned since the last visit
-  Quest,            // intros and outros
-  News              // finished tasks, land that can be opened
+  Quest,            // its intro
+  Outro,            // the end of a quest
+  News,             // finished tasks, land that can be opened
+  WantedPoint,      // the camera shows where a point waits that the quest asks for
+  Lesson,           // a tutorial for an idle player
+  Question          // for the player's name, or for stars
 };
 
 bool IsTimeFor(Notice notice, const CityRoot& root);

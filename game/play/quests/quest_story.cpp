@@ -19,6 +19,7 @@
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_steps.h"
 #include "game/play/quests/reached_before.h"
+#include "game/play/quests/task_day.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
@@ -91,8 +92,7 @@ State cardState() {
 QuestStory* QuestStory::Instance() { return ModelRoot::Current() ? ModelRoot::Current()->QuestStory : nullptr; }
 
 QuestStory::QuestStory(CityRoot& root)
-    : Day(root.City->Session, *root.GameboardModel, root.CitySim->Earnings, *root.Purse),
-      root_(root),
+    : root_(root),
       wantedInSight_(root),
       reminder_(*this, root.City->Session, *root.GameboardModel),
       payout_(root.City->Session, *root.GameboardModel, root.CitySim->Earnings),
@@ -122,7 +122,6 @@ void QuestStory::Begin() {
   restoreLocks();
   restoreUnshownOutros();
   for (const ProtoQuest* quest : completedQuests()) unshownOutros_.AddTold(*quest);  // at earlier starts
-  Day.Begin();
   wantedInSight_.Begin();
   continueStory();
 }
@@ -158,7 +157,6 @@ void QuestStory::resetForOtherSave() {
   isRewardDue_ = isRewardAsked_ = false;
   outroCamera_.Forget();
   payout_.Forget();
-  Day.UnshownPrizes.clear();
   wantedInSight_.Forget();
 }
 
@@ -287,7 +285,7 @@ engine::Routine QuestStory::intro() {
   if (card) card->SetState(State::OFFSCREEN);
   if (!quest) {
     HUDTween::Show(pieces::kDynamicQuestButtonMaster);
-    if (RefreshDailyTasks::MayDrawAgain(root_.LocalPlayerInfo->Blob)) Day.DrawTasks();
+    if (RefreshDailyTasks::MayDrawAgain(root_.LocalPlayerInfo->Blob)) root_.TaskDay->DrawTasks();
     co_return;
   }
   reminder_.Restart();
@@ -400,8 +398,7 @@ engine::Routine QuestStory::outro() {
 
 bool QuestStory::mayConclude(bool waitsUntilIdle) const {
   const bool isBusy = ToDoList::Busy() || ProjectIsCelebrated();
-  return cardState() != State::HIDDEN && !(isBusy && waitsUntilIdle) && IsTimeFor(Notice::Quest, root_) &&
-         !root_.GameboardCameraSystem->IsPresenting();
+  return cardState() != State::HIDDEN && !(isBusy && waitsUntilIdle) && IsTimeFor(Notice::Outro, root_);
 }
 
 // Before the words about it, the camera shows what the player has built for the quest.

@@ -11,7 +11,6 @@
 #include "game/play/quests/outro_camera.h"
 #include "game/play/quests/quest_payout.h"
 #include "game/play/quests/quest_reminder.h"
-#include "game/play/quests/task_day.h"
 #include "game/play/quests/unshown_outros.h"
 #include "game/play/quests/wanted_in_sight.h"
 
@@ -59,8 +58,6 @@ class QuestStory {
   std::function<engine::SceneObject*(const Agent&)> ViewOfAgent;
   // Shows a reward such as land or a balloon after the outro, in which it is announced.
   std::function<engine::RoutineRef(const ProtoQuestReward& gift)> PresentGift;
-
-  TaskDay Day;
 
   // ---- for its steps ----
   // Starts a step; the result tells what to wait for.

@@ -15,8 +15,8 @@
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/complete_daily_task.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
-#include "game/transactions/processor/client_transaction_processor.h"
 #include "game/transactions/processor/detached.h"
+#include "game/transactions/processor/save_replaced.h"
 #include "game/ui/pickups/purse.h"
 
 namespace game {
@@ -29,6 +29,12 @@ CountStat DailyTasksCount(const IProtoDatabase& db, const PlayerBlob& save, cons
           .class_ = kind,
           .family = goal,
           .genus = std::to_string(DailyTaskHelper::CalculateCityScore(db, save))};
+}
+
+TaskDay::TaskDay(const CitySession& session, GameboardModel& board, CityEarnings& earnings, const Purse& purse)
+    : session_(session), board_(board), earnings_(earnings), purse_(purse) {
+  for (base::Event<>* event : SaveReplacedEvents(*session.Processor))
+    following_ += event->on([this] { UnshownPrizes.clear(); });
 }
 
 void TaskDay::Begin() {

@@ -2,6 +2,7 @@
 // playing or has not opened the list.
 #pragma once
 
+#include "base/data/event.h"
 #include "engine/scene/routine.h"
 #include "game/ui/pickups/reward_run.h"
 
@@ -18,8 +19,7 @@ struct CountStat;
 
 class TaskDay {
  public:
-  TaskDay(const CitySession& session, GameboardModel& board, CityEarnings& earnings, const Purse& purse)
-      : session_(session), board_(board), earnings_(earnings), purse_(purse) {}
+  TaskDay(const CitySession& session, GameboardModel& board, CityEarnings& earnings, const Purse& purse);
   ~TaskDay() { watchRoutine_.stop(); }
   TaskDay(const TaskDay&) = delete;
 
@@ -49,6 +49,7 @@ class TaskDay {
   const std::shared_ptr<bool> isChanging_ = std::make_shared<bool>(false);
   engine::RoutineRef watchRoutine_;
   std::weak_ptr<base::Hold> frozenCounters_;  // held until the prizes are shown
+  base::Subscriptions following_;
 };
 
 // What the statistics are told about the use of the tasks' sheet.

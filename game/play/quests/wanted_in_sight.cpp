@@ -19,7 +19,6 @@
 #include "game/shell/model_root.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/roof_height.h"
 #include "game/view/shown_board.h"
@@ -97,9 +96,7 @@ engine::Routine WantedInSight::showWanted() {
   constexpr double kFindSeconds = 3;  // for the player to find it
   constexpr float kCameraMoveSeconds = 0.8f;
   co_yield engine::Seconds{kFindSeconds};
-  GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-  const engine::Wait free(
-      [this, &camera] { return camera.IsFree() && !ToDoList::Busy() && IsTimeFor(Notice::News, root_); });
+  const engine::Wait free([this] { return IsTimeFor(Notice::WantedPoint, root_); });
   co_yield free;
   const ProtoQuest* quest = questForPoints(root_.City->Session);
   const UIContext& context = *root_.UIContext;
@@ -109,6 +106,7 @@ engine::Routine WantedInSight::showWanted() {
   shownForQuest_ = quest->id;
   // Moves no further than needed: beyond a shop at the edge of the town there is only empty paper.
   constexpr glm::vec2 kMargin(60, 60);
+  GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   const glm::vec2 from = camera.FocusPoint.Value();
   const auto shift = ShiftIntoView(context, bubble->place, kMargin);
   const bool isShorter = shift && glm::length(*shift) < glm::distance(from, bubble->roof);

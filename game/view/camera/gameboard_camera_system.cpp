@@ -4,8 +4,6 @@
 #include <cmath>
 #include <glm/geometric.hpp>
 
-#include "engine/scene/frame_time.h"
-
 namespace game {
 
 namespace {
@@ -43,8 +41,6 @@ CameraMove CameraMove::Glide(const glm::vec2& from, const glm::vec2& to, const g
 void GameboardCameraSystem::callOnce(Callback& callback) {
   if (const Callback onDone = std::exchange(callback, {})) onDone();
 }
-
-bool GameboardCameraSystem::IsPresenting() const { return engine::frameTime().now < PresentingUntil; }
 
 void GameboardCameraSystem::SetCameraFocus(const glm::vec2& targetPosition) {
   StopFollowing();

@@ -10,6 +10,7 @@
 #include <glm/vec2.hpp>
 #include <glm/vec3.hpp>
 
+#include "base/data/hold.h"
 #include "engine/scene/object.h"
 #include "engine/ui/pointer/pointer_handlers.h"
 #include "game/data/observable/observable.h"
@@ -49,9 +50,9 @@ class GameboardCameraSystem {
   std::function<void(engine::PointerEvent&)> EdgeDrag;
   // Whether the tutorial locks the camera; empty: no.
   std::function<bool()> IsHeldByTutorial;
-  // Until this time something new is being shown, and less important moves must leave the camera alone.
-  double PresentingUntil = 0;
-  bool IsPresenting() const;
+  // Keep the result while the camera shows something new: less important moves then leave it alone.
+  base::Hold Present() { return presentations_.take(); }
+  bool IsPresenting() const { return presentations_.held(); }
   bool IsCameraLockedForFTUE() const { return IsHeldByTutorial && IsHeldByTutorial(); }
   // True if the camera is free for moves by the game: not led by the player, a tutorial or something new.
   bool IsFree() const { return !IsTaken() && !IsCameraLockedForFTUE() && !IsPresenting(); }
@@ -115,6 +116,7 @@ class GameboardCameraSystem {
     bool becomesOwn = false;  // once reached, it is the player's own zoom
   } zoom_;
   Callback focusCallback_, followCallback_;
+  base::HoldCounter presentations_;
 };
 
 }  // namespace game

@@ -3,7 +3,6 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
-#include "game/city/board/gameboard_model.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
@@ -11,6 +10,7 @@
 #include "game/data/schedule/timeline.h"
 #include "game/input/input_system.h"
 #include "game/play/quests/newest_seen.h"
+#include "game/play/quests/notice_order.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/tutorial/ftue_controller.h"
@@ -65,11 +65,6 @@ FTUESystem::FTUESystem(const CityRoot& root) : Root(root) {
 
 FTUESystem::~FTUESystem() = default;
 
-// Seconds until the camera has finished presenting a project's result or new land.
-static double secondsUntilPresented(const CityRoot& root) {
-  return root.GameboardCameraSystem ? root.GameboardCameraSystem->PresentingUntil - engine::frameTime().now : 0;
-}
-
 // The city then loses its earnings, and asks for something to be built where a tip would explain the hourly rate.
 static bool isPurseFull(const CityRoot& root) {
   const PlayerBlob& save = root.LocalPlayerInfo->Blob;
@@ -88,8 +83,7 @@ std::string FTUESystem::currentState() const {
   // For a few points the player goes looking; hundreds take days.
   const bool looksForPoints = quest && QuestHelper::AsksForPoints(*quest) && quest->goalAmount <= kFewPoints;
   const bool isCalm = engine::frameTime().now - stateChangedAt_ >= kIdleSeconds && !isUnderWay && !looksForPoints &&
-                      SecondsUntilBuilt(*Root.City, kNoTimeLimit) <= 0 && secondsUntilPresented(Root) <= 0 &&
-                      !Root.GameboardModel->AreOfflineEarningsWaiting() && !isPurseFull(Root);
+                      IsTimeFor(Notice::Lesson, Root) && !isPurseFull(Root);
   return isCalm ? kIdleMode : "Free";
 }
 
@@ -103,8 +97,8 @@ void FTUESystem::onStateChanged() {
 void FTUESystem::checkLater(double seconds) {
   Root.BogTimeline->Insert(static_cast<float>(seconds) + 0.1f, [this, lives = std::weak_ptr(alive_)] {
     if (lives.expired()) return;
-    const double left = std::max({0.0, SecondsUntilBuilt(*Root.City, kNoTimeLimit), secondsUntilPresented(Root)});
-    if (left > 0 || isPurseFull(Root)) checkLater(left + kIdleSeconds);
+    const double left = SecondsUntilBuilt(*Root.City, kNoTimeLimit);
+    if (left > 0 || Root.GameboardCameraSystem->IsPresenting() || isPurseFull(Root)) checkLater(left + kIdleSeconds);
     retryBucket(byState_, currentState());
   });
 }

@@ -29,6 +29,7 @@
 #include "game/play/quests/project_books.h"
 #include "game/play/quests/quest_radial.h"
 #include "game/play/quests/show.h"
+#include "game/play/quests/task_day.h"
 #include "game/play/quests/tutorial/ftue_system.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/city_covered.h"
@@ -45,6 +46,8 @@ namespace game {
 namespace {
 
 struct DailyTasks : Quests {
+  TaskDay& taskDay = *city.root->TaskDay;
+
   // Sets the reward of a task to 250 coins, whatever the content has.
   std::string smallGift() const {
     auto* reward = kit::editable<ProtoDailyTaskReward>(db, "reward_yellow");
@@ -144,7 +147,7 @@ TEST_F(DailyTasks, TasksArePaidOnceAndTheChestClosesTheDay) {
   EXPECT_GT(save.Inventory["Coin"], before + 750);
   EXPECT_TRUE(until([&] { return top().empty(); })) << "the dialog must close by itself";
   save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(7200));
-  EXPECT_LE(story.Day.SecondsLeft(), 24 * 3600) << "the clock has been set back";
+  EXPECT_LE(taskDay.SecondsLeft(), 24 * 3600) << "the clock has been set back";
 }
 
 // The content may have no third task for this player. Opening the list must not reset their progress, but otherwise
@@ -181,7 +184,7 @@ TEST_F(DailyTasks, AGrownTownDrawsOnlyItsLatestGifts) {
   acceptSave();
   city.skipDialogs();
   bool drawn = false;
-  story.Day.DrawTasks([&] { drawn = true; });
+  taskDay.DrawTasks([&] { drawn = true; });
   ASSERT_TRUE(until([&] { return drawn; }));
   ASSERT_FALSE(save.DailyTasks.empty());
   for (const auto& task : save.DailyTasks)
@@ -218,7 +221,7 @@ TEST_F(DailyTasks, AnOpenListChangesToTheNewDay) {
   EXPECT_EQ(row->GetDone(), 2);
   save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-25 * 3600));
   acceptSave();
-  ASSERT_TRUE(until([&] { return story.Day.SecondsLeft() > 0; }));
+  ASSERT_TRUE(until([&] { return taskDay.SecondsLeft() > 0; }));
   EXPECT_EQ(row->GetDone(), 0);
 }
 
@@ -439,11 +442,11 @@ TEST_F(DailyTasks, ANewDayBeginsByItselfAndPaysForTheOld) {
     const int32_t before = owned(), shown = coins();
     const auto lesson = city.root->TransactionProcessor->SuspendAsync();
     for (int frame = 0; frame < 80; ++frame) skipLesson();
-    EXPECT_LE(story.Day.SecondsLeft(), 0) << "what happens during a lesson may be undone";
+    EXPECT_LE(taskDay.SecondsLeft(), 0) << "what happens during a lesson may be undone";
     const auto end = city.root->TransactionProcessor->ResumeAsync(ResumeType::SaveChanges);
-    ASSERT_TRUE(soon([&] { return story.Day.SecondsLeft() > 0; }));
+    ASSERT_TRUE(soon([&] { return taskDay.SecondsLeft() > 0; }));
     EXPECT_EQ(coins(), shown) << "the counter must wait until the player sees the coins arrive";
-    EXPECT_LE(story.Day.SecondsLeft(), 24 * 3600) << "the tasks must last one day";
+    EXPECT_LE(taskDay.SecondsLeft(), 24 * 3600) << "the tasks must last one day";
     for (const auto& task : save.DailyTasks) EXPECT_EQ(task->Progress.Value(), 0);
     EXPECT_FALSE(save.DailyTasksRewardCollected.Value());
     EXPECT_TRUE(soon([] { return HUDTween::Showing("DynamicQuestToast"); })) << "the player must be notified";
@@ -468,21 +471,21 @@ TEST_F(DailyTasks, YesterdaysPrizesAreCountedOnceHoweverLateTheyAreSeen) {
   acceptSave();
   const int32_t before = coins.Value();
   base::Hold dialog = CityCoverHolds().take();
-  pass(60, [&] { return story.Day.SecondsLeft() > 0; });
+  pass(60, [&] { return taskDay.SecondsLeft() > 0; });
   pass(20, [] { return false; });
   EXPECT_EQ(coins.Value(), before + 250);
   dialog.release();
   EXPECT_TRUE(until([] { return engine::World::current().first<UIDoober>() != nullptr; }));
   EXPECT_EQ(pass(20, [] { return false; }), before + 250);
-  EXPECT_TRUE(story.Day.UnshownPrizes.empty());
+  EXPECT_TRUE(taskDay.UnshownPrizes.empty());
 }
 
 TEST_F(DailyTasks, YesterdaysPrizesDoNotFlyForAnotherPlayer) {
   finishTaskYesterday();
   acceptSave();
   base::Hold dialog = CityCoverHolds().take();
-  for (int frame = 0; frame < 600 && story.Day.SecondsLeft() < 0; ++frame) skipLesson();
-  ASSERT_GT(story.Day.SecondsLeft(), 0);
+  for (int frame = 0; frame < 600 && taskDay.SecondsLeft() < 0; ++frame) skipLesson();
+  ASSERT_GT(taskDay.SecondsLeft(), 0);
   city.root->TransactionProcessor->Owner.Changed.raise();
   dialog.release();
   for (int frame = 0; frame < 200; ++frame) {
@@ -503,10 +506,10 @@ TEST_F(DailyTasks, YesterdaysPrizesFollowTheChestOfOfflineEarnings) {
   board.BankGoldOffline();
   ASSERT_TRUE(board.AreOfflineEarningsWaiting());
   for (int frame = 0; frame < 200; ++frame) skipLesson();
-  EXPECT_LT(story.Day.SecondsLeft(), 0);
+  EXPECT_LT(taskDay.SecondsLeft(), 0);
   board.CollectBankAction(board.CityId.Value(), base::offsetNow()).value();
-  for (int frame = 0; frame < 400 && story.Day.SecondsLeft() < 0; ++frame) skipLesson();
-  EXPECT_GT(story.Day.SecondsLeft(), 0);
+  for (int frame = 0; frame < 400 && taskDay.SecondsLeft() < 0; ++frame) skipLesson();
+  EXPECT_GT(taskDay.SecondsLeft(), 0);
 }
 
 // A sync takes the server's save, which knows nothing of the last chest, and then repeats what the player has done

@@ -63,8 +63,8 @@ TEST_F(QuestRewards, LandOpensAfterAnAdvisorHasAnnouncedIt) {
   EXPECT_TRUE(land.IsFlipping()) << "the land must wait until the player goes to see it";
   ToDoList::Instance().Controller()->OnBackButton();
   EXPECT_TRUE(until([] { return Flyoff::IsShowing("meadow_name"); }));
+  EXPECT_TRUE(city.root->GameboardCameraSystem->IsPresenting()) << "the camera must go there";
   EXPECT_TRUE(until([&] { return !land.IsFlipping(); }));
-  EXPECT_GT(city.root->GameboardCameraSystem->PresentingUntil, 0) << "the camera must go there";
 }
 
 // The player opened the build tools as soon as the last dialog was over.

@@ -610,10 +610,11 @@ TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
   int endings = 0;
   const base::Subscription subscription =
       CountTracked().on([&](const CountStat& stat) { endings += stat.phylum == "outro"; });
-  city.root->GameboardCameraSystem->PresentingUntil = engine::frameTime().now + 3;  // it ends after that
+  base::Hold presentation = city.root->GameboardCameraSystem->Present();  // the outro waits
   reachGoal();
   EXPECT_TRUE(story.IsCompletePending());
   changeOwner();
+  presentation.release();
   city.skipDialogs();
   EXPECT_EQ(endings, 0) << "somebody else has reached that goal";
   EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "the counter must not stay frozen";

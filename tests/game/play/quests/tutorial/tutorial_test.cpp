@@ -1,6 +1,5 @@
 #include "engine/draw/camera.h"
 #include "engine/scene/faults.h"
-#include "engine/scene/frame_time.h"
 #include "engine/scene/layers.h"
 #include "engine/ui/opacity_group.h"
 #include "engine/ui/rect.h"
@@ -300,11 +299,12 @@ TEST_F(Tutorial, TellsOfABookOnlyWhileItsFirstPageIsOpen) {
 TEST_F(Tutorial, WaitsUntilTheCameraHasShownWhatIsNew) {
   addStep(lesson, "LogMessage");
   lesson.startState = ProtoFTUEStartState::Idle;
-  const double presentationEnd = engine::frameTime().now + 7;
-  city.root->GameboardCameraSystem->PresentingUntil = presentationEnd;
+  base::Hold presentation = city.root->GameboardCameraSystem->Present();
   system.TryLater(lesson);
+  city.stage.frames(20 * 60);
+  EXPECT_FALSE(save.CompletedFTUEs.Contains(lesson.id));
+  presentation.release();
   EXPECT_TRUE(until([&] { return save.CompletedFTUEs.Contains(lesson.id); }));
-  EXPECT_GE(engine::frameTime().now, presentationEnd);
 }
 
 // Hundreds of points take days; for a single one the player looks at once.
