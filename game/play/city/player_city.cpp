@@ -30,6 +30,7 @@
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
+#include "game/play/quests/task_day.h"
 #include "game/reports/loading_report.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
@@ -81,6 +82,7 @@ void PlayerCity::Initialize(ModelRoot& root) {
     listen(root.GameboardCameraSystem->ExtraZoom.Changed, updateSoundZoom);
   }
   root.QuestStory->Begin();
+  root.TaskDay->Begin();
 }
 
 // Anything that moves or grows in the city gets a touch before the ground behind it.
