@@ -28,7 +28,6 @@
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/full_purse.h"
-#include "game/ui/screens/open_screens.h"
 
 namespace game {
 
@@ -316,13 +315,15 @@ namespace {
 class DynamicQuestDialogController final : public Screen<DynamicQuestDialogViewModel> {
  public:
   explicit DynamicQuestDialogController(const CityRoot& root)
-      : Screen({.id = screens::kTasks,
+      : Screen({.id = "DynamicQuestDialog",
                 .room =
                     [] {
                       return MakeRoom({.buttons = {pieces::kDebugButton}, .shownInstead = {pieces::kDebugButtonAlt}});
                     }},
                [&root](DynamicQuestDialogViewModel& model) { model.Initialize(root); }),
         root_(root) {}
+
+  bool MayOpenDuringLesson() const override { return true; }
 
   void Enter() override {
     if (root_.GameboardModel->IsVisiting()) return Exit();

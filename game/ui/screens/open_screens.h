@@ -11,7 +11,7 @@ namespace game {
 namespace screens {
 inline constexpr const char *kTools = "BuildAll", *kMerge = "Merge", *kVisit = "Visit", *kBuilding = "BuildingInspect",
                             *kAdvisor = "AdvisorScene", *kCelebration = "ProjectCompleteDialog",
-                            *kBooks = "EnhancementDialog", *kTasks = "DynamicQuestDialog", *kFirstLook = "FirstLook";
+                            *kBooks = "EnhancementDialog", *kFirstLook = "FirstLook";
 }
 
 // On top:

@@ -4,7 +4,6 @@
 #include "engine/scene/object.h"
 #include "game/input/input_system.h"
 #include "game/shell/model_root.h"
-#include "game/ui/screens/open_screens.h"
 
 namespace game {
 
@@ -94,7 +93,7 @@ void ToDoList::startNextReady() {
       continue;
     }
     std::erase(pending_, next);
-    const bool dropped = outerList_ && outerList_->top_ && next->Name() != screens::kTasks;
+    const bool dropped = outerList_ && outerList_->top_ && !next->MayOpenDuringLesson();
     if (state == GameController::State::ABORT || dropped) {
       endController(next);
     } else {

@@ -4,7 +4,7 @@
 //   ToDoList::Instance().Add(std::make_shared<SettingsDialog>());
 //
 // The outer list holds only the tutorial and the developer's menu. While one of them runs, it controls touches and the
-// back key, and controllers of the inner list that become ready are dropped.
+// back key, and controllers of the inner list that become ready are dropped, unless they `MayOpenDuringLesson`.
 #pragma once
 
 #include <memory>
@@ -28,6 +28,7 @@ class GameController : public IBackButtonHandler, public std::enable_shared_from
   virtual std::string Name() const = 0;
   virtual int32_t GetPriority() const = 0;
   virtual State CheckState() { return State::READY; }
+  virtual bool MayOpenDuringLesson() const { return false; }
   virtual void Enter() = 0;
   virtual void Suspend() {}
   virtual void Resume() {}

@@ -35,6 +35,7 @@ class LoggingScreen final : public GameController {
     if (callbacks["?"]) callbacks["?"]();
     return state;
   }
+  bool MayOpenDuringLesson() const override { return name_ == "tasks"; }
   void Enter() override { noteCall("+"); }
   void Suspend() override { noteCall("z"); }
   void Resume() override { noteCall("!"); }
@@ -105,9 +106,9 @@ TEST_F(QueuedScreens, TheTutorialKeepsOtherScreensAway) {
   innerList.Enable();
   const auto tutorial = add(outerList, "FTUE", GameController::MID);
   add(innerList, "dialog", GameController::MAX);
-  add(innerList, "DynamicQuestDialog", GameController::MID);
+  add(innerList, "tasks", GameController::MID);
   stage.frame();
-  EXPECT_EQ(takeLog(), "FTUE+ dialog- DynamicQuestDialog+ ");
+  EXPECT_EQ(takeLog(), "FTUE+ dialog- tasks+ ");
 }
 
 // B interrupts A. One of them ends from within a call that the list makes.
