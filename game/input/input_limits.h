@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "engine/ui/pointer/pointer_handlers.h"
-#include "game/city/board/tile_getter.h"
 
 namespace game {
 
@@ -17,12 +16,11 @@ struct InputLimits {
 
   std::function<const Roots*()> ScreenUI;  // touchable parts of the top screen
   std::function<const Roots*()> HintUI;    // touchable parts named by quest hints
-  std::function<const TileSet*()> HintTiles;
-  std::function<bool(InputRole role, engine::SceneObject& object)> Filter;  // set by the top screen
+  // Set by the top screen.
+  std::function<bool(InputRole role, engine::SceneObject& object)> Filter;
 
   const Roots* ScreenObjects() const { return ScreenUI ? ScreenUI() : nullptr; }
   const Roots* HintObjects() const { return HintUI ? HintUI() : nullptr; }
-  const TileSet* HintedTiles() const { return HintTiles ? HintTiles() : nullptr; }
 };
 
 }  // namespace game

@@ -56,7 +56,7 @@ class BuildModeModel final : public ITileGetter, public BuildingChanges, public 
   void ApplyPlanning(Done callback) { ApplyPlanning(std::move(callback), HowToApply()); }
   std::function<base::OptText(ZoneType zone, int32_t subType)> RandomPalette;  // for new buildings
 
-  std::optional<TileSet> EnabledTiles;  // limits the player to these tiles, for tutorials
+  std::optional<TileSet> EnabledTiles;  // a lesson limits touches and tools to these tiles
 
   base::Event<TileCoordinates, int32_t> OnChanged;  // a tile near a change, and its distance
   base::Event<> TilesChanged;

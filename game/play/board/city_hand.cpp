@@ -131,7 +131,7 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
 
 // An offered building or a sign comes first, even if somebody walks in front of it.
 bool CityHand::tapAgent(const Tap& tap) const {
-  if (!TapAgent || hasOpenScreen() || InputSystem::Instance().Limits.HintedTiles()) return false;
+  if (!TapAgent || hasOpenScreen() || models_->Plan.EnabledTiles) return false;
   if (tap.tile && (models_->Offers.IsOffered(*tap.tile) || isSign(*tap.tile))) return false;
   return TapAgent(tap.camera, tap.point);
 }
@@ -145,8 +145,8 @@ bool CityHand::tapLandscape(const Tap& tap) const {
 
 bool CityHand::isBlocked(const Tap& tap) const {
   const bool isScreenOpen = hasOpenScreen();
-  const TileSet* hinted = InputSystem::Instance().Limits.HintedTiles();
-  const bool isElsewhere = hinted && !hinted->contains(tap.origin.index);
+  const auto& allowedTiles = models_->Plan.EnabledTiles;
+  const bool isElsewhere = allowedTiles && !allowedTiles->contains(tap.origin.index);
   if (isScreenOpen ? isChoosingTool(*models_) : isElsewhere) showEffect(tap);
   return isScreenOpen || isElsewhere;
 }

@@ -51,8 +51,7 @@ void GameboardInputSystem::PointerPressed(TileCoordinates tile, glm::vec2 screen
 bool GameboardInputSystem::canPickUpNow() const {
   if (board_.IsVisiting() || IsInspecting() || plan_.IsBuildPanel.Value() || ToDoList::Busy()) return false;
   if (ToDoList::OuterInstance().Controller()) return false;  // no other screen may open during a lesson
-  const TileSet* hinted = limits_.HintedTiles();
-  return hinted ? hinted->contains(HoldCoord.index) : limits_.HintObjects() == nullptr;
+  return plan_.EnabledTiles ? plan_.EnabledTiles->contains(HoldCoord.index) : limits_.HintObjects() == nullptr;
 }
 
 bool GameboardInputSystem::canPickUpHere() const {
@@ -107,8 +106,7 @@ void GameboardInputSystem::EndLostPress() {
 bool GameboardInputSystem::PointerClicked(TileCoordinates tile) {
   const TilePtr tileInPlan = plan_.Get(tile);
   if (tileInPlan && tileInPlan->ZoneType(db_) != ZoneType::HOLE) tile = board_.GetOriginTile(tile);
-  const TileSet* hinted = limits_.HintedTiles();
-  const bool allowed = !hinted || (tileInPlan && hinted->contains(tile.index));
+  const bool allowed = !plan_.EnabledTiles || (tileInPlan && plan_.EnabledTiles->contains(tile.index));
   clickConsumed_ = false;
   if (!allowed)
     ClickedOutsideLesson.raise(tile);

@@ -51,9 +51,7 @@ void QuestHints::onStarted() {
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->City || !root->InnerToDoList) return setUpdates(Updates::None);
   city_ = root->City;
-  InputLimits& limits = InputSystem::Instance().Limits;
-  limits.HintUI = [this] { return enabledUI_ ? &*enabledUI_ : nullptr; };
-  limits.HintTiles = [this] { return enabledTiles_ ? &*enabledTiles_ : nullptr; };
+  InputSystem::Instance().Limits.HintUI = [this] { return enabledUI_ ? &*enabledUI_ : nullptr; };
   if (HUDPanels* panels = HUDPanels::Instance()) listen(panels->Changed, [this] { SetHints(); });
   listen(root->QuestStory->Progressed, [this] { SetHints(); });
   listen(root->InnerToDoList->Settled, [this] { SetHints(); });
@@ -76,9 +74,7 @@ void QuestHints::onStarted() {
 
 void QuestHints::onDestroyed() {
   if (!city_) return;
-  InputLimits& limits = InputSystem::Instance().Limits;
-  limits.HintUI = nullptr;
-  limits.HintTiles = nullptr;
+  InputSystem::Instance().Limits.HintUI = nullptr;
   if (ModelRoot::Current()) city_->BuildModeModel->EnabledTiles.reset();
 }
 
@@ -88,19 +84,21 @@ const ProtoQuest* QuestHints::quest() const {
 
 // ---- for other modules ----------------------------------------------------------------------------------------------
 
+const std::optional<TileSet>& QuestHints::EnabledTiles() const { return city_->BuildModeModel->EnabledTiles; }
+
 void QuestHints::ClearHints() {
   wantedButtons_.clear();
   wantedTiles_.clear();
   wantedGestures_.clear();
   enabledUI_.reset();
-  enabledTiles_.reset();
+  city_->BuildModeModel->EnabledTiles.reset();
   hasPlannedTiles_ = false;
 }
 
 void QuestHints::ForceAllowInput(bool on) {
   isAllInputAllowed_ = on;
   ClearHints();
-  applyLimits();
+  reportLimit();
 }
 
 void QuestHints::ForceHint(QuestHintType type, std::string target, float delay) {
@@ -145,6 +143,7 @@ bool QuestHints::IsQuestWaitingForGameboardInteraction() const {
 
 void QuestHints::SetHints() {
   if (!city_ || gone()) return;
+  const bool hadTiles = EnabledTiles().has_value();
   ClearHints();
   const UIRootViewModel* hud = UIRootViewModel::Instance();
   if (!isAllInputAllowed_ && hud && hud->GetInspectState() != "ON") {
@@ -152,7 +151,8 @@ void QuestHints::SetHints() {
     holdBackHints();
   }
   if (ToDoList::OuterInstance().Controller()) wantedGestures_.clear();  // a lesson is open
-  applyLimits();
+  if (EnabledTiles() && !hadTiles) BringLessonIntoView(ModelRoot::Instance());
+  reportLimit();
   setUpdates(Updates::Update);  // shown in the next frame, once for all calls
 }
 
@@ -196,9 +196,9 @@ void QuestHints::holdBackHints() {
       else
         limitToBoard();
     }
-    if (enabledTiles_ && !enabledTiles_->empty()) {
+    if (EnabledTiles() && !EnabledTiles()->empty()) {
       ClearHints();
-      enabledTiles_.emplace();
+      city_->BuildModeModel->EnabledTiles.emplace();
     }
     if (!wantedGestures_.empty()) ClearHints();
     if (isComplete) wantedButtons_.clear();
@@ -245,7 +245,7 @@ bool QuestHints::hintTiles() {
   if (tiles.empty()) return false;
   BuildModeModel& plan = *city_->BuildModeModel;
   bool hasEmptyTile = false;
-  enabledTiles_.emplace();
+  plan.EnabledTiles.emplace();
   for (const ProtoQuestHintCoord& hint : tiles) {
     const TileCoordinates tile(hint.X, hint.Z);
     if (plan.AnyChanges(tile)) {
@@ -253,14 +253,14 @@ bool QuestHints::hintTiles() {
       continue;
     }
     wantedTiles_[tile.index] = hint.hintPrefabId;
-    enabledTiles_->add(tile.index);
+    plan.EnabledTiles->add(tile.index);
     const TilePtr existing = plan.Get(tile);
     hasEmptyTile |= !existing || existing->ZoneType(city_->Session.ProtoDB) == ZoneType::EMPTY;
   }
   // All of them are used and the quest is not complete: the player needs another place.
   if (isPlanning && !hasEmptyTile && !hasPlannedTiles_) {
     wantedTiles_.clear();
-    enabledTiles_.reset();
+    plan.EnabledTiles.reset();
     return true;
   }
   if (!MergeIsOpen()) enabledUI_ = board();
@@ -336,10 +336,7 @@ void QuestHints::hintGestures() {
 
 // ---- showing it ----------------------------------------------------------------------------------------------------
 
-void QuestHints::applyLimits() {
-  const bool isNewHint = enabledTiles_ && !city_->BuildModeModel->EnabledTiles;
-  city_->BuildModeModel->EnabledTiles = enabledTiles_;
-  if (isNewHint) BringLessonIntoView(ModelRoot::Instance());
+void QuestHints::reportLimit() {
   if (isLimited_ == enabledUI_.has_value()) return;
   isLimited_ = !isLimited_;
   LimitChanged.raise();

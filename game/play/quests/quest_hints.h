@@ -8,6 +8,7 @@
 #include <unordered_map>
 
 #include "engine/scene/object.h"
+#include "game/city/board/tile_getter.h"
 #include "game/data/records/quest.h"
 #include "game/input/input_limits.h"
 #include "game/shell/bindable.h"
@@ -37,8 +38,8 @@ class QuestHints final : public engine::Component {
 
   // Null means no limit; an empty set blocks everything.
   const std::optional<InputLimits::Roots>& EnabledUI() const { return enabledUI_; }
-  const std::optional<TileSet>& EnabledTiles() const { return enabledTiles_; }
-  base::Event<> LimitChanged;  // EnabledUI has become null, or is no longer null
+  const std::optional<TileSet>& EnabledTiles() const;  // kept by the plan, which also limits tools
+  base::Event<> LimitChanged;                          // EnabledUI has become null, or is no longer null
   bool IsQuestWaitingForGameboardInteraction() const;
   bool IsUnderWay(const ProtoQuest& quest) const;  // enough for its goal is planned or under construction
 
@@ -66,7 +67,7 @@ class QuestHints final : public engine::Component {
   bool isCarriedBuildingPlaced() const { return CarriedBuilding && CarriedBuilding() == Carried::Resting; }
   void hintGestures();
   void updateHintObjects();
-  void applyLimits();
+  void reportLimit();
   void positionHints() const;
   engine::SceneObject* spawn(const std::string& prefabId);
   engine::Routine retryNextFrame();
@@ -74,7 +75,6 @@ class QuestHints final : public engine::Component {
 
   const CitySystems* city_ = nullptr;
   std::optional<InputLimits::Roots> enabledUI_{std::in_place};
-  std::optional<TileSet> enabledTiles_{std::in_place};
 
   // Hints that should be shown; below, those that are.
   std::vector<Object> wantedButtons_;

@@ -402,16 +402,16 @@ TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
   InputLimits& limits = InputSystem::Instance().Limits;
   struct Case {
     const char* what;
-    const TileSet* tiles;
+    std::optional<TileSet> tiles;
     const InputLimits::Roots* screen;
     bool sky, opens;
   };
-  for (const Case& test : {Case{"the sky", nullptr, nullptr, true, false},
-                           Case{"another tile is shown", &onlyOther, nullptr, false, false},
-                           Case{"a button is shown", nullptr, &city, false, false},
-                           Case{"this tile is shown", &onlyShop, nullptr, false, true}}) {
+  for (const Case& test :
+       {Case{"the sky", {}, nullptr, true, false}, Case{"another tile is shown", onlyOther, nullptr, false, false},
+        Case{"a button is shown", {}, &city, false, false},
+        Case{"this tile is shown", onlyShop, nullptr, false, true}}) {
     start.skipDialogs();
-    limits.HintTiles = [&] { return test.tiles; };
+    root->BuildModeModel->EnabledTiles = test.tiles;
     limits.HintUI = [&] { return test.screen; };
     // Somebody walks in front of the house that is shown, and must not take the tap.
     stage.app->world().first<CityHand>()->TapAgent = [&](const engine::Camera&, glm::vec2) { return test.opens; };
@@ -422,7 +422,7 @@ TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
     EXPECT_EQ(root->GameboardInputSystem->IsInspecting(), test.opens) << test.what;
     camera->transform().setLocalEuler(angles);
   }
-  limits.HintTiles = {}, limits.HintUI = {};
+  limits.HintUI = {};
 }
 
 TEST_F(Play, BuildingsSignsAndLockedLandMayAnswerTapsThemselves) {

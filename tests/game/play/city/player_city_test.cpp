@@ -169,19 +169,19 @@ TEST_F(Play, EveryTapIsAnsweredWithinAFrame) {
   struct Case {
     const char* what;
     glm::vec3 camera, turned;
-    const TileSet* tiles;
+    std::optional<TileSet> tiles;
     const InputLimits::Roots* buttons;
     const char* effect;
   };
   const glm::vec3 overStreet{-3.02f, 9, 1.5f}, overSea{-40, 9, 0}, down{89, 0, 0};
   for (const Case& test :
-       {Case{"street", overStreet, down, nullptr, nullptr, "TapLand(Clone)"},
-        Case{"sea", overSea, down, nullptr, nullptr, "TapWater(Clone)"},
-        Case{"sky", overStreet, {-60, 0, 0}, nullptr, nullptr, "TapSky(Clone)"},
-        Case{"beside the place that is shown", overStreet, down, &onlyShop, nullptr, "TapLand(Clone)"},
-        Case{"beside the button that is shown", overStreet, down, nullptr, &onlyButton, "TapLand(Clone)"}}) {
+       {Case{"street", overStreet, down, {}, nullptr, "TapLand(Clone)"},
+        Case{"sea", overSea, down, {}, nullptr, "TapWater(Clone)"},
+        Case{"sky", overStreet, {-60, 0, 0}, {}, nullptr, "TapSky(Clone)"},
+        Case{"beside the place that is shown", overStreet, down, onlyShop, nullptr, "TapLand(Clone)"},
+        Case{"beside the button that is shown", overStreet, down, {}, &onlyButton, "TapLand(Clone)"}}) {
     start.skipDialogs();
-    limits.HintTiles = [&] { return test.tiles; };
+    root->BuildModeModel->EnabledTiles = test.tiles;
     limits.HintUI = [&] { return test.buttons; };
     camera->transform().setPosition(test.camera);
     camera->transform().setEuler(test.turned);
@@ -193,7 +193,7 @@ TEST_F(Play, EveryTapIsAnsweredWithinAFrame) {
     EXPECT_LT(glm::distance(seenAt, glm::vec2(engine::screenSize()) / 2.0f), 5) << test.what;
     engine::destroyNow(answer);
   }
-  limits.HintTiles = {}, limits.HintUI = {};
+  limits.HintUI = {};
 }
 
 TEST_F(Play, ABirdOnAPondTurnsToThePlayerAndHops) {
