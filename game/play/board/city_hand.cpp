@@ -99,7 +99,9 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   if (!camera || !input_) return;
   camera_->OnGameboardClick();
   const auto tile = tileAt(event.position);
-  if (tile && input_->PointerClicked(*tile)) return;  // the card of a building or a project book: it closes
+  // The open screen: a card or the project books close, a tool plans, or the held building moves there. Outside the
+  // city or a lesson's tiles, a tool only says why it cannot, and the tap goes on.
+  if (tile && input_->PointerClicked(*tile)) return;
   const GameboardModel& board = models_->Board;
   const Tap tap{.tile = tile,
                 .building = tile ? board.GetWithOffsets(*tile) : nullptr,

@@ -23,7 +23,7 @@ class GameboardInputSystem {
       : db_(db), board_(board), plan_(plan), limits_(limits) {}
 
   // ---- events ----
-  base::Event<TileCoordinates> OnClick;  // a screen that closes then calls `ConsumeClick`
+  base::Event<TileCoordinates> OnClick;  // an open screen that uses the tap calls `ConsumeClick`
   void ConsumeClick() { clickConsumed_ = true; }
   base::Event<TileCoordinates, float> OnHold;  // the share of the hold time that has passed
   base::Event<> OnPressed, OnReleased;

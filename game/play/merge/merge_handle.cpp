@@ -183,6 +183,7 @@ void MergeHandleViewModel::onPaused(bool paused) {
 
 void MergeHandleViewModel::moveToTap(TileCoordinates tile) {
   if (!isInHand() || drag_->IsActive() || tile == held_->Target()) return;
+  root_->GameboardInputSystem->ConsumeClick();
   isResting.SetValue(false);
   refusedTile_.reset();
   wasMovedByTap_ = true;
