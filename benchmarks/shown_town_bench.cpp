@@ -13,6 +13,7 @@
 #include "game/play/board/view_clearer.h"
 #include "game/play/city/city_life.h"
 #include "game/shell/model_root.h"
+#include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_controller.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
@@ -29,7 +30,9 @@ struct ShownTown {
   game::ModelRoot root;
   game::GameboardCameraSystem camera;  // not controlled by a player
   game::InputLimits limits;
-  game::GameboardInputSystem fingers{town.db, town.board, *town.city.BuildModeModel, limits};  // without touches
+  game::BackButtonStack backButton;
+  game::ToDoList screens{engine::makeObject("Host"), backButton};
+  game::GameboardInputSystem fingers{town.db, town.board, *town.city.BuildModeModel, limits, screens};  // no touches
   engine::Frame frame;
   std::optional<game::ShownBoard> board;
 

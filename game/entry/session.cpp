@@ -144,7 +144,7 @@ struct SavedGame {
   PlayerSummaryCache summaries;
 };
 
-// The city on show, and how the player looks at it and touches it.
+// The city on show, and how the player looks at it.
 struct PlayedCity {
   PlayedCity(ModelRoot& root, const IProtoDatabase& db, ClientPackages& packages, SavedGame& saved,
              engine::SceneObject& host)
@@ -155,8 +155,7 @@ struct PlayedCity {
                  .Storage = &packages.Storage(),
                  .LocalPlayer = [&player = saved.player] { return player.Pid.Value(); }}),
         minigames(db, saved.player.Blob, board),
-        purse(saved.player.Blob, board),
-        touches(db, board, *systems.BuildModeModel, InputSystem::Instance().Limits) {
+        purse(saved.player.Blob, board) {
     root.City = &systems;
     root.GameboardModel = &board;
     root.InventoryHelper = &board.InventoryHelper;
@@ -171,7 +170,6 @@ struct PlayedCity {
     root.MinigameSystem = &minigames;
     root.Purse = &purse;
     root.GameboardCameraSystem = &camera;
-    root.GameboardInputSystem = &touches;
     subscriptions += board.LookAtRequested.on(engine::safely([this](float x, float z) {
       camera.LookAtMe({x, z}, kLookAtTownSeconds);
     }));
@@ -182,18 +180,20 @@ struct PlayedCity {
   MinigameSystem minigames;
   Purse purse;
   GameboardCameraSystem camera;
-  GameboardInputSystem touches;
   base::Subscriptions subscriptions;
 };
 
-struct ScreensAndSounds {
-  ScreensAndSounds(ModelRoot& root, const IProtoDatabase& db, PerformanceSystem& performance, CitySystems& city,
-                   engine::SceneObject& host)
+// Screens, touches on the city, and sounds.
+struct Interface {
+  Interface(ModelRoot& root, const IProtoDatabase& db, PerformanceSystem& performance, CitySystems& city,
+            engine::SceneObject& host)
       : screens(root, host, db),
+        touches(db, *city.GameboardModel, *city.BuildModeModel, InputSystem::Instance().Limits, screens.Inner),
         sounds(host, db),
         gameSounds(sounds, screens.BackButton, screens.LoadingScreen),
         citySounds(PlayCitySounds(city)) {
     root.ScreenRequests = &requests;
+    root.GameboardInputSystem = &touches;
     root.SoundSystem = &sounds;
     root.GameSounds = &gameSounds;
     performance.Follow(screens.LoadingScreen, screens.Scenes);
@@ -202,6 +202,7 @@ struct ScreensAndSounds {
 
   ScreenRequests requests;
   ScreenSystems screens;
+  GameboardInputSystem touches;
   SoundSystem sounds;
   GameSounds gameSounds;
   const base::Subscriptions citySounds;
@@ -352,7 +353,7 @@ struct Session::Parts {
   FramesAndClocks time;
   SavedGame saved;
   PlayedCity city;
-  ScreensAndSounds interface;
+  Interface interface;
   PlayerServices services;
   Communication communication;
   QuestsAndLessons quests;

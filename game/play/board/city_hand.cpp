@@ -8,6 +8,7 @@
 #include "game/play/hud/hud_root.h"
 #include "game/play/markers/building_markers.h"
 #include "game/play/markers/complaint_marker.h"
+#include "game/shell/model_root.h"
 #include "game/transactions/actions/buildings.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
@@ -37,15 +38,15 @@ void returnToCityPanel() {  // leaves a speaking advisor alone
 }
 }  // namespace
 
-void CityHand::Initialize(GameboardInputSystem& input, GameboardCameraController& controller, const ShownBoard& board,
-                          const BoardModels& models, BuildingMarkers& markers) {
-  input_ = &input;
+void CityHand::Initialize(const CityRoot& root, GameboardCameraController& controller, BuildingMarkers& markers) {
+  input_ = root.GameboardInputSystem;
+  limits_ = &root.InputSystem->Limits;
   camera_ = engine::Ref<GameboardCameraController>(&controller);
-  board_.emplace(board);
-  models_.emplace(models);
+  board_.emplace(*root.ShownBoard);
+  models_.emplace(BoardModelsOf(*root.City));
   markers_ = engine::Ref<BuildingMarkers>(&markers);
   // While a button is being explained, the city only responds to touches with an effect.
-  listen(InputSystem::Instance().Refused, [this](const PointerEvent& event) {
+  listen(root.InputSystem->Refused, [this](const PointerEvent& event) {
     const auto* camera = camera_ ? camera_->object().get<engine::Camera>() : nullptr;
     if (camera && !hasOpenScreen()) ShowGroundEffect(*board_, *camera, event.position);
   });
@@ -172,7 +173,7 @@ bool CityHand::tapAction(const Tap& tap) const {
 }
 
 void CityHand::inspect(const Tap& tap) const {
-  if (InputSystem::Instance().Limits.HintObjects()) return;  // the card would cover the hint
+  if (limits_->HintObjects()) return;  // the card would cover the hint
   const ZoneType zone = tap.building->ZoneType(models_->ProtoDB);
   const bool isBuilding = zone != ZoneType::EMPTY && zone != ZoneType::ROAD && IsBuilt(*tap.building) &&
                           !IsUnknown(models_->ProtoDB, *tap.building);

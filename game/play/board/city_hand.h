@@ -12,6 +12,7 @@
 namespace game {
 
 class BuildingMarkers;
+struct CityRoot;
 
 class CityHand final : public engine::Component,
                        public engine::IPressHandler,
@@ -25,8 +26,7 @@ class CityHand final : public engine::Component,
                        public engine::ITiltPeekHandler,
                        public engine::IScrollHandler {
  public:
-  void Initialize(GameboardInputSystem& input, GameboardCameraController& camera, const ShownBoard& board,
-                  const BoardModels& models, BuildingMarkers& markers);
+  void Initialize(const CityRoot& root, GameboardCameraController& camera, BuildingMarkers& markers);
   // Set by `PlayerCity`: returns true if the tap has hit a person, a car or an animal.
   std::function<bool(const engine::Camera& camera, glm::vec2 point)> TapAgent;
   std::function<bool()> AllowsBuildingTaps;  // set by `PlayerCity`; false while an advisor speaks
@@ -74,6 +74,7 @@ class CityHand final : public engine::Component,
   void endSwipe();
 
   GameboardInputSystem* input_ = nullptr;
+  const InputLimits* limits_ = nullptr;
   engine::Ref<GameboardCameraController> camera_;
   std::optional<ShownBoard> board_;
   std::optional<BoardModels> models_;

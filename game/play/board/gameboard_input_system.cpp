@@ -49,8 +49,8 @@ void GameboardInputSystem::PointerPressed(TileCoordinates tile, glm::vec2 screen
 }
 
 bool GameboardInputSystem::canPickUpNow() const {
-  if (board_.IsVisiting() || IsInspecting() || plan_.IsBuildPanel.Value() || ToDoList::Busy()) return false;
-  if (ToDoList::OuterInstance().Controller()) return false;  // no other screen may open during a lesson
+  if (board_.IsVisiting() || IsInspecting() || plan_.IsBuildPanel.Value()) return false;
+  if (screens_.Controller() || screens_.LessonIsOn()) return false;  // the merge screen could not open
   return plan_.EnabledTiles ? plan_.EnabledTiles->contains(HoldCoord.index) : limits_.HintObjects() == nullptr;
 }
 
@@ -74,7 +74,7 @@ void GameboardInputSystem::PointerHeld() {
   const auto share = static_cast<float>((engine::frameTime().now - holdStartedAt_) / kHoldTime);
   if (!canPickUpHere()) {
     // The last merge is still being coloured: the next building can be picked up right after that.
-    if (MergeIsOpen()) return;
+    if (screens_.IsOnTop(screens::kMerge)) return;
     const bool site = isHoldingSite();
     // This may still become a tap, and a dialogue may end before the hold time is over.
     if (share < 1 && (site || !canPickUpNow())) return;

@@ -13,14 +13,16 @@
 namespace game {
 
 class Agent;
+class ToDoList;
 
 class GameboardInputSystem {
  public:
   static constexpr double kHoldTime = 0.2;  // seconds until a held building is picked up
   static GameboardInputSystem& Instance();  // the one of this session
 
-  GameboardInputSystem(const IProtoDatabase& db, GameboardModel& board, BuildModeModel& plan, const InputLimits& limits)
-      : db_(db), board_(board), plan_(plan), limits_(limits) {}
+  GameboardInputSystem(const IProtoDatabase& db, GameboardModel& board, BuildModeModel& plan, const InputLimits& limits,
+                       const ToDoList& screens)
+      : db_(db), board_(board), plan_(plan), limits_(limits), screens_(screens) {}
 
   // ---- events ----
   base::Event<TileCoordinates> OnClick;  // an open screen that uses the tap calls `ConsumeClick`
@@ -70,6 +72,7 @@ class GameboardInputSystem {
   GameboardModel& board_;
   BuildModeModel& plan_;
   const InputLimits& limits_;
+  const ToDoList& screens_;
   double holdStartedAt_ = 0;
   int64_t lastHeldFrame_ = 0;
   bool holding_ = false;

@@ -59,7 +59,7 @@ void PlayerCity::Initialize(ModelRoot& root) {
   auto& clearer = engine::makeObject("ViewClearer", &board_->root).add<ViewClearer>();
   clearer.Initialize(*board_, models, *controller);
   clearer.Watched = [&root] { return WatchedPlace(root); };
-  attachHand(models, *controller, life);
+  attachHand(*controller, life);
   holdCamera(*controller);
   root.UIContext->Add(LocatorType::TRAFFIC_ROOT, life.object());
   root.UIContext->Add(LocatorType::BUILDING_ROOT, board_->city.object());
@@ -86,7 +86,7 @@ void PlayerCity::Initialize(ModelRoot& root) {
 }
 
 // Anything that moves or grows in the city gets a touch before the ground behind it.
-void PlayerCity::attachHand(const BoardModels& models, GameboardCameraController& camera, CityLife& life) {
+void PlayerCity::attachHand(GameboardCameraController& camera, CityLife& life) {
   auto& markers = engine::makeObject("Markers", &board_->root).add<BuildingMarkers>();
   markers.Initialize({*root_->City, board_->city, *root_->Purse, *root_->ScreenRequests, root_->PlayerNameCache});
   listen(root_->BackButtonStack->PressedInCity, [](bool& closed) { closed |= CollapseComplaints(); });
@@ -103,7 +103,7 @@ void PlayerCity::attachHand(const BoardModels& models, GameboardCameraController
     }
   }
   if (auto* hand = object().get<CityHand>()) {
-    hand->Initialize(*root_->GameboardInputSystem, camera, *board_, models, markers);
+    hand->Initialize(*root_, camera, markers);
     hand->TapAgent = [life = engine::Ref<CityLife>(&life), critters](const engine::Camera& camera, glm::vec2 point) {
       return (critters && critters->Tap(camera, point)) || (life && life->Tap(camera, point));
     };

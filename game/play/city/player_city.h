@@ -18,7 +18,7 @@ class PlayerCity final : public engine::Component {
   void onDestroyed() override;
 
  private:
-  void attachHand(const BoardModels& models, GameboardCameraController& camera, CityLife& life);
+  void attachHand(GameboardCameraController& camera, CityLife& life);
   void holdCamera(GameboardCameraController& camera);
   void connectQuests(CityLife& life);
 

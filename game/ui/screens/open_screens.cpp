@@ -9,10 +9,7 @@ static const ToDoList* currentList() {
   const ModelRoot* root = ModelRoot::Current();
   return root ? root->InnerToDoList : nullptr;
 }
-static bool isOnTop(const char* screen) {
-  const GameController* top = currentList() ? currentList()->Controller() : nullptr;
-  return top && top->Name() == screen;
-}
+static bool isOnTop(const char* screen) { return currentList() && currentList()->IsOnTop(screen); }
 static bool isOpenOrWaiting(const char* screen) { return currentList() && currentList()->Contains(screen); }
 
 bool ToolsAreOpen() { return isOnTop(screens::kTools); }

@@ -93,7 +93,7 @@ void ToDoList::startNextReady() {
       continue;
     }
     std::erase(pending_, next);
-    const bool dropped = outerList_ && outerList_->top_ && !next->MayOpenDuringLesson();
+    const bool dropped = LessonIsOn() && !next->MayOpenDuringLesson();
     if (state == GameController::State::ABORT || dropped) {
       endController(next);
     } else {
