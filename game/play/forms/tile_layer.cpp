@@ -14,8 +14,7 @@ using engine::SceneObject;
 TileLayer& TileLayer::Make(SceneObject& parent) {
   const ModelRoot& root = ModelRoot::Instance();
   TileLayer& made = engine::makeObject("Tiles", &parent).add<TileLayer>();
-  made.Initialize({*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem},
-                  engine::load<BoardLook>("board/look"));
+  made.Initialize(BoardModelsOf(*root.City), engine::load<BoardLook>("board/look"));
   return made;
 }
 
