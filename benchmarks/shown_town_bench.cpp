@@ -34,7 +34,7 @@ struct ShownTown {
   game::ToDoList screens{engine::makeObject("Host"), backButton};
   game::GameboardInputSystem fingers{town.db, town.board, *town.city.BuildModeModel, limits, screens};  // no touches
   engine::Frame frame;
-  std::optional<game::ShownBoard> board;
+  std::optional<game::ShownBoard> shown;
 
   ShownTown() {
     base::random() = base::Random(7);  // the same traffic each time
@@ -47,8 +47,8 @@ struct ShownTown {
     root.GameboardModel = &town.board;
     root.GameboardCameraSystem = &camera;
     root.GameboardInputSystem = &fingers;
-    board.emplace(game::ShowBoard(game::BoardModelsOf(town.city)));
-    engine::makeObject("Life", &board->root).add<game::CityLife>().Initialize(root);
+    shown.emplace(game::ShowBoard(game::BoardModelsOf(town.city)));
+    engine::makeObject("Life", &shown->root).add<game::CityLife>().Initialize(root);
     engine::Camera& camera = engine::makeObject("Camera").add<engine::Camera>();
     camera.fieldOfView = 27.5f, camera.shadowDistance = 90;
     camera.transform().setEuler({51, 27, 0});
@@ -106,7 +106,7 @@ const Figure plans(
       models.Plan.IsBuildPanel.SetValue(true);
       auto& eye = engine::makeObject("Eye").add<game::GameboardCameraController>();
       auto& viewClearer = engine::makeObject("ViewClearer").add<game::ViewClearer>();
-      viewClearer.Initialize(*shownTown.board, models, eye);
+      viewClearer.Initialize(*shownTown.shown, models, eye);
       shownTown.next();
       eye.transform().setEuler({40, 45, 0});
       eye.transform().setPosition(eye.transform().forward() * -12.0f);

@@ -100,49 +100,49 @@ bool isHouse(const GameboardView::Data& tileView, const BoardModels& models) {
 }
 }  // namespace
 
-std::optional<TileCoordinates> TouchedOffer(const engine::Ray& ray, const ShownBoard& board) {
+std::optional<TileCoordinates> TouchedOffer(const engine::Ray& ray, const ShownBoard& shown) {
   Nearest nearest{ray};
-  board.ghosts.ForEach([&](TileCoordinates tile, const engine::SceneObject& house) { nearest.consider(tile, house); });
+  shown.ghosts.ForEach([&](TileCoordinates tile, const engine::SceneObject& house) { nearest.consider(tile, house); });
   return nearest.tile;
 }
 
-static Nearest nearestHouse(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models) {
+static Nearest nearestHouse(const engine::Ray& ray, const ShownBoard& shown, const BoardModels& models) {
   Nearest nearest{ray};
-  board.city.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
+  shown.city.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
     if (tileView.object && isHouse(tileView, models)) nearest.consider(tile, *tileView.object);
   });
   return nearest;
 }
 
-std::optional<TileCoordinates> TouchedHouse(const engine::Ray& ray, const ShownBoard& board,
+std::optional<TileCoordinates> TouchedHouse(const engine::Ray& ray, const ShownBoard& shown,
                                             const BoardModels& models) {
-  return nearestHouse(ray, board, models).tile;
+  return nearestHouse(ray, shown, models).tile;
 }
 
-bool IsBehindHouse(const glm::vec3& from, const glm::vec3& to, const ShownBoard& board, const BoardModels& models) {
-  return nearestHouse({from, to - from}, board, models).distance < 1;
+bool IsBehindHouse(const glm::vec3& from, const glm::vec3& to, const ShownBoard& shown, const BoardModels& models) {
+  return nearestHouse({from, to - from}, shown, models).distance < 1;
 }
 
-static Nearest nearestThing(const engine::Ray& ray, const ShownBoard& board) {
+static Nearest nearestThing(const engine::Ray& ray, const ShownBoard& shown) {
   Nearest nearest{ray};
   const auto consider = [&](TileCoordinates tile, const GameboardView::Data& tileView) {
     if (tileView.object) nearest.consider(tile, *tileView.object);
   };
-  board.city.ForEach(consider);
-  board.land.ForEach(consider);
+  shown.city.ForEach(consider);
+  shown.land.ForEach(consider);
   return nearest;
 }
 
-std::optional<TileCoordinates> TouchedTile(const engine::Ray& ray, const ShownBoard& board) {
-  return nearestThing(ray, board).tile;
+std::optional<TileCoordinates> TouchedTile(const engine::Ray& ray, const ShownBoard& shown) {
+  return nearestThing(ray, shown).tile;
 }
 
-bool IsOnTop(const engine::Ray& ray, const engine::SceneObject& object, const ShownBoard& board) {
+bool IsOnTop(const engine::Ray& ray, const engine::SceneObject& object, const ShownBoard& shown) {
   const auto face = DistanceToFaces(ray, object);
-  return face && *face < nearestThing(ray, board).distance;
+  return face && *face < nearestThing(ray, shown).distance;
 }
 
-std::optional<TileCoordinates> TouchedBuildingOrSign(const engine::Ray& ray, const ShownBoard& board,
+std::optional<TileCoordinates> TouchedBuildingOrSign(const engine::Ray& ray, const ShownBoard& shown,
                                                      const BoardModels& models) {
   // A direct hit wins; otherwise use the box nearest to the finger.
   std::optional<TileCoordinates> found;
@@ -159,11 +159,11 @@ std::optional<TileCoordinates> TouchedBuildingOrSign(const engine::Ray& ray, con
   const auto consider = [&](TileCoordinates tile, const GameboardView::Data& tileView) {
     if (tileView.object && tileView.object->active()) lookAt(tile, *tileView.object);
   };
-  board.city.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
+  shown.city.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
     if (isHouse(tileView, models)) consider(tile, tileView);
   });
-  board.ghosts.ForEach(lookAt);
-  board.land.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
+  shown.ghosts.ForEach(lookAt);
+  shown.land.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
     if (models.Land.IsActiveSign(tile.index)) consider(tile, tileView);
   });
   return found;

@@ -21,22 +21,22 @@ std::optional<float> DistanceToFaces(const engine::Ray& ray, const engine::Scene
 std::optional<float> DistanceToLandscape(const engine::Ray& ray);
 
 // The tile of the touched house offer, or null.
-std::optional<TileCoordinates> TouchedOffer(const engine::Ray& ray, const ShownBoard& board);
+std::optional<TileCoordinates> TouchedOffer(const engine::Ray& ray, const ShownBoard& shown);
 
 // The tile of the house whose wall or roof was touched. Null for ground and streets.
-std::optional<TileCoordinates> TouchedHouse(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models);
+std::optional<TileCoordinates> TouchedHouse(const engine::Ray& ray, const ShownBoard& shown, const BoardModels& models);
 
 // Whether a house stands between the two points.
-bool IsBehindHouse(const glm::vec3& from, const glm::vec3& to, const ShownBoard& board, const BoardModels& models);
+bool IsBehindHouse(const glm::vec3& from, const glm::vec3& to, const ShownBoard& shown, const BoardModels& models);
 
 // The tile of whatever is visible there: a house, a tree, a lamp or bare ground. Null beside the board.
-std::optional<TileCoordinates> TouchedTile(const engine::Ray& ray, const ShownBoard& board);
+std::optional<TileCoordinates> TouchedTile(const engine::Ray& ray, const ShownBoard& shown);
 
 // Whether the object is visible there: the ray meets it in front of everything on the board.
-bool IsOnTop(const engine::Ray& ray, const engine::SceneObject& object, const ShownBoard& board);
+bool IsOnTop(const engine::Ray& ray, const engine::SceneObject& object, const ShownBoard& shown);
 
 // The tile of the nearest building, site or sign. Null if the ray only meets ground.
-std::optional<TileCoordinates> TouchedBuildingOrSign(const engine::Ray& ray, const ShownBoard& board,
+std::optional<TileCoordinates> TouchedBuildingOrSign(const engine::Ray& ray, const ShownBoard& shown,
                                                      const BoardModels& models);
 
 }  // namespace game

@@ -20,7 +20,7 @@ ShownBoard ShowBoard(const BoardModels& models, engine::SceneObject* parent) {
   const auto look = engine::load<BoardLook>("board/look");
   if (!look) throw base::NotFound("The content has no \"board/look\".");
   engine::SceneObject& root = engine::makeObject("Board", parent);
-  ShownBoard board{root,
+  ShownBoard shown{root,
                    engine::makeObject("Land", &root).add<GameboardViewEmpty>(),
                    engine::makeObject("City", &root).add<GameboardViewCity>(),
                    engine::makeObject("Plan", &root).add<GameboardViewBuild>(),
@@ -31,23 +31,23 @@ ShownBoard ShowBoard(const BoardModels& models, engine::SceneObject* parent) {
   models.Plan.RandomPalette = [&db = models.ProtoDB](ZoneType zone, int32_t subType) {
     return GetRandomPaletteByType(db, zone, subType);
   };
-  models.Plan.IsDefaultPalette = [&db = models.ProtoDB, city = engine::Ref<GameboardViewCity>(&board.city)](
+  models.Plan.IsDefaultPalette = [&db = models.ProtoDB, city = engine::Ref<GameboardViewCity>(&shown.city)](
                                      TileCoordinates tile, const std::string& palette) {
     const engine::SceneObject* building = city ? city->GetBuilding(tile) : nullptr;
     const auto* painter = building ? building->get<MeshPainter>() : nullptr;
     return painter && painter->DefaultPalette() && painter->DefaultPalette() == GetPaletteByProtoId(db, palette);
   };
-  board.land.Initialize(models, look);
-  board.city.Initialize(models, look);
-  board.plan.Initialize(models, look);
-  board.merge.Initialize(models, board.city);
-  board.ghosts.Initialize(models, look);
-  board.glow.Initialize(models, look);
-  board.sights.Initialize(models, look);
-  board.city.ShowSights(board.sights);
-  board.plan.ShowSights(board.sights);
+  shown.land.Initialize(models, look);
+  shown.city.Initialize(models, look);
+  shown.plan.Initialize(models, look);
+  shown.merge.Initialize(models, shown.city);
+  shown.ghosts.Initialize(models, look);
+  shown.glow.Initialize(models, look);
+  shown.sights.Initialize(models, look);
+  shown.city.ShowSights(shown.sights);
+  shown.plan.ShowSights(shown.sights);
   engine::makeObject("Offered", &root).add<OfferedLand>().Initialize(models.Land, look);
-  return board;
+  return shown;
 }
 
 void RegisterViewTypes() {

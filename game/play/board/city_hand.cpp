@@ -26,8 +26,8 @@ bool isChoosingTool(const BoardModels& models) {  // the tool menu is open, but 
   return ToolsAreOpen() && models.Plan.BuildMode.Value() == BuildModeType::NONE;
 }
 // A building of the same kind as the one in the player's hand.
-std::optional<TileCoordinates> twinAt(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models) {
-  const auto house = TouchedHouse(ray, board, models);
+std::optional<TileCoordinates> twinAt(const engine::Ray& ray, const ShownBoard& shown, const BoardModels& models) {
+  const auto house = TouchedHouse(ray, shown, models);
   const TilePtr tileData = house ? models.Board.GetWithOffsets(*house) : nullptr;
   return tileData && tileData->Id == models.Plan.LastTargetBuildingId ? house : std::nullopt;
 }
@@ -42,13 +42,13 @@ void CityHand::Initialize(const CityRoot& root, GameboardCameraController& contr
   input_ = root.GameboardInputSystem;
   limits_ = &root.InputSystem->Limits;
   camera_ = engine::Ref<GameboardCameraController>(&controller);
-  board_.emplace(*root.ShownBoard);
+  shown_.emplace(*root.ShownBoard);
   models_.emplace(BoardModelsOf(*root.City));
   markers_ = engine::Ref<BuildingMarkers>(&markers);
   // While a button is being explained, the city only responds to touches with an effect.
   listen(root.InputSystem->Refused, [this](const PointerEvent& event) {
     const auto* camera = camera_ ? camera_->object().get<engine::Camera>() : nullptr;
-    if (camera && !hasOpenScreen()) ShowGroundEffect(*board_, *camera, event.position);
+    if (camera && !hasOpenScreen()) ShowGroundEffect(*shown_, *camera, event.position);
   });
 }
 
@@ -60,22 +60,22 @@ std::optional<TileCoordinates> CityHand::buildingOrSignAt(const glm::vec2& point
   if (!camera) return std::nullopt;
   if (models_->Plan.IsBuildPanel.Value()) {
     const BuildModeType tool = models_->Plan.BuildMode.Value();
-    if (tool == BuildModeType::ERASE) return TouchedTile(camera->ray(point), *board_);
-    if (tool == BuildModeType::MERGE) return twinAt(camera->ray(point), *board_, *models_);
-    return tool == BuildModeType::ZONE ? TouchedOffer(camera->ray(point), *board_) : std::nullopt;
+    if (tool == BuildModeType::ERASE) return TouchedTile(camera->ray(point), *shown_);
+    if (tool == BuildModeType::MERGE) return twinAt(camera->ray(point), *shown_, *models_);
+    return tool == BuildModeType::ZONE ? TouchedOffer(camera->ray(point), *shown_) : std::nullopt;
   }
-  return TouchedBuildingOrSign(camera->ray(point), *board_, *models_);
+  return TouchedBuildingOrSign(camera->ray(point), *shown_, *models_);
 }
 
 std::optional<TileCoordinates> CityHand::tileAt(const glm::vec2& point) const {
-  if (!camera_ || !board_) return std::nullopt;
+  if (!camera_ || !shown_) return std::nullopt;
   const auto found = buildingOrSignAt(point);
   return found ? found : plotAt(point);
 }
 
 std::optional<TileCoordinates> CityHand::plotAt(const glm::vec2& point) const {
   const auto ground = camera_->GroundAt(point);
-  return ground ? std::optional(game::TileAt(board_->root.transform(), *ground)) : std::nullopt;
+  return ground ? std::optional(game::TileAt(shown_->root.transform(), *ground)) : std::nullopt;
 }
 
 void CityHand::OnPointerPressed(PointerEvent& event) {
@@ -116,7 +116,7 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
 
   const bool allowsBuildingTaps = !AllowsBuildingTaps || AllowsBuildingTaps();
   if (models_->Offers.Accept(*tile) ||                               // a building that is offered
-      (allowsBuildingTaps && board_->city.HandlePop(tap.origin))) {  // a building that waits to be unwrapped
+      (allowsBuildingTaps && shown_->city.HandlePop(tap.origin))) {  // a building that waits to be unwrapped
     CollapseComplaints();
     return;
   }
@@ -142,7 +142,7 @@ bool CityHand::tapAgent(const Tap& tap) const {
 bool CityHand::tapLandscape(const Tap& tap) const {
   if (tap.building) return false;
   if (hasOpenScreen() && input_->IsInspecting()) ToDoList::Instance().Controller()->OnBackButton();  // closes the card
-  ShowGroundEffect(*board_, tap.camera, tap.point);
+  ShowGroundEffect(*shown_, tap.camera, tap.point);
   return true;
 }
 
@@ -163,9 +163,9 @@ bool CityHand::tapAsGuest(const Tap& tap) const {
 }
 
 bool CityHand::tapAction(const Tap& tap) const {
-  const GameboardView::Data* land = board_->land.Find(tap.origin);
+  const GameboardView::Data* land = shown_->land.Find(tap.origin);
   for (const engine::SceneObject* object :
-       {board_->city.GetBuilding(tap.origin), board_->land.SignAt(tap.origin), land ? land->object.get() : nullptr}) {
+       {shown_->city.GetBuilding(tap.origin), shown_->land.SignAt(tap.origin), land ? land->object.get() : nullptr}) {
     auto* action = object ? object->get<IBuildingAction>() : nullptr;
     if (action && action->HandleTap(tap.origin)) return true;
   }
@@ -185,7 +185,7 @@ void CityHand::inspect(const Tap& tap) const {
 }
 
 void CityHand::showEffect(const Tap& tap, bool givesCoins) const {
-  ShowTouchEffect(*board_, *models_, *tap.tile, tap.camera, tap.point, givesCoins);
+  ShowTouchEffect(*shown_, *models_, *tap.tile, tap.camera, tap.point, givesCoins);
 }
 
 bool CityHand::isSign(TileCoordinates tile) const { return models_->Land.IsActiveSign(tile.index); }
@@ -206,7 +206,7 @@ void CityHand::OnDragStarted(PointerEvent& event) {
 }
 
 void CityHand::OnDragMoved(PointerEvent& event) {
-  if (!camera_ || !board_) return;
+  if (!camera_ || !shown_) return;
   const auto tile = tileToDrag(event.position);
   if (swipeStart_ && tile && !(*tile == *swipeStart_)) {
     models_->Offers.Accept(*tile);

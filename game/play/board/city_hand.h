@@ -76,7 +76,7 @@ class CityHand final : public engine::Component,
   GameboardInputSystem* input_ = nullptr;
   const InputLimits* limits_ = nullptr;
   engine::Ref<GameboardCameraController> camera_;
-  std::optional<ShownBoard> board_;
+  std::optional<ShownBoard> shown_;
   std::optional<BoardModels> models_;
   engine::Ref<BuildingMarkers> markers_;
   std::optional<TileCoordinates> swipeStart_;  // the drag began on an offered building: it accepts all that it crosses

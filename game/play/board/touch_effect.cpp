@@ -61,7 +61,7 @@ constexpr float kNearViewTiles = 10;     // per screen height; further away the 
 
 // The lamp, plant or person at this point of the screen, at most this far from the camera. Many are thinner than a
 // finger, so the nearest middle counts, not the nearest box.
-Sway* touchedSway(const ShownBoard& board, const engine::Camera& camera, const glm::vec2& point,
+Sway* touchedSway(const ShownBoard& shown, const engine::Camera& camera, const glm::vec2& point,
                   float distance = std::numeric_limits<float>::max()) {
   constexpr float kFingerPixels = 18;  // on a screen 1920 high
   const engine::Ray ray = camera.ray(point);
@@ -87,15 +87,15 @@ Sway* touchedSway(const ShownBoard& board, const engine::Camera& camera, const g
   const auto searchObject = [&](TileCoordinates, const GameboardView::Data& entry) {
     if (entry.object) entry.object->each<Sway>(consider);
   };
-  board.land.ForEach(searchObject);
-  board.city.ForEach(searchObject);
+  shown.land.ForEach(searchObject);
+  shown.city.ForEach(searchObject);
   return found;
 }
 
 }  // namespace
 
-void ShowGroundEffect(const ShownBoard& board, const engine::Camera& camera, const glm::vec2& point) {
-  if (Sway* sway = touchedSway(board, camera, point)) {
+void ShowGroundEffect(const ShownBoard& shown, const engine::Camera& camera, const glm::vec2& point) {
+  if (Sway* sway = touchedSway(shown, camera, point)) {
     RaiseAudio(sway->sound);
     return sway->Touch(camera.transform().forward());
   }
@@ -107,31 +107,31 @@ void ShowGroundEffect(const ShownBoard& board, const engine::Camera& camera, con
   RaiseAudio(ground.sound);
   const auto original = engine::load<SceneObject>(ground.effect);
   if (!original) return;
-  SceneObject& effectObject = engine::copy(*original, &board.root);
+  SceneObject& effectObject = engine::copy(*original, &shown.root);
   effectObject.transform().setPosition(position);
   const float viewHeight = 2 * distance * std::tan(glm::radians(camera.fieldOfView) / 2);
   effectObject.transform().setLocalScale(glm::vec3(std::max(1.0f, viewHeight / kNearViewTiles)));
 }
 
-void ShowTouchEffect(const ShownBoard& board, const BoardModels& models, TileCoordinates tile,
+void ShowTouchEffect(const ShownBoard& shown, const BoardModels& models, TileCoordinates tile,
                      const engine::Camera& camera, const glm::vec2& point, bool givesCoins) {
   const ProtoSubdivision* area =
       models.Land.IsActiveSign(tile.index) ? models.Land.GetSubdivision(tile.index) : nullptr;
-  SceneObject* sign = area ? board.land.SignAt(tile) : nullptr;
+  SceneObject* sign = area ? shown.land.SignAt(tile) : nullptr;
   if (sign && models.Board.CityScore.Value() < area->UnlockAmount) return shakeLockedSign(*sign);
   const TileCoordinates origin = models.Board.GetOriginTile(tile);
   const TilePtr data = models.Board.Get(origin);
   const ZoneType zone = data ? data->ZoneType(models.ProtoDB) : ZoneType::EMPTY;
-  const GameboardView& layer = sign ? static_cast<const GameboardView&>(board.land) : board.city;
+  const GameboardView& layer = sign ? static_cast<const GameboardView&>(shown.land) : shown.city;
   const GameboardView::Data* touched = layer.Find(origin);
   if (!touched || !touched->object || (!sign && (zone == ZoneType::EMPTY || zone == ZoneType::ROAD)))
-    return ShowGroundEffect(board, camera, point);
+    return ShowGroundEffect(shown, camera, point);
   const std::string ownSound = data ? ProtoBuilding::Find(models.ProtoDB, data->Id.value_or("")).TapSound : "";
   if (!givesCoins) RaiseAudio(ownSound.empty() ? soundOf(zone) : ownSound);
   Bounce::Begin(*touched->object);
   // What stands in front of the wall moves, too.
   const std::optional<float> wall = DistanceToFaces(camera.ray(point), *touched->object);
-  if (Sway* sway = wall ? touchedSway(board, camera, point, *wall) : nullptr) sway->Touch(camera.transform().forward());
+  if (Sway* sway = wall ? touchedSway(shown, camera, point, *wall) : nullptr) sway->Touch(camera.transform().forward());
 }
 
 }  // namespace game

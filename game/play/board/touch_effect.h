@@ -12,9 +12,9 @@ namespace game {
 
 // Depends on the object on the tile, or else on the ground. With `givesCoins` a building makes no sound, as the coins
 // do.
-void ShowTouchEffect(const ShownBoard& board, const BoardModels& models, TileCoordinates tile,
+void ShowTouchEffect(const ShownBoard& shown, const BoardModels& models, TileCoordinates tile,
                      const engine::Camera& camera, const glm::vec2& point, bool givesCoins = false);
 // For everything except buildings.
-void ShowGroundEffect(const ShownBoard& board, const engine::Camera& camera, const glm::vec2& point);
+void ShowGroundEffect(const ShownBoard& shown, const engine::Camera& camera, const glm::vec2& point);
 
 }  // namespace game

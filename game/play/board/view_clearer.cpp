@@ -55,8 +55,8 @@ float heightOf(engine::SceneObject* built) {
 }
 }  // namespace
 
-void ViewClearer::Initialize(const ShownBoard& board, const BoardModels& models, GameboardCameraController& camera) {
-  board_.emplace(board);
+void ViewClearer::Initialize(const ShownBoard& shown, const BoardModels& models, GameboardCameraController& camera) {
+  shown_.emplace(shown);
   models_.emplace(models);
   camera_ = engine::Ref<GameboardCameraController>(&camera);
   const auto comeToCity = [this] {  // on entering any city: its construction sites are not new
@@ -67,8 +67,8 @@ void ViewClearer::Initialize(const ShownBoard& board, const BoardModels& models,
 }
 
 engine::SceneObject* ViewClearer::objectOnTile(TileCoordinates tile) const {
-  if (engine::SceneObject* built = board_->city.GetBuilding(tile)) return built;
-  const GameboardView::Data* land = board_->land.Find(tile);
+  if (engine::SceneObject* built = shown_->city.GetBuilding(tile)) return built;
+  const GameboardView::Data* land = shown_->land.Find(tile);
   return land ? land->object.get() : nullptr;
 }
 
@@ -78,7 +78,7 @@ void ViewClearer::addBetween(Tiles& found, const glm::vec3& from, const glm::vec
   if (from.y > kHighestHouse && to.y >= kHighestHouse) return;  // the player looks at a balloon
   const float length = glm::distance(from, to);
   const float tilesAboveHouses = from.y > kHighestHouse ? length * (from.y - kHighestHouse) / (from.y - to.y) : 0;
-  const engine::Transform& board = board_->root.transform();
+  const engine::Transform& board = shown_->root.transform();
   const glm::vec3 localFrom = board.toLocal(from), localTo = board.toLocal(to);
   std::optional<TileCoordinates> previousTile;
   TileCoordinates house;
@@ -95,7 +95,7 @@ void ViewClearer::addBetween(Tiles& found, const glm::vec3& from, const glm::vec
       if (grows)
         roof = models_->Board.IsRoad(house) ? kStallHeight : kTreeHeight;
       else
-        roof = foldsHouses ? heightOf(board_->city.GetBuilding(house)) : 0;
+        roof = foldsHouses ? heightOf(shown_->city.GetBuilding(house)) : 0;
     }
     if (roof > glm::mix(from.y, to.y, share) && std::ranges::find(found, house) == found.end()) found.push_back(house);
   }
@@ -105,7 +105,7 @@ void ViewClearer::addBetween(Tiles& found, const glm::vec3& from, const glm::vec
 bool ViewClearer::isBehind(TileCoordinates house, const glm::vec3& from, const glm::vec3& to) const {
   constexpr float kGardenTiles = 0.2f, kStepTiles = 0.05f;
   const TilePtr tileData = models_->Board.Get(house);
-  const engine::SceneObject* building = board_->city.GetBuilding(house);
+  const engine::SceneObject* building = shown_->city.GetBuilding(house);
   const engine::SceneObject* roof = RoofOf(building);
   if (!tileData || !roof) return false;
   const Footprint ground(ProtoBuilding::Find(models_->ProtoDB, tileData->Id.value_or("")), tileData->Rotation);
@@ -135,7 +135,7 @@ ViewClearer::Tiles ViewClearer::findInFrontOfFocus() const {
 void ViewClearer::addInFrontOfSites(Tiles& found) {
   constexpr float kScaffoldHeight = 0.8f;
   const auto add = [&](int32_t tileIndex) {
-    const glm::vec3 ground = MiddleOf(board_->root.transform(), TileCoordinates(tileIndex));
+    const glm::vec3 ground = MiddleOf(shown_->root.transform(), TileCoordinates(tileIndex));
     addBetween(found, camera_->transform().position(), ground + glm::vec3(0, kScaffoldHeight, 0), kOwnTiles);
     std::erase(found, TileCoordinates(tileIndex));
   };
@@ -160,7 +160,7 @@ std::optional<TileCoordinates> ViewClearer::addInFrontOfWatched(Tiles& found, co
       addBetween(found, from, watched + camera_->transform().right() * side, kHalfCarLength, watch.foldsTrees,
                  watch.foldsHouses);
   std::optional<TileCoordinates> watchedHouse;
-  const TileCoordinates watchedTile = models_->Board.GetOriginTile(TileAt(board_->root.transform(), watched));
+  const TileCoordinates watchedTile = models_->Board.GetOriginTile(TileAt(shown_->root.transform(), watched));
   if (!models_->Board.IsRoad(watchedTile)) std::erase(found, watchedHouse.emplace(watchedTile));
   if (watch.staysOutdoors && isBehind(watchedTile, from, watched)) found.push_back(watchedTile);
   for (const TileCoordinates tile : watch.occupies) found.push_back(models_->Board.GetOriginTile(tile));
@@ -169,9 +169,9 @@ std::optional<TileCoordinates> ViewClearer::addInFrontOfWatched(Tiles& found, co
 
 // A hint shows what can be merged.
 void ViewClearer::addInFrontOfMergeHints(Tiles& found) const {
-  const auto& framed = board_->merge.MergeHighlights();
+  const auto& framed = shown_->merge.MergeHighlights();
   for (const auto& [tileIndex, frame] : framed)
-    addBetween(found, camera_->transform().position(), MiddleOf(board_->root.transform(), TileCoordinates(tileIndex)),
+    addBetween(found, camera_->transform().position(), MiddleOf(shown_->root.transform(), TileCoordinates(tileIndex)),
                kSparedTiles);
   std::erase_if(found, [&](TileCoordinates tile) { return framed.contains(tile.index); });
 }
@@ -180,16 +180,16 @@ void ViewClearer::addInFrontOfMergeHints(Tiles& found) const {
 void ViewClearer::addInFrontOfNewest(Tiles& found) const {
   constexpr double kSeenSeconds = 1.5;
   constexpr float kWallHeight = 1.2f;  // how much of it must be visible
-  const auto& newest = board_->city.GetNewest();
+  const auto& newest = shown_->city.GetNewest();
   if (!newest || engine::frameTime().now >= newest->paintedAt + kSeenSeconds) return;
   const glm::vec3 from = camera_->transform().position(), wall(0, kWallHeight, 0);
   addBetween(found, from, newest->place + wall, kOwnTiles);
   for (const glm::vec3& position : newest->others) addBetween(found, from, position + wall, kOwnTiles);
-  std::erase(found, models_->Board.GetOriginTile(TileAt(board_->root.transform(), newest->place)));
+  std::erase(found, models_->Board.GetOriginTile(TileAt(shown_->root.transform(), newest->place)));
 }
 
 void ViewClearer::onLateUpdate() {
-  if (!camera_ || !board_) return;
+  if (!camera_ || !shown_) return;
   // Recomputed only when the camera moves: anything that appears later is what the player is looking at.
   const glm::vec3 cameraPosition = camera_->transform().position();
   const bool moved = std::exchange(lastCameraPosition_, cameraPosition) != cameraPosition;
@@ -208,7 +208,7 @@ void ViewClearer::onLateUpdate() {
   }
   // A merge may create two buildings: neither folds for the other.
   std::erase_if(folded, [this](TileCoordinates tile) {
-    const engine::SceneObject* building = board_->city.GetBuilding(tile);
+    const engine::SceneObject* building = shown_->city.GetBuilding(tile);
     const auto* animation = building ? building->get<SpringsUp>() : nullptr;
     return animation && animation->IsNew();
   });

@@ -43,18 +43,18 @@ void showHeart(SceneObject& building, bool more) {
   blip.rename("HeartBlip");
 }
 
-void showEffect(const ShownBoard& board, const char* effect, const glm::vec3& position,
+void showEffect(const ShownBoard& shown, const char* effect, const glm::vec3& position,
                 const glm::vec3& size = glm::vec3(1)) {
   const auto original = engine::load<SceneObject>(effect);
   if (!original) return;
-  SceneObject& instance = engine::copy(*original, &board.root);
+  SceneObject& instance = engine::copy(*original, &shown.root);
   instance.transform().setLocalPosition(position);
   instance.transform().setLocalScale(size);
 }
 
-void showNewResidents(const CitySystems& city, const ShownBoard& board, TileCoordinates home, int32_t people) {
+void showNewResidents(const CitySystems& city, const ShownBoard& shown, TileCoordinates home, int32_t people) {
   RaiseAudio("PopulationFill");
-  SceneObject* building = board.city.GetBuilding(home);
+  SceneObject* building = shown.city.GetBuilding(home);
   if (!building || !building->active() || city.BuildModeModel->IsBuildPanel.Value()) return;
   Bounce::Welcome(*building);
   SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", *building).Initialize("PopulationFlyoff", people);
@@ -62,41 +62,41 @@ void showNewResidents(const CitySystems& city, const ShownBoard& board, TileCoor
 
 }  // namespace
 
-base::Subscriptions ShowMoods(const CitySystems& city, ShownBoard& board, const CityLife& life) {
+base::Subscriptions ShowMoods(const CitySystems& city, ShownBoard& shown, const CityLife& life) {
   base::Subscriptions following;
-  following += board.city.Spawned.on(engine::safely(
-      [&city, &board](TileCoordinates tile, SceneObject& building) { addMood(city, board.city, tile, building); }));
+  following += shown.city.Spawned.on(engine::safely(
+      [&city, &shown](TileCoordinates tile, SceneObject& building) { addMood(city, shown.city, tile, building); }));
   following +=
-      city.HappinessSystem->OnHappinessChanged.on(engine::safely([&city, &board](int32_t tileIndex, int32_t happiness) {
-        SceneObject* building = board.city.GetBuilding(TileCoordinates(tileIndex));
+      city.HappinessSystem->OnHappinessChanged.on(engine::safely([&city, &shown](int32_t tileIndex, int32_t happiness) {
+        SceneObject* building = shown.city.GetBuilding(TileCoordinates(tileIndex));
         auto* mood = building ? building->below<Mood>(engine::Search::All) : nullptr;
         const float delaySeconds = city.Session.ProtoDB.SettingAsFloat("happinessAccentDelaySeconds");
         if (mood) mood->SetHappiness(happiness, delaySeconds, true);
       }));
-  following += city.HappinessSystem->HeartBlip.on(engine::safely([&board](int32_t tileIndex, bool more) {
-    if (SceneObject* building = board.city.GetBuilding(TileCoordinates(tileIndex))) showHeart(*building, more);
+  following += city.HappinessSystem->HeartBlip.on(engine::safely([&shown](int32_t tileIndex, bool more) {
+    if (SceneObject* building = shown.city.GetBuilding(TileCoordinates(tileIndex))) showHeart(*building, more);
   }));
   following += city.CitySim->Earnings.Earned.on(
-      engine::safely([&city, &board, &life](const Earner& earner, const ProtoCityItem& item, int32_t amount) {
+      engine::safely([&city, &shown, &life](const Earner& earner, const ProtoCityItem& item, int32_t amount) {
         const auto buildingOn = [&](int32_t tileIndex) {
-          return board.city.GetBuilding(city.GameboardModel->GetOriginTile(TileCoordinates(tileIndex)));
+          return shown.city.GetBuilding(city.GameboardModel->GetOriginTile(TileCoordinates(tileIndex)));
         };
         SceneObject* owner = earner.agent     ? life.ViewOf(*earner.agent)
                              : earner.shownAt ? buildingOn(*earner.shownAt)
                                               : nullptr;
         if (owner) BlipQueue::Of(*owner).AddBlip(item, amount);
       }));
-  following += city.CitySim->Walkers.Burst.on(engine::safely([&board](float x, float z) {
-    showEffect(board, "effects/sparkle", {x, 0.1f, z});  // under the truck, on its tile
+  following += city.CitySim->Walkers.Burst.on(engine::safely([&shown](float x, float z) {
+    showEffect(shown, "effects/sparkle", {x, 0.1f, z});  // under the truck, on its tile
   }));
   following += city.CitySim->Walkers.MovedIn.on(engine::safely(
-      [&city, &board](TileCoordinates home, int32_t people) { showNewResidents(city, board, home, people); }));
-  following += city.BuildModeModel->Upgraded.on(engine::safely([&city, &board](TileCoordinates park) {
+      [&city, &shown](TileCoordinates home, int32_t people) { showNewResidents(city, shown, home, people); }));
+  following += city.BuildModeModel->Upgraded.on(engine::safely([&city, &shown](TileCoordinates park) {
     const TilePtr tileData = city.GameboardModel->Get(park);
     if (!tileData) return;
     const ProtoBuilding& building = ProtoBuilding::Find(city.Session.ProtoDB, tileData->Id.value_or(""));
     const Footprint ground(building, tileData->Rotation);  // scales the effect to the park's size
-    showEffect(board, "effects/merge", FootprintCentre(park, building, tileData->Rotation), {ground.x, 1, ground.z});
+    showEffect(shown, "effects/merge", FootprintCentre(park, building, tileData->Rotation), {ground.x, 1, ground.z});
   }));
   return following;
 }

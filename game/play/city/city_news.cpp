@@ -53,9 +53,9 @@ constexpr float kNameBeforeScoreSeconds = 1.5f;
 constexpr float kLookAtNewsSeconds = 1;
 
 // A fixed point above the building for rising texts, even if the building changes meanwhile.
-SceneObject& anchorOver(const ShownBoard& board, SceneObject& building) {
+SceneObject& anchorOver(const ShownBoard& shown, SceneObject& building) {
   const SceneObject* roof = RoofOf(&building);
-  SceneObject& anchor = engine::makeObject("flyoffAnchor", &board.root);
+  SceneObject& anchor = engine::makeObject("flyoffAnchor", &shown.root);
   anchor.transform().setPosition(building.transform().position() +
                                  glm::vec3(0, roof ? roof->transform().localPosition().y : 1, 0));
   engine::destroyLater(&anchor, 3);
@@ -69,11 +69,11 @@ void showName(SceneObject& anchor, const ProtoBuilding& building, const IProtoDa
 }
 
 // If neighbouring buildings are finished together, their texts would overlap, so the scores are added up.
-void showNewScore(const ShownBoard& board, SceneObject& building, int32_t score) {
+void showNewScore(const ShownBoard& shown, SceneObject& building, int32_t score) {
   constexpr glm::vec2 kOverlapDistance{0.3f, 0.08f};  // of the screen
   static Ref<FlyoffTextSimple> last;
   static glm::vec3 lastPosition;
-  SceneObject& anchor = anchorOver(board, building);
+  SceneObject& anchor = anchorOver(shown, building);
   const glm::vec3 position = anchor.transform().position();
   const engine::Camera* camera = UIContext::Instance().CityCamera.get();
   const glm::vec2 distance =
@@ -98,22 +98,22 @@ engine::Routine returnToTown(const CityRoot& root, glm::vec2 building) {
   if (root.GameboardCameraSystem->FocusTarget() == building && !root.QuestStory->IsPlaying()) FillViewWithTown(root);
 }
 
-void announceUnwrapped(CityRoot& root, ShownBoard& board, const GameboardViewCity::Unwrapping& news) {
+void announceUnwrapped(CityRoot& root, ShownBoard& shown, const GameboardViewCity::Unwrapping& news) {
   const ProtoBuilding& building = news.building;
   const bool celebrates = news.isFirst && building.ConstructionData.Celebrate;
   const glm::vec3 middle = news.object.transform().localPosition();
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   constexpr float kFullSizeSeconds = 0.62f;  // then the camera has almost arrived, too
   const bool movesCamera = news.byHand && !camera.IsPresenting();
-  const auto announceName = [&root, &board, &building, over = Ref<SceneObject>(&news.object)] {
-    if (over) showName(anchorOver(board, *over), building, *root.ProtoDB);
+  const auto announceName = [&root, &shown, &building, over = Ref<SceneObject>(&news.object)] {
+    if (over) showName(anchorOver(shown, *over), building, *root.ProtoDB);
   };
   if (celebrates)
     ShowAnnouncement(AnnouncementType::BuildingDiscovered, building.id);
   else if (news.isFirst)
     root.BogTimeline->Insert(kFullSizeSeconds, announceName);
-  const auto showScore = [&board, over = Ref<SceneObject>(&news.object), score = building.CityScore] {
-    if (over) showNewScore(board, *over, score);
+  const auto showScore = [&shown, over = Ref<SceneObject>(&news.object), score = building.CityScore] {
+    if (over) showNewScore(shown, *over, score);
   };
   if (building.CityScore > 0)
     root.BogTimeline->Insert(kFullSizeSeconds + (news.isFirst && !celebrates ? kNameBeforeScoreSeconds : 0), showScore);
@@ -129,7 +129,7 @@ void announceUnwrapped(CityRoot& root, ShownBoard& board, const GameboardViewCit
               .genus = std::to_string(blob ? DailyTaskHelper::CalculateCityScore(*root.ProtoDB, *blob) : 0)});
   if (!movesCamera) return;
   camera.LookAtMe({middle.x, middle.z}, kLookAtNewsSeconds);
-  board.root.start(returnToTown(root, {middle.x, middle.z}));
+  shown.root.start(returnToTown(root, {middle.x, middle.z}));
 }
 
 // The land whose news the player has not answered yet.
@@ -139,7 +139,7 @@ constexpr PrefKey<std::string> kUnansweredLand{"unansweredLand"};
 // available on entering the city is not, unless the player has not answered its news yet.
 class LandAnnouncer {
  public:
-  LandAnnouncer(CityRoot& root, const ShownBoard& board) : root_(root), board_(board) { noteReadyLand(); }
+  LandAnnouncer(CityRoot& root, const ShownBoard& shown) : root_(root), shown_(shown) { noteReadyLand(); }
   void announceNewLand() { update(true); }
   void noteReadyLand() { update(false); }  // without announcing it
   void resetForOtherSave() {
@@ -166,7 +166,7 @@ class LandAnnouncer {
       if (board.CityScore.Value() < area->UnlockAmount || !announcedAreas_.insert(area->SubdivisionId).second) continue;
       if (!announces && area->SubdivisionId != kUnansweredLand.Value()) continue;
       const auto sign = area->SignCoordinate.value_or(ProtoTileCoordinate());
-      announcements_.push_back(board_.root.start(announce(root_, area->SubdivisionId, sign)));
+      announcements_.push_back(shown_.root.start(announce(root_, area->SubdivisionId, sign)));
     }
   }
   // Waits until the building that made the score has been unwrapped, shown and, if it is a special one, celebrated.
@@ -221,7 +221,7 @@ class LandAnnouncer {
   }
 
   CityRoot& root_;
-  const ShownBoard& board_;
+  const ShownBoard& shown_;
   std::vector<engine::RoutineRef> announcements_;
   std::set<std::string> announcedAreas_;
 };
@@ -273,20 +273,20 @@ bool mayUnwrap(const BuildModeModel& plan) {
 
 }  // namespace
 
-base::Subscriptions AnnounceCityNews(CityRoot& root, ShownBoard& board, CityLife& life) {
+base::Subscriptions AnnounceCityNews(CityRoot& root, ShownBoard& shown, CityLife& life) {
   base::Subscriptions following;
-  following += board.city.Unwrapped.on(engine::safely(
-      [&root, &board](const GameboardViewCity::Unwrapping& news) { announceUnwrapped(root, board, news); }));
+  following += shown.city.Unwrapped.on(engine::safely(
+      [&root, &shown](const GameboardViewCity::Unwrapping& news) { announceUnwrapped(root, shown, news); }));
   // Announces buildings that were already finished when placed. Roads are not announced.
   const auto announcedTypes = std::make_shared<std::set<std::string>>();  // each type is announced only once
   following += root.BuildModeModel->Discovered.on(
-      engine::safely([&root, &board, announcedTypes](TileCoordinates tile, const ProtoBuilding& building) {
+      engine::safely([&root, &shown, announcedTypes](TileCoordinates tile, const ProtoBuilding& building) {
         const bool isRoad = building.ZoneData && building.ZoneData->Type == ZoneType::ROAD;
         if (isRoad || !announcedTypes->insert(building.id).second) return;
         if (building.ConstructionData.Celebrate)
           return ShowAnnouncement(AnnouncementType::BuildingDiscovered, building.id);
-        SceneObject& anchor = engine::makeObject("flyoffAnchor", &board.root);
-        anchor.transform().setPosition(MiddleOf(board.root.transform(), tile) + glm::vec3(0, 1, 0));
+        SceneObject& anchor = engine::makeObject("flyoffAnchor", &shown.root);
+        anchor.transform().setPosition(MiddleOf(shown.root.transform(), tile) + glm::vec3(0, 1, 0));
         engine::destroyLater(&anchor, 3);
         showName(anchor, building, *root.ProtoDB);
       }));
@@ -299,12 +299,12 @@ base::Subscriptions AnnounceCityNews(CityRoot& root, ShownBoard& board, CityLife
         if (middle)
           std::make_shared<DooberWorker>(*root.City, earned)->OnlyFly([middle](const std::string&) { return middle; });
       }));
-  LandAnnouncer::connect(std::make_shared<LandAnnouncer>(root, board), following);
+  LandAnnouncer::connect(std::make_shared<LandAnnouncer>(root, shown), following);
   const auto hint = std::make_shared<CarHint>(*root.City->CarTapReminder, life);
   following +=
-      root.City->CarTapReminder->Changed.on(engine::safely([hint, &board] { board.root.start(CarHint::show(hint)); }));
+      root.City->CarTapReminder->Changed.on(engine::safely([hint, &shown] { shown.root.start(CarHint::show(hint)); }));
   root.CitySim->Earnings.MayAutoCollect = [] { return !CityCoverHolds().held(); };
-  board.city.MayUnwrap = [&root] { return mayUnwrap(*root.BuildModeModel); };
+  shown.city.MayUnwrap = [&root] { return mayUnwrap(*root.BuildModeModel); };
   return following;
 }
 

@@ -11,6 +11,6 @@ struct ShownBoard;
 class CityLife;
 
 // All three must outlive the result.
-base::Subscriptions AnnounceCityNews(CityRoot& root, ShownBoard& board, CityLife& life);
+base::Subscriptions AnnounceCityNews(CityRoot& root, ShownBoard& shown, CityLife& life);
 
 }  // namespace game

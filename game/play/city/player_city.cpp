@@ -46,8 +46,8 @@ namespace game {
 void PlayerCity::Initialize(ModelRoot& root) {
   const BoardModels models = BoardModelsOf(*root.City);
   root_ = &root;
-  root.ShownBoard = &board_.emplace(ShowBoard(models, &object()));
-  auto& life = engine::makeObject("Life", &board_->root).add<CityLife>();
+  root.ShownBoard = &shown_.emplace(ShowBoard(models, &object()));
+  auto& life = engine::makeObject("Life", &shown_->root).add<CityLife>();
   life.Initialize(root);
   auto* notice = engine::World::current().first<TroubleNotice>();
   auto* controller = engine::World::current().first<GameboardCameraController>();
@@ -56,17 +56,17 @@ void PlayerCity::Initialize(ModelRoot& root) {
     const LoadingStep step(root.LoadReport, "UI");
     notice->Initialize(*root.TransactionProcessor);
   }
-  auto& clearer = engine::makeObject("ViewClearer", &board_->root).add<ViewClearer>();
-  clearer.Initialize(*board_, models, *controller);
+  auto& clearer = engine::makeObject("ViewClearer", &shown_->root).add<ViewClearer>();
+  clearer.Initialize(*shown_, models, *controller);
   clearer.Watched = [&root] { return WatchedPlace(root); };
   attachHand(*controller, life);
   holdCamera(*controller);
   root.UIContext->Add(LocatorType::TRAFFIC_ROOT, life.object());
-  root.UIContext->Add(LocatorType::BUILDING_ROOT, board_->city.object());
-  root.UIContext->Add(LocatorType::CITY_PLANNING, board_->plan.object());
+  root.UIContext->Add(LocatorType::BUILDING_ROOT, shown_->city.object());
+  root.UIContext->Add(LocatorType::CITY_PLANNING, shown_->plan.object());
   mergeSubscriptions_ = ConnectMergeScreens(root);
-  newsSubscriptions_ = AnnounceCityNews(root, *board_, life);
-  moodSubscriptions_ = ShowMoods(*root.City, *board_, life);
+  newsSubscriptions_ = AnnounceCityNews(root, *shown_, life);
+  moodSubscriptions_ = ShowMoods(*root.City, *shown_, life);
   inspectSubscriptions_ = ConnectInspectScreens(*root.GameboardInputSystem, *root.ScreenRequests);
   connectQuests(life);
   root.OuterToDoList->Enable();  // the interface is ready for queued dialogs
@@ -87,8 +87,8 @@ void PlayerCity::Initialize(ModelRoot& root) {
 
 // Anything that moves or grows in the city gets a touch before the ground behind it.
 void PlayerCity::attachHand(GameboardCameraController& camera, CityLife& life) {
-  auto& markers = engine::makeObject("Markers", &board_->root).add<BuildingMarkers>();
-  markers.Initialize({*root_->City, board_->city, *root_->Purse, *root_->ScreenRequests, root_->PlayerNameCache});
+  auto& markers = engine::makeObject("Markers", &shown_->root).add<BuildingMarkers>();
+  markers.Initialize({*root_->City, shown_->city, *root_->Purse, *root_->ScreenRequests, root_->PlayerNameCache});
   listen(root_->BackButtonStack->PressedInCity, [](bool& closed) { closed |= CollapseComplaints(); });
   pickUpSubscription_ = root_->GameboardInputSystem->OnPickedUp.on(
       engine::safely([root = root_, markers = engine::Ref<BuildingMarkers>(&markers)](TileCoordinates tile) {
@@ -96,10 +96,10 @@ void PlayerCity::attachHand(GameboardCameraController& camera, CityLife& life) {
       }));
   engine::Ref<GameboardViewCritters> critters;
   if (const auto original = engine::load<engine::SceneObject>("board/critters")) {
-    critters = engine::copy(*original, &board_->root, engine::Attach::Fresh).get<GameboardViewCritters>();
+    critters = engine::copy(*original, &shown_->root, engine::Attach::Fresh).get<GameboardViewCritters>();
     if (critters) {
       root_->UIContext->Add(LocatorType::CRITTER_ROOT, critters->object());
-      critters->Initialize(*root_->City, *root_->GameboardCameraSystem, *board_);
+      critters->Initialize(*root_->City, *root_->GameboardCameraSystem, *shown_);
     }
   }
   if (auto* hand = object().get<CityHand>()) {
@@ -153,7 +153,7 @@ void PlayerCity::connectQuests(CityLife& life) {
   story->ViewOfAgent = [life = engine::Ref<CityLife>(&life)](const Agent& agent) {
     return life ? life->ViewOf(agent) : nullptr;
   };
-  const auto land = engine::Ref<GameboardViewEmpty>(&board_->land);
+  const auto land = engine::Ref<GameboardViewEmpty>(&shown_->land);
   land->IsAnnouncementPending = [](const std::string& id) {
     return QuestStory::Instance() && QuestStory::Instance()->WillOpen(id);
   };

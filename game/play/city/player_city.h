@@ -23,7 +23,7 @@ class PlayerCity final : public engine::Component {
   void connectQuests(CityLife& life);
 
   ModelRoot* root_ = nullptr;
-  std::optional<ShownBoard> board_;
+  std::optional<ShownBoard> shown_;
   base::Subscriptions mergeSubscriptions_, inspectSubscriptions_, newsSubscriptions_, moodSubscriptions_;
   base::Subscription pickUpSubscription_;
 };

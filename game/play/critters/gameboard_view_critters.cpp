@@ -47,10 +47,10 @@ TileCoordinates tileBelow(const glm::vec3& position) {
 }  // namespace
 
 void GameboardViewCritters::Initialize(const CitySystems& city, GameboardCameraSystem& camera,
-                                       const ShownBoard& board) {
+                                       const ShownBoard& shown) {
   city_ = &city;
   camera_ = &camera;
-  board_ = &board;
+  shown_ = &shown;
   nextAnimalSeconds_ = static_cast<float>(city.CritterSystem->PauseBetweenAnimals());
   nextBalloonSeconds_ = static_cast<float>(CritterSystem::PauseBetweenBalloons());
   city.CritterSystem->SetView(this);
@@ -58,13 +58,13 @@ void GameboardViewCritters::Initialize(const CitySystems& city, GameboardCameraS
   if (const auto material = engine::load<engine::MaterialAsset>("materials/balloon");
       material && !BalloonColors.empty())
     material->material()->values.set(engine::propertyId("_BalloonColors"), BalloonColors);
-  listen(board.land.FlipStarted, [this](TileCoordinates tile) {
+  listen(shown.land.FlipStarted, [this](TileCoordinates tile) {
     for (const auto& animal : wildAnimals_) {
       if (animal && tileBelow(animal->transform().position()) == tile) animal->Leap();
     }
   });
-  listen(board.city.Spawned, [this](TileCoordinates tile, SceneObject&) { populate(tile); });
-  listen(board.city.AnimalChanged, [this](TileCoordinates tile, const std::string& animalId) {
+  listen(shown.city.Spawned, [this](TileCoordinates tile, SceneObject&) { populate(tile); });
+  listen(shown.city.AnimalChanged, [this](TileCoordinates tile, const std::string& animalId) {
     const auto resident = parkAnimals_.find(tile.index);  // one that has just moved in stays
     if (resident == parkAnimals_.end() || !resident->second || resident->second->ProtoData().id != animalId)
       populate(tile);
@@ -74,7 +74,7 @@ void GameboardViewCritters::Initialize(const CitySystems& city, GameboardCameraS
 
 // Shows a park's animal as soon as the park itself is shown.
 void GameboardViewCritters::populate(TileCoordinates tile) {
-  const GameboardView::Data* park = board_->city.Find(tile);
+  const GameboardView::Data* park = shown_->city.Find(tile);
   const std::string animalId = park && park->data && IsBuilt(*park->data) ? park->data->CritterId.value_or("") : "";
   OnParkTileChanged(tile);
   if (!animalId.empty()) city_->CritterSystem->SpawnParkCritter(animalId, tile);
@@ -268,7 +268,7 @@ static constexpr double kArrivalSeconds = 1;
 
 void GameboardViewCritters::OnZoopStart(const glm::vec3& park, float seconds) {
   camera_->LookAtMe({park.x, park.z}, seconds);
-  board_->city.RevealPlace(park, seconds + kArrivalSeconds);  // houses fold down to show its new home
+  shown_->city.RevealPlace(park, seconds + kArrivalSeconds);  // houses fold down to show its new home
 }
 
 // The board already shows another city, perhaps a neighbour's, but the park is in the player's own.
@@ -309,7 +309,7 @@ const TileData* GameboardViewCritters::growingPark(TileCoordinates tile) const {
 }
 
 engine::Routine GameboardViewCritters::celebrate(TileCoordinates tile, const ProtoCritter& kind) {
-  const engine::Ref<SceneObject> building(board_->city.GetBuilding(tile));
+  const engine::Ref<SceneObject> building(shown_->city.GetBuilding(tile));
   if (!building) co_return;
   Bounce::Welcome(*building);
   const TileData* park = growingPark(tile);
@@ -326,8 +326,8 @@ engine::Routine GameboardViewCritters::celebrate(TileCoordinates tile, const Pro
   }
   if (currentXp + kind.Xp < neededXp) co_return;
   co_yield engine::Seconds{wait};
-  if (!building || board_->city.GetBuilding(tile) != building.get()) co_return;
-  board_->city.ShowSheen(tile, true);
+  if (!building || shown_->city.GetBuilding(tile) != building.get()) co_return;
+  shown_->city.ShowSheen(tile, true);
   RaiseAudio("ParkLevelReady");
 }
 
@@ -353,7 +353,7 @@ bool GameboardViewCritters::Tap(const engine::Camera& cityCamera, const glm::vec
     const glm::vec3 middle = critter->transform().position() + glm::vec3(0, height, 0),
                     at = cityCamera.worldToScreen(middle);
     const float away = glm::distance(glm::vec2(at), point) / (finger * cityCamera.pixels().y);
-    if (at.z > 0 && away < nearestDistance && !IsBehindHouse(from, middle, *board_, models)) {
+    if (at.z > 0 && away < nearestDistance && !IsBehindHouse(from, middle, *shown_, models)) {
       nearestDistance = away;
       nearest = critter;
     }

@@ -30,7 +30,7 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   std::vector<glm::vec4> BalloonColors;
 
   // All must outlive this.
-  void Initialize(const CitySystems& city, GameboardCameraSystem& camera, const ShownBoard& board);
+  void Initialize(const CitySystems& city, GameboardCameraSystem& camera, const ShownBoard& shown);
   // False if there is no animal or balloon near that point of the screen.
   bool Tap(const engine::Camera& cityCamera, const glm::vec2& point);
 
@@ -68,7 +68,7 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
 
   const CitySystems* city_ = nullptr;
   GameboardCameraSystem* camera_ = nullptr;
-  const ShownBoard* board_ = nullptr;
+  const ShownBoard* shown_ = nullptr;
   Animals wildAnimals_;
   std::map<int32_t, engine::Ref<Animal>> parkAnimals_;  // by tile
   std::vector<engine::Ref<HotAirBalloon>> balloons_;    // the newest first; a gift may come while another one flies

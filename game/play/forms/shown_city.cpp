@@ -25,14 +25,14 @@ static void withCity(const F& use) {
 
 SceneObject* ShownCity::GetBuilding(TileCoordinates tile) {
   SceneObject* found = nullptr;
-  withCity([&](ShownBoard& board, ModelRoot&) { found = board.city.GetBuilding(tile); });
+  withCity([&](ShownBoard& shown, ModelRoot&) { found = shown.city.GetBuilding(tile); });
   return found;
 }
 
 SceneObject* ShownCity::GetEmptyBuilding(TileCoordinates tile) {
   SceneObject* found = nullptr;
-  withCity([&](ShownBoard& board, ModelRoot&) {
-    if (const GameboardView::Data* land = board.land.Find(tile)) found = land->object.get();
+  withCity([&](ShownBoard& shown, ModelRoot&) {
+    if (const GameboardView::Data* land = shown.land.Find(tile)) found = land->object.get();
   });
   return found;
 }
@@ -45,8 +45,8 @@ SceneObject* ShownCity::ForceSpawnEmpty(TileCoordinates tile) {
 }
 
 void ShownCity::LoadingSlice(int32_t frames) {
-  withCity([&](ShownBoard& board, ModelRoot&) {
-    for (GameboardView* layer : std::initializer_list<GameboardView*>{&board.city, &board.land})
+  withCity([&](ShownBoard& shown, ModelRoot&) {
+    for (GameboardView* layer : std::initializer_list<GameboardView*>{&shown.city, &shown.land})
       layer->HandleLoadingSlice(frames);
   });
 }
@@ -54,21 +54,21 @@ void ShownCity::LoadingSlice(int32_t frames) {
 // ---- colours and light
 
 void ShownCity::SwapMaterials(int32_t tile, MaterialMapType type) {
-  withCity([&](ShownBoard& board, ModelRoot&) { board.city.SwapMaterials(TileCoordinates(tile), type); });
+  withCity([&](ShownBoard& shown, ModelRoot&) { shown.city.SwapMaterials(TileCoordinates(tile), type); });
 }
 void ShownCity::RestoreAllMaterials() {
-  withCity([](ShownBoard& board, ModelRoot&) { board.city.RestoreAllMaterials(); });
+  withCity([](ShownBoard& shown, ModelRoot&) { shown.city.RestoreAllMaterials(); });
 }
 void ShownCity::SetRoadGlow(int32_t road, int32_t level) {
-  withCity([&](ShownBoard& board, ModelRoot&) { board.glow.SetRoadGlow(TileCoordinates(road), level); });
+  withCity([&](ShownBoard& shown, ModelRoot&) { shown.glow.SetRoadGlow(TileCoordinates(road), level); });
 }
 void ShownCity::SpawnRoadGlowTerminator(int32_t road, TileCoordinates towards, bool source, int32_t level) {
-  withCity([&](ShownBoard& board, ModelRoot&) {
-    board.glow.SpawnRoadGlowTerminator(TileCoordinates(road), towards, source, level);
+  withCity([&](ShownBoard& shown, ModelRoot&) {
+    shown.glow.SpawnRoadGlowTerminator(TileCoordinates(road), towards, source, level);
   });
 }
 void ShownCity::RestoreAllRoads() {
-  withCity([](ShownBoard& board, ModelRoot&) { board.glow.RestoreAllRoads(); });
+  withCity([](ShownBoard& shown, ModelRoot&) { shown.glow.RestoreAllRoads(); });
 }
 
 // ---- effects
@@ -89,8 +89,8 @@ void ShownCity::HeartBlipMinus(TileCoordinates tile) {
 // ---- markers over buildings, and offers
 
 void ShownCity::OnDismissPick(TileCoordinates tile) {
-  withCity([&](ShownBoard& board, ModelRoot&) {
-    if (auto* markers = board.root.below<BuildingMarkers>()) markers->BeforeMove(tile);
+  withCity([&](ShownBoard& shown, ModelRoot&) {
+    if (auto* markers = shown.root.below<BuildingMarkers>()) markers->BeforeMove(tile);
   });
 }
 void ShownCity::SpawnComplaintHappiness(int32_t tile) {
@@ -137,7 +137,7 @@ void ShownPlan::SwapPlanningMaterials(int32_t tile, MaterialMapType type) {
   ShownCity::SwapMaterials(originOf(tile).index, type);
 }
 void ShownPlan::RestorePlanningMaterials(int32_t tile) {
-  withCity([&](ShownBoard& board, ModelRoot&) { board.city.RestoreMaterials(originOf(tile)); });
+  withCity([&](ShownBoard& shown, ModelRoot&) { shown.city.RestoreMaterials(originOf(tile)); });
 }
 void ShownPlan::TrySwapMaterials(int32_t tile) {
   if (auto* open = dynamic_cast<MergeController*>(ToDoList::Instance().Controller()))
@@ -145,8 +145,8 @@ void ShownPlan::TrySwapMaterials(int32_t tile) {
 }
 base::Subscription ShownPlan::OnMergedBuildingSpawned(std::function<void()> heard) {
   base::Subscription following;
-  withCity([&](ShownBoard& board, ModelRoot&) {
-    following = board.city.Spawned.on([heard = std::move(heard), last = int64_t{-1}](auto, auto&) mutable {
+  withCity([&](ShownBoard& shown, ModelRoot&) {
+    following = shown.city.Spawned.on([heard = std::move(heard), last = int64_t{-1}](auto, auto&) mutable {
       const int64_t now = engine::frameTime().frame;
       if (std::exchange(last, now) != now) heard();
     });
@@ -180,12 +180,12 @@ void ShownCity::SpawnCityDiscoveryFlyoff(TileCoordinates tile, const TileData& b
   });
 }
 void ShownCity::SpawnCityRelocateFlyoff(TileCoordinates tile) {
-  withCity([&](ShownBoard& board, ModelRoot&) {
+  withCity([&](ShownBoard& shown, ModelRoot&) {
     const auto puff = engine::load<SceneObject>("effects/puff");
     if (puff)
-      engine::copy(*puff, &board.root, engine::Attach::Fresh)
+      engine::copy(*puff, &shown.root, engine::Attach::Fresh)
           .transform()
-          .setPosition(MiddleOf(board.root.transform(), tile));
+          .setPosition(MiddleOf(shown.root.transform(), tile));
   });
 }
 
@@ -193,7 +193,7 @@ void ShownCity::SpawnCityRelocateFlyoff(TileCoordinates tile) {
 
 template <class F>
 static void withMerge(const F& use) {
-  withCity([&](ShownBoard& board, ModelRoot&) { use(board.merge); });
+  withCity([&](ShownBoard& shown, ModelRoot&) { use(shown.merge); });
 }
 
 void ShownPlan::SpawnMergeHighlight(TileCoordinates tile) {
@@ -214,10 +214,10 @@ void ShownPlan::SetBend(int32_t tile, float bend) {
 
 void ShownPlan::SpawnMoveGhost(TileCoordinates tile, const TileData* building) {
   if (!building) return;
-  withCity([&](ShownBoard& board, ModelRoot& root) {
+  withCity([&](ShownBoard& shown, ModelRoot& root) {
     const TilePtr ghost = building->Clone(), standing = root.GameboardModel->Get(tile);
     if (standing) ghost->Rotation = standing->Rotation;
-    board.merge.SpawnMoveGhost(tile, *ghost);
+    shown.merge.SpawnMoveGhost(tile, *ghost);
   });
 }
 

@@ -27,13 +27,13 @@ glm::vec2 MiddleAt(const HeldBuilding& held, TileCoordinates tile) {
           static_cast<float>(tile.y) + 0.5f * static_cast<float>(held.Depth())};
 }
 
-HeldGround::HeldGround(ShownBoard& board, BuildModeModel& plan, const HeldBuilding& held,
+HeldGround::HeldGround(ShownBoard& shown, BuildModeModel& plan, const HeldBuilding& held,
                        std::weak_ptr<GameController> screen)
-    : board_(board),
+    : shown_(shown),
       plan_(plan),
       held_(held),
       screen_(std::move(screen)),
-      footprint_(engine::makeObject("Footprint", &board.root)) {
+      footprint_(engine::makeObject("Footprint", &shown.root)) {
   GrowIn(*footprint_);
 }
 
@@ -102,7 +102,7 @@ void HeldGround::lightFreeLand() {
   const auto marks = engine::load<SceneObject>("board/marks");
   if (lit == lit_ || !marks) return;
   FadeAway(freeLandGlow_);
-  SceneObject& glow = engine::copy(*marks, &board_.root, engine::Attach::Fresh);
+  SceneObject& glow = engine::copy(*marks, &shown_.root, engine::Attach::Fresh);
   glow.transform().setLocalPosition({static_cast<float>(first.x), kHeightOverLawn, static_cast<float>(first.y)});
   if (auto* paint = glow.get<PaintController>()) {
     for (const auto& [index, opacity] : lit) {
@@ -121,7 +121,7 @@ void HeldGround::showSwapPreview() {
   const TilePtr other = held_.SwappedBuilding();
   const auto hole = other ? std::optional(held_.Target()) : std::nullopt;
   if (hole == hole_) return;
-  GameboardViewMerge& view = board_.merge;
+  GameboardViewMerge& view = shown_.merge;
   view.ClearMoveGhost();
   CancelSwapPreview();
   hole_ = hole;
@@ -136,7 +136,7 @@ void HeldGround::CancelSwapPreview() {
 }
 
 void HeldGround::showGroup() {
-  GameboardViewMerge& view = board_.merge;
+  GameboardViewMerge& view = shown_.merge;
   TileSet now;
   for (const int32_t tileIndex : held_.MergeTargets()) now.add(tileIndex);
   for (const int32_t tileIndex : group_) {
@@ -166,7 +166,7 @@ void HeldGround::markTooExpensive() {
   GuitarPick::Kill(*footprint_);
   const auto screen = screen_.lock();
   for (const int32_t tileIndex : tooExpensive_) {
-    SceneObject* roof = RoofOf(board_.city.GetBuilding(TileCoordinates(tileIndex)));
+    SceneObject* roof = RoofOf(shown_.city.GetBuilding(TileCoordinates(tileIndex)));
     if (!roof) continue;
     GuitarPick& bubble = GuitarPick::Spawn("TooDearGuitarPick");
     bubble.Owner = footprint_;
@@ -177,7 +177,7 @@ void HeldGround::markTooExpensive() {
 
 // The matching buildings lean towards the place of the merge.
 void HeldGround::Lean(float seconds) {
-  GameboardViewMerge& view = board_.merge;
+  GameboardViewMerge& view = shown_.merge;
   GlobalShaderManager::Instance().SetBend(MiddleAt(held_, held_.Target()));
   for (auto it = bends_.begin(); it != bends_.end();) {
     const bool pulled =

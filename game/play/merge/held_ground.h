@@ -18,7 +18,7 @@ struct ShownBoard;
 class HeldGround {
  public:
   // All but the screen must outlive this.
-  HeldGround(ShownBoard& board, BuildModeModel& plan, const HeldBuilding& held, std::weak_ptr<GameController> screen);
+  HeldGround(ShownBoard& shown, BuildModeModel& plan, const HeldBuilding& held, std::weak_ptr<GameController> screen);
   ~HeldGround();
   HeldGround(const HeldGround&) = delete;
 
@@ -35,7 +35,7 @@ class HeldGround {
   void showGroup();
   void markTooExpensive();
 
-  ShownBoard& board_;
+  ShownBoard& shown_;
   BuildModeModel& plan_;
   const HeldBuilding& held_;
   const std::weak_ptr<GameController> screen_;

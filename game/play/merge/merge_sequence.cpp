@@ -242,34 +242,34 @@ void scatterResults(const Merge& merge, const ProtoBuilding& building, const std
                     const MergeYield& yield, const glm::vec3& middle) {
   const auto leapsAfter = [&](int32_t i) { return 0.06f * static_cast<float>(i) + (i >= yield.plain ? 0.28f : 0.0f); };
   const auto placeOf = [&](int32_t i) { return TileCoordinates(group[static_cast<size_t>(i)]); };
-  ShownBoard* board = merge.root->ShownBoard;
+  ShownBoard* shown = merge.root->ShownBoard;
   for (int32_t i = 1; i < yield.results; ++i)
-    AnimateNextBuilding(board, placeOf(i), {.from = middle, .leap = kLeapHeight, .delay = leapsAfter(i)});
+    AnimateNextBuilding(shown, placeOf(i), {.from = middle, .leap = kLeapHeight, .delay = leapsAfter(i)});
   const int32_t gifts = yield.results - yield.plain;
   if (gifts < 1) return;
   const glm::vec3 overGift =
       FootprintCentre(placeOf(yield.plain), building, merge.held->Rotation()) + glm::vec3(0, 1, 0);
-  board->root.start(greetGift(*merge.root, gifts, overGift, leapsAfter(yield.plain) + SpringsUp::kFlightSeconds));
+  shown->root.start(greetGift(*merge.root, gifts, overGift, leapsAfter(yield.plain) + SpringsUp::kFlightSeconds));
 }
 
 // How the buildings of the group come together where the first of them stands.
 class Gathering {
  public:
   // `model`: of the building that the player has dropped.
-  Gathering(ShownBoard& board, const std::vector<int32_t>& group, const glm::vec3& middle, Ref<SceneObject> model)
+  Gathering(ShownBoard& shown, const std::vector<int32_t>& group, const glm::vec3& middle, Ref<SceneObject> model)
       : middle_(middle),
         model_(std::move(model)),
-        targetBuilding_(board.city.GetBuilding(TileCoordinates(group.front()))),
-        liftedBuilding_(board.city.GetBuilding(TileCoordinates(group.back()))),
+        targetBuilding_(shown.city.GetBuilding(TileCoordinates(group.front()))),
+        liftedBuilding_(shown.city.GetBuilding(TileCoordinates(group.back()))),
         hiddenDecorations_(targetBuilding_) {
     for (size_t i = 1; i + 1 < group.size(); ++i) {
-      SceneObject* object = board.city.GetBuilding(TileCoordinates(group[i]));
+      SceneObject* object = shown.city.GetBuilding(TileCoordinates(group[i]));
       if (!object) continue;
-      board.merge.SetBend(TileCoordinates(group[i]), 0);
+      shown.merge.SetBend(TileCoordinates(group[i]), 0);
       jumpers_.push_back({object, object->transform().localPosition(),
                           kFirstLeapSeconds + kNextLeapSeconds * static_cast<float>(jumpers_.size())});
     }
-    if (model_) model_->setParent(&board.root, engine::Keep::World);
+    if (model_) model_->setParent(&shown.root, engine::Keep::World);
     from_ = model_ ? model_->transform().localPosition() : middle;
     const SceneObject* ridge = RoofOf(targetBuilding_.get());
     if (ridge) roof_ = ridge->transform().position().y;
@@ -342,7 +342,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   CityRoot& root = *merge->root;
   HeldBuilding& held = *merge->held;
   const IProtoDatabase& db = *root.ProtoDB;
-  ShownBoard& board = *root.ShownBoard;
+  ShownBoard& shown = *root.ShownBoard;
   const std::vector<int32_t> group = held.MergeTargets();
   const TileCoordinates target(group.front());
   const std::string id = held.Data().Id.value_or("");
@@ -359,20 +359,20 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   const glm::vec3 middle = FootprintCentre(target, building, held.Rotation());
   Lawns lawns;
   for (const int32_t tileIndex : std::span(group).subspan(1))
-    lawns.all.emplace_back(board.city.LayLawn(TileCoordinates(tileIndex)));
+    lawns.all.emplace_back(shown.city.LayLawn(TileCoordinates(tileIndex)));
   const MergeYield yield = MergeYield::Of(static_cast<int32_t>(group.size()));
   const std::vector<FreedTile> freed = freedBy(group, yield, *root.GameboardModel);
 
   // The save changes at once; the board shows the result when the group has come together.
-  std::array keptTiles{KeptTiles::Keep(board.city.object(), group), KeptTiles::Keep(board.land.object(), group)};
-  Gathering gathering(board, group, middle, merge->model);
+  std::array keptTiles{KeptTiles::Keep(shown.city.object(), group), KeptTiles::Keep(shown.land.object(), group)};
+  Gathering gathering(shown, group, middle, merge->model);
   playMergeSound(db, building, gathering.length());
   auto answered = std::make_shared<bool>(false);
   const bool begun = held.PutDown([answered] { *answered = true; });
   constexpr float kMaxGrowthTiles = 0.5f;
   if (!inputLock)
     BringIntoView(root, target, gathering.roof() + kMaxGrowthTiles);  // celebrations control the camera themselves
-  showEffect(kGatherEffect, board.root, middle, {held.Width(), 1, held.Depth()});
+  showEffect(kGatherEffect, shown.root, middle, {held.Width(), 1, held.Depth()});
   for (float time = 0; time < gathering.length();) {
     co_yield engine::NextFrame{};
     if (!root.ShownBoard) co_return;
@@ -392,7 +392,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   scatterResults(*merge, building, group, yield, middle);
   offerPlots(root, freed, building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY, held.Rotation());
   const std::string discovered = isFirst && !upgrade->ConstructionData.Celebrate ? upgrade->id : "";
-  board.root.start(showResult(
+  shown.root.start(showResult(
       root, {.score = upgrade->CityScore * yield.results - building.CityScore * static_cast<int32_t>(group.size()),
              .perHour = perHour,
              .discovered = discovered,
@@ -406,8 +406,8 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
 
 }  // namespace
 
-void AnimateNextBuilding(ShownBoard* board, TileCoordinates tile, const SpringsUp::How& how) {
-  if (board) board->root.getOrAdd<ExpectedBuildings>().expect(board->city, tile, how);
+void AnimateNextBuilding(ShownBoard* shown, TileCoordinates tile, const SpringsUp::How& how) {
+  if (shown) shown->root.getOrAdd<ExpectedBuildings>().expect(shown->city, tile, how);
 }
 
 std::string MergeSound(const IProtoDatabase& db, const ProtoBuilding& merged) {

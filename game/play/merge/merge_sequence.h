@@ -18,7 +18,7 @@ void PlayMerge(CityRoot& root, std::unique_ptr<HeldBuilding> held, const engine:
                std::function<void()> done);
 
 // Sets how the next building on that tile appears. Does nothing if `board` is null.
-void AnimateNextBuilding(ShownBoard* board, TileCoordinates tile, const SpringsUp::How& how);
+void AnimateNextBuilding(ShownBoard* shown, TileCoordinates tile, const SpringsUp::How& how);
 
 // The sound for the level of the merged building; empty if the content has none.
 std::string MergeSound(const IProtoDatabase& db, const ProtoBuilding& merged);

@@ -6,11 +6,11 @@
 
 namespace game {
 
-void ShowRefusal(const ShownBoard* board, TileCoordinates tile, std::string textKey, int32_t amount) {
+void ShowRefusal(const ShownBoard* shown, TileCoordinates tile, std::string textKey, int32_t amount) {
   RaiseAudio("No");
-  if (!board) return;
-  engine::SceneObject& anchor = engine::makeObject("Refusal", &board->root);
-  anchor.transform().setPosition(MiddleOf(board->root.transform(), tile));
+  if (!shown) return;
+  engine::SceneObject& anchor = engine::makeObject("Refusal", &shown->root);
+  anchor.transform().setPosition(MiddleOf(shown->root.transform(), tile));
   engine::destroyLater(&anchor, 3);
   static engine::Ref<engine::SceneObject> last;  // replaces the last answer instead of piling up
   if (last) engine::destroy(last);

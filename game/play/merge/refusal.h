@@ -9,6 +9,6 @@ namespace game {
 
 struct ShownBoard;
 
-void ShowRefusal(const ShownBoard* board, TileCoordinates tile, std::string textKey, int32_t amount = 0);
+void ShowRefusal(const ShownBoard* shown, TileCoordinates tile, std::string textKey, int32_t amount = 0);
 
 }  // namespace game

@@ -71,14 +71,14 @@ void bringIntoSight(GameboardCameraSystem& camera, const Twins& twins) {
   camera.LookAtMe({ground.x, ground.z}, kLookAtTwinsSeconds);
 }
 
-engine::Routine pointAtTwins(ShownBoard& board, GameboardCameraSystem& camera, Twins twins) {
+engine::Routine pointAtTwins(ShownBoard& shown, GameboardCameraSystem& camera, Twins twins) {
   constexpr double kPulseSeconds = 1.1;
   while (ToDoList::Busy()) co_yield engine::NextFrame{};  // the list that opened this is still closing
   for (int attempt = 0; attempt < 3; ++attempt) {
     co_yield engine::Seconds{kLookAtTwinsSeconds + 0.1};
     bringIntoSight(camera, twins);
   }
-  GameboardViewMerge* frames = &board.merge;
+  GameboardViewMerge* frames = &shown.merge;
   for (const TileCoordinates tile : {twins.first, twins.second}) frames->SpawnMergeHighlight(tile);
   const engine::Ref<engine::SceneObject> hand = showHand(twins);
   const Flyoff::DialogDelay dialogDelay(true);
@@ -87,7 +87,7 @@ engine::Routine pointAtTwins(ShownBoard& board, GameboardCameraSystem& camera, T
     if (engine::frameTime().now >= pulse) {
       pulse = engine::frameTime().now + kPulseSeconds;
       for (const TileCoordinates tile : {twins.first, twins.second}) {
-        if (engine::SceneObject* house = board.city.GetBuilding(tile))
+        if (engine::SceneObject* house = shown.city.GetBuilding(tile))
           house->start(FlashReact(engine::Ref<engine::SceneObject>(house), kPulseSeconds, 0.7f));
       }
     }

@@ -60,7 +60,7 @@ class MinigameController final : public DialogController {
     playing_ = true;
     // The same pieces leave as for the chest, which opens next: they must not come back in between.
     roomHold_ = MakeRoom({.buttons = {pieces::kBuildButton}, .panel = pieces::kNoPanel, .hidesQuestCard = true});
-    if (ShownBoard* board = root_.ShownBoard) board->land.FinishUnlocks();
+    if (ShownBoard* shown = root_.ShownBoard) shown->land.FinishUnlocks();
     RaiseAudio("MinigameMusic");
     game->Controller = std::static_pointer_cast<ModalController>(shared_from_this());
     game->Initialize(root_.City->Session, host_, cityId_, Name());

@@ -29,15 +29,15 @@ using engine::SceneObject;
 
 namespace {
 
-std::vector<Ref<SceneObject>> sightsOf(const ShownBoard& board, const std::string& project) {
+std::vector<Ref<SceneObject>> sightsOf(const ShownBoard& shown, const std::string& project) {
   std::vector<Ref<SceneObject>> found;
-  const auto side = board.sights.SideOf(project);
+  const auto side = shown.sights.SideOf(project);
   const auto isFromProject = [&](const SceneObject& piece) {
     return piece.name() == GameboardView::kSightName &&
            (!side || (piece.transform().localPosition().z > 0) == (*side == 1));
   };
-  for (const TileCoordinates tile : board.sights.TilesOf(project)) {
-    SceneObject* street = board.city.GetBuilding(tile);
+  for (const TileCoordinates tile : shown.sights.TilesOf(project)) {
+    SceneObject* street = shown.city.GetBuilding(tile);
     if (!street) continue;
     for (SceneObject* piece : street->children()) {
       if (isFromProject(*piece)) found.emplace_back(piece);

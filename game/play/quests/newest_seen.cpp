@@ -14,15 +14,15 @@ namespace game {
 
 constexpr double kSeenSeconds = 0.9;  // the pause set in the records follows
 
-std::optional<GameboardViewCity::Newest> NewestUnseen(const ShownBoard* board) {
-  const auto newest = board ? board->city.GetNewest() : std::nullopt;
+std::optional<GameboardViewCity::Newest> NewestUnseen(const ShownBoard* shown) {
+  const auto newest = shown ? shown->city.GetNewest() : std::nullopt;
   return newest && newest->paintedAt + kSeenSeconds > engine::frameTime().now ? newest : std::nullopt;
 }
 
-bool IsNewestSeen(const ShownBoard* board) { return !NewestUnseen(board); }
+bool IsNewestSeen(const ShownBoard* shown) { return !NewestUnseen(shown); }
 
-engine::Routine UntilBuildingSeen(const ShownBoard* board) {
-  if (const auto newest = NewestUnseen(board))
+engine::Routine UntilBuildingSeen(const ShownBoard* shown) {
+  if (const auto newest = NewestUnseen(shown))
     co_yield engine::Seconds{newest->paintedAt + kSeenSeconds - engine::frameTime().now};
   // Wait for the building's name and earnings, or for collected coins. In a busy city something always rises, so there
   // is a limit.

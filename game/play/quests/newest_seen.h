@@ -13,10 +13,10 @@ namespace game {
 class CitySystems;
 struct ShownBoard;
 
-// `board` is null while no city is shown.
-engine::Routine UntilBuildingSeen(const ShownBoard* board);
-bool IsNewestSeen(const ShownBoard* board);                                      // only checks the building
-std::optional<GameboardViewCity::Newest> NewestUnseen(const ShownBoard* board);  // empty once the player has seen it
+// `shown` is null while no city is loaded.
+engine::Routine UntilBuildingSeen(const ShownBoard* shown);
+bool IsNewestSeen(const ShownBoard* shown);                                      // only checks the building
+std::optional<GameboardViewCity::Newest> NewestUnseen(const ShownBoard* shown);  // empty once the player has seen it
 constexpr double kJustBegunSeconds = 5;  // a construction begun within this time is shown before an advisor speaks
 // Seconds until all buildings are finished that were begun within the last `begunWithin` seconds. Long constructions
 // are ignored.

@@ -95,15 +95,15 @@ class ShownCity : public testing::Test {
     city->stage.app->assets().addFolder(buildFolder_ + "/content/built-in");
     city->stage.app->assets().addFolder(buildFolder_ + "/content/delivered");
     city->reloadBoard();
-    board.emplace(ShowBoard(BoardModelsOf(city->city)));
+    shown.emplace(ShowBoard(BoardModelsOf(city->city)));
     city->stage.frame();
   }
 
   // What is on a tile, as "look" of the city or "- look" of bare land.
   std::string describeTile(int32_t x, int32_t y) const {
     const auto lookOf = [](const std::string& name) { return name.substr(name.find('_') + 1); };
-    const engine::SceneObject* building = board->city.GetBuilding({x, y});
-    const GameboardView::Data* land = board->land.Find({x, y});
+    const engine::SceneObject* building = shown->city.GetBuilding({x, y});
+    const GameboardView::Data* land = shown->land.Find({x, y});
     return (building ? lookOf(building->name()) : "-") +
            (land && land->object ? " " + lookOf(land->object->name()) : "");
   }
@@ -111,7 +111,7 @@ class ShownCity : public testing::Test {
   std::string buildFolder_;
   std::vector<std::string> faults;
   std::optional<District> city;
-  std::optional<ShownBoard> board;
+  std::optional<ShownBoard> shown;
 };
 
 // A house fills only part of its box: what is visible behind a corner of the box gets the touch.
@@ -119,7 +119,7 @@ TEST_F(ShownCity, TakesTouchesWhereItIsDrawn) {
   showMap({"..........", "..........", "....##....", "....HH....", ".........."});
   const auto boxOf = [&](TileCoordinates tile) {
     std::pair box{glm::vec3(1e9f), glm::vec3(-1e9f)};
-    board->city.GetBuilding(tile)->each<engine::MeshFilter>([&](const engine::MeshFilter& part) {
+    shown->city.GetBuilding(tile)->each<engine::MeshFilter>([&](const engine::MeshFilter& part) {
       for (const engine::Vertex& corner : part.mesh()->vertices()) {
         const glm::vec3 point = part.transform().toWorld(corner.position);
         box = {glm::min(box.first, point), glm::max(box.second, point)};
@@ -132,15 +132,15 @@ TEST_F(ShownCity, TakesTouchesWhereItIsDrawn) {
   const glm::vec3 corner = high - glm::vec3(0.02f, 0.02f, 0.02f), target = (boxBehind.first + boxBehind.second) * 0.5f;
   const glm::vec3 direction = glm::normalize(target - corner);
   const auto touches = [&](const engine::Ray& ray) {
-    return TouchedBuildingOrSign(ray, *board, BoardModelsOf(city->city));
+    return TouchedBuildingOrSign(ray, *shown, BoardModelsOf(city->city));
   };
   EXPECT_EQ(touches({corner - direction * 5.0f, direction}), TileCoordinates(5, 3));
   const engine::Ray onRoof{(low + high) * 0.5f + glm::vec3(0, 5, 0), {0, -1, 0}};
   EXPECT_EQ(touches(onRoof), TileCoordinates(4, 3));
 
   // Clearing takes what is visible: the house of that roof, or the street where it is seen beside the house.
-  EXPECT_EQ(TouchedTile(onRoof, *board), TileCoordinates(4, 3));
-  EXPECT_EQ(TouchedTile({MiddleOf(board->root.transform(), {4, 2}) + glm::vec3(0, 5, 0), {0, -1, 0}}, *board),
+  EXPECT_EQ(TouchedTile(onRoof, *shown), TileCoordinates(4, 3));
+  EXPECT_EQ(TouchedTile({MiddleOf(shown->root.transform(), {4, 2}) + glm::vec3(0, 5, 0), {0, -1, 0}}, *shown),
             TileCoordinates(4, 2));
 }
 
@@ -149,13 +149,13 @@ TEST_F(ShownCity, ClearingTakesTheTreeThatIsSeen) {
   showMap({"..........", "..........", "....##....", "..........", ".........."});
   const glm::vec3 direction = glm::normalize(glm::vec3(0, -0.6f, 1));
   int trees = 0;
-  board->land.ForEach([&](TileCoordinates tile, const GameboardView::Data& land) {
+  shown->land.ForEach([&](TileCoordinates tile, const GameboardView::Data& land) {
     if (!land.object) return;
     land.object->each<Sway>([&](const Sway& plant) {
       const engine::Ray finger{plant.transform().position() + glm::vec3(0, 0.4f, 0) - direction * 0.3f, direction};
       if (!DistanceToFaces(finger, plant.object())) return;
       ++trees;
-      EXPECT_EQ(TouchedTile(finger, *board), tile);
+      EXPECT_EQ(TouchedTile(finger, *shown), tile);
     });
   });
   EXPECT_GT(trees, 0);
@@ -168,12 +168,12 @@ TEST_F(ShownCity, AnOfferedHouseTakesTouchesWhereItIsDrawn) {
   city->city.OfferedHouses->Offer({4, 3}, ProtoBuilding::Find(city->db, "BuildingHome"), 0, {}, true);
   city->stage.frames(10, 0.1);
   std::optional<glm::vec3> middle;
-  board->ghosts.ForEach(
+  shown->ghosts.ForEach(
       [&](TileCoordinates, const engine::SceneObject& house) { middle = house.transform().position(); });
   ASSERT_TRUE(middle);
   const glm::vec3 roof = *middle + glm::vec3(0, 0.3f, 0), way = glm::normalize(glm::vec3(0, -0.4f, 1));
-  EXPECT_EQ(TouchedOffer({roof - way * 5.0f, way}, *board), TileCoordinates(4, 3));
-  EXPECT_EQ(TouchedOffer({roof + glm::vec3(1, 0, 0) - way * 5.0f, way}, *board), std::nullopt);
+  EXPECT_EQ(TouchedOffer({roof - way * 5.0f, way}, *shown), TileCoordinates(4, 3));
+  EXPECT_EQ(TouchedOffer({roof + glm::vec3(1, 0, 0) - way * 5.0f, way}, *shown), std::nullopt);
 }
 
 TEST_F(ShownCity, FollowsEveryTile) {
@@ -186,18 +186,18 @@ TEST_F(ShownCity, FollowsEveryTile) {
   EXPECT_EQ(describeTile(8, 3), "lawn_dark") << "a building without a look leaves an empty plot";
   EXPECT_EQ(faults.size(), 1u) << "a missing look must be reported only once";
 
-  const engine::SceneObject* square = board->city.GetBuilding({4, 3});
-  const float before = board->city.GetBuilding({4, 2})->transform().localEuler().y;
+  const engine::SceneObject* square = shown->city.GetBuilding({4, 3});
+  const float before = shown->city.GetBuilding({4, 2})->transform().localEuler().y;
   city->build(4, 1, '#');
   city->build(7, 2, 'H');
   city->stage.frame();
-  EXPECT_NE(board->city.GetBuilding({4, 2})->transform().localEuler().y, before) << "the roads must connect";
+  EXPECT_NE(shown->city.GetBuilding({4, 2})->transform().localEuler().y, before) << "the roads must connect";
   EXPECT_TRUE(describeTile(7, 2).starts_with("house_1")) << describeTile(7, 2);
-  EXPECT_EQ(board->city.GetBuilding({4, 3}), square) << "unchanged buildings must keep their object";
+  EXPECT_EQ(shown->city.GetBuilding({4, 3}), square) << "unchanged buildings must keep their object";
   city->build(7, 2, '.');
   city->stage.frame();
   EXPECT_TRUE(describeTile(7, 2).starts_with("- lawn")) << describeTile(7, 2);
-  const engine::Ref<engine::SceneObject> shownSquare(board->city.GetBuilding({4, 3}));
+  const engine::Ref<engine::SceneObject> shownSquare(shown->city.GetBuilding({4, 3}));
   city->board.Visit(sdk::Pid(7), city->board.Blob(), "0", std::make_shared<CityData>());
   city->stage.frame();
   EXPECT_FALSE(shownSquare);
@@ -208,7 +208,7 @@ TEST_F(ShownCity, NewPaintATurnAndNewAnimalsAreSeenAtOnce) {
   showMap({"......", "......", "......", "...##H", "......"});
   std::string arrived;
   const auto subscription =
-      board->city.AnimalChanged.on([&](TileCoordinates, const std::string& animal) { arrived += animal; });
+      shown->city.AnimalChanged.on([&](TileCoordinates, const std::string& animal) { arrived += animal; });
   city->plan.ChangeBuildingPalette({5, 3}, "violet");
   city->plan.ChangeBuildingCritter({5, 3}, "duck");
   const TilePtr tile = city->board.Get({5, 3})->Clone();
@@ -217,29 +217,29 @@ TEST_F(ShownCity, NewPaintATurnAndNewAnimalsAreSeenAtOnce) {
   city->stage.frame();
   const PaletteRef violet = GetPaletteByProtoId(city->db, "violet");
   ASSERT_TRUE(violet);
-  EXPECT_EQ(board->city.GetBuilding({5, 3})->get<MeshPainter>()->Palette.Value(), violet);
+  EXPECT_EQ(shown->city.GetBuilding({5, 3})->get<MeshPainter>()->Palette.Value(), violet);
   EXPECT_EQ(arrived, "duck");
-  EXPECT_NEAR(board->city.GetBuilding({5, 3})->transform().localEuler().y, 90, 0.01f);
+  EXPECT_NEAR(shown->city.GetBuilding({5, 3})->transform().localEuler().y, 90, 0.01f);
 }
 
 TEST_F(ShownCity, NothingOfAMergeStaysOnTheBoard) {
   showMap({"......", "......", "......", "...##H", "......"});
   const auto bend = [&] {
     engine::ValueBlock values;
-    board->city.GetBuilding({5, 3})->below<engine::MeshRenderer>()->read(values);
+    shown->city.GetBuilding({5, 3})->below<engine::MeshRenderer>()->read(values);
     return values.getVector(engine::propertyId("_Bend")).w;
   };
-  board->merge.SetBend({5, 3}, 0.2f);
+  shown->merge.SetBend({5, 3}, 0.2f);
   EXPECT_NE(bend(), 0);
-  board->merge.SpawnMergeHighlight({5, 3});
-  EXPECT_EQ(TileAt(board->root.transform(), board->merge.object().children()[0]->transform().position()),
+  shown->merge.SpawnMergeHighlight({5, 3});
+  EXPECT_EQ(TileAt(shown->root.transform(), shown->merge.object().children()[0]->transform().position()),
             TileCoordinates(5, 3));
-  board->merge.SpawnMoveGhost({4, 2}, TileData("BuildingHome", 1));
-  EXPECT_EQ(board->merge.object().children().size(), 2u);
-  board->merge.Reset();
+  shown->merge.SpawnMoveGhost({4, 2}, TileData("BuildingHome", 1));
+  EXPECT_EQ(shown->merge.object().children().size(), 2u);
+  shown->merge.Reset();
   city->stage.frames(10, 0.1);
   EXPECT_EQ(bend(), 0);
-  EXPECT_TRUE(board->merge.object().children().empty());
+  EXPECT_TRUE(shown->merge.object().children().empty());
 }
 
 TEST_F(ShownCity, OnlyTheLandOfTheTouchedSignIsLifted) {
@@ -248,7 +248,7 @@ TEST_F(ShownCity, OnlyTheLandOfTheTouchedSignIsLifted) {
     city->land.OnInspect({2, 5}, entered);
     city->stage.frames(10, 0.1);
     EXPECT_EQ(
-        std::ranges::count(board->root.find("Offered")->children(), std::string("Sheet"), &engine::SceneObject::name),
+        std::ranges::count(shown->root.find("Offered")->children(), std::string("Sheet"), &engine::SceneObject::name),
         lifted);
   }
 }
@@ -257,13 +257,13 @@ TEST_F(ShownCity, OnlyTheLandOfTheTouchedSignIsLifted) {
 TEST_F(ShownCity, TheSightsOfAProjectStandAlongAStreet) {
   showMap({".#........", ".########.", ".#........", ".#........"});
   const auto stalls = [&](TileCoordinates tile) {
-    const engine::SceneObject* street = board->city.GetBuilding(tile);
+    const engine::SceneObject* street = shown->city.GetBuilding(tile);
     return street ? std::ranges::count(street->children(), GameboardView::kSightName, &engine::SceneObject::name) : 0;
   };
   EXPECT_EQ(stalls({4, 1}), 0);
   city->device.run<CompleteProject>("books", "ProjectMarketDay", base::offsetNow());
   city->stage.frames(2);
-  const std::vector<TileCoordinates> market = board->sights.TilesOf("ProjectMarketDay");
+  const std::vector<TileCoordinates> market = shown->sights.TilesOf("ProjectMarketDay");
   ASSERT_GE(market.size(), 3u);
   for (const TileCoordinates tile : market) {
     EXPECT_EQ(tile.y, 1) << "all stalls must be in the same street";
@@ -272,7 +272,7 @@ TEST_F(ShownCity, TheSightsOfAProjectStandAlongAStreet) {
   city->build(market[0].x, market[0].y, '.');
   city->stage.frames(2);
   EXPECT_EQ(stalls(market[0]), 0);
-  for (const TileCoordinates tile : board->sights.TilesOf("ProjectMarketDay"))
+  for (const TileCoordinates tile : shown->sights.TilesOf("ProjectMarketDay"))
     EXPECT_EQ(stalls(tile), 2) << tile.ToString();
   EXPECT_EQ(faults, std::vector<std::string>());
 }
@@ -284,8 +284,8 @@ TEST_F(ShownCity, PeopleWalkAroundStalls) {
   city->device.run<CompleteProject>("books", "ProjectMarketDay", base::offsetNow());
   city->stage.frames(2);
   int stallCount = 0;
-  for (const TileCoordinates tile : board->sights.TilesOf("ProjectMarketDay")) {
-    for (const engine::SceneObject* stall : board->city.GetBuilding(tile)->children()) {
+  for (const TileCoordinates tile : shown->sights.TilesOf("ProjectMarketDay")) {
+    for (const engine::SceneObject* stall : shown->city.GetBuilding(tile)->children()) {
       if (stall->name() != GameboardView::kSightName) continue;
       float toCorner = 9, toGate = 9, toKerb = 9;
       stall->each<engine::MeshFilter>(
@@ -316,7 +316,7 @@ TEST_F(ShownCity, AProjectBringsFlowersToAllHomes) {
     city->stage.frames(2);
   };
   const auto blooms = [&](int32_t x) {
-    return std::ranges::count(board->city.GetBuilding({x, 1})->children(), GameboardView::kSightName,
+    return std::ranges::count(shown->city.GetBuilding({x, 1})->children(), GameboardView::kSightName,
                               &engine::SceneObject::name);
   };
   build(0, "BuildingHomeBasic_1", 0);
@@ -335,48 +335,48 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   city->device.place({4, 4}, "BuildingHome", 10);
   city->stage.frames(9, 1);
   EXPECT_TRUE(describeTile(4, 4).starts_with("site_")) << describeTile(4, 4);
-  EXPECT_TRUE(board->city.GetBuilding({4, 4})->child("Walls").active()) << "the site must have grown by now";
-  EXPECT_FALSE(board->city.HandlePop({4, 4})) << "a tap must not finish it early";
+  EXPECT_TRUE(shown->city.GetBuilding({4, 4})->child("Walls").active()) << "the site must have grown by now";
+  EXPECT_FALSE(shown->city.HandlePop({4, 4})) << "a tap must not finish it early";
   std::vector<std::string> unwrapped;
-  const auto unwrapSubscription = board->city.Unwrapped.on([&](const GameboardViewCity::Unwrapping& news) {
+  const auto unwrapSubscription = shown->city.Unwrapped.on([&](const GameboardViewCity::Unwrapping& news) {
     unwrapped.push_back(news.building.id + (news.isFirst ? " is new" : "") + (news.byHand ? ", by hand" : ""));
   });
   std::set<std::string> sounds;
   const auto audioSubscription = AudioRaised().on([&](const AudioRequest& sound) { sounds.emplace(sound.id); });
   bool isStoryTold = true;
-  board->city.MayUnwrap = [&] { return !isStoryTold; };
+  shown->city.MayUnwrap = [&] { return !isStoryTold; };
   city->stage.frames(3, 1);
   EXPECT_TRUE(unwrapped.empty());
-  EXPECT_FALSE(board->city.WaitsForTap({4, 4}));
+  EXPECT_FALSE(shown->city.WaitsForTap({4, 4}));
   isStoryTold = false;
-  board->city.SwapMaterials({4, 4}, MaterialMapType::BRIGHT);  // the player inspects something nearby
+  shown->city.SwapMaterials({4, 4}, MaterialMapType::BRIGHT);  // the player inspects something nearby
   city->stage.frames(3, 1);
   EXPECT_EQ(unwrapped, std::vector<std::string>{"BuildingHome is new"});
   EXPECT_TRUE(sounds.contains("ConstructionPop"));
   EXPECT_TRUE(describeTile(4, 4).starts_with("house_1")) << describeTile(4, 4);
   EXPECT_TRUE(IsBuilt(*city->board.Get({4, 4}))) << "the save must be updated as well";
-  const engine::SceneObject* home = board->city.GetBuilding({4, 4});
+  const engine::SceneObject* home = shown->city.GetBuilding({4, 4});
   EXPECT_TRUE(home->below<engine::MeshRenderer>()->materials()[0]->enabled("_VARIANT_BRIGHT"))
       << "it must be highlighted like the others";
   city->stage.frames(9, 1);
-  EXPECT_EQ(board->city.GetBuilding({4, 4}), home) << "the server's confirmation must not change anything";
+  EXPECT_EQ(shown->city.GetBuilding({4, 4}), home) << "the server's confirmation must not change anything";
   EXPECT_EQ(home->transform().localScale(), glm::vec3(1)) << "the house must be at full size";
 }
 
 TEST_F(ShownCity, ATapUnwrapsWhatIsFinished) {
   showMap({".....", ".....", ".....", ".....", "....."});
   city->device.place({4, 4}, "BuildingHome", 0);
-  board->city.MayUnwrap = [] { return false; };
+  shown->city.MayUnwrap = [] { return false; };
   city->stage.frames(3, 1);
   bool byHand = false, cheers = false;
   const auto unwraps =
-      board->city.Unwrapped.on([&](const GameboardViewCity::Unwrapping& news) { byHand |= news.byHand; });
+      shown->city.Unwrapped.on([&](const GameboardViewCity::Unwrapping& news) { byHand |= news.byHand; });
   const auto audioSubscription =
       AudioRaised().on([&](const AudioRequest& sound) { cheers |= sound.id == "FireworkCheer"; });
-  EXPECT_TRUE(board->city.HandlePop({4, 4}));
+  EXPECT_TRUE(shown->city.HandlePop({4, 4}));
   EXPECT_TRUE(byHand);
   EXPECT_TRUE(cheers);
-  EXPECT_FALSE(board->city.HandlePop({4, 4})) << "it is open";
+  EXPECT_FALSE(shown->city.HandlePop({4, 4})) << "it is open";
 }
 
 TEST_F(ShownCity, ANewSiteRisesFromTheGround) {
@@ -384,7 +384,7 @@ TEST_F(ShownCity, ANewSiteRisesFromTheGround) {
   engine::makeObject("Motions").add<QTween>();
   city->device.place({4, 4}, "BuildingHome", 10);
   city->stage.frame(0.016);
-  const engine::SceneObject* site = board->city.GetBuilding({4, 4});
+  const engine::SceneObject* site = shown->city.GetBuilding({4, 4});
   ASSERT_TRUE(site);
   EXPECT_LT(site->transform().localScale().y, 0.3f);
   city->stage.frames(30, 0.016);
@@ -396,7 +396,7 @@ TEST_F(ShownCity, ABuildingThatTheSaveRefusesWaitsForAnotherTry) {
   showMap({".....", ".....", ".....", ".....", "....."});
   city->device.place({4, 4}, "BuildingHome", 1);
   int unwrapped = 0;
-  const auto subscription = board->city.Unwrapped.on([&](const GameboardViewCity::Unwrapping&) { ++unwrapped; });
+  const auto subscription = shown->city.Unwrapped.on([&](const GameboardViewCity::Unwrapping&) { ++unwrapped; });
   city->board.CityId.SetValue("nowhere");
   city->stage.frames(10, 1);
   EXPECT_EQ(unwrapped, 1);
@@ -412,7 +412,7 @@ TEST_F(ShownCity, TheGiftOfALargeMergeGleamsForAMoment) {
   const auto gleams = [&] {
     std::string marks;
     for (int32_t x = 3; x < 8; ++x) {
-      const engine::SceneObject* home = board->city.GetBuilding({x, 1});
+      const engine::SceneObject* home = shown->city.GetBuilding({x, 1});
       const auto parts = home ? home->all<engine::MeshRenderer>() : std::vector<engine::MeshRenderer*>();
       marks += !parts.empty() && parts[0]->materials()[0]->enabled("_VARIANT_SHEEN") ? '*' : '.';
     }
@@ -423,15 +423,15 @@ TEST_F(ShownCity, TheGiftOfALargeMergeGleamsForAMoment) {
   city->device.run<MergeTiles>("0", "BuildingHome", homes);
   city->stage.frames(2, 0.1);
   EXPECT_EQ(gleams(), "..*..");
-  board->city.SwapMaterials({5, 1}, MaterialMapType::BRIGHT);
+  shown->city.SwapMaterials({5, 1}, MaterialMapType::BRIGHT);
   city->stage.frames(50, 0.1);
-  board->city.RestoreAllMaterials();
+  shown->city.RestoreAllMaterials();
   EXPECT_EQ(gleams(), ".....") << "even if the player looked at it in between";
 }
 
 TEST_F(ShownCity, ATouchedBuildingReturnsToItsSize) {
   showMap({"......", "......", "......", "...##H", "......"});
-  engine::SceneObject& home = *board->city.GetBuilding({5, 3});
+  engine::SceneObject& home = *shown->city.GetBuilding({5, 3});
   CombinedScale::Set(home, CombinedScale::By::Folding, {1, 0.1f, 1});  // folded, as it blocks the view
   Bounce::Begin(home);
   city->stage.frames(5);
@@ -446,31 +446,31 @@ TEST_F(ShownCity, ATouchedBuildingReturnsToItsSize) {
 
 TEST_F(ShownCity, ShowsThePlanInPlaceOfWhatItChanges) {
   showMap({"......", "......", "......", "...##H", "......"});
-  const auto road = [&] { return board->city.GetBuilding({4, 3}); };
+  const auto road = [&] { return shown->city.GetBuilding({4, 3}); };
   city->plan.Set({4, 2}, std::make_shared<TileData>("BuildingRoad", 1));
   city->plan.Erase({5, 3}, false);
   city->plan.Erase({3, 3}, true);
   city->stage.frame();
-  EXPECT_TRUE(board->plan.Find({3, 3})->object) << "a hole would be where the road was";
-  EXPECT_TRUE(board->plan.Find({4, 2})->object);
-  EXPECT_TRUE(board->plan.Find({4, 3})->object) << "the next road must get a new connection";
+  EXPECT_TRUE(shown->plan.Find({3, 3})->object) << "a hole would be where the road was";
+  EXPECT_TRUE(shown->plan.Find({4, 2})->object);
+  EXPECT_TRUE(shown->plan.Find({4, 3})->object) << "the next road must get a new connection";
   EXPECT_FALSE(road()->activeSelf());
-  EXPECT_FALSE(board->land.Find({4, 2})->object->activeSelf());
-  EXPECT_FALSE(board->city.GetBuilding({5, 3})->activeSelf());
-  EXPECT_TRUE(board->plan.Find({5, 3})->object) << "the new building's place must show bare land";
+  EXPECT_FALSE(shown->land.Find({4, 2})->object->activeSelf());
+  EXPECT_FALSE(shown->city.GetBuilding({5, 3})->activeSelf());
+  EXPECT_TRUE(shown->plan.Find({5, 3})->object) << "the new building's place must show bare land";
   city->plan.ClearPlanning();
   city->stage.frame();
-  EXPECT_FALSE(board->plan.Find({4, 3})->object);
+  EXPECT_FALSE(shown->plan.Find({4, 3})->object);
   EXPECT_TRUE(road()->activeSelf());
-  EXPECT_TRUE(board->land.Find({4, 2})->object->activeSelf());
-  EXPECT_TRUE(board->city.GetBuilding({5, 3})->activeSelf());
+  EXPECT_TRUE(shown->land.Find({4, 2})->object->activeSelf());
+  EXPECT_TRUE(shown->city.GetBuilding({5, 3})->activeSelf());
 }
 
 TEST_F(ShownCity, EachLayerKeepsTheLookOfATileWhileItIsPlannedAgain) {
   showMap({"......", "......", "......", "...##.", "......"});
   const TileCoordinates plot(5, 3);
   const auto pales = [&] {
-    return board->plan.Find(plot)->object->below<engine::MeshRenderer>()->materials()[0]->enabled("_VARIANT_BRIGHT");
+    return shown->plan.Find(plot)->object->below<engine::MeshRenderer>()->materials()[0]->enabled("_VARIANT_BRIGHT");
   };
   const auto plan = [&](const char* building) {
     city->plan.Set(plot, std::make_shared<TileData>(building, 1));
@@ -478,10 +478,10 @@ TEST_F(ShownCity, EachLayerKeepsTheLookOfATileWhileItIsPlannedAgain) {
   };
   plan("BuildingHome");
   EXPECT_FALSE(pales());
-  board->plan.SwapMaterials(plot, MaterialMapType::BRIGHT);
+  shown->plan.SwapMaterials(plot, MaterialMapType::BRIGHT);
   plan("BuildingHome2");
   EXPECT_TRUE(pales());
-  board->plan.RestoreAllMaterials();
+  shown->plan.RestoreAllMaterials();
   EXPECT_FALSE(pales());
 }
 
@@ -490,7 +490,7 @@ TEST_F(ShownCity, ALiftedBuildingLeavesLandOnAllItsTiles) {
   city->plan.Erase({4, 3}, false);
   city->stage.frame();
   for (const TileCoordinates tile : {TileCoordinates(4, 3), {5, 3}, {4, 4}, {5, 4}})
-    EXPECT_TRUE(board->plan.Find(tile)->object) << tile.ToString();
+    EXPECT_TRUE(shown->plan.Find(tile)->object) << tile.ToString();
 }
 
 TEST_F(ShownCity, MarksWhatTheToolActsOn) {
@@ -500,7 +500,7 @@ TEST_F(ShownCity, MarksWhatTheToolActsOn) {
     for (int32_t y = 2; y < 5; ++y) {
       for (int32_t x = 2; x < 6; ++x) {
         const TilePtr tile = city->plan.ITileGetter::Get(TileCoordinates(x, y));
-        marks += board->land.GetLayer({x, y}, *tile) == engine::Layer::Overlay ? '*' : '.';
+        marks += shown->land.GetLayer({x, y}, *tile) == engine::Layer::Overlay ? '*' : '.';
       }
       marks += '|';
     }
@@ -520,21 +520,21 @@ TEST_F(ShownCity, MarksWhatTheToolActsOn) {
     EXPECT_EQ(marked(), tiles) << base::nameOf(mode);
   }
   city->plan.BuildMode.SetValue(BuildModeType::ZONE);
-  EXPECT_EQ(board->land.Find({4, 3})->object->layer(), engine::Layer::Overlay);
-  EXPECT_EQ(board->land.Find({2, 4})->object->layer(), engine::Layer::Board);
+  EXPECT_EQ(shown->land.Find({4, 3})->object->layer(), engine::Layer::Overlay);
+  EXPECT_EQ(shown->land.Find({2, 4})->object->layer(), engine::Layer::Board);
 }
 
 TEST_F(ShownCity, PaintsByPalettes) {
   showMap({"......", "......", "......", "...##H", "......"});
   const auto row = [&](int set, int color) {
     engine::ValueBlock values;
-    board->city.GetBuilding({5, 3})->child("Model").get<engine::MeshRenderer>()->read(values);
+    shown->city.GetBuilding({5, 3})->child("Model").get<engine::MeshRenderer>()->read(values);
     const float* matrix = values.find(engine::propertyId(set ? "_ColorSetB" : "_ColorSetA"), engine::ValueKind::Matrix);
     return matrix ? static_cast<int>(matrix[color] * 256) : -1;  // the red value
   };
   BuildingColorPalette six;
   for (uint8_t i = 1; i <= 6; ++i) six.Colors.push_back({{static_cast<uint8_t>(10 * i), 0, 0, 255}, ColorId::Main});
-  PaintModel(*board->city.GetBuilding({5, 3}), PaletteRef(&six));
+  PaintModel(*shown->city.GetBuilding({5, 3}), PaletteRef(&six));
   EXPECT_EQ(row(0, 3), 40);
   EXPECT_EQ(row(1, 1), 60);
   EXPECT_EQ(row(1, 2), 30) << "colours beyond the palette's end must repeat it";
@@ -546,7 +546,7 @@ TEST_F(ShownCity, WallsThatDifferByTheirPatternShareAMaterial) {
   engine::MaterialAsset shared;
   shared.onLoaded();
   const auto wall = [&]() -> engine::MeshRenderer& {
-    return *board->city.GetBuilding({5, 3})->child("Model").get<engine::MeshRenderer>();
+    return *shown->city.GetBuilding({5, 3})->child("Model").get<engine::MeshRenderer>();
   };
   wall().materials().front()->values.set(engine::propertyId("_DesignerTilingData"), glm::vec4(1, 2, 3, 4));
   engine::load<BoardLook>("board/look")->TilingMaterial = engine::Ref<engine::MaterialAsset>(&shared);
@@ -560,27 +560,27 @@ TEST_F(ShownCity, WallsThatDifferByTheirPatternShareAMaterial) {
 
 TEST_F(ShownCity, TurnsOpenedLandOverAwayFromItsSign) {
   showMap({"....", "....", "....", "....", "....", "...."});
-  ASSERT_TRUE(board->land.SignAt({2, 5}));
+  ASSERT_TRUE(shown->land.SignAt({2, 5}));
   city->device.run<UnlockLandSubdivision>("0", "meadow");
   city->stage.frames(6, 0.1);
   EXPECT_TRUE(describeTile(2, 5).starts_with("- lawn")) << describeTile(2, 5);
   EXPECT_EQ(describeTile(0, 0), "- paper") << "the farthest corner must come last";
   city->stage.frames(20, 0.1);
   EXPECT_TRUE(describeTile(0, 0).starts_with("- lawn")) << describeTile(0, 0);
-  EXPECT_FALSE(board->land.IsFlipping());
-  EXPECT_EQ(board->land.Find({0, 0})->object->transform().localPosition().y, 0);
+  EXPECT_FALSE(shown->land.IsFlipping());
+  EXPECT_EQ(shown->land.Find({0, 0})->object->transform().localPosition().y, 0);
 }
 
 TEST_F(ShownCity, TheNextSignGrowsAndKeepsItsSizeWhenTapped) {
   showMap({"...............", "...............", "...............", "...............", "...............",
            "..............."});
   engine::makeObject("Motions").add<QTween>();
-  const engine::Ref<engine::SceneObject> sign(board->land.SignAt({12, 5}));
+  const engine::Ref<engine::SceneObject> sign(shown->land.SignAt({12, 5}));
   ASSERT_TRUE(sign);
   const auto size = [&sign] { return sign->transform().localScale().x; };
   EXPECT_EQ(size(), 1);
-  EXPECT_FALSE(board->land.SignAt({14, 5}));
-  EXPECT_FLOAT_EQ(board->land.SignAt({2, 5})->transform().localScale().x, 1.3f);
+  EXPECT_FALSE(shown->land.SignAt({14, 5}));
+  EXPECT_FLOAT_EQ(shown->land.SignAt({2, 5})->transform().localScale().x, 1.3f);
   std::string price;
   const auto& digits = engine::load<BoardLook>("board/look")->Digits;
   sign->each<engine::MeshFilter>([&](const engine::MeshFilter& part) {
@@ -592,7 +592,7 @@ TEST_F(ShownCity, TheNextSignGrowsAndKeepsItsSizeWhenTapped) {
   city->stage.frames(40, 0.1);
   ASSERT_TRUE(sign) << "it must not be replaced";
   EXPECT_FLOAT_EQ(size(), 1.3f);
-  EXPECT_TRUE(board->land.SignAt({14, 5})) << "this land is offered now";
+  EXPECT_TRUE(shown->land.SignAt({14, 5})) << "this land is offered now";
   Bounce::Begin(*sign);
   city->stage.frames(10, 0.1);
   EXPECT_FLOAT_EQ(size(), 1.3f);
@@ -611,16 +611,16 @@ TEST_F(ShownCity, ShowsAllOfTheNewLandWhenTheToolsOpen) {
 TEST_F(ShownCity, LandOpensOnlyAfterItsAnnouncement) {
   for (const bool leaves : {false, true}) {
     showMap({"....", "....", "...."});
-    board->land.IsAnnouncementPending = [](const std::string&) { return true; };
+    shown->land.IsAnnouncementPending = [](const std::string&) { return true; };
     city->device.run<UnlockLandSubdivision>("0", "meadow");
     city->plan.IsBuildPanel.SetValue(true);
-    board->land.FinishUnlocks();  // called when a minigame starts, too
+    shown->land.FinishUnlocks();  // called when a minigame starts, too
     city->stage.frames(50, 0.1);
     EXPECT_FALSE(describeTile(0, 0).starts_with("- lawn")) << describeTile(0, 0);
     if (leaves)
       city->board.Visit(sdk::Pid(7), city->board.Blob(), "0", city->board.City());
     else
-      board->land.StartFlips(*city->land.GetSubdivision(std::string_view("meadow")));
+      shown->land.StartFlips(*city->land.GetSubdivision(std::string_view("meadow")));
     city->stage.frames(50, 0.1);
     EXPECT_TRUE(describeTile(0, 0).starts_with("- lawn")) << describeTile(0, 0);
   }
@@ -629,7 +629,7 @@ TEST_F(ShownCity, LandOpensOnlyAfterItsAnnouncement) {
 TEST_F(ShownCity, ClearsThePlotOfAnOfferedHouse) {
   showMap({".....", ".....", ".....", "..###", "....."});
   city->device.blob().Flags.Set("MaxCaps", 3);  // room for some
-  const auto plants = [&](TileCoordinates tile) { return board->land.Find(tile)->object->children().size(); };
+  const auto plants = [&](TileCoordinates tile) { return shown->land.Find(tile)->object->children().size(); };
   const TileCoordinates wild = plants({4, 4}) > plants({4, 2}) ? TileCoordinates{4, 4} : TileCoordinates{4, 2};
   const size_t before = plants(wild);
   city->city.OfferedHouses->Offer(wild, ProtoBuilding::Find(city->db, "BuildingHome"), 1, {}, false);
@@ -649,7 +649,7 @@ TEST_F(ShownCity, AnOfferedHouseMakesRoomForAPlan) {
     city->plan.ClearPlanning();
     if (planned) city->plan.Set({4, 4}, std::make_shared<TileData>("BuildingHome", 1));
     city->stage.frames(10, 0.05);
-    board->ghosts.ForEach(
+    shown->ghosts.ForEach(
         [&](TileCoordinates, engine::SceneObject& offer) { size = offer.transform().localScale().x; });
     EXPECT_EQ(size, planned ? 0 : 1);
   }
@@ -660,7 +660,7 @@ TEST_F(ShownCity, PlantsGrowWhereAHouseHasBeen) {
   engine::makeObject("Motions").add<QTween>();
   const auto sizes = [&] {
     float sum = 0;
-    for (const engine::SceneObject* part : board->land.Find({4, 4})->object->children())
+    for (const engine::SceneObject* part : shown->land.Find({4, 4})->object->children())
       sum += part->transform().localScale().x;
     return sum;
   };
@@ -697,7 +697,7 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
   city->city.OfferedHouses->Offer({4, 2}, home, 1, {}, true);
   city->board.Visit(sdk::Pid(7), city->board.Blob(), "0", city->board.City());
   EXPECT_FALSE(city->city.OfferedHouses->IsOffered({4, 2})) << "no house may be offered in another player's city";
-  board->ghosts.ForEach([](TileCoordinates, const engine::SceneObject& house) { EXPECT_FALSE(house.active()); });
+  shown->ghosts.ForEach([](TileCoordinates, const engine::SceneObject& house) { EXPECT_FALSE(house.active()); });
   city->stage.frame();
   city->board.EndVisit();
   city->stage.frame();
@@ -715,16 +715,16 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
 
 TEST_F(ShownCity, LightsTheStreets) {
   showMap({".....", ".....", ".....", "..###", "....."});
-  const auto ribbons = [&] { return board->glow.object().all<engine::MeshRenderer>().size(); };
-  for (const int32_t x : {2, 3, 4}) board->glow.SetRoadGlow({x, 3}, 5);
+  const auto ribbons = [&] { return shown->glow.object().all<engine::MeshRenderer>().size(); };
+  for (const int32_t x : {2, 3, 4}) shown->glow.SetRoadGlow({x, 3}, 5);
   EXPECT_EQ(ribbons(), 3u + 4u) << "a centre for each road, and an arm for each neighbour";
-  board->glow.SetRoadGlow({4, 4}, 5);
-  EXPECT_EQ(board->glow.LevelOf({4, 4}), 0) << "this tile is not a road";
+  shown->glow.SetRoadGlow({4, 4}, 5);
+  EXPECT_EQ(shown->glow.LevelOf({4, 4}), 0) << "this tile is not a road";
   city->build(3, 3, '.');
   city->stage.frame();
-  EXPECT_EQ(board->glow.LevelOf({3, 3}), 0) << "the light must disappear with its road";
-  board->glow.SpawnRoadGlowTerminator({4, 3}, {4, 4}, false, 5);
-  EXPECT_EQ(TileAt(board->root.transform(), board->glow.object().children().back()->transform().position()),
+  EXPECT_EQ(shown->glow.LevelOf({3, 3}), 0) << "the light must disappear with its road";
+  shown->glow.SpawnRoadGlowTerminator({4, 3}, {4, 4}, false, 5);
+  EXPECT_EQ(TileAt(shown->root.transform(), shown->glow.object().children().back()->transform().position()),
             TileCoordinates(4, 3));
   city->reloadBoard();  // as after a visit
   city->stage.frames(5, 0.05);
@@ -733,9 +733,9 @@ TEST_F(ShownCity, LightsTheStreets) {
 
 TEST_F(ShownCity, FindsTheTileUnderAPoint) {
   showMap({"#"});
-  board->root.transform().setLocalPosition({10, 1, -3});
+  shown->root.transform().setLocalPosition({10, 1, -3});
   for (const TileCoordinates tile : {TileCoordinates(0, 0), {-1, -1}, {5, -7}})
-    EXPECT_EQ(TileAt(board->root.transform(), MiddleOf(board->root.transform(), tile)), tile);
+    EXPECT_EQ(TileAt(shown->root.transform(), MiddleOf(shown->root.transform(), tile)), tile);
 }
 
 TEST_F(ShownCity, LooksAsApproved) {
@@ -765,7 +765,7 @@ TEST_F(ShownCity, PlantsShrinkAwayForAPlanAndGrowAgainAfterIt) {
   engine::makeObject("Motions").add<QTween>();
   const auto plantOn = [&](TileCoordinates tile) {
     engine::Ref<engine::SceneObject> plant;
-    for (engine::SceneObject* child : board->land.Find(tile)->object->children()) {
+    for (engine::SceneObject* child : shown->land.Find(tile)->object->children()) {
       if (child->name() != "Model" && child->below<engine::MeshRenderer>()) plant = engine::Ref(child);
     }
     return plant;
@@ -777,7 +777,7 @@ TEST_F(ShownCity, PlantsShrinkAwayForAPlanAndGrowAgainAfterIt) {
   const float size = plant->transform().localScale().y;
   city->plan.Set(tile, std::make_shared<TileData>("BuildingHome", 1));
   city->stage.frame(0.02);
-  EXPECT_FALSE(board->land.Find(tile)->object->active());
+  EXPECT_FALSE(shown->land.Find(tile)->object->active());
   ASSERT_TRUE(plant && plant->active());
   EXPECT_GT(plant->transform().localScale().y, 0.5f * size);
   city->stage.frames(20, 0.02);

@@ -428,7 +428,7 @@ TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
 TEST_F(Play, BuildingsSignsAndLockedLandMayAnswerTapsThemselves) {
   const TileCoordinates shop(-8, -2), sign(4, 1), meadow(5, 4);
   root->GameboardCameraSystem->IsHeldByTutorial = {};
-  const ShownBoard& board = *root->ShownBoard;
+  const ShownBoard& shown = *root->ShownBoard;
   BoardLook& look = *engine::load<BoardLook>("board/look");
   const auto original = look.EmptyLockedSign;
   look.EmptyLockedSign = engine::copy(*original);
@@ -436,11 +436,11 @@ TEST_F(Play, BuildingsSignsAndLockedLandMayAnswerTapsThemselves) {
   root->LandSubdivisionSystem->SubdivisionVisualRefresh.raise(sign);
   stage.frames(2);
   look.EmptyLockedSign = original;
-  ASSERT_TRUE(board.land.SignAt(sign)->get<OwnAnswer>());
-  EXPECT_EQ(board.land.SignAt(sign)->get<OwnAnswer>()->startCount, 1);
-  for (const auto& [tile, object] : {std::pair{shop, board.city.GetBuilding(shop)},
-                                     {sign, board.land.SignAt(sign)},
-                                     {meadow, board.land.Find(meadow)->object.get()}}) {
+  ASSERT_TRUE(shown.land.SignAt(sign)->get<OwnAnswer>());
+  EXPECT_EQ(shown.land.SignAt(sign)->get<OwnAnswer>()->startCount, 1);
+  for (const auto& [tile, object] : {std::pair{shop, shown.city.GetBuilding(shop)},
+                                     {sign, shown.land.SignAt(sign)},
+                                     {meadow, shown.land.Find(meadow)->object.get()}}) {
     start.skipDialogs();
     root->GameboardCameraSystem->LookAtMe({tile.x, tile.y}, 0.1f);
     stage.frames(30);

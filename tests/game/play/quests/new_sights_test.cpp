@@ -16,7 +16,7 @@ namespace {
 // With all books complete.
 struct NewSights : testing::Test {
   kit::PlayedCity city;
-  const ShownBoard& board = *city.root->ShownBoard;
+  const ShownBoard& shown = *city.root->ShownBoard;
   GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
   NewSights() {
     PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
@@ -31,15 +31,15 @@ struct NewSights : testing::Test {
 TEST_F(NewSights, OnlyTheProjectsOwnSightsAppearAndTheCameraKeepsItsTilt) {
   const auto sightsAt = [&](TileCoordinates tile) {
     std::vector<engine::SceneObject*> found;
-    std::ranges::copy_if(board.city.GetBuilding(tile)->children(), std::back_inserter(found),
+    std::ranges::copy_if(shown.city.GetBuilding(tile)->children(), std::back_inserter(found),
                          [](const engine::SceneObject* piece) { return piece->name() == GameboardView::kSightName; });
     return found;
   };
   const ProtoProject* shared = nullptr;
   TileCoordinates street;
   for (const ProtoProject& project : city.root->ProtoDB->GetDataByType<ProtoProject>()) {
-    for (const TileCoordinates tile : board.sights.TilesOf(project.id)) {
-      if (board.sights.SideOf(project.id) && sightsAt(tile).size() == 2) shared = &project, street = tile;
+    for (const TileCoordinates tile : shown.sights.TilesOf(project.id)) {
+      if (shown.sights.SideOf(project.id) && sightsAt(tile).size() == 2) shared = &project, street = tile;
     }
   }
   ASSERT_TRUE(shared);
