@@ -50,15 +50,15 @@ struct Nobody final : IEndpointCaller {
 };
 
 void build(PlayerBlob& blob) {
-  const auto city = std::make_shared<CityData>(base::Value(), nullptr);
+  const auto cityData = std::make_shared<CityData>(base::Value(), nullptr);
   int32_t index = 0;
-  for (const int32_t key : city->TileDict.Keys()) {
+  for (const int32_t key : cityData->TileDict.Keys()) {
     const auto tile = std::make_shared<TileData>("BuildingHomeBasic_" + std::to_string(index % 5), key);
     tile->Population = ++index % 40;
     tile->ConstructionTime = base::OffsetDate::utc(base::Date::of(2024, 1, 2));
-    city->TileDict.Set(key, tile);
+    cityData->TileDict.Set(key, tile);
   }
-  blob.Cities.Set("0", city);
+  blob.Cities.Set("0", cityData);
 }
 
 // The usual way to replace files: each save is a new one, and deletes the previous one.
@@ -139,13 +139,13 @@ void actionRules() {
   static const Observable<sdk::Pid> player{sdk::Pid(20000000001)};
   static const Observable<int64_t> device;
   static kit::NoServices services;
-  static const TransactionContext session(
+  static const TransactionContext context(
       {.PrimaryPid = &player, .DeviceId = &device, .ProtoDB = &fresh().definitions, .ServiceLocator = &services});
   static PlayerBlob blob;
   if (blob.Cities.Count() == 0) build(blob);
   static int count = 0;
   OperationLog log;
-  OperationContext operation(log, session, blob);
+  OperationContext operation(log, context, blob);
   BenchPaint action;
   action.Palette = ++count % 2 ? "red" : "blue";
   action.ProcessAsync(operation).value();

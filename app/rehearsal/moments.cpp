@@ -55,8 +55,8 @@ static void acceptChangedSave() {
 // Fills the coins to their limit.
 static void fillPurse() {
   const ModelRoot& root = ModelRoot::Instance();
-  PlayerBlob& save = root.LocalPlayerInfo->Blob;
-  save.Inventory.Set(kCoin, BuffHelper::GetMaxGold(*root.ProtoDB, save));
+  PlayerBlob& blob = root.LocalPlayerInfo->Blob;
+  blob.Inventory.Set(kCoin, BuffHelper::GetMaxGold(*root.ProtoDB, blob));
   acceptChangedSave();
 }
 
@@ -71,20 +71,20 @@ static void endContest(int32_t deeds) {
 // Sets coins, books and story as in the fourth week, in the current town; each book still has pages to turn.
 static void skipStoryTo(const char* lastQuest, int pagesLeft) {
   const ModelRoot& root = ModelRoot::Instance();
-  PlayerBlob& save = root.LocalPlayerInfo->Blob;
+  PlayerBlob& blob = root.LocalPlayerInfo->Blob;
   const auto quests = root.ProtoDB->GetDataByType<ProtoQuest>();
   for (const ProtoQuest& quest : quests) {
     for (const ProtoQuestReward& reward : quest.Rewards) {
-      if (!reward.flag.empty()) save.Flags.Set(reward.flag, 1);
+      if (!reward.flag.empty()) blob.Flags.Set(reward.flag, 1);
     }
   }
   for (const ProtoProjectSchedule& book : root.ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
-    save.ProjectScheduleProgress.Set(book.id, static_cast<int32_t>(book.ProjectChoices.size()) - pagesLeft);
-    save.DiscoveredIds.Add(book.ItemId);
-    save.Inventory.Set(book.ItemId, 212'345);
+    blob.ProjectScheduleProgress.Set(book.id, static_cast<int32_t>(book.ProjectChoices.size()) - pagesLeft);
+    blob.DiscoveredIds.Add(book.ItemId);
+    blob.Inventory.Set(book.ItemId, 212'345);
   }
-  save.CompletedQuest.SetValue(base::OptText(lastQuest));
-  save.Inventory.Set(kCoin, BuffHelper::GetMaxGold(*root.ProtoDB, save) - 12'345);
+  blob.CompletedQuest.SetValue(base::OptText(lastQuest));
+  blob.Inventory.Set(kCoin, BuffHelper::GetMaxGold(*root.ProtoDB, blob) - 12'345);
   acceptChangedSave();
 }
 

@@ -10,9 +10,9 @@ constexpr int32_t kMaxNames = 3000;
 constexpr size_t kMaxKinds = 500;            // of what waits on a tile, or was won in a minigame
 constexpr int32_t kMaxTilesPerLandTile = 2;  // a later release may have less land than the one the player built on
 
-static bool isOvergrown(const game::PlayerBlob& save) {
-  const game::IProtoDatabase* db = save.ProtoDb();
-  return std::ranges::any_of(save.Cities, [&](const auto& entry) {
+static bool isOvergrown(const game::PlayerBlob& blob) {
+  const game::IProtoDatabase* db = blob.ProtoDb();
+  return std::ranges::any_of(blob.Cities, [&](const auto& entry) {
     const auto& [id, city] = entry;
     const std::string planId = game::CityData::GetCityProtoDataIdFromCityId(id);
     const auto* plan = db ? db->GetDataByTypeAndId<game::ProtoCity>(planId) : nullptr;
@@ -20,19 +20,19 @@ static bool isOvergrown(const game::PlayerBlob& save) {
   });
 }
 
-static bool hasManyKinds(const game::PlayerBlob& save) {
+static bool hasManyKinds(const game::PlayerBlob& blob) {
   const auto isLong = [](const auto& entry) { return entry.second->size() > kMaxKinds; };
   const auto hasLong = [](const auto& entry) {
     return std::ranges::any_of(entry.second->TapToCollect,
                                [](const auto& tap) { return tap.second->Payload.size() > kMaxKinds; });
   };
-  return std::ranges::any_of(save.Minigames, isLong) || std::ranges::any_of(save.Cities, hasLong);
+  return std::ranges::any_of(blob.Minigames, isLong) || std::ranges::any_of(blob.Cities, hasLong);
 }
 
-bool hasTooManyEntries(const game::PlayerBlob& save) {
-  if (isOvergrown(save) || hasManyKinds(save)) return true;
-  return save.Flags.Count() + save.PlayerStats.Count() + save.Inventory.Count() + save.Storage.Count() +
-             save.DiscoveredIds.Count() + save.CompletedFTUEs.Count() >
+bool hasTooManyEntries(const game::PlayerBlob& blob) {
+  if (isOvergrown(blob) || hasManyKinds(blob)) return true;
+  return blob.Flags.Count() + blob.PlayerStats.Count() + blob.Inventory.Count() + blob.Storage.Count() +
+             blob.DiscoveredIds.Count() + blob.CompletedFTUEs.Count() >
          kMaxNames;
 }
 

@@ -16,6 +16,6 @@ constexpr size_t kMaxCities = 10;  // reading one creates all of its plots, even
 
 // Whether a save has more entries than the game could create, or far more tiles than its cities' land. All of them are
 // checksummed after every action, and each house keeps the game of a visitor busy.
-bool hasTooManyEntries(const game::PlayerBlob& save);
+bool hasTooManyEntries(const game::PlayerBlob& blob);
 
 }  // namespace backend

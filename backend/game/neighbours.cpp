@@ -124,22 +124,22 @@ std::shared_ptr<game::ModifyCity> buildingsOf(const Neighbour& neighbour) {
 // What no device does for them: unlocks cars and jobs, sets the income, and opens the land that is built on.
 void completeCity(game::PlayerBlob& blob) {
   const game::IProtoDatabase& db = *blob.ProtoDb();
-  game::CityData& city = *blob.Cities["0"];
+  game::CityData& cityData = *blob.Cities["0"];
   for (const char* flag : {"cars", "work"}) blob.SetFlag(flag, 1);
   blob.SetFlag(kPlansFlag, kTownPlansVersion);
   int32_t cars = 0;
-  for (const auto& [index, tileData] : city.TileDict) {
+  for (const auto& [index, tileData] : cityData.TileDict) {
     const game::ProtoBuilding& building = game::ProtoBuilding::Find(db, tileData->Id.value_or(""));
     if (building.Home) cars += static_cast<int32_t>(building.CarsPerHour);
   }
-  city.AverageCurrencyPerHour.Set("Coin", cars * kCoinsOfACar);
-  city.UnlockedSubdivisions.Clear();
+  cityData.AverageCurrencyPerHour.Set("Coin", cars * kCoinsOfACar);
+  cityData.UnlockedSubdivisions.Clear();
   const auto isBuiltOn = [&](const game::ProtoTileCoordinate& coordinates) {
-    const auto* tileData = city.TileDict.TryGetValue(coordinates.GetIndex());
+    const auto* tileData = cityData.TileDict.TryGetValue(coordinates.GetIndex());
     return tileData && !(*tileData)->IsEmptyPlot();
   };
   for (const game::ProtoSubdivision& area : db.GetDataByTypeAndId<game::ProtoCity>("city_0")->Subdivisions) {
-    if (std::ranges::any_of(area.Tiles, isBuiltOn)) city.UnlockedSubdivisions.Add(area.SubdivisionId);
+    if (std::ranges::any_of(area.Tiles, isBuiltOn)) cityData.UnlockedSubdivisions.Add(area.SubdivisionId);
   }
 }
 
@@ -217,13 +217,13 @@ std::vector<const Neighbour*> updateNeighbours(Players& players, GameServer& ser
 }
 
 void visitNewCity(Players& players, sdk::Pid founder, const game::PlayerBlob& blob) {
-  const game::CityData& city = *blob.Cities["0"];
+  const game::CityData& cityData = *blob.Cities["0"];
   const int64_t visitor = kNeighbours[founder.Value() == kNeighbours[0].player ? 1 : 0].player;
-  for (const auto& [index, tileData] : city.TileDict) {
+  for (const auto& [index, tileData] : cityData.TileDict) {
     if (!tileData->Id || !tileData->Id->starts_with("BuildingHome")) continue;
     const game::TileCoordinates coordinates(index);
-    const std::string entry =
-        game::VisitText::Entry(city.Salt, 1, visitor, {game::VisitCityAction{coordinates.x, coordinates.y, "like"}});
+    const std::string entry = game::VisitText::Entry(cityData.Salt, 1, visitor,
+                                                     {game::VisitCityAction{coordinates.x, coordinates.y, "like"}});
     const StoredBlob visits{game::VisitText::BlobName("0", game::VisitText::Week(now())), entry, 1,
                             secondsNow() + game::VisitText::kLifetimeSeconds};
     players.writeBlob(founder, sdk::BlobType::Append, visits);

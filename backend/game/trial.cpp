@@ -45,8 +45,8 @@ Trial::Trial(const TrialSetup& setup, const base::OrderedSet<std::string>& purch
       setup_(setup),
       player_(setup.player),
       deviceId_(setup.deviceId),
-      session_(partsOf(setup, player_, deviceId_, expressions_, game::ClientServerType::Server)),
-      operation_(log_, session_) {
+      context_(partsOf(setup, player_, deviceId_, expressions_, game::ClientServerType::Server)),
+      operation_(log_, context_) {
   game::TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions_.FunctionTable);
 }
 
@@ -79,9 +79,9 @@ void Trial::load(const game::TransactionBatch& batch, Refusals& refusals) {
 // Creates what a new player has: the server has no save, but the device sends only later actions.
 void Trial::createMissingCity() {
   const game::Observable<int64_t> noDevice;
-  const game::TransactionContext session(
+  const game::TransactionContext context(
       partsOf(setup_, player_, noDevice, expressions_, game::ClientServerType::Client));
-  game::OperationContext operation(log_, session, blob());
+  game::OperationContext operation(log_, context, blob());
   game::NewPlayer(true).ProcessAsync(operation).value();
   game::NewCity("0", base::offsetNow()).ProcessAsync(operation).value();
 }
@@ -92,8 +92,8 @@ void Trial::addFirstCitizens() {
   game::TransactionContext::Parts parts =
       partsOf(setup_, player_, deviceId_, expressions_, game::ClientServerType::Client);
   parts.AllowCheats = true;
-  const game::TransactionContext session(std::move(parts));
-  game::OperationContext operation(log_, session, blob());
+  const game::TransactionContext context(std::move(parts));
+  game::OperationContext operation(log_, context, blob());
   std::vector<std::string> trades;
   for (const game::ProtoCitizen& kind : setup_.definitions.GetDataByType<game::ProtoCitizen>()) {
     if (!kind.RarityId.empty()) trades.push_back(kind.id);  // the others do not live in cities

@@ -50,7 +50,7 @@ class Trial {
   const game::Observable<sdk::Pid> player_;
   const game::Observable<int64_t> deviceId_;
   game::ProtoExpressionBaseEvalContext expressions_;
-  game::TransactionContext session_;
+  game::TransactionContext context_;
   game::OperationLog log_;
   game::OperationContext operation_;
 };

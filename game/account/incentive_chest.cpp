@@ -23,15 +23,15 @@ bool IncentiveChest::IsWaiting() const {
 }
 
 int32_t IncentiveChest::Gold() const {
-  PlayerBlob& save = processor_.PrimaryPlayerBlob;
-  const IProtoDatabase& db = *save.ProtoDb();
+  PlayerBlob& blob = processor_.PrimaryPlayerBlob;
+  const IProtoDatabase& db = *blob.ProtoDb();
   const auto* chest = db.GetDataByTypeAndId<ProtoChestLootTable>(id().value_or(""));
   if (!chest) return 0;
   const base::OptText gold = PlayerBlob::GetHardCostCurrencyName(db);
-  const ProtoExpressionBaseEvalContext expressions(&save, &db);
+  const ProtoExpressionBaseEvalContext expressions(&blob, &db);
   TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
   for (const auto& [item, amount] : ChestLootTableHelper::PeekChestLootTable(
-           chest, save.ChestSeed.Value(), save.ChestTypeOpenCounts.Items().valueOr(base::nameOf(chest->ChestType), 0),
+           chest, blob.ChestSeed.Value(), blob.ChestTypeOpenCounts.Items().valueOr(base::nameOf(chest->ChestType), 0),
            expressions)) {
     if (item && item->id == gold) return amount;
   }

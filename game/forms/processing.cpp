@@ -28,13 +28,13 @@ base::Task<PullResult> DiscardLocalChanges(ClientTransactionProcessor& processor
 }
 
 void RequestProtoExpressions(OperationContext& operationContext) {
-  const TransactionContext& session = operationContext.TransactionContext();
-  ProtoExpressionBaseEvalContext& expressions = session.ExpressionContext();
+  const TransactionContext& context = operationContext.TransactionContext();
+  ProtoExpressionBaseEvalContext& expressions = context.ExpressionContext();
   if (!expressions.PlayerBlob) {
     operationContext.BlobContext().RequestPrimaryPlayerBlob();
     expressions.PlayerBlob = &operationContext.BlobContext().GetPrimaryPlayerBlobOrThrow();
   }
-  if (!expressions.ProtoDB) expressions.ProtoDB = &session.ProtoDB();
+  if (!expressions.ProtoDB) expressions.ProtoDB = &context.ProtoDB();
 }
 
 }  // namespace game

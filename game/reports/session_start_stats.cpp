@@ -72,15 +72,15 @@ void countProject(const ProtoProjectSchedule& schedule, const PlayerBlob& blob, 
   count("project", "completed", schedule.id, {}, completed);
 }
 
-void countLand(const IProtoDatabase& db, const ProtoCity& plan, const CityData& city, const Counter& count) {
+void countLand(const IProtoDatabase& db, const ProtoCity& plan, const CityData& cityData, const Counter& count) {
   std::unordered_set<int32_t> lockedTiles;
   for (const ProtoSubdivision& part : plan.Subdivisions) {
-    if (city.UnlockedSubdivisions.Contains(part.SubdivisionId)) continue;
+    if (cityData.UnlockedSubdivisions.Contains(part.SubdivisionId)) continue;
     for (const ProtoTileCoordinate& tile : part.Tiles) lockedTiles.insert(tile.GetIndex());
   }
   base::OrderedMap<std::string, int64_t> zones;
   int64_t locked = 0, empty = 0;
-  for (const auto& [index, tileData] : city.TileDict.Items()) {
+  for (const auto& [index, tileData] : cityData.TileDict.Items()) {
     if (lockedTiles.contains(index)) {
       ++locked;
     } else if (tileData->Offset == TileReference::O) {
@@ -90,7 +90,7 @@ void countLand(const IProtoDatabase& db, const ProtoCity& plan, const CityData& 
     }
   }
   for (const auto& [zone, buildings] : zones) count("buildings", zone, plan.id, {}, buildings);
-  const auto unlocked = static_cast<int64_t>(city.UnlockedSubdivisions.Count());
+  const auto unlocked = static_cast<int64_t>(cityData.UnlockedSubdivisions.Count());
   count("land_plots", "locked", plan.id, {}, locked);
   count("land_plots", "unlocked", plan.id, {}, empty);
   count("land_expansions", "locked", plan.id, {}, static_cast<int64_t>(plan.Subdivisions.size()) - unlocked);

@@ -133,8 +133,8 @@ std::string ChatMessageViewModel::GetMinigameIcon() const {
 // A game that the player has left at another neighbour's continues here, with the prizes that it began with.
 int32_t ChatMessageViewModel::prizeSeed() const {
   const std::string minigame = GetMinigameId();
-  const auto city = root_->GameboardModel->City();
-  const int64_t host = city ? city->MinigameHosts.valueOr(minigame, 0) : 0;
+  const auto cityData = root_->GameboardModel->City();
+  const int64_t host = cityData ? cityData->MinigameHosts.valueOr(minigame, 0) : 0;
   const auto* winnings = root_->LocalPlayerInfo->Blob.Minigames.TryGetValue(minigame);
   const auto* day = host > 0 && winnings ? (*winnings)->find(SetMinigameResult::kStartDayId) : nullptr;
   return day ? MinigameDay::Seed(day->Value(), host) : seedOf(sender());

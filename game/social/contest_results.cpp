@@ -61,7 +61,7 @@ static void acknowledge(int32_t contest, int32_t last) {
                  [=] { acknowledge(contest + 1, last); });
 }
 
-void AcknowledgeContests(const PlayerBlob& save, int32_t last) { acknowledge(FirstOpenContest(save), last); }
+void AcknowledgeContests(const PlayerBlob& blob, int32_t last) { acknowledge(FirstOpenContest(blob), last); }
 
 namespace {
 
@@ -105,7 +105,7 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
 
 }  // namespace
 
-bool AnyCompletedContests(const PlayerBlob& save) { return CompletedContest(save) >= 0; }
+bool AnyCompletedContests(const PlayerBlob& blob) { return CompletedContest(blob) >= 0; }
 
 void ShowContestResults() {
   static std::weak_ptr<GameController> waiting;  // one dialog for each contest

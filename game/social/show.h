@@ -17,9 +17,9 @@ class PlayerNameCache;
 bool TryPromptForMessages();  // whether the player is asked about push messages
 void ShowSocialPanel();       // on the page used last
 bool SocialPanelIsOpen();
-bool AnyCompletedContests(const PlayerBlob& save);
+bool AnyCompletedContests(const PlayerBlob& blob);
 void ShowContestResults();                                       // of the latest one due; does nothing if there is none
-void AcknowledgeContests(const PlayerBlob& save, int32_t last);  // marks the due ones up to `last` as seen
+void AcknowledgeContests(const PlayerBlob& blob, int32_t last);  // marks the due ones up to `last` as seen
 void ShowNameChange(std::function<void()> closed = {});
 void ShowNameSet();                                 // the player has to choose a name
 bool IsNameMissing(const LocalPlayerInfo& player);  // the game ended before the player had chosen one

@@ -21,9 +21,9 @@ SocialButtonViewModel* SocialButtonViewModel::Instance() { return engine::single
 void SocialButtonViewModel::onStarted() {
   engine::singleton<SocialButtonViewModel> = this;
   Initialize();
-  const ModelRoot* session = ModelRoot::Current();
-  if (!session || !session->PlayerNameCache) return NotifyAllPropertiesChanged();
-  root_ = session;
+  const ModelRoot* root = ModelRoot::Current();
+  if (!root || !root->PlayerNameCache) return NotifyAllPropertiesChanged();
+  root_ = root;
   listen(root_->GameboardModel->OnGameboardInitialized, [this] { bindChat(); });
   listen(root_->GameboardModel->CheckForNewContestRank, [this] { checkRank(); });
   listen(root_->PlayerNameCache->CurrentContestNum.Changed, [this] { bindContest(); });

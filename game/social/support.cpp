@@ -63,11 +63,11 @@ base::Task<> openPage() {
 void addPurchases(Value& about) {
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->LocalPlayerInfo || !root->ProtoDB) return;
-  const PlayerBlob& save = root->LocalPlayerInfo->Blob;
+  const PlayerBlob& blob = root->LocalPlayerInfo->Blob;
   const std::string gold = PlayerBlob::GetHardCostCurrencyName(*root->ProtoDB).value_or("");
   int64_t bought = 0;
   std::string last = "none";
-  for (const base::OptText& line : save.PurchaseHistory.Items()) {
+  for (const base::OptText& line : blob.PurchaseHistory.Items()) {
     if (!line) continue;
     const size_t from = line->find('('), to = line->find(')', from);
     if (to != std::string::npos) last = line->substr(from + 1, to - from - 1);
@@ -76,7 +76,7 @@ void addPurchases(Value& about) {
   }
   about.asMap().set("Date of Last Purchase", last);
   about.asMap().set("Premium Purchase Amount", std::to_string(bought));
-  about.asMap().set("Premium Currency Total", std::to_string(save.Inventory.Items().valueOr(gold, 0)));
+  about.asMap().set("Premium Currency Total", std::to_string(blob.Inventory.Items().valueOr(gold, 0)));
 }
 
 }  // namespace

@@ -159,8 +159,8 @@ void VisitController::giveUp(bool isGone) {
 
 // The phone starts with its own save; a newer one may arrive from the server while the visit loads.
 bool VisitController::isFinished() const {
-  const auto* city = root_.LocalPlayerInfo->Blob.Cities.TryGetValue("0");
-  return continuesGame_ && city && (*city)->MinigameHosts.valueOr(minigameId_, 0) != Host();
+  const auto* cityData = root_.LocalPlayerInfo->Blob.Cities.TryGetValue("0");
+  return continuesGame_ && cityData && (*cityData)->MinigameHosts.valueOr(minigameId_, 0) != Host();
 }
 
 GameController::State VisitController::CheckState() {
@@ -265,11 +265,11 @@ void VisitController::begin() {
 }
 
 void VisitController::showHostCity() {
-  const std::shared_ptr<CityData> city = hostBlob_->Cities[cityId_];
+  const std::shared_ptr<CityData> cityData = hostBlob_->Cities[cityId_];
   root_.GameboardModel->BankEarnings();  // counts what the player's own city has earned, before it is hidden
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   restoreView_ = makeCameraReset(camera);
-  root_.GameboardModel->Visit(host_, hostBlob_, cityId_, city);
+  root_.GameboardModel->Visit(host_, hostBlob_, cityId_, cityData);
   camera.ResetZoom.raise();
   if (const auto street = middleHouse(*root_.GameboardModel)) camera.LookAtMe(*street, kCameraJumpSeconds);
   RaiseAudio("VisitTheme");

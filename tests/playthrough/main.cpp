@@ -141,11 +141,11 @@ class Playthrough {
     game::PlayerBlob host;
     host.HandleFetchResult(wait(device_->services->Storage().GetBlob({sdk::Pid(neighbour), game::PlayerBlob::kBlobName},
                                                                      sdk::BlobType::Regular, std::nullopt)));
-    const game::CityData& city = *host.Cities["0"];
-    const game::TileCoordinates liked(city.TileDict.Keys().front());
-    runAction<game::VisitCity>(("likes a place in the city of " + host.PlayerName.Value().value_or("")).c_str(), 30,
-                               neighbour, "0", city.Salt, std::vector{game::VisitCityAction{liked.x, liked.y, "like"}},
-                               device_->blob().VisitNum, now());
+    const game::CityData& cityData = *host.Cities["0"];
+    const game::TileCoordinates liked(cityData.TileDict.Keys().front());
+    runAction<game::VisitCity>(
+        ("likes a place in the city of " + host.PlayerName.Value().value_or("")).c_str(), 30, neighbour, "0",
+        cityData.Salt, std::vector{game::VisitCityAction{liked.x, liked.y, "like"}}, device_->blob().VisitNum, now());
   }
 
   std::vector<int32_t> emptyPlots(size_t count) const {

@@ -44,18 +44,18 @@ BoardResidents::BoardResidents(const CitySession& session, const CurrentCity& cu
 }
 
 void BoardResidents::follow() {
-  const PlayerBlob& save = *current_.Blob();
+  const PlayerBlob& blob = *current_.Blob();
   Population.SetValue(tiles_.People());  // not new people, so no goal is reached by this
   Citizens.Clear();
-  for (const auto& citizen : save.Citizens) Citizens.Add(citizen);
+  for (const auto& citizen : blob.Citizens) Citizens.Add(citizen);
   int32_t score = 0;
   for (const auto& citizen : Citizens) score += scoreOf(*citizen);
   cityScoreCitizensTotal.SetValue(score);
-  saveEvents_ += save.Citizens.CollectionModified.on([this](const auto& change) { onCitizensChanged(change); });
+  saveEvents_ += blob.Citizens.CollectionModified.on([this](const auto& change) { onCitizensChanged(change); });
   CitizenActions.Clear();
-  for (const auto& action : save.CitizenActions) CitizenActions.Add(action);
+  for (const auto& action : blob.CitizenActions) CitizenActions.Add(action);
   saveEvents_ +=
-      save.CitizenActions.CollectionModified.on([this](const auto& change) { applyChange(CitizenActions, change); });
+      blob.CitizenActions.CollectionModified.on([this](const auto& change) { applyChange(CitizenActions, change); });
 }
 
 void BoardResidents::trackScore(const std::string& phylum, const std::string& buildingClass, int32_t change) const {

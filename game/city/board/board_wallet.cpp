@@ -74,18 +74,18 @@ void BoardWallet::releaseAdditions() {
 }
 
 void BoardWallet::follow() {
-  const PlayerBlob& save = *current_.Blob();
-  CityData& city = *current_.City();
+  const PlayerBlob& blob = *current_.Blob();
+  CityData& cityData = *current_.City();
   pausedAdditions_.clear();
   // Frozen items stay until their reward has arrived.
   const auto showUnlessFrozen = [this](Mirror& target, const base::OrderedMap<std::string, int32_t>& amounts) {
     for (const std::string& id : target.ids()) target.set(id, amounts.valueOr(id, 0), isFrozen(id));
     for (const auto& [id, amount] : amounts) target.set(id, amount, isFrozen(id));
   };
-  showUnlessFrozen(inventory_, save.Inventory.Items());
-  rates_.show(city.AverageCurrencyPerHour.Items());
-  showUnlessFrozen(questInventory_, save.DynamicQuestInventory.Items());
-  onTapToCollect(city.TapToCollect, TapToCollectModification::REFRESH, 0, {}, 0);
+  showUnlessFrozen(inventory_, blob.Inventory.Items());
+  rates_.show(cityData.AverageCurrencyPerHour.Items());
+  showUnlessFrozen(questInventory_, blob.DynamicQuestInventory.Items());
+  onTapToCollect(cityData.TapToCollect, TapToCollectModification::REFRESH, 0, {}, 0);
   InventoryHelper.Follow(current_.Blob());
 
   const auto mirror = [&](Mirror& target, const ObservableDictionary<std::string, int32_t>& source,
@@ -93,12 +93,12 @@ void BoardWallet::follow() {
     subscriptions_ += source.CollectionModified.on(
         [this, &target, &source, frozen](const auto& change) { mirrorChange(target, change, source, frozen); });
   };
-  mirror(inventory_, save.Inventory, WhileFrozen::Keep);
-  mirror(rates_, city.AverageCurrencyPerHour, WhileFrozen::Update);
-  mirror(questInventory_, save.DynamicQuestInventory, WhileFrozen::Keep);
+  mirror(inventory_, blob.Inventory, WhileFrozen::Keep);
+  mirror(rates_, cityData.AverageCurrencyPerHour, WhileFrozen::Update);
+  mirror(questInventory_, blob.DynamicQuestInventory, WhileFrozen::Keep);
   subscriptions_ +=
-      city.TapToCollectModified.on([this](const CityData::TapMap& map, TapToCollectModification modification,
-                                          int32_t tileIndex, const base::OptText& item, int32_t amount) {
+      cityData.TapToCollectModified.on([this](const CityData::TapMap& map, TapToCollectModification modification,
+                                              int32_t tileIndex, const base::OptText& item, int32_t amount) {
         onTapToCollect(map, modification, tileIndex, item, amount);
       });
 }

@@ -6,10 +6,10 @@
 
 namespace game {
 
-void CurrentCity::switchTo(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, std::shared_ptr<CityData> city,
-                           std::optional<sdk::Pid> visitHost) {
+void CurrentCity::switchTo(std::shared_ptr<PlayerBlob> blob, const std::string& cityId,
+                           std::shared_ptr<CityData> cityData, std::optional<sdk::Pid> visitHost) {
   blob_ = std::move(blob);
-  if (city) city_ = std::move(city);
+  if (cityData) city_ = std::move(cityData);
   visitHost_ = visitHost;
   CityProtoDataId = CityData::GetCityProtoDataIdFromCityId(cityId);
   if (const auto* record = db_.GetDataByTypeAndId<ProtoCity>(CityProtoDataId)) CityDimensions = record->GetDimensions();

@@ -32,7 +32,7 @@ class CurrentCity {
 
  protected:
   // Without a city, as it is still being founded, the last one remains.
-  void switchTo(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, std::shared_ptr<CityData> city,
+  void switchTo(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, std::shared_ptr<CityData> cityData,
                 std::optional<sdk::Pid> visitHost);
 
  private:

@@ -37,8 +37,8 @@ base::Task<> GameboardModel::Start() {
 
 base::Task<> GameboardModel::Init(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, bool wasVisiting,
                                   bool initialLoad) {
-  if (const auto* city = blob->Cities.TryGetValue(cityId)) {
-    bind(std::move(blob), cityId, *city, {.wasVisiting = wasVisiting, .initialLoad = initialLoad});
+  if (const auto* cityData = blob->Cities.TryGetValue(cityId)) {
+    bind(std::move(blob), cityId, *cityData, {.wasVisiting = wasVisiting, .initialLoad = initialLoad});
     return base::finished();
   }
   switchTo(std::move(blob), cityId, nullptr, {});
@@ -51,21 +51,21 @@ base::Task<> GameboardModel::createCity(std::string cityId, bool initialLoad) {
   const TransactionResultPtr result = co_await base::within(life_, committing);
   if (!result->IsSuccess())
     sdk::Log<GameboardModel>::Warn("The city {0} could not be created: {1}", cityId, result->ToString());
-  const std::shared_ptr<CityData> city = Blob()->Cities[cityId];
-  bind(Blob(), cityId, city, {.initialLoad = initialLoad});
+  const std::shared_ptr<CityData> cityData = Blob()->Cities[cityId];
+  bind(Blob(), cityId, cityData, {.initialLoad = initialLoad});
 }
 
 void GameboardModel::Visit(sdk::Pid hostPlayerId, std::shared_ptr<PlayerBlob> hostBlob, const std::string& cityId,
-                           std::shared_ptr<CityData> city) {
-  bind(std::move(hostBlob), cityId, std::move(city), {.visitHost = hostPlayerId});
+                           std::shared_ptr<CityData> cityData) {
+  bind(std::move(hostBlob), cityId, std::move(cityData), {.visitHost = hostPlayerId});
 }
 
 void GameboardModel::EndVisit() {
   if (IsVisiting()) sdk::LogExceptions(Init(localBlob(), "0", true, false));
 }
 
-void GameboardModel::bind(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, std::shared_ptr<CityData> city,
-                          Arrival arrival) {
+void GameboardModel::bind(std::shared_ptr<PlayerBlob> blob, const std::string& cityId,
+                          std::shared_ptr<CityData> cityData, Arrival arrival) {
   EndOfflineWait();
   // While the last save still exists: its changes must not reach the new city.
   saveEvents_.end();
@@ -73,7 +73,7 @@ void GameboardModel::bind(std::shared_ptr<PlayerBlob> blob, const std::string& c
   BoardWallet::unfollow();
   BoardTiles::unfollow();
 
-  switchTo(std::move(blob), cityId, std::move(city), arrival.visitHost);
+  switchTo(std::move(blob), cityId, std::move(cityData), arrival.visitHost);
   BoardTiles::follow();
   BoardWallet::follow();
   followSave();
@@ -85,17 +85,17 @@ void GameboardModel::bind(std::shared_ptr<PlayerBlob> blob, const std::string& c
 }
 
 void GameboardModel::followSave() {
-  const PlayerBlob& save = *Blob();
-  const CityData& city = *City();
-  VisitData.ReplaceWith(city.VisitData);
+  const PlayerBlob& blob = *Blob();
+  const CityData& cityData = *City();
+  VisitData.ReplaceWith(cityData.VisitData);
   saveEvents_ +=
-      city.VisitData.CollectionModified.on([this](const auto&) { VisitData.ReplaceWith(City()->VisitData); });
-  DynamicQuestId.SetValue(save.DynamicQuestId.Value());
-  saveEvents_ += save.DynamicQuestId.Changed.on([this] { DynamicQuestId.SetValue(Blob()->DynamicQuestId.Value()); });
-  saveEvents_ += save.Rep.CollectionModified.on([this](const auto&) {
+      cityData.VisitData.CollectionModified.on([this](const auto&) { VisitData.ReplaceWith(City()->VisitData); });
+  DynamicQuestId.SetValue(blob.DynamicQuestId.Value());
+  saveEvents_ += blob.DynamicQuestId.Changed.on([this] { DynamicQuestId.SetValue(Blob()->DynamicQuestId.Value()); });
+  saveEvents_ += blob.Rep.CollectionModified.on([this](const auto&) {
     if (!IsVisiting()) ScoreReported.raise();
   });
-  saveEvents_ += save.LastSeenRank.CollectionModified.on([this](const auto&) { CheckForNewContestRank.raise(); });
+  saveEvents_ += blob.LastSeenRank.CollectionModified.on([this](const auto&) { CheckForNewContestRank.raise(); });
   CheckForNewContestRank.raise();
 }
 

@@ -27,7 +27,7 @@ class GameboardModel : public CurrentCity,       // which city, and whose
   base::Task<> Start();  // loads the local player's city, or founds it; throws if that fails
   base::Task<> Init(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, bool wasVisiting, bool initialLoad);
   void Visit(sdk::Pid hostPlayerId, std::shared_ptr<PlayerBlob> hostBlob, const std::string& cityId,
-             std::shared_ptr<CityData> city);
+             std::shared_ptr<CityData> cityData);
   void EndVisit();
   base::Event<> Bound;                   // for the city's systems: another city was bound and is not shown yet
   base::Event<> OnGameboardInitialized;  // for everything else, after `Bound`
@@ -64,7 +64,7 @@ class GameboardModel : public CurrentCity,       // which city, and whose
     bool wasVisiting = false, initialLoad = false;
     std::optional<sdk::Pid> visitHost = {};
   };
-  void bind(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, std::shared_ptr<CityData> city,
+  void bind(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, std::shared_ptr<CityData> cityData,
             Arrival arrival);
   void followSave();
   void welcome(Arrival arrival);

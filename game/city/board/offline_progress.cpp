@@ -28,12 +28,12 @@ base::Task<> OfflineProgress::bankAndSettle(std::string cityId) {
 }
 
 base::Task<> OfflineProgress::bankOrAsk(std::string cityId) {
-  const PlayerBlob& save = *current_.Blob();
-  const CityData& city = *current_.City();
-  const base::OffsetDate last = city.LastBankTime.Value(), timestamp = base::offsetNow();
+  const PlayerBlob& blob = *current_.Blob();
+  const CityData& cityData = *current_.City();
+  const base::OffsetDate last = cityData.LastBankTime.Value(), timestamp = base::offsetNow();
   const bool wasAway = last != base::OffsetDate() && (timestamp - last).ticks > OfflineCollectMinimumDuration.ticks;
-  if (!wasAway || !CollectBank::AnythingToCollect(session_.ProtoDB, save, city, timestamp)) co_return;
-  if (save.Flags.Items().valueOr("offlinecollect", 0) > 0 && !OfflineEarningsFound.empty()) {
+  if (!wasAway || !CollectBank::AnythingToCollect(session_.ProtoDB, blob, cityData, timestamp)) co_return;
+  if (blob.Flags.Items().valueOr("offlinecollect", 0) > 0 && !OfflineEarningsFound.empty()) {
     areOfflineEarningsWaiting_ = true;
     OfflineEarningsFound.raise(cityId);
     co_return;

@@ -23,15 +23,15 @@ const std::vector<ProtoSubdivision>& LandSubdivisionSystem::areas() const {
 }
 
 const CityData* LandSubdivisionSystem::ownCity() const {
-  const auto* city = session_.LocalBlob.Cities.TryGetValue(board_.CityId.Value());
-  return city ? city->get() : nullptr;
+  const auto* cityData = session_.LocalBlob.Cities.TryGetValue(board_.CityId.Value());
+  return cityData ? cityData->get() : nullptr;
 }
 
 LandSubdivisionSystem::Areas LandSubdivisionSystem::lockedAreas(SubdivisionType type) const {
   Areas locked;
-  const CityData* city = ownCity();
+  const CityData* cityData = ownCity();
   for (const ProtoSubdivision& area : areas()) {
-    if (area.LandType == type && city && !city->UnlockedSubdivisions.Contains(area.SubdivisionId))
+    if (area.LandType == type && cityData && !cityData->UnlockedSubdivisions.Contains(area.SubdivisionId))
       locked.push_back(&area);
   }
   std::ranges::stable_sort(locked, {}, [](const ProtoSubdivision* area) { return area->UnlockAmount; });
@@ -54,11 +54,11 @@ void LandSubdivisionSystem::OnGameboardInitialized() {
 void LandSubdivisionSystem::updateSigns() {
   activeSigns_.clear();
   activePremiumSigns_.clear();
-  const CityData* city = ownCity();
-  if (board_.IsVisiting() || !city) return;
+  const CityData* cityData = ownCity();
+  if (board_.IsVisiting() || !cityData) return;
   // Premium land only gets a sign when the board starts, and if the score is higher than its amount, not equal.
   for (const ProtoSubdivision& area : areas()) {
-    const bool locked = !city->UnlockedSubdivisions.Contains(area.SubdivisionId);
+    const bool locked = !cityData->UnlockedSubdivisions.Contains(area.SubdivisionId);
     if (locked && area.LandType == SubdivisionType::Premium && area.UnlockAmount < board_.CityScore.Value())
       activePremiumSigns_.add(signOf(area));
   }
@@ -156,8 +156,8 @@ std::optional<int32_t> LandSubdivisionSystem::GetReadySign(int32_t tileIndex) co
 
 bool LandSubdivisionSystem::IsUnlocked(int32_t tileIndex) const {
   const std::string* area = areaByTile_.find(tileIndex);
-  const CityData* city = ownCity();
-  return !area || !city || city->UnlockedSubdivisions.Contains(*area);
+  const CityData* cityData = ownCity();
+  return !area || !cityData || cityData->UnlockedSubdivisions.Contains(*area);
 }
 
 }  // namespace game

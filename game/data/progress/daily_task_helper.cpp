@@ -38,9 +38,9 @@ int32_t DailyTaskHelper::CalculateCityScore(Db db, const PlayerBlob& blob) {
   return score;
 }
 
-int32_t DailyTaskHelper::CalculatePopulation(const CityData& city) {
+int32_t DailyTaskHelper::CalculatePopulation(const CityData& cityData) {
   int32_t population = 0;
-  for (const auto& [index, tileData] : city.TileDict)
+  for (const auto& [index, tileData] : cityData.TileDict)
     if (tileData && tileData->ConstructionTime.isNone()) population += tileData->Population;
   return population;
 }

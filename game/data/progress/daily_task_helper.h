@@ -25,7 +25,7 @@ struct DailyTaskHelper {
   // warning.
   static int32_t CalculateCityScore(Db db, const PlayerBlob& blob);
   static int32_t CalculatePopulation(const PlayerBlob& blob);
-  static int32_t CalculatePopulation(const CityData& city);
+  static int32_t CalculatePopulation(const CityData& cityData);
 
   // The next functions are named after what has just happened. They change only the progress of the tasks.
   static void CollectFromCars(Db db, PlayerBlob& blob, const std::vector<CurrencyPair>& payload);

@@ -52,8 +52,8 @@ void add(Dictionary& amounts, const std::string& key, int32_t amount) {
 void grant(PlayerBlob& blob, const IProtoDatabase& db, const ProtoQuestReward& reward) {
   if (!reward.flag.empty()) blob.Flags.Set(reward.flag, 1);
   if (!reward.subdivisionCity.empty() && !reward.subdivisionId.empty()) {
-    const auto* city = blob.Cities.TryGetValue(reward.subdivisionCity);
-    if (city) (*city)->UnlockedSubdivisions.Add(reward.subdivisionId);
+    const auto* cityData = blob.Cities.TryGetValue(reward.subdivisionCity);
+    if (cityData) (*cityData)->UnlockedSubdivisions.Add(reward.subdivisionId);
   }
   if (!reward.buildingId.empty()) add(blob.Storage, reward.buildingId, std::max(0, reward.buildingAmount));
   if (reward.coinAmount > 0) {

@@ -81,8 +81,8 @@ void GameboardViewCritters::populate(TileCoordinates tile) {
 }
 
 void GameboardViewCritters::onDestroyed() {
-  const ModelRoot* session = ModelRoot::Current();
-  if (city_ && session && session->City == city_) city_->CritterSystem->SetView(nullptr);
+  const ModelRoot* root = ModelRoot::Current();
+  if (city_ && root && root->City == city_) city_->CritterSystem->SetView(nullptr);
   if (compass_) engine::destroy(compass_->object());
 }
 

@@ -40,28 +40,26 @@ bool QuestViewModel::IsCameraLockedForFTUE() {
 }
 
 bool QuestViewModel::BlockYellowEP() {
-  const auto* session = game::ModelRoot::Current();
-  return session && session->GameboardModel &&
-         session->GameboardModel->WithheldItem == PlayerBlob::Inventory_EP_TravelTrade_ID;
+  const auto* root = game::ModelRoot::Current();
+  return root && root->GameboardModel && root->GameboardModel->WithheldItem == PlayerBlob::Inventory_EP_TravelTrade_ID;
 }
 void QuestViewModel::SetBlockYellowEP(bool blocked) {
-  if (const auto* session = game::ModelRoot::Current(); session && session->GameboardModel)
-    session->GameboardModel->WithheldItem = blocked ? PlayerBlob::Inventory_EP_TravelTrade_ID : "";
+  if (const auto* root = game::ModelRoot::Current(); root && root->GameboardModel)
+    root->GameboardModel->WithheldItem = blocked ? PlayerBlob::Inventory_EP_TravelTrade_ID : "";
 }
 bool QuestViewModel::BlockHints() { return QuestStory::Instance() && QuestStory::Instance()->AreHintsBlocked(); }
 void QuestViewModel::SetBlockHints(bool blocked) {
   if (QuestStory* story = QuestStory::Instance()) story->SetHintsBlocked(blocked);
 }
 bool QuestViewModel::BlockStorage() {
-  const auto* session = game::ModelRoot::Current();
-  return session && session->ToolBox && session->ToolBox->BlocksStorage();
+  const auto* root = game::ModelRoot::Current();
+  return root && root->ToolBox && root->ToolBox->BlocksStorage();
 }
 void QuestViewModel::SetBlockStorage(bool blocked) {
-  if (const auto* session = game::ModelRoot::Current(); session && session->ToolBox)
-    session->ToolBox->SetBlockStorage(blocked);
+  if (const auto* root = game::ModelRoot::Current(); root && root->ToolBox) root->ToolBox->SetBlockStorage(blocked);
 }
 void QuestViewModel::RefreshDailyTasks() {
-  if (const auto* session = game::ModelRoot::Current(); session && session->TaskDay) session->TaskDay->DrawTasks();
+  if (const auto* root = game::ModelRoot::Current(); root && root->TaskDay) root->TaskDay->DrawTasks();
 }
 
 }  // namespace game::forms

@@ -8,10 +8,10 @@
 
 namespace game {
 
-CityTitles CityTitlesOf(const IProtoDatabase& db, const PlayerBlob& save) {
+CityTitles CityTitlesOf(const IProtoDatabase& db, const PlayerBlob& blob) {
   const auto* record = db.GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
   if (!record) return {};
-  const auto index = static_cast<size_t>(std::max(save.PopulationMilestoneIndex.Value(), 0));
+  const auto index = static_cast<size_t>(std::max(blob.PopulationMilestoneIndex.Value(), 0));
   const auto title = [&](size_t i) { return i < record->Milestones.size() ? &record->Milestones[i] : nullptr; };
   return {title(index), title(index + 1)};
 }

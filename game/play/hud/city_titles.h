@@ -11,6 +11,6 @@ struct CityTitles {
   const ProtoPopulationMilestoneData* current = nullptr;
   const ProtoPopulationMilestoneData* next = nullptr;  // null after the last
 };
-CityTitles CityTitlesOf(const IProtoDatabase& db, const PlayerBlob& save);
+CityTitles CityTitlesOf(const IProtoDatabase& db, const PlayerBlob& blob);
 
 }  // namespace game

@@ -43,12 +43,12 @@ void CoinWalletViewModel::follow(const CitySystems& city) {
   listen(city.BuildModeModel->TilesChanged, [this] { UpdatePlanningCosts(); });
   listen(city.ProjectMonitoringSystem->OnProjectStatusChanged, [this](const std::string&) { notifyFullText(); });
   // Finished quests and projects may enlarge the purse.
-  const PlayerBlob& save = city.Session.LocalBlob;
+  const PlayerBlob& blob = city.Session.LocalBlob;
   const auto changed = [this] { onAmountsChanged(); };
-  listen(save.CompletedQuest.Changed, changed);
-  listen(save.ProjectScheduleProgress.CollectionModified, changed);
-  listen(save.ProjectChoiceNext.CollectionModified, changed);
-  listen(save.Inventory.CollectionModified, [this](const auto& change) {
+  listen(blob.CompletedQuest.Changed, changed);
+  listen(blob.ProjectScheduleProgress.CollectionModified, changed);
+  listen(blob.ProjectChoiceNext.CollectionModified, changed);
+  listen(blob.Inventory.CollectionModified, [this](const auto& change) {
     if (change.Modification == DictionaryModification::Clear)
       return setSecondsSincePayment(kPaidShownSeconds);  // the save is reloaded
     if (change.Modification == DictionaryModification::Set && change.Key == kCoin)

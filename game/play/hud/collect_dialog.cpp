@@ -285,12 +285,12 @@ class CollectOfflineDialogController final : public CollectDialogController {
     sdk::LogExceptions(board.CollectBankAction(city, base::offsetNow()));
   }
   void fill(CollectViewModel& model) override {
-    const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
+    const PlayerBlob& blob = root_.LocalPlayerInfo->Blob;
     // Includes points that need a tap by day, but no item the player has not discovered yet.
     DooberWorker::Winnings bank;
-    for (const auto& [id, amount] : CollectBank::GetEarned(save, *root_.GameboardModel->City(), base::offsetNow())) {
+    for (const auto& [id, amount] : CollectBank::GetEarned(blob, *root_.GameboardModel->City(), base::offsetNow())) {
       if (!isLeftOver(id) &&
-          (save.DiscoveredIds.Contains(id) || CollectBank::IsAutoCollectEnabled(*root_.ProtoDB, save, id)))
+          (blob.DiscoveredIds.Contains(id) || CollectBank::IsAutoCollectEnabled(*root_.ProtoDB, blob, id)))
         bank.set(id, amount);
     }
     model.InitializeFor(root_, CollectViewModel::Mode::OFFLINE, std::move(bank),

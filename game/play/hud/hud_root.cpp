@@ -119,9 +119,9 @@ void UIRootViewModel::onStarted() {
   engine::singleton<UIRootViewModel> = this;
   Initialize();
   addParts();
-  const ModelRoot* session = ModelRoot::Current();
-  if (!session || !session->City || !session->LocalPlayerInfo) return NotifyAllPropertiesChanged();
-  root_ = session;
+  const ModelRoot* root = ModelRoot::Current();
+  if (!root || !root->City || !root->LocalPlayerInfo) return NotifyAllPropertiesChanged();
+  root_ = root;
   HUDTween::Hide(pieces::kDiagram);  // no diagram is open yet
   GameboardModel& board = *root_->GameboardModel;
   listen(board.OnGameboardInitialized, [this] { cityChanged(); });
@@ -132,7 +132,7 @@ void UIRootViewModel::onStarted() {
                              "PopulationString"})
       NotifyPropertyChanged(name);
   });
-  listen(session->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Changed, [this] {
+  listen(root->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Changed, [this] {
     for (const char* name : {"MeetsPopultationThreshold", "PopulationMilestoneRatio", "GetNextTitleAt",
                              "GetNextTitleIn", "GetNextTitleKey"})
       NotifyPropertyChanged(name);
@@ -202,7 +202,7 @@ void LeaveVisit() {
   // Once at home, a second tap would show the clouds again, and a visit that begins meanwhile would get none.
   if (!ModelRoot::Instance().GameboardModel->IsVisiting()) return;
   const auto leave = [] {
-    if (const ModelRoot* session = ModelRoot::Current()) session->ScreenRequests->HomeRequested.raise();
+    if (const ModelRoot* root = ModelRoot::Current()) root->ScreenRequests->HomeRequested.raise();
   };
   if (const auto& root = UIContext::Instance().DialogRoot) return ChangeBehindClouds(*root, leave);
   leave();
@@ -349,9 +349,9 @@ bool UIRootViewModel::MeetsPopultationThreshold() const {
 // The number shown may be a neighbour's, or ahead of the save.
 bool UIRootViewModel::isMilestoneInSave() const {
   const auto* next = titlesOf(root_).next;
-  const auto* city = root_->LocalPlayerInfo->Blob.Cities.TryGetValue(root_->GameboardModel->CityId.Value());
-  return next && city && !root_->GameboardModel->IsVisiting() &&
-         DailyTaskHelper::CalculatePopulation(**city) >= next->Population;
+  const auto* cityData = root_->LocalPlayerInfo->Blob.Cities.TryGetValue(root_->GameboardModel->CityId.Value());
+  return next && cityData && !root_->GameboardModel->IsVisiting() &&
+         DailyTaskHelper::CalculatePopulation(**cityData) >= next->Population;
 }
 
 void UIRootViewModel::OnPopulationPressed() {

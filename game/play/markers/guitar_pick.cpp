@@ -105,8 +105,8 @@ void GuitarPick::LateTick() {
 }
 
 float GuitarPick::scaleForZoom() const {
-  const ModelRoot* session = ModelRoot::Current();
-  const GameboardCameraSystem* camera = session ? session->GameboardCameraSystem : nullptr;
+  const ModelRoot* root = ModelRoot::Current();
+  const GameboardCameraSystem* camera = root ? root->GameboardCameraSystem : nullptr;
   const float zoom = camera ? camera->Zoom.Value() + camera->ExtraZoom.Value() : 1;
   const float share = scaleCurve.empty() ? std::clamp(zoom, 0.0f, 1.0f) : scaleCurve.at(zoom);
   return MinZoomScale + (MaxZoomScale - MinZoomScale) * share;

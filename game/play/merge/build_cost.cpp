@@ -36,19 +36,19 @@ void BuildCostViewModel::onUpdate() {
 }
 
 BuildCostViewModel::CostState BuildCostViewModel::GetCostState() const {
-  const ModelRoot* session = ModelRoot::Current();
+  const ModelRoot* root = ModelRoot::Current();
   if (shownCost_ < 0) return CostState::REFUND;
-  if (!session || !session->GameboardModel) return CostState::ZERO;
+  if (!root || !root->GameboardModel) return CostState::ZERO;
   if (shownCost_ == 0)
-    return session->BuildModeModel->BuildMode.Value() == BuildModeType::ROAD ? CostState::FREE : CostState::ZERO;
-  const int32_t coins = session->GameboardModel->GetInventoryObservable(kCoin).Value();
+    return root->BuildModeModel->BuildMode.Value() == BuildModeType::ROAD ? CostState::FREE : CostState::ZERO;
+  const int32_t coins = root->GameboardModel->GetInventoryObservable(kCoin).Value();
   return shownCost_ <= static_cast<float>(coins) ? CostState::CAN_AFFORD : CostState::CANNOT_AFFORD;
 }
 
 void BuildCostViewModel::onStarted() {
   Initialize();
-  if (const ModelRoot* session = ModelRoot::Current(); session && session->GameboardModel)
-    coinsSubscription_ = session->GameboardModel->GetInventoryObservable(kCoin).Changed.on(
+  if (const ModelRoot* root = ModelRoot::Current(); root && root->GameboardModel)
+    coinsSubscription_ = root->GameboardModel->GetInventoryObservable(kCoin).Changed.on(
         engine::safely([this] { NotifyPropertyChanged("GetCostState"); }));
   NotifyAllPropertiesChanged();
 }

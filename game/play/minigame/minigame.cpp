@@ -104,8 +104,8 @@ void Minigame::Initialize(const CitySession& session, int64_t host, std::string 
   host_ = host;
   cityId_ = std::move(cityId);
   id_ = std::move(minigameId);
-  const auto* city = Saved() ? blob().Cities.TryGetValue(cityId_) : nullptr;
-  if (city) host_ = (*city)->MinigameHosts.valueOr(id_, 0);
+  const auto* cityData = Saved() ? blob().Cities.TryGetValue(cityId_) : nullptr;
+  if (cityData) host_ = (*cityData)->MinigameHosts.valueOr(id_, 0);
   lastCollected_ = blob().LastMinigameTimes.valueOr(id_, {});
   ViewModelBase::Initialize();
   listen(blob().Minigames.CollectionModified, [this](const auto&) {

@@ -20,26 +20,25 @@ namespace game {
 class Announcer final : public engine::Component {
  public:
   void onStarted() override {
-    const ModelRoot* session = ModelRoot::Current();
-    if (!session || !session->City || !session->LocalPlayerInfo) return;
-    listen(session->ScreenRequests->MilestoneReached,
-           [] { ShowAnnouncement(AnnouncementType::CityPopulationMilestone); });
-    listen(session->ScreenRequests->ReadyBookRequested,
-           [session] { ShowProjectBooks(session->ProjectMonitoringSystem->SuggestedSchedule()); });
-    const auto& discovered = session->LocalPlayerInfo->Blob.DiscoveredIds;
+    const ModelRoot* root = ModelRoot::Current();
+    if (!root || !root->City || !root->LocalPlayerInfo) return;
+    listen(root->ScreenRequests->MilestoneReached, [] { ShowAnnouncement(AnnouncementType::CityPopulationMilestone); });
+    listen(root->ScreenRequests->ReadyBookRequested,
+           [root] { ShowProjectBooks(root->ProjectMonitoringSystem->SuggestedSchedule()); });
+    const auto& discovered = root->LocalPlayerInfo->Blob.DiscoveredIds;
     const auto readDiscovered = [this, &discovered] {
       known_.clear();
       for (const base::OptText& id : discovered) known_.insert(id.value_or(""));
     };
     readDiscovered();
-    for (base::Event<>* event : SaveReplacedEvents(*session->TransactionProcessor)) listen(*event, readDiscovered);
-    listen(discovered.CollectionModified, [this, session](const auto& change) {
+    for (base::Event<>* event : SaveReplacedEvents(*root->TransactionProcessor)) listen(*event, readDiscovered);
+    listen(discovered.CollectionModified, [this, root](const auto& change) {
       if (change.Modification != HashSetModification::Add) return;
       const std::string id = change.SingleItem.value_or("");
-      if (!known_.insert(id).second || session->TransactionProcessor->IsRerunningActions()) return;
-      const auto* item = session->ProtoDB->GetDataByTypeAndId<ProtoCityItem>(id);
+      if (!known_.insert(id).second || root->TransactionProcessor->IsRerunningActions()) return;
+      const auto* item = root->ProtoDB->GetDataByTypeAndId<ProtoCityItem>(id);
       if (item && item->Celebrate) start(announceDiscovery(id));
-      if (session->ProtoDB->GetDataByTypeAndId<ProtoCritter>(id))
+      if (root->ProtoDB->GetDataByTypeAndId<ProtoCritter>(id))
         ShowAnnouncement(AnnouncementType::CritterDiscovered, id);
     });
   }

@@ -92,23 +92,23 @@ void DynamicQuestButtonViewModel::onStarted() {
     return;
   }
   GameboardModel& board = *root_->GameboardModel;
-  PlayerBlob& save = root_->LocalPlayerInfo->Blob;
+  PlayerBlob& blob = root_->LocalPlayerInfo->Blob;
   listen(board.DynamicQuestId.Changed, [this] {
     followQuest();
     if (!quest() && !isCoolingDown_) start(coolDown(cooldownSeconds));
   });
   listen(board.OnGameboardInitialized, [this] { followTasks(); });
   isKnown_ = hasTasks();
-  day_ = save.DailyTaskStartTime.Value();
-  listen(save.DailyTaskStartTime.Changed, [this, &save] {
+  day_ = blob.DailyTaskStartTime.Value();
+  listen(blob.DailyTaskStartTime.Changed, [this, &blob] {
     // Keep it if the server's save brings the same tasks.
-    const base::OffsetDate now = save.DailyTaskStartTime.Value();
+    const base::OffsetDate now = blob.DailyTaskStartTime.Value();
     if (std::exchange(day_, now) != now) notifiedGoals_.clear();
     followTasks();
   });
   for (base::Event<>* event : SaveReplacedEvents(*root_->TransactionProcessor))
     listen(*event, [this] { resetForOtherSave(); });
-  listen(save.Flags.CollectionModified, [this](const auto&...) { updateState(); });
+  listen(blob.Flags.CollectionModified, [this](const auto&...) { updateState(); });
   observe("ShouldShowNotif", ObserveFrequency::Second);  // new wishes raise no event
   start(coolDown(initialCooldownSeconds));
   followQuest();

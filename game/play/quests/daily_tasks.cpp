@@ -37,8 +37,8 @@ namespace {
 
 // Null between two sessions.
 TaskDay* taskDay() {
-  const ModelRoot* session = ModelRoot::Current();
-  return session ? session->TaskDay : nullptr;
+  const ModelRoot* root = ModelRoot::Current();
+  return root ? root->TaskDay : nullptr;
 }
 
 int32_t coinsFor(const IProtoDatabase& db, const DailyTaskData* task) {
@@ -277,9 +277,9 @@ void DynamicQuestDialogViewModel::collectCrate() {
   constexpr float kReadSeconds = 1.2f;  // after all have landed
   flyToCounters(*root_->City, {{kCoin, GetChestCoins()}}, DooberAnchor, {.least = 1, .after = 0.25f},
                 [self = engine::Ref<DynamicQuestDialogViewModel>(this)] {
-                  const ModelRoot* session = ModelRoot::Current();
-                  if (!session) return;
-                  session->BogTimeline->Insert(kReadSeconds, [self] {
+                  const ModelRoot* root = ModelRoot::Current();
+                  if (!root) return;
+                  root->BogTimeline->Insert(kReadSeconds, [self] {
                     // Stay open while a delivery can be completed or its thanks are shown.
                     if (self && self->deliveryState_ == State::NORMAL) self->Close();
                   });

@@ -55,10 +55,10 @@ int32_t Deliveries::QuestsUntilUnlocked(const CitySystems& city) {
 }
 
 bool Deliveries::HasNewDelivery(const CitySystems& city) {
-  const PlayerBlob& save = city.Session.LocalBlob;
+  const PlayerBlob& blob = city.Session.LocalBlob;
   const double elapsed = base::utcNow().unixSeconds() - static_cast<double>(kLastDelivery.Value());
-  return IsUnlocked(city) && !save.DynamicQuestId.Value() && (elapsed < 0 || elapsed >= kBetweenDeliveriesSeconds) &&
-         StartDynamicQuest::GetNextDynamicQuestId(city.Session.ProtoDB, save);
+  return IsUnlocked(city) && !blob.DynamicQuestId.Value() && (elapsed < 0 || elapsed >= kBetweenDeliveriesSeconds) &&
+         StartDynamicQuest::GetNextDynamicQuestId(city.Session.ProtoDB, blob);
 }
 
 void Deliveries::StartPause() { kLastDelivery.Set(static_cast<int64_t>(base::utcNow().unixSeconds())); }

@@ -25,15 +25,15 @@ using engine::SceneObject;
 using Direction = CustomScrollRect::FocusDirection;
 
 void TrackBook(const CitySystems& city, const ProtoProjectSchedule& book, const char* phylum) {
-  const PlayerBlob& save = city.Session.LocalBlob;
-  const base::OptText* next = save.ProjectChoiceNext.TryGetValue(book.id);
+  const PlayerBlob& blob = city.Session.LocalBlob;
+  const base::OptText* next = blob.ProjectChoiceNext.TryGetValue(book.id);
   TrackCount({.counter = "hud_click",
               .kingdom = "project",
               .phylum = phylum,
               .class_ = book.id,
-              .family = book.StatProjectPair(save.ProjectScheduleProgress.Items().valueOr(book.id, 0),
+              .family = book.StatProjectPair(blob.ProjectScheduleProgress.Items().valueOr(book.id, 0),
                                              next ? *next : std::nullopt),
-              .genus = std::to_string(DailyTaskHelper::CalculateCityScore(city.Session.ProtoDB, save))});
+              .genus = std::to_string(DailyTaskHelper::CalculateCityScore(city.Session.ProtoDB, blob))});
 }
 
 // ---- a page --------------------------------------------------------------------------------------------------------
@@ -45,12 +45,12 @@ void EnhancementSubPanelViewModel::Initialize(const CitySystems& city, Enhanceme
   setSchedule(city, schedule);
   ViewModelBase::Initialize();
 
-  const PlayerBlob& save = city.Session.LocalBlob;
+  const PlayerBlob& blob = city.Session.LocalBlob;
   const auto project = [&city](const std::string& id) {
     return city.Session.ProtoDB.GetDataByTypeAndId<ProtoProject>(id);
   };
-  const base::OptText* next = save.ProjectChoiceNext.TryGetValue(schedule->id);
-  const auto step = static_cast<size_t>(std::max(0, save.ProjectScheduleProgress.Items().valueOr(schedule->id, 0)));
+  const base::OptText* next = blob.ProjectChoiceNext.TryGetValue(schedule->id);
+  const auto step = static_cast<size_t>(std::max(0, blob.ProjectScheduleProgress.Items().valueOr(schedule->id, 0)));
   if (const ProtoProject* recorded = next && *next ? project(**next) : nullptr) {
     showProjects({recorded});
   } else if (step >= schedule->ProjectChoices.size()) {

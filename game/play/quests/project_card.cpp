@@ -62,7 +62,7 @@ class HUDProjectCardViewModel final : public ViewModelBase {
   }
 
   void onStarted() override {
-    if (const ModelRoot* session = ModelRoot::Current()) city_ = session->City;
+    if (const ModelRoot* root = ModelRoot::Current()) city_ = root->City;
     Initialize();
     if (!city_) return;
     ProjectMonitoringSystem& projects = *city_->ProjectMonitoringSystem;

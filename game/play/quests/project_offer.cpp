@@ -233,7 +233,7 @@ base::Task<> EnhancementContentViewModel::completeProject() {
   const engine::Ref<EnhancementContentViewModel> self(this);
   const engine::Ref<EnhancementDialogViewModel> dialog = dialog_;
   const CitySystems& city = *city_;
-  const ModelRoot* session = ModelRoot::Current();
+  const ModelRoot* root = ModelRoot::Current();
   const ProtoProject& project = *project_;
   const auto freeze = [books = engine::Ref<SceneObject>(dialog ? &dialog->object() : &object())](bool isFrozen) {
     if (books)
@@ -257,7 +257,7 @@ base::Task<> EnhancementContentViewModel::completeProject() {
       std::make_shared<CompleteProject>(schedule_->id, project.id, base::offsetNow()));
   const TransactionResultPtr result = co_await committing;
   paused.release();
-  if (!result || !result->IsSuccess() || ModelRoot::Current() != session) co_return;
+  if (!result || !result->IsSuccess() || ModelRoot::Current() != root) co_return;
   TrackCount(
       {.counter = "hud_click",
        .kingdom = "project",

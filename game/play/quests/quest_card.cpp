@@ -41,9 +41,9 @@ void QuestViewModel::onStarted() {
     }
   });
   if (const auto* rect = object().get<engine::Rect>()) startPosition_ = glm::vec2(rect->anchored());
-  const ModelRoot* session = ModelRoot::Current();
-  if (!session || !session->City || !session->LocalPlayerInfo) return setUpdates(Updates::None);
-  root_ = session;
+  const ModelRoot* root = ModelRoot::Current();
+  if (!root || !root->City || !root->LocalPlayerInfo) return setUpdates(Updates::None);
+  root_ = root;
   // A new release replaces the record that the card shows.
   listen(root_->ProtoDB->Changed, [this] {
     const ProtoQuest* quest = currentQuest();

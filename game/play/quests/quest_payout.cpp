@@ -32,13 +32,13 @@ static int32_t addedRoomOf(const IProtoDatabase& db, const ProtoQuest& quest) {
 }
 
 // The quest enlarges the purse after paying its coins, so leave that out.
-bool DidOverfillPurse(const IProtoDatabase& db, const PlayerBlob& save, const ProtoQuest& quest) {
-  const int32_t coins = save.Inventory.Items().valueOr(kCoin, 0);
-  return CoinsOf(quest) > 0 && BuffHelper::GetMaxGold(db, save) - coins <= addedRoomOf(db, quest);
+bool DidOverfillPurse(const IProtoDatabase& db, const PlayerBlob& blob, const ProtoQuest& quest) {
+  const int32_t coins = blob.Inventory.Items().valueOr(kCoin, 0);
+  return CoinsOf(quest) > 0 && BuffHelper::GetMaxGold(db, blob) - coins <= addedRoomOf(db, quest);
 }
 
-bool MustRestWait(const IProtoDatabase& db, const PlayerBlob& save, const ProtoQuest& quest) {
-  return addedRoomOf(db, quest) < CoinsOf(quest) && DidOverfillPurse(db, save, quest);
+bool MustRestWait(const IProtoDatabase& db, const PlayerBlob& blob, const ProtoQuest& quest) {
+  return addedRoomOf(db, quest) < CoinsOf(quest) && DidOverfillPurse(db, blob, quest);
 }
 
 void KeepSurplusOnRoof(const IProtoDatabase& db, CityEarnings& earnings, int32_t coins) {

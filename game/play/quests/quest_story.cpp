@@ -127,9 +127,9 @@ void QuestStory::Begin() {
 }
 
 void QuestStory::followGoals() {
-  const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
-  following_ += save.CompletedQuest.Changed.on(engine::safely([this] { continueStory(); }));
-  following_ += save.QuestProgress.Changed.on(engine::safely([this] {
+  const PlayerBlob& blob = root_.LocalPlayerInfo->Blob;
+  following_ += blob.CompletedQuest.Changed.on(engine::safely([this] { continueStory(); }));
+  following_ += blob.QuestProgress.Changed.on(engine::safely([this] {
     const ProtoQuest* quest = Current();
     if (quest && root_.LocalPlayerInfo->Blob.QuestProgress.Value() == quest->goalAmount) goalReached(*quest);
   }));

@@ -21,14 +21,14 @@
 
 namespace game {
 
-CountStat DailyTasksCount(const IProtoDatabase& db, const PlayerBlob& save, const char* phylum,
+CountStat DailyTasksCount(const IProtoDatabase& db, const PlayerBlob& blob, const char* phylum,
                           const base::OptText& kind, const base::OptText& goal) {
   return {.counter = "dialog",
           .kingdom = "daily_quest",
           .phylum = phylum,
           .class_ = kind,
           .family = goal,
-          .genus = std::to_string(DailyTaskHelper::CalculateCityScore(db, save))};
+          .genus = std::to_string(DailyTaskHelper::CalculateCityScore(db, blob))};
 }
 
 TaskDay::TaskDay(const CitySession& session, GameboardModel& board, CityEarnings& earnings, const Purse& purse)
@@ -51,8 +51,8 @@ double TaskDay::SecondsLeft() const {
 
 // Also before the first day: what the player does before opening the tasks counts for them.
 bool TaskDay::isOver() const {
-  const PlayerBlob& save = session_.LocalBlob;
-  const bool hasTasks = !save.DailyTasks.empty() || save.Flags.Items().valueOr("dailytasks", 0) > 0;
+  const PlayerBlob& blob = session_.LocalBlob;
+  const bool hasTasks = !blob.DailyTasks.empty() || blob.Flags.Items().valueOr("dailytasks", 0) > 0;
   return hasTasks && SecondsLeft() <= 0;
 }
 
@@ -80,11 +80,11 @@ void TaskDay::Collect(int32_t index) const {
 }
 
 bool TaskDay::isChestUncollected() const {
-  const PlayerBlob& save = session_.LocalBlob;
+  const PlayerBlob& blob = session_.LocalBlob;
   const auto collected =
-      std::ranges::count_if(save.DailyTasks, [](const TaskPtr& task) { return task && task->Collected.Value(); });
-  const size_t doneCount = static_cast<size_t>(collected) + CompletedTasks(save).size();
-  return doneCount > 0 && doneCount == save.DailyTasks.size() && !save.DailyTasksRewardCollected.Value();
+      std::ranges::count_if(blob.DailyTasks, [](const TaskPtr& task) { return task && task->Collected.Value(); });
+  const size_t doneCount = static_cast<size_t>(collected) + CompletedTasks(blob).size();
+  return doneCount > 0 && doneCount == blob.DailyTasks.size() && !blob.DailyTasksRewardCollected.Value();
 }
 
 DooberWorker::Winnings TaskDay::uncollectedPrizes() const {
@@ -104,14 +104,14 @@ DooberWorker::Winnings TaskDay::uncollectedPrizes() const {
 void TaskDay::StartNext(std::function<void()> onDone) {
   if (*isChanging_ || board_.IsVisiting()) return;
   *isChanging_ = true;
-  const PlayerBlob& save = session_.LocalBlob;
+  const PlayerBlob& blob = session_.LocalBlob;
   const bool hasChest = isChestUncollected();
   for (const auto& [item, amount] : uncollectedPrizes()) {
     const int32_t arrives = item == kCoin ? std::min(amount, purse_.RoomForGift()) : amount;
     if (item == kCoin) KeepSurplusOnRoof(session_.ProtoDB, earnings_, amount);
     if (arrives > 0) UnshownPrizes.set(item, base::saturatingAdd(UnshownPrizes.valueOr(item, 0), arrives));
   }
-  const std::vector<TaskPtr> completed = CompletedTasks(save), tasks = save.DailyTasks;
+  const std::vector<TaskPtr> completed = CompletedTasks(blob), tasks = blob.DailyTasks;
   for (size_t i = 0; i < tasks.size(); ++i) {
     if (std::ranges::find(completed, tasks[i]) != completed.end()) Collect(static_cast<int32_t>(i));
   }

@@ -53,7 +53,7 @@ class TaskDay {
 };
 
 // What the statistics are told about the use of the tasks' sheet.
-CountStat DailyTasksCount(const IProtoDatabase& db, const PlayerBlob& save, const char* phylum,
+CountStat DailyTasksCount(const IProtoDatabase& db, const PlayerBlob& blob, const char* phylum,
                           const base::OptText& kind = {}, const base::OptText& goal = {});
 
 }  // namespace game

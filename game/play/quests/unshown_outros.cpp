@@ -61,7 +61,7 @@ bool UnshownOutros::WillOpen(const std::string& subdivisionId) const {
 void UnshownOutros::Restore() {
   unshownIds_ = base::split(kUnshownOutros.Value(), " ", base::EmptyParts::Drop);
   if (unshownIds_.empty()) return;
-  if (unshownIds_.back() != save_.CompletedQuest.Value()) return store({});  // of another save
+  if (unshownIds_.back() != blob_.CompletedQuest.Value()) return store({});  // of another save
   for (const std::string& id : unshownIds_) {
     const auto* quest = db_.GetDataByTypeAndId<ProtoQuest>(id);
     if (quest && toldQuests_.insert(id).second) waitingQuests_.push_back(quest);

@@ -16,7 +16,7 @@ bool OpensLand(const ProtoQuest& quest);
 
 class UnshownOutros {
  public:
-  UnshownOutros(const IProtoDatabase& db, const PlayerBlob& save) : db_(db), save_(save) {}
+  UnshownOutros(const IProtoDatabase& db, const PlayerBlob& blob) : db_(db), blob_(blob) {}
 
   // False if the player has been told: a save from the server is replayed, which reports old goals again.
   bool Add(const ProtoQuest& quest);
@@ -40,7 +40,7 @@ class UnshownOutros {
   std::vector<std::string> waitingIds() const;
 
   const IProtoDatabase& db_;
-  const PlayerBlob& save_;
+  const PlayerBlob& blob_;
   std::deque<const ProtoQuest*> waitingQuests_;
   std::vector<std::string> unshownIds_;              // ids of the waiting quests, and of the one being shown
   std::vector<std::unique_ptr<ProtoQuest>> joined_;  // several quests with one outro; screens may still use them

@@ -38,10 +38,10 @@ constexpr Kind kProjectReminder{NotificationType::ProjectReady, "local_notif_pro
 struct Planner {
   NotificationManager& manager;
   GameboardModel& board;
-  const PlayerBlob& save;
+  const PlayerBlob& blob;
   const MinigameSystem& games;
   const ReminderOptions& options;
-  const IProtoDatabase& db = *save.ProtoDb();
+  const IProtoDatabase& db = *blob.ProtoDb();
 
   // `delay` in seconds; 0 or less: no reminder.
   void plan(const Kind& kind, const std::string& suffix, double delay,
@@ -64,18 +64,18 @@ struct Planner {
 
   // During a visit the board shows the neighbour's amounts and income.
   int32_t amountOf(const std::string& item) const {
-    return board.IsVisiting() ? save.Inventory.Items().valueOr(item, 0) : board.GetInventoryObservable(item).Value();
+    return board.IsVisiting() ? blob.Inventory.Items().valueOr(item, 0) : board.GetInventoryObservable(item).Value();
   }
   int32_t earnedPerHour(const std::string& item) const {
     if (!board.IsVisiting()) return board.GetAverageCurrencyPerHourObservable(item).Value();
-    const auto* home = save.Cities.TryGetValue("0");
+    const auto* home = blob.Cities.TryGetValue("0");
     return home ? (*home)->AverageCurrencyPerHour.Items().valueOr(item, 0) : 0;
   }
 
   // Seconds until the player has `wanted` of an item; 0 if never.
   double timeFor(const std::string& item, int32_t wanted) const {
     const int32_t missing = wanted - amountOf(item), perHour = earnedPerHour(item);
-    if (missing < 1 || perHour < 1 || !CollectBank::IsAutoCollectEnabled(db, save, item)) return 0;
+    if (missing < 1 || perHour < 1 || !CollectBank::IsAutoCollectEnabled(db, blob, item)) return 0;
     if (options.testDelaySeconds) return *options.testDelaySeconds;
     const double seconds = std::min<double>(missing / static_cast<double>(perHour) * 3600, INT32_MAX);
     return std::max(seconds, GameboardModel::OfflineCollectMinimumDuration.totalSeconds());
@@ -87,10 +87,10 @@ struct Planner {
            options.testDelaySeconds ? *options.testDelaySeconds * static_cast<double>(i + 1)
                                     : kComeBackDays[i] * kSecondsPerDay);
   }
-  void planCoinsReminder() { plan(kCoinsReminder, "", timeFor(kCoin, BuffHelper::GetMaxGold(db, save))); }
+  void planCoinsReminder() { plan(kCoinsReminder, "", timeFor(kCoin, BuffHelper::GetMaxGold(db, blob))); }
   void planAttractionReminders() {
     int count = 0;
-    for (const auto& [attraction, played] : save.LastMinigameTimes)
+    for (const auto& [attraction, played] : blob.LastMinigameTimes)
       plan(kAttractionReminder, "_" + attraction,
            options.testDelaySeconds ? *options.testDelaySeconds * ++count : games.GetCooldownSeconds(attraction));
   }
@@ -98,10 +98,10 @@ struct Planner {
     double soonest = 0;
     const ProtoAdvisor* caller = nullptr;
     for (const ProtoProjectSchedule& schedule : db.GetDataByType<ProtoProjectSchedule>()) {
-      const int32_t step = save.ProjectScheduleProgress.Items().valueOr(schedule.id, 0);
+      const int32_t step = blob.ProjectScheduleProgress.Items().valueOr(schedule.id, 0);
       const auto* advisor = db.GetDataByTypeAndId<ProtoAdvisor>(schedule.Advisor);
       if (!advisor || step < 0 || static_cast<size_t>(step) >= schedule.ProjectChoices.size()) continue;
-      if (!save.DiscoveredIds.Contains(schedule.ItemId)) continue;  // not discovered yet
+      if (!blob.DiscoveredIds.Contains(schedule.ItemId)) continue;  // not discovered yet
       const double delay = timeFor(schedule.ItemId, schedule.ProjectChoices[static_cast<size_t>(step)].Points);
       if (delay <= 0 || (caller && delay >= soonest)) continue;
       soonest = delay;
@@ -120,9 +120,9 @@ bool IsNotifExperimentGated(const std::string& uniqueId) {
   return shown;
 }
 
-void PlanReminders(NotificationManager& manager, GameboardModel& board, const PlayerBlob& save,
+void PlanReminders(NotificationManager& manager, GameboardModel& board, const PlayerBlob& blob,
                    const MinigameSystem& games, const ReminderOptions& options) {
-  Planner planner{manager, board, save, games, options};
+  Planner planner{manager, board, blob, games, options};
   const auto isWanted = [&](Reminders kind) {
     return options.selection == Reminders::All || options.selection == kind;
   };

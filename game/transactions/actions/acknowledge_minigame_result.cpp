@@ -9,8 +9,8 @@
 namespace game {
 
 Outcome AcknowledgeMinigameResult::Process(Turn& turn) {
-  const auto city = turn.City(CityId);
-  if (!city) return TransactionResultType::UnknownCity;
+  const auto cityData = turn.City(CityId);
+  if (!cityData) return TransactionResultType::UnknownCity;
   PlayerBlob& blob = turn.Blob;
   const bool visiting = MinigameId.ends_with("Visit");
   auto result = std::make_shared<AcknowledgeMinigameResultResult>();
@@ -29,7 +29,7 @@ Outcome AcknowledgeMinigameResult::Process(Turn& turn) {
   }
   blob.LastMinigameTimes.set(MinigameId, std::max(Timestamp, blob.LastMinigameTimes.valueOr(MinigameId, {})));
   blob.Minigames.Remove(MinigameId);
-  city->MinigameHosts.remove(MinigameId);
+  cityData->MinigameHosts.remove(MinigameId);
   QuestHelper::Minigame(blob, turn.ProtoDB, turn.Quest);
   if (visiting) {
     DailyTaskHelper::PlayMinigameVisit(turn.ProtoDB, blob, winnings.get());

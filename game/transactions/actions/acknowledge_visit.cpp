@@ -11,10 +11,10 @@ AcknowledgeVisit::AcknowledgeVisit(std::string cityId, const TileCoordinates& ti
     : CityId(Required(std::move(cityId), "City Id is invalid!")), X(tile.x), Z(tile.y), Visitor(visitor) {}
 
 Outcome AcknowledgeVisit::Process(Turn& turn) {
-  const auto city = turn.City(CityId);
-  if (!city) return TransactionResultType::UnknownCity;
+  const auto cityData = turn.City(CityId);
+  if (!cityData) return TransactionResultType::UnknownCity;
   const int32_t index = TileCoordinates::Index(X, Z);
-  const auto* visits = city->VisitData.TryGetValue(index);
+  const auto* visits = cityData->VisitData.TryGetValue(index);
   auto remaining = std::make_shared<std::vector<TileVisit>>(visits && *visits ? **visits : std::vector<TileVisit>());
   const auto isTheirs = [&](const TileVisit& visit) { return visit.Visitor == Visitor; };
   const auto count = static_cast<int32_t>(std::ranges::count_if(*remaining, isTheirs));
@@ -28,9 +28,9 @@ Outcome AcknowledgeVisit::Process(Turn& turn) {
   if (found == remaining->end()) return TransactionResultType::Success;
   remaining->erase(found);
   if (remaining->empty()) {
-    city->VisitData.Remove(index);
+    cityData->VisitData.Remove(index);
   } else {
-    city->VisitData.Set(index, remaining);
+    cityData->VisitData.Set(index, remaining);
   }
   return turn.Done();
 }

@@ -7,9 +7,9 @@
 namespace game {
 
 Outcome AdvancePopulation::Process(Turn& turn) {
-  const auto city = turn.City(CityId);
-  if (!city) return TransactionResultType::UnknownCity;
-  const int32_t population = DailyTaskHelper::CalculatePopulation(*city);
+  const auto cityData = turn.City(CityId);
+  if (!cityData) return TransactionResultType::UnknownCity;
+  const int32_t population = DailyTaskHelper::CalculatePopulation(*cityData);
   const auto* milestones = turn.ProtoDB.GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
   const int32_t index = turn.Blob.PopulationMilestoneIndex.Value() + 1;
   if (turn.RecordOrCheckLate(std::to_string(index))) return TransactionResultType::Success;

@@ -45,30 +45,30 @@ BankTapToCollectCurrency::BankTapToCollectCurrency(std::string cityId,
       Reason(reason) {}
 
 Outcome BankTapToCollectCurrency::Process(Turn& turn) {
-  const auto city = turn.City(CityId);
-  if (!city) return TransactionResultType::UnknownCity;
+  const auto cityData = turn.City(CityId);
+  if (!cityData) return TransactionResultType::UnknownCity;
   const bool paid = !IsReward && WasPaidAsAbsence(turn, Timestamp);
   int32_t settled = IsReward ? settledSince(turn, Payloads) : 0;
   turn.Checkpoint();
   if (IsReward) RewardSurplus::Forget(turn.Blob);
   for (const ModifyTapToCollectBankAction& earnings : Payloads) {
     const int32_t index = earnings.Coord().index;
-    auto& waiting = city->TapToCollect;
+    auto& waiting = cityData->TapToCollect;
     if (!waiting.contains(index)) waiting.set(index, std::make_shared<TapToCollectData>());
     const auto tap = waiting.at(index);
     for (const CurrencyPair& pair : earnings.Payload) {
       const std::string id = pair.Id.value_or("");
-      if (paid && EarnsWhileAway(*city, id)) continue;
+      if (paid && EarnsWhileAway(*cityData, id)) continue;
       const int32_t less = id == kCoin ? std::min(settled, std::max(pair.Amount, 0)) : 0;
       settled -= less;
       tap->Payload.set(id, std::max(base::saturatingAdd(tap->Payload.valueOr(id, 0), pair.Amount - less), 0));
     }
 
-    if (canHoldCurrency(turn.ProtoDB, TileAt(*city, index).get())) {
+    if (canHoldCurrency(turn.ProtoDB, TileAt(*cityData, index).get())) {
       for (const CurrencyPair& pair : earnings.Payload) {
         const std::string id = pair.Id.value_or("");
-        city->TapToCollectModified.raise(waiting, TapToCollectModification::SET, index, id,
-                                         tap->Payload.valueOr(id, 0));
+        cityData->TapToCollectModified.raise(waiting, TapToCollectModification::SET, index, id,
+                                             tap->Payload.valueOr(id, 0));
       }
       continue;
     }
@@ -77,9 +77,9 @@ Outcome BankTapToCollectCurrency::Process(Turn& turn) {
       QuestHelper::Collect(turn.Blob, turn.ProtoDB, id, amount, turn.Quest);
     }
     waiting.remove(index);
-    city->TapToCollectModified.raise(waiting, TapToCollectModification::REMOVED, index, std::nullopt, 0);
+    cityData->TapToCollectModified.raise(waiting, TapToCollectModification::REMOVED, index, std::nullopt, 0);
   }
-  CountAbsenceFrom(turn.Blob, *city, Timestamp);
+  CountAbsenceFrom(turn.Blob, *cityData, Timestamp);
   return turn.Done();
 }
 

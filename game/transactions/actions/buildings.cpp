@@ -17,10 +17,10 @@ void RaiseMaxPlaced(PlayerBlob& blob, const std::string& buildingId) {
   if (blob.MaxPlaced.Items().valueOr(buildingId, 0) < total) blob.MaxPlaced.Set(buildingId, total);
 }
 
-void RecountPlaced(Turn& turn, CityData& city) {
+void RecountPlaced(Turn& turn, CityData& cityData) {
   PlayerBlob& blob = turn.Blob;
   base::OrderedMap<std::string, int32_t> counts;
-  for (const auto& [index, tileData] : city.TileDict) {
+  for (const auto& [index, tileData] : cityData.TileDict) {
     if (!tileData || tileData->Offset != TileReference::O) continue;
     const std::string id = tileData->Id.value_or("");
     if (tileData->CritterId && !tileData->CritterId->empty()) blob.DiscoveredIds.Add(*tileData->CritterId);
@@ -28,7 +28,7 @@ void RecountPlaced(Turn& turn, CityData& city) {
     ++counts[id];
     if (tileData->ConstructionTime.isNone()) blob.DiscoveredIds.Add(id);
   }
-  city.Placed.ReplaceWith(counts);
+  cityData.Placed.ReplaceWith(counts);
   for (const auto& [id, count] : counts) RaiseMaxPlaced(blob, id);
 }
 

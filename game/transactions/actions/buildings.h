@@ -18,7 +18,7 @@ struct ProtoBuilding;
 const ProtoBuilding& EmptyPlotIn(const IProtoDatabase& db);
 
 // Recounts the buildings of the city, and updates the player's discoveries and the highest numbers ever placed.
-void RecountPlaced(Turn& turn, CityData& city);
+void RecountPlaced(Turn& turn, CityData& cityData);
 
 // Raises the highest number ever placed of a building to the current total of all cities.
 void RaiseMaxPlaced(PlayerBlob& blob, const std::string& buildingId);

@@ -5,19 +5,19 @@
 
 namespace game {
 
-base::Task<TransactionResultPtr> ChangeNameHelper::ValidateName(const TransactionContext* session,
+base::Task<TransactionResultPtr> ChangeNameHelper::ValidateName(const TransactionContext* context,
                                                                 NameCategory category, std::string name,
                                                                 std::string languageCode, base::LifeRef life) {
   const std::string subject = base::nameOf(category);
-  auto question = session->ServiceLocator().ContainsProfanity(name, languageCode);
+  auto question = context->ServiceLocator().ContainsProfanity(name, languageCode);
   const std::optional<bool> profane = co_await base::within(life, question);
-  if (!profane && session->IsServer()) {
+  if (!profane && context->IsServer()) {
     co_return Outcome(TransactionResultType::ServiceNotResponding, "ProfanityFilter").AsResult();
   }
   if (profane.value_or(false)) co_return Outcome(TransactionResultType::NameContainsProfanity, subject).AsResult();
 
   std::erase_if(name, [](char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; });
-  for (const std::string& forbidden : session->PlayerNameBlacklist().Words()) {
+  for (const std::string& forbidden : context->PlayerNameBlacklist().Words()) {
     if (base::findIgnoringCase(name, forbidden) != std::string::npos) {
       co_return Outcome(TransactionResultType::NameContainsBlacklistedText, subject + " " + forbidden).AsResult();
     }

@@ -12,7 +12,7 @@ struct ChangeNameHelper {
   enum class NameCategory : int32_t { PlayerName };
 
   // Success, or why the name is refused. While the filter does not answer, only the server refuses.
-  static base::Task<TransactionResultPtr> ValidateName(const TransactionContext* session, NameCategory category,
+  static base::Task<TransactionResultPtr> ValidateName(const TransactionContext* context, NameCategory category,
                                                        std::string name, std::string languageCode, base::LifeRef life);
 };
 

@@ -73,12 +73,12 @@ CheatAddPopulation::CheatAddPopulation(std::string cityId, int32_t amount)
 
 Outcome CheatAddPopulation::Process(Turn& turn) {
   turn.Checkpoint();
-  const auto city = turn.City(CityId);
-  if (!city) return TransactionResultType::UnknownCity;
-  for (const auto& [index, tileData] : city->TileDict) {
+  const auto cityData = turn.City(CityId);
+  if (!cityData) return TransactionResultType::UnknownCity;
+  for (const auto& [index, tileData] : cityData->TileDict) {
     if (!tileData || !tileData->ConstructionTime.isNone() || !tileData->Id.value_or("").starts_with("BuildingHome"))
       continue;
-    ChangeTile(*city, index, [&](TileData& changed) { changed.Population += Amount; });
+    ChangeTile(*cityData, index, [&](TileData& changed) { changed.Population += Amount; });
     break;
   }
   return turn.Done();

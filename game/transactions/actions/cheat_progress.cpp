@@ -47,19 +47,19 @@ Outcome CheatSetProjectScheduleProgress::Process(Turn& turn) {
 }
 
 Outcome CheatUnlockAllLandSubdivisions::Process(Turn& turn) {
-  const auto city = turn.City(CityId);
-  if (!city) return TransactionResultType::UnknownCity;
+  const auto cityData = turn.City(CityId);
+  if (!cityData) return TransactionResultType::UnknownCity;
   const auto* record = turn.ProtoDB.GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(CityId));
   if (!record) return TransactionResultType::UnknownProtoDataID;
   turn.Checkpoint();
-  for (const ProtoSubdivision& land : record->Subdivisions) city->UnlockedSubdivisions.Add(land.SubdivisionId);
+  for (const ProtoSubdivision& land : record->Subdivisions) cityData->UnlockedSubdivisions.Add(land.SubdivisionId);
   return turn.Done();
 }
 
 Outcome CheatClearVisitData::Process(Turn& turn) {
-  const auto city = turn.City(CityId);
-  if (!city) return TransactionResultType::UnknownCity;
-  city->VisitData.Clear();
+  const auto cityData = turn.City(CityId);
+  if (!cityData) return TransactionResultType::UnknownCity;
+  cityData->VisitData.Clear();
   return turn.Done();
 }
 

@@ -7,9 +7,9 @@ namespace game {
 base::Task<> CheatImpersonate::RequestData(OperationContext&) { return base::finished(); }
 
 base::Task<TransactionResultPtr> CheatImpersonate::ProcessCheatAsync(OperationContext& operation) {
-  const TransactionContext& session = operation.TransactionContext();
-  if (!session.IsServer()) co_return Outcome(TransactionResultType::Success).AsResult();
-  auto question = session.ServiceLocator().Impersonate(sdk::Pid(PlayerId));
+  const TransactionContext& context = operation.TransactionContext();
+  if (!context.IsServer()) co_return Outcome(TransactionResultType::Success).AsResult();
+  auto question = context.ServiceLocator().Impersonate(sdk::Pid(PlayerId));
   const auto account = co_await base::within(operation.Life(), question);
   if (!account.IsSuccessful()) {
     co_return Outcome(TransactionResultType::ImpersonationFailed, account.ErrorValue()).AsResult();

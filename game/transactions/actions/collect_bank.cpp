@@ -17,12 +17,12 @@ bool CollectBank::IsAutoCollectEnabled(const IProtoDatabase& db, const PlayerBlo
   return !currency || BuffHelper::Apply(db, blob, currency->autoCollectBuff, 0) > 0;
 }
 
-base::OrderedMap<std::string, int32_t> CollectBank::GetEarned(const PlayerBlob& blob, const CityData& city,
+base::OrderedMap<std::string, int32_t> CollectBank::GetEarned(const PlayerBlob& blob, const CityData& cityData,
                                                               const base::OffsetDate& now) {
   base::OrderedMap<std::string, int32_t> earned;
-  const base::OffsetDate last = city.LastBankTime.Value();
+  const base::OffsetDate last = cityData.LastBankTime.Value();
   if (last.isNone()) return earned;
-  for (const auto& [currency, perHour] : city.AverageCurrencyPerHour) {
+  for (const auto& [currency, perHour] : cityData.AverageCurrencyPerHour) {
     const auto amount = base::saturated<int32_t>(UnpaidHours::Between(blob, currency, last, now) * perHour);
     if (amount > 0) earned.set(currency, amount);
   }
@@ -30,29 +30,29 @@ base::OrderedMap<std::string, int32_t> CollectBank::GetEarned(const PlayerBlob& 
 }
 
 base::OrderedMap<std::string, int32_t> CollectBank::GetBank(const IProtoDatabase& db, const PlayerBlob& blob,
-                                                            const CityData& city, const base::OffsetDate& now) {
+                                                            const CityData& cityData, const base::OffsetDate& now) {
   base::OrderedMap<std::string, int32_t> bank;
-  for (const auto& [currency, amount] : GetEarned(blob, city, now)) {
+  for (const auto& [currency, amount] : GetEarned(blob, cityData, now)) {
     if (IsAutoCollectEnabled(db, blob, currency)) bank.set(currency, amount);
   }
   return bank;
 }
 
-bool CollectBank::AnythingToCollect(const IProtoDatabase& db, const PlayerBlob& blob, const CityData& city,
+bool CollectBank::AnythingToCollect(const IProtoDatabase& db, const PlayerBlob& blob, const CityData& cityData,
                                     const base::OffsetDate& now) {
-  return !GetBank(db, blob, city, now).empty();
+  return !GetBank(db, blob, cityData, now).empty();
 }
 
 // Credits every currency: the buffs only decide what the player is offered.
 Outcome CollectBank::Process(Turn& turn) {
-  const auto city = turn.City(CityId);
-  if (!city) return TransactionResultType::UnknownCity;
+  const auto cityData = turn.City(CityId);
+  if (!cityData) return TransactionResultType::UnknownCity;
   turn.Checkpoint();
   auto result = std::make_shared<CollectBankResult>();
-  const base::OffsetDate last = city->LastBankTime.Value();
+  const base::OffsetDate last = cityData->LastBankTime.Value();
   if (!last.isNone()) {
     base::OrderedMap<std::string, double> paid;  // hours
-    for (const auto& [currency, perHour] : city->AverageCurrencyPerHour) {
+    for (const auto& [currency, perHour] : cityData->AverageCurrencyPerHour) {
       const double hours = UnpaidHours::Between(turn.Blob, currency, last, Timestamp);
       const auto amount = base::saturated<int32_t>(hours * perHour);
       const Credit credited = CreditItem(turn, currency, amount, kCreditBanked);
@@ -69,7 +69,7 @@ Outcome CollectBank::Process(Turn& turn) {
     UnpaidHours::OnTimePassed(turn.Blob, last, Timestamp, paid);
   }
   PaidHours::Record(turn.Blob, last, Timestamp);
-  if (last < Timestamp) city->LastBankTime.SetValue(Timestamp);
+  if (last < Timestamp) cityData->LastBankTime.SetValue(Timestamp);
   return turn.Done(std::move(result));
 }
 

@@ -22,12 +22,12 @@ struct CollectBank final : TimedAction<Loss::Major> {
   static constexpr int32_t kMaxGold = BuffHelper::kMaxGold;  // of coins
 
   // All currencies earned until `now`, ignoring the limit on coins.
-  static base::OrderedMap<std::string, int32_t> GetEarned(const PlayerBlob& blob, const CityData& city,
+  static base::OrderedMap<std::string, int32_t> GetEarned(const PlayerBlob& blob, const CityData& cityData,
                                                           const base::OffsetDate& now);
   // Those of them that are collected without a tap.
   static base::OrderedMap<std::string, int32_t> GetBank(const IProtoDatabase& db, const PlayerBlob& blob,
-                                                        const CityData& city, const base::OffsetDate& now);
-  static bool AnythingToCollect(const IProtoDatabase& db, const PlayerBlob& blob, const CityData& city,
+                                                        const CityData& cityData, const base::OffsetDate& now);
+  static bool AnythingToCollect(const IProtoDatabase& db, const PlayerBlob& blob, const CityData& cityData,
                                 const base::OffsetDate& now);
   static bool IsAutoCollectEnabled(const IProtoDatabase& db, const PlayerBlob& blob, std::string_view currencyId);
 

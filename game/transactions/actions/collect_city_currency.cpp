@@ -15,8 +15,8 @@ CollectCityCurrency::CollectCityCurrency(std::string cityId, CollectReason reaso
       Reason(reason) {}
 
 Outcome CollectCityCurrency::Process(Turn& turn) {
-  const auto city = turn.City(CityId);
-  if (!city) return TransactionResultType::UnknownCity;
+  const auto cityData = turn.City(CityId);
+  if (!cityData) return TransactionResultType::UnknownCity;
   const bool isCarTap = Reason == CollectReason::CAR_TAP, isBalloonTap = Reason == CollectReason::BALLOON_TAP;
   const bool paid = !isCarTap && !isBalloonTap && WasPaidAsAbsence(turn, Timestamp);
   turn.Checkpoint();
@@ -25,7 +25,7 @@ Outcome CollectCityCurrency::Process(Turn& turn) {
     if (!pair.Id || pair.Id->empty()) continue;
     const Credit credited = CreditItem(turn, *pair.Id, pair.Amount, kCreditEarned);
     if (isBalloonTap && *pair.Id == kCoin) RewardSurplus::Add(turn.Blob, pair.Amount, credited.Increase());
-    if (paid && EarnsWhileAway(*city, *pair.Id)) turn.Blob.Inventory.Set(*pair.Id, credited.before);
+    if (paid && EarnsWhileAway(*cityData, *pair.Id)) turn.Blob.Inventory.Set(*pair.Id, credited.before);
     if (credited.counted == 0) continue;
     result->CurrencyChangeEvents.emplace_back(*pair.Id, credited, "game_grant",
                                               isCarTap       ? "car"
@@ -42,7 +42,7 @@ Outcome CollectCityCurrency::Process(Turn& turn) {
     DailyTaskHelper::CollectFromCars(turn.ProtoDB, turn.Blob, Payload);
     turn.Blob.Flags.Set("has_tapped_car", 1);
   }
-  CountAbsenceFrom(turn.Blob, *city, Timestamp);
+  CountAbsenceFrom(turn.Blob, *cityData, Timestamp);
   return turn.Done(std::move(result));
 }
 

@@ -13,8 +13,8 @@ std::string seedOn(const std::shared_ptr<TileData>& tileData) {
   const bool isBuilding = tileData && tileData->Offset == TileReference::O && !tileData->IsEmptyPlot();
   return isBuilding ? std::to_string(tileData->Seed) : "";
 }
-std::optional<int32_t> indexOfSeed(const CityData& city, const std::string& seed) {
-  for (const auto& [index, tileData] : city.TileDict) {
+std::optional<int32_t> indexOfSeed(const CityData& cityData, const std::string& seed) {
+  for (const auto& [index, tileData] : cityData.TileDict) {
     if (!seed.empty() && seedOn(tileData) == seed) return index;
   }
   return {};
@@ -22,21 +22,21 @@ std::optional<int32_t> indexOfSeed(const CityData& city, const std::string& seed
 }  // namespace
 
 Outcome CollectCritter::Process(Turn& turn) {
-  const auto city = turn.City(CityId);
-  if (!city) return TransactionResultType::UnknownCity;
+  const auto cityData = turn.City(CityId);
+  if (!cityData) return TransactionResultType::UnknownCity;
   const auto* critter = turn.ProtoDB.GetDataByTypeAndId<ProtoCritter>(CritterId);
   if (!critter) return TransactionResultType::UnknownCritter;
   std::optional<int32_t> index = TileCoordinates::Index(X, Z);
-  const auto currentTile = TileAt(*city, *index);
+  const auto currentTile = TileAt(*cityData, *index);
   // Older versions stored the building's id.
   const bool late = turn.RecordOrCheckLate(seedOn(currentTile)) && !(currentTile && turn.Found() == currentTile->Id);
-  if (late) index = indexOfSeed(*city, turn.Found());  // the park may be elsewhere by now, or stored
+  if (late) index = indexOfSeed(*cityData, turn.Found());  // the park may be elsewhere by now, or stored
   turn.Checkpoint();
   const auto welcome = [&](TileData& park) {
     park.Xp += critter->Xp;
     if (UpdateVisuals) park.CritterId = CritterId;
   };
-  const bool found = index && ChangeTile(*city, *index, welcome);
+  const bool found = index && ChangeTile(*cityData, *index, welcome);
   if (found || late) turn.Blob.DiscoveredIds.Add(CritterId);
   DailyTaskHelper::CollectCritters(turn.ProtoDB, turn.Blob, 1, CritterId);
   return turn.Done();

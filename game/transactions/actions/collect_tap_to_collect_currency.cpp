@@ -13,14 +13,14 @@ CollectTapToCollectCurrency::CollectTapToCollectCurrency(std::string cityId, con
     : TimedAction(timestamp), CityId(Required(std::move(cityId), "City Id is invalid!")), X(tile.x), Z(tile.y) {}
 
 Outcome CollectTapToCollectCurrency::Process(Turn& turn) {
-  const auto city = turn.City(CityId);
-  if (!city) return TransactionResultType::UnknownCity;
+  const auto cityData = turn.City(CityId);
+  if (!cityData) return TransactionResultType::UnknownCity;
   turn.Checkpoint();
   const int32_t index = TileCoordinates::Index(X, Z);
-  const auto tileData = TileAt(*city, index);
+  const auto tileData = TileAt(*cityData, index);
   const std::string buildingId = tileData ? tileData->Id.value_or("") : "";
   auto result = std::make_shared<CollectTapToCollectCurrencyResult>();
-  if (const auto* waiting = city->TapToCollect.find(index)) {
+  if (const auto* waiting = cityData->TapToCollect.find(index)) {
     const std::string source = ProtoBuilding::Find(turn.ProtoDB, buildingId).GetZoneTrackingName() + ":" + buildingId;
     const auto payload = (*waiting)->Payload;  // a copy: subscribers may change the city
     for (const auto& [id, amount] : payload) {
@@ -33,8 +33,9 @@ Outcome CollectTapToCollectCurrency::Process(Turn& turn) {
       turn.Blob.DiscoveredIds.Add(id);
     }
   }
-  city->TapToCollect.remove(index);
-  city->TapToCollectModified.raise(city->TapToCollect, TapToCollectModification::REMOVED, index, std::nullopt, 0);
+  cityData->TapToCollect.remove(index);
+  cityData->TapToCollectModified.raise(cityData->TapToCollect, TapToCollectModification::REMOVED, index, std::nullopt,
+                                       0);
   return turn.Done(std::move(result));
 }
 

@@ -24,11 +24,11 @@ base::Task<> ConsumeCityVisits::RequestData(OperationContext& operation) {
 }
 
 Outcome ConsumeCityVisits::Process(Turn& turn) {
-  const auto city = turn.City(CityId);
-  if (!city) return TransactionResultType::UnknownCity;
+  const auto cityData = turn.City(CityId);
+  if (!cityData) return TransactionResultType::UnknownCity;
   const int32_t week = VisitText::Week(Timestamp);
   // Another device has read further. A week in the future was stored by a device whose clock was ahead.
-  const bool wasRead = city->VisitWeek > week && city->VisitWeek <= VisitText::Week(LatestPossible());
+  const bool wasRead = cityData->VisitWeek > week && cityData->VisitWeek <= VisitText::Week(LatestPossible());
   if (wasRead) return TransactionResultType::Success;
   turn.Checkpoint();
 
@@ -38,23 +38,23 @@ Outcome ConsumeCityVisits::Process(Turn& turn) {
     return text.value_or("");
   };
   VisitMarks marks;
-  if (city->VisitWeek < week) {
+  if (cityData->VisitWeek < week) {
     const std::string before = textOf(week - 1);
-    const int32_t from = city->VisitWeek == week - 1 ? city->VisitIndex : 0;
+    const int32_t from = cityData->VisitWeek == week - 1 ? cityData->VisitIndex : 0;
     VisitText::Read(before, from, static_cast<int32_t>(base::utf16Length(before)), Salt, marks);
   }
   const std::string now = textOf(week);
-  int32_t from = city->VisitWeek == week ? city->VisitIndex : 0;
+  int32_t from = cityData->VisitWeek == week ? cityData->VisitIndex : 0;
   // The server has dropped old visits from a full list, so those that are left have other places.
   if (!now.empty() && static_cast<int32_t>(base::utf16Length(now)) < from) from = 0;
   // An index that was already processed adds nothing and moves nothing back.
   const int32_t to = std::max(from, std::min(Index, static_cast<int32_t>(base::utf16Length(now))));
   VisitText::Read(now, from, to, Salt, marks);
-  city->VisitIndex = to;
-  city->VisitWeek = week;
+  cityData->VisitIndex = to;
+  cityData->VisitWeek = week;
 
   if (marks.empty()) return TransactionResultType::Success;
-  auto tileVisits = city->VisitData.Items();
+  auto tileVisits = cityData->VisitData.Items();
   VisitMarks merged;
   for (const auto& [index, visits] : tileVisits) merged.set(index, *visits);
   for (const auto& [index, visits] : marks) {
@@ -66,7 +66,7 @@ Outcome ConsumeCityVisits::Process(Turn& turn) {
   for (auto& [index, visits] : merged) {
     if (!visits.empty()) tileVisits.set(index, std::make_shared<std::vector<TileVisit>>(std::move(visits)));
   }
-  city->VisitData.ReplaceWith(tileVisits);
+  cityData->VisitData.ReplaceWith(tileVisits);
   return turn.Done();
 }
 

@@ -28,8 +28,8 @@ Credit CreditItem(Turn& turn, const std::string& item, int32_t amount, const Cre
   return result;
 }
 
-void CountAbsenceFrom(PlayerBlob& blob, CityData& city, const base::OffsetDate& time) {
-  const base::OffsetDate last = city.LastBankTime.Value();
+void CountAbsenceFrom(PlayerBlob& blob, CityData& cityData, const base::OffsetDate& time) {
+  const base::OffsetDate last = cityData.LastBankTime.Value();
   if (time <= last) return;
   // A longer gap during play means that the clock was corrected: the city has earned nothing in that time.
   constexpr base::TimeSpan kClockJump{base::TimeSpan::kHour};
@@ -37,7 +37,7 @@ void CountAbsenceFrom(PlayerBlob& blob, CityData& city, const base::OffsetDate& 
     UnpaidHours::Begin(blob, last);
     if (time - last > kClockJump) UnpaidHours::OnTimePassed(blob, last, time);
   }
-  city.LastBankTime.SetValue(time);
+  cityData.LastBankTime.SetValue(time);
 }
 
 bool WasPaidAsAbsence(Turn& turn, const base::OffsetDate& time) {
@@ -45,8 +45,8 @@ bool WasPaidAsAbsence(Turn& turn, const base::OffsetDate& time) {
   return turn.RecordOrCheckLate(end ? "paid" : "") && end && *end <= LatestPossible().unixSeconds();
 }
 
-bool EarnsWhileAway(const CityData& city, const std::string& currency) {
-  return city.AverageCurrencyPerHour.Items().valueOr(currency, 0) > 0;
+bool EarnsWhileAway(const CityData& cityData, const std::string& currency) {
+  return cityData.AverageCurrencyPerHour.Items().valueOr(currency, 0) > 0;
 }
 
 }  // namespace game

@@ -41,12 +41,12 @@ Credit CreditItem(Turn& turn, const std::string& item, int32_t amount, const Cre
 
 // Call after the player has earned something by playing: the next absence is counted from this time. It never moves
 // back, or a late action of another device would pay hours again.
-void CountAbsenceFrom(PlayerBlob& blob, CityData& city, const base::OffsetDate& time);
+void CountAbsenceFrom(PlayerBlob& blob, CityData& cityData, const base::OffsetDate& time);
 
 // Whether the earnings at this time were paid as an absence since the device accepted the action. Call it before the
 // checkpoint.
 bool WasPaidAsAbsence(Turn& turn, const base::OffsetDate& time);
 // Whether such a payment includes this currency.
-bool EarnsWhileAway(const CityData& city, const std::string& currency);
+bool EarnsWhileAway(const CityData& cityData, const std::string& currency);
 
 }  // namespace game

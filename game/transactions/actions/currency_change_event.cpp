@@ -20,7 +20,7 @@ std::string_view CurrencyChangeEvent::Flow() const {
 }
 
 void CurrencyChangeEvent::Track(OperationContext& operation) const {
-  const TransactionContext& session = operation.TransactionContext();
+  const TransactionContext& context = operation.TransactionContext();
   const PlayerBlob& blob = operation.BlobContext().GetPrimaryPlayerBlobOrThrow();
   base::Value data = base::Value::map({{"currency1", Currency}, {"amount1", Delta()}, {"kingdom", Action}});
   if (SourceType) data.asMap().set("phylum", SourceType);
@@ -35,9 +35,9 @@ void CurrencyChangeEvent::Track(OperationContext& operation) const {
                         {"amount2", DeltaPaid()},
                         {"currency3", std::to_string(TotalBefore())},
                         {"currency4", std::to_string(TotalAfter())},
-                        {"total_amount", DailyTaskHelper::CalculateCityScore(session.ProtoDB(), blob)}});
+                        {"total_amount", DailyTaskHelper::CalculateCityScore(context.ProtoDB(), blob)}});
   for (const auto& [key, value] : balances.asMap()) data.asMap().set(key, value);
-  session.ServiceLocator().Track("economy.game_economy", "1.0.0", std::move(data));
+  context.ServiceLocator().Track("economy.game_economy", "1.0.0", std::move(data));
 }
 
 }  // namespace game

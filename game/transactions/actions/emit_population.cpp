@@ -18,8 +18,8 @@ int32_t EmitPopulation::People(size_t family) const {
 }
 
 Outcome EmitPopulation::Process(Turn& turn) {
-  const auto city = turn.City(CityId);
-  if (!city) return TransactionResultType::UnknownCity;
+  const auto cityData = turn.City(CityId);
+  if (!cityData) return TransactionResultType::UnknownCity;
   if (Amount <= 0) return TransactionResultType::InvalidCityModification;
   turn.Checkpoint();
   const auto isHome = [&](const std::shared_ptr<TileData>& tileData) {
@@ -31,14 +31,14 @@ Outcome EmitPopulation::Process(Turn& turn) {
   // The first finished home, as two devices may hold the tiles in different orders. If no home is finished yet, the
   // people belong to a site, and count once that is built.
   std::optional<std::pair<bool, int32_t>> anyHome;
-  for (const auto& [index, tileData] : city->TileDict) {
+  for (const auto& [index, tileData] : cityData->TileDict) {
     if (!isHome(tileData)) continue;
     const std::pair home(isSite(*tileData), index);
     anyHome = std::min(anyHome.value_or(home), home);
   }
   for (size_t i = 0; anyHome && i < Homes.size(); ++i) {
-    const auto home = TileAt(*city, Homes[i]);
-    ChangeTile(*city, isHome(home) && !isSite(*home) ? Homes[i] : anyHome->second,
+    const auto home = TileAt(*cityData, Homes[i]);
+    ChangeTile(*cityData, isHome(home) && !isSite(*home) ? Homes[i] : anyHome->second,
                [&](TileData& tileData) { tileData.Population = base::saturatingAdd(tileData.Population, People(i)); });
   }
   DailyTaskHelper::EmitPopulation(turn.ProtoDB, turn.Blob, 1);

@@ -63,13 +63,13 @@ base::Task<TransactionResultPtr> GrantPurchasedGoods::ProcessWithTimestampAsync(
 }
 
 base::Task<bool> GrantPurchasedGoods::isValid(OperationContext& operation) const {
-  const TransactionContext& session = operation.TransactionContext();
+  const TransactionContext& context = operation.TransactionContext();
   OperationLog& log = operation.OperationLog();
-  auto question = session.ServiceLocator().ValidateReceipt(session.PrimaryPid(), PurchaseTransactionId);
+  auto question = context.ServiceLocator().ValidateReceipt(context.PrimaryPid(), PurchaseTransactionId);
   const std::optional<PurchaseRecord> purchase = co_await base::within(operation.Life(), question);
   const std::string productId = purchase ? purchase->ProductId : "";
   if (productId.empty() || ProductIdToProductCode(productId) != ProductCode) {
-    if (Store == "simulator" && session.AllowCheats()) {
+    if (Store == "simulator" && context.AllowCheats()) {
       log.AppendLineFormat(sdk::LogLevel::Info,
                            "Purchase {0} cannot be validated through the SimulationStore. Continuing grant.",
                            PurchaseTransactionId);
@@ -81,8 +81,8 @@ base::Task<bool> GrantPurchasedGoods::isValid(OperationContext& operation) const
         PurchaseTransactionId, purchase.has_value(), productId);
     co_return false;
   }
-  const bool isValid = (purchase->PlayerId.empty() || purchase->PlayerId == session.PrimaryPid().ToString()) &&
-                       (purchase->GameId.empty() || purchase->GameId == session.AppId());
+  const bool isValid = (purchase->PlayerId.empty() || purchase->PlayerId == context.PrimaryPid().ToString()) &&
+                       (purchase->GameId.empty() || purchase->GameId == context.AppId());
   if (!isValid) {
     log.AppendLineFormat(sdk::LogLevel::Error,
                          "Purchase {0} was successful but failed validation of one or more of these fields playerID = "

@@ -44,9 +44,9 @@ std::shared_ptr<TileData> mergeChanges(const TileData& now, const TileData& over
 
 class Plan {
  public:
-  Plan(Turn& turn, const CityData& city, std::vector<ModifyCityAction> changes)
+  Plan(Turn& turn, const CityData& cityData, std::vector<ModifyCityAction> changes)
       : turn_(turn), planned_(std::move(changes)) {
-    for (const ModifyCityAction& change : planned_) currentTiles_.push_back(TileAt(city, change.Coord().index));
+    for (const ModifyCityAction& change : planned_) currentTiles_.push_back(TileAt(cityData, change.Coord().index));
     droppedGroups_.assign(planned_.size(), false);
     findSources();
     findGroups();
@@ -166,14 +166,14 @@ class Plan {
 
 }  // namespace
 
-std::vector<ModifyCityAction> FindPossibleChanges(Turn& turn, const CityData& city,
+std::vector<ModifyCityAction> FindPossibleChanges(Turn& turn, const CityData& cityData,
                                                   std::vector<ModifyCityAction>& planned) {
   if (!turn.WasAccepted()) {
-    for (ModifyCityAction& change : planned) change.Over = TileAt(city, change.Coord().index);
-    turn.RecordOrCheckLate(std::to_string(Plan(turn, city, planned).excessCount()));
+    for (ModifyCityAction& change : planned) change.Over = TileAt(cityData, change.Coord().index);
+    turn.RecordOrCheckLate(std::to_string(Plan(turn, cityData, planned).excessCount()));
     return planned;
   }
-  Plan plan(turn, city, planned);
+  Plan plan(turn, cityData, planned);
   int32_t allowed = 0;
   base::parse(turn.Found(), allowed);
   plan.dropWhatHasChanged();

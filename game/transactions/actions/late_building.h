@@ -11,7 +11,7 @@
 namespace game {
 
 // The changes that can still be made, with their new tiles. On the first run of the action these are all of them.
-std::vector<ModifyCityAction> FindPossibleChanges(Turn& turn, const CityData& city,
+std::vector<ModifyCityAction> FindPossibleChanges(Turn& turn, const CityData& cityData,
                                                   std::vector<ModifyCityAction>& planned);
 
 }  // namespace game

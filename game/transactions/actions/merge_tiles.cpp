@@ -25,33 +25,33 @@ int32_t MergeTiles::GetMergeCost(const IProtoDatabase& db, const PlayerBlob& blo
 }
 
 // The better buildings are on the first targets, and share the residents. The other targets become open land.
-static void mergeBuildings(CityData& city, const std::vector<MergeTilesAction>& targets, const MergeYield& yield,
+static void mergeBuildings(CityData& cityData, const std::vector<MergeTilesAction>& targets, const MergeYield& yield,
                            const std::string& upgraded, const std::string& openLand) {
   int32_t population = 0;  // without an odd last building, which keeps its own people
-  for (int32_t i = 0; i < yield.merged; ++i) population += TileAt(city, targets[i].Coord().index)->Population;
+  for (int32_t i = 0; i < yield.merged; ++i) population += TileAt(cityData, targets[i].Coord().index)->Population;
   const int32_t share = population / yield.results;
   for (int32_t i = yield.merged - 1; i >= 0; --i) {
     const int32_t index = targets[i].Coord().index;
     if (i >= yield.results) {
-      city.TileDict.Set(index, std::make_shared<TileData>(openLand, index));
+      cityData.TileDict.Set(index, std::make_shared<TileData>(openLand, index));
       continue;
     }
-    const auto tileData = std::make_shared<TileData>(*TileAt(city, index));
+    const auto tileData = std::make_shared<TileData>(*TileAt(cityData, index));
     tileData->Id = upgraded;
     tileData->Population = i == yield.results - 1 ? population - share * (yield.results - 1) : share;
     tileData->Bonus = i == yield.plain;  // only the first bonus building shines
-    city.TileDict.Set(index, tileData);
+    cityData.TileDict.Set(index, tileData);
   }
 }
 
 Outcome MergeTiles::Process(Turn& turn) {
-  const auto city = turn.City(CityId);
-  if (!city) return TransactionResultType::UnknownCity;
+  const auto cityData = turn.City(CityId);
+  if (!cityData) return TransactionResultType::UnknownCity;
 
   // Another device may have merged them, or put other houses there, which must not be merged in their place.
   uint32_t seedsHash = 0;
   for (const MergeTilesAction& target : Actions) {
-    const auto tileData = TileAt(*city, target.Coord().index);
+    const auto tileData = TileAt(*cityData, target.Coord().index);
     seedsHash =
         seedsHash * 1000003 + (tileData && tileData->Id == TileId ? static_cast<uint32_t>(tileData->Seed) + 1 : 0);
   }
@@ -59,7 +59,7 @@ Outcome MergeTiles::Process(Turn& turn) {
 
   std::set<int32_t> targets;
   for (const MergeTilesAction& target : Actions) {
-    const auto tileData = TileAt(*city, target.Coord().index);
+    const auto tileData = TileAt(*cityData, target.Coord().index);
     if (!tileData || tileData->Id != TileId) return TransactionResultType::InvalidCityModification;
     // A tile that is listed twice would be emptied and then upgraded: the building would be lost.
     if (!targets.insert(target.Coord().index).second) return TransactionResultType::InvalidCityModification;
@@ -73,15 +73,15 @@ Outcome MergeTiles::Process(Turn& turn) {
   const std::string openLand = EmptyPlotIn(turn.ProtoDB).id;
   turn.Checkpoint();
 
-  mergeBuildings(*city, Actions, yield, upgraded, openLand);
-  RecountPlaced(turn, *city);
+  mergeBuildings(*cityData, Actions, yield, upgraded, openLand);
+  RecountPlaced(turn, *cityData);
   QuestHelper::CityScore(turn.Blob, turn.ProtoDB, turn.Quest);
 
   const int32_t cost = GetMergeCost(turn.ProtoDB, turn.Blob, TileId, yield.merged);
   const Credit coins = CreditItem(turn, kCoin, -cost, kCreditPrice);
 
   for (const MergeTilesAction& target : Actions) {
-    const auto tileData = TileAt(*city, target.Coord().index);
+    const auto tileData = TileAt(*cityData, target.Coord().index);
     QuestHelper::BuildAnyExcept(turn.Blob, turn.ProtoDB, *tileData, turn.Quest);
     QuestHelper::Build(turn.Blob, turn.ProtoDB, *tileData, turn.Quest);
   }

@@ -44,15 +44,15 @@ void ModifyCity::CorrectFutureTime() {
 }
 
 Outcome ModifyCity::Process(Turn& turn) {
-  const auto city = turn.City(CityId);
-  if (!city) return TransactionResultType::UnknownCity;
+  const auto cityData = turn.City(CityId);
+  if (!cityData) return TransactionResultType::UnknownCity;
   for (const ModifyCityAction& change : Actions) {
     if (!change.Data) return TransactionResultType::InvalidCityModification;
-    const auto before = turn.WasAccepted() ? nullptr : TileAt(*city, change.Coord().index);
+    const auto before = turn.WasAccepted() ? nullptr : TileAt(*cityData, change.Coord().index);
     const bool isUnchanged = !before || (before->Id == change.Data->Id && before->Seed == change.Data->Seed);
     if (!isUnchanged && IsUnknown(turn.ProtoDB, *before)) return TransactionResultType::InvalidCityModification;
   }
-  const std::vector<ModifyCityAction> changes = FindPossibleChanges(turn, *city, Actions);
+  const std::vector<ModifyCityAction> changes = FindPossibleChanges(turn, *cityData, Actions);
   turn.Checkpoint();
 
   auto& errands = turn.Blob.CitizenActions;
@@ -60,7 +60,7 @@ Outcome ModifyCity::Process(Turn& turn) {
   std::map<std::string, int32_t> newlyBuilt;  // new finished buildings by id, each counted at its first tile
   for (const ModifyCityAction& change : changes) {
     const int32_t index = change.Coord().index;
-    const auto before = TileAt(*city, index);
+    const auto before = TileAt(*cityData, index);
     const std::string id = change.Data->Id.value_or("");
     const bool wasBuilt = before && before->ConstructionTime.isNone(),
                willBeBuilt = change.Data->ConstructionTime.isNone();
@@ -71,12 +71,12 @@ Outcome ModifyCity::Process(Turn& turn) {
     if (change.Data->Population == 0) {
       change.Data->Population = StartingPopulation(turn.ProtoDB, change.Data->Id.value_or(""));
     }
-    city->TileDict.Set(index, change.Data);
+    cityData->TileDict.Set(index, change.Data);
     for (int32_t i = errands.Count(); !isSameBuilding && i-- > 0;) {
       if (errands[i]->Tile == index) errands.RemoveAt(i);
     }
   }
-  RecountPlaced(turn, *city);
+  RecountPlaced(turn, *cityData);
   QuestHelper::CityScore(turn.Blob, turn.ProtoDB, turn.Quest);
   CreditItem(turn, kCoin, -cost, kCreditPrice);
 

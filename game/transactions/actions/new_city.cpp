@@ -11,18 +11,18 @@ namespace game {
 namespace {
 
 // Adds a new tile, rotated to the first road beside it; only roads added before are considered.
-void placeBuilding(const IProtoDatabase& db, CityData& city, const TileCoordinates& coordinates,
+void placeBuilding(const IProtoDatabase& db, CityData& cityData, const TileCoordinates& coordinates,
                    const std::string& buildingId) {
   const auto tileData = std::make_shared<TileData>(buildingId, coordinates.index);
   int32_t roads = 0;
   for (size_t i = 0; i < TileCoordinates::CardinalNeighbors.size(); ++i) {
-    const auto neighbour = TileAt(city, (coordinates + TileCoordinates::CardinalNeighbors[i]).index);
+    const auto neighbour = TileAt(cityData, (coordinates + TileCoordinates::CardinalNeighbors[i]).index);
     if (neighbour && neighbour->ZoneType(db) == ZoneType::ROAD) roads |= 1 << i;
   }
   while (tileData->Rotation < 4 && TileData::PickRotation(roads, tileData->Rotation) < 0) ++tileData->Rotation;
   tileData->Rotation %= 4;
   tileData->Population = StartingPopulation(db, buildingId);
-  city.TileDict.Set(coordinates.index, tileData);
+  cityData.TileDict.Set(coordinates.index, tileData);
 }
 
 // Some of the first buildings have colours of their own.
@@ -56,8 +56,8 @@ Outcome NewCity::Process(Turn& turn) {
 }
 
 std::shared_ptr<CityData> NewCity::CreateNewCity(const IProtoDatabase& db, PlayerBlob& blob) const {
-  const auto city = std::make_shared<CityData>();
-  city->Salt = saltOf(Timestamp);
+  const auto cityData = std::make_shared<CityData>();
+  cityData->Salt = saltOf(Timestamp);
   const std::string empty = EmptyPlotIn(db).id;
   const std::string planId = CityData::GetCityProtoDataIdFromCityId(CityId);
   const auto* record = db.GetDataByTypeAndId<ProtoCity>(planId);
@@ -65,30 +65,30 @@ std::shared_ptr<CityData> NewCity::CreateNewCity(const IProtoDatabase& db, Playe
 
   const auto area = record->GetDimensions();
   for (int32_t x = area.MinX; x <= area.MaxX; ++x) {
-    for (int32_t z = area.MinZ; z <= area.MaxZ; ++z) placeBuilding(db, *city, TileCoordinates(x, z), empty);
+    for (int32_t z = area.MinZ; z <= area.MaxZ; ++z) placeBuilding(db, *cityData, TileCoordinates(x, z), empty);
   }
   for (const ProtoStartingBuilding& building : record->StartingBuildings) {
     const auto tile = building.Tile.value_or(ProtoTileCoordinate());
-    placeBuilding(db, *city, TileCoordinates(tile.X, tile.Z), building.BuildingId);
+    placeBuilding(db, *cityData, TileCoordinates(tile.X, tile.Z), building.BuildingId);
   }
   if (CityId == "0") blob.Inventory.Set(kCoin, 300);
-  city->LastBankTime.SetValue(Timestamp);
+  cityData->LastBankTime.SetValue(Timestamp);
   for (const Painted& painted : kPainted) {
     const int32_t index = TileCoordinates::Index(painted.x, painted.z);
-    const auto tileData = TileAt(*city, index);
+    const auto tileData = TileAt(*cityData, index);
     if (tileData && tileData->Id == painted.building)
-      ChangeTile(*city, index, [&](TileData& changed) { changed.PaletteId = painted.palette; });
+      ChangeTile(*cityData, index, [&](TileData& changed) { changed.PaletteId = painted.palette; });
   }
 
   base::OrderedMap<std::string, int32_t> counts;
-  for (const auto& [index, tileData] : city->TileDict) {
+  for (const auto& [index, tileData] : cityData->TileDict) {
     if (tileData->Offset == TileReference::O && tileData->Id && !tileData->Id->empty()) ++counts[*tileData->Id];
   }
   for (const auto& [id, count] : counts) {
     if (blob.MaxPlaced.Items().valueOr(id, 0) < count) blob.MaxPlaced.Set(id, count);
   }
-  city->Placed.ReplaceWith(counts);
-  return city;
+  cityData->Placed.ReplaceWith(counts);
+  return cityData;
 }
 
 }  // namespace game

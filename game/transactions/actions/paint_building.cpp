@@ -7,14 +7,14 @@
 namespace game {
 
 Outcome PaintBuilding::Process(Turn& turn) {
-  const auto city = turn.City(CityId);
-  if (!city) return TransactionResultType::UnknownCity;
+  const auto cityData = turn.City(CityId);
+  if (!cityData) return TransactionResultType::UnknownCity;
   const int32_t index = TileCoordinates::Index(X, Z);
-  const auto currentTile = TileAt(*city, index);
+  const auto currentTile = TileAt(*cityData, index);
   const bool late = turn.RecordOrCheckLate(
       currentTile ? currentTile->Id.value_or("") + " " + currentTile->PaletteId.value_or("") : std::string());
   turn.Checkpoint();
-  if (!late) ChangeTile(*city, index, [&](TileData& tileData) { tileData.PaletteId = PaletteId; });
+  if (!late) ChangeTile(*cityData, index, [&](TileData& tileData) { tileData.PaletteId = PaletteId; });
   DailyTaskHelper::Paint(turn.ProtoDB, turn.Blob, 1);
   return turn.Done();
 }

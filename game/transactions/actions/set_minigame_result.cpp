@@ -10,15 +10,15 @@ namespace game {
 
 // The results are totals. If another device has added or collected winnings since, only the difference counts.
 Outcome SetMinigameResult::Process(Turn& turn) {
-  const auto city = turn.City(CityId);
-  if (!city) return TransactionResultType::UnknownCity;
+  const auto cityData = turn.City(CityId);
+  if (!cityData) return TransactionResultType::UnknownCity;
   auto& minigames = turn.Blob.Minigames;
   if (!minigames.ContainsKey(MinigameId)) minigames.Set(MinigameId, std::make_shared<MinigameWinnings>());
   const std::shared_ptr<MinigameWinnings> winnings = minigames[MinigameId];
   if (Host < 1) {
-    city->MinigameHosts.remove(MinigameId);
+    cityData->MinigameHosts.remove(MinigameId);
   } else {
-    city->MinigameHosts.set(MinigameId, Host);
+    cityData->MinigameHosts.set(MinigameId, Host);
   }
   const std::vector<std::string> items = winnings->keys();
   turn.RecordOrCheckLate(base::join(items, ","));

@@ -19,12 +19,12 @@ bool Turn::RecordOrCheckLate(const std::string& now) {
 }
 
 std::shared_ptr<CityData> Turn::City(std::string_view id) const {
-  const auto* city = Blob.Cities.TryGetValue(id);
-  return city ? *city : nullptr;
+  const auto* cityData = Blob.Cities.TryGetValue(id);
+  return cityData ? *cityData : nullptr;
 }
 
-std::shared_ptr<TileData> TileAt(const CityData& city, int32_t index) {
-  const auto* tileData = city.TileDict.TryGetValue(index);
+std::shared_ptr<TileData> TileAt(const CityData& cityData, int32_t index) {
+  const auto* tileData = cityData.TileDict.TryGetValue(index);
   return tileData ? *tileData : nullptr;
 }
 

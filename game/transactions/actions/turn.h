@@ -66,16 +66,16 @@ class Turn {
 };
 
 // The tile under a packed index, or null.
-std::shared_ptr<TileData> TileAt(const CityData& city, int32_t index);
+std::shared_ptr<TileData> TileAt(const CityData& cityData, int32_t index);
 
 // Tiles are never changed in place, so that subscribers see a new object at the same index.
 template <class Change>
-bool ChangeTile(CityData& city, int32_t index, Change change) {
-  const auto old = TileAt(city, index);
+bool ChangeTile(CityData& cityData, int32_t index, Change change) {
+  const auto old = TileAt(cityData, index);
   if (!old) return false;
   const auto tileData = old->Clone();
   change(*tileData);
-  city.TileDict.Set(index, tileData);
+  cityData.TileDict.Set(index, tileData);
   return true;
 }
 

@@ -8,8 +8,8 @@
 namespace game {
 
 Outcome UnlockLandSubdivision::Process(Turn& turn) {
-  const auto city = turn.City(CityId);
-  if (!city) return TransactionResultType::UnknownCity;
+  const auto cityData = turn.City(CityId);
+  if (!cityData) return TransactionResultType::UnknownCity;
   const auto* record = turn.ProtoDB.GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(CityId));
   if (!record) return TransactionResultType::UnknownProtoDataID;
   if (std::none_of(record->Subdivisions.begin(), record->Subdivisions.end(),
@@ -17,11 +17,11 @@ Outcome UnlockLandSubdivision::Process(Turn& turn) {
     return {TransactionResultType::UnknownProtoDataID,
             "Unknown ProtoSubdivision " + SubdivisionId + " in City " + CityId};
   }
-  const bool unlocked = city->UnlockedSubdivisions.Contains(SubdivisionId);
+  const bool unlocked = cityData->UnlockedSubdivisions.Contains(SubdivisionId);
   if (turn.RecordOrCheckLate(unlocked ? "unlocked" : "")) return TransactionResultType::Success;
   if (unlocked) return TransactionResultType::InvalidProtoData;
   turn.Checkpoint();
-  city->UnlockedSubdivisions.Add(SubdivisionId);
+  cityData->UnlockedSubdivisions.Add(SubdivisionId);
   return turn.Done();
 }
 

@@ -9,10 +9,10 @@
 namespace game {
 
 Outcome UpgradeBuilding::Process(Turn& turn) {
-  const auto city = turn.City(CityId);
-  if (!city) return TransactionResultType::UnknownCity;
+  const auto cityData = turn.City(CityId);
+  if (!cityData) return TransactionResultType::UnknownCity;
   const int32_t index = TileCoordinates::Index(X, Z);
-  const auto tileData = TileAt(*city, index);
+  const auto tileData = TileAt(*cityData, index);
   // Outside of the city: the caller's fault, so the result is `Exception`, not a refusal.
   if (!tileData) throw base::NoObject("There is no tile to upgrade.");
   if (!tileData->Id) return TransactionResultType::UnknownTileId;
@@ -29,7 +29,7 @@ Outcome UpgradeBuilding::Process(Turn& turn) {
   if (remainingXp < 0 && !turn.WasAccepted()) return TransactionResultType::XPInvalidLevel;
   turn.Checkpoint();
 
-  ChangeTile(*city, index, [&](TileData& changed) {
+  ChangeTile(*cityData, index, [&](TileData& changed) {
     changed.Id = upgraded;
     changed.Xp = std::max(remainingXp, 0);
   });
@@ -41,8 +41,8 @@ Outcome UpgradeBuilding::Process(Turn& turn) {
   };
   if (BelongsInStorage(turn.ProtoDB, old)) add(blob.Storage, old, -1);
   if (BelongsInStorage(turn.ProtoDB, upgraded)) add(blob.Storage, upgraded, 1);
-  add(city->Placed, old, -1);
-  add(city->Placed, upgraded, 1);
+  add(cityData->Placed, old, -1);
+  add(cityData->Placed, upgraded, 1);
   RaiseMaxPlaced(blob, upgraded);
   blob.DiscoveredIds.Add(upgraded);
   DailyTaskHelper::UpgradeBuilding(turn.ProtoDB, blob, 1, old);

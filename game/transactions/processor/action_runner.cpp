@@ -8,9 +8,9 @@ using enum sdk::LogLevel;
 
 base::Task<std::vector<TransactionResultPtr>> ActionRunner::Run(OperationContext& operation,
                                                                 std::vector<TransactionPtr> transactions) {
-  const BlobModificationLogger changes(save_, operation.OperationLog());
+  const BlobModificationLogger changes(blob_, operation.OperationLog());
   std::vector<TransactionResultPtr> results;
-  int32_t checksum = save_.ComputeChecksum();
+  int32_t checksum = blob_.ComputeChecksum();
   for (const TransactionPtr& transaction : transactions) {
     const auto running = runAction(operation, transaction, checksum);
     const TransactionResultPtr result = co_await running;
@@ -52,7 +52,7 @@ base::Task<TransactionResultPtr> ActionRunner::runAction(OperationContext& opera
   }
   transaction->ClientProcessLog = log.TextSince(firstLine);
   // Even after an exception: any change that could not be undone is in the save, and later actions build on it.
-  checksum = checksum_ = save_.ComputeChecksum();
+  checksum = checksum_ = blob_.ComputeChecksum();
   if (hasThrown && checksum != transaction->ChecksumAtBeginning && undoChanges(transaction->ChecksumAtBeginning)) {
     log.AppendLine(Warn, "What the action had changed was taken back.");
     checksum = checksum_ = transaction->ChecksumAtBeginning;
@@ -65,14 +65,14 @@ base::Task<TransactionResultPtr> ActionRunner::runAction(OperationContext& opera
                    result->ToString(), transaction->ChecksumAtBeginning);
   log.AppendLine(transaction->GetLogLevelForResult(*result),
                  ", ChecksumAtEnd: " + (changed ? std::to_string(checksum) : "(unchanged)"));
-  if (logsSave_ && save_.IsDirty) log.AppendLineFormat(Info, "Modified Blob: {0}", save_.Serialize());
+  if (logsSave_ && blob_.IsDirty) log.AppendLineFormat(Info, "Modified Blob: {0}", blob_.Serialize());
   if (!result->IsSuccess() && changed) {
     co_return std::make_shared<NestedTransactionResult>(BlobModifiedByUnsuccessfulTransaction, base::OptText(), result);
   }
   co_return result;
 }
 
-int32_t ActionRunner::AcceptSave() { return checksum_ = save_.ComputeChecksum(); }
+int32_t ActionRunner::AcceptSave() { return checksum_ = blob_.ComputeChecksum(); }
 
 // The server discards the changes of an action that threw, so the device must undo them, too. The last stored save is
 // the state before the action, except during a rebase or while suspended.
@@ -83,7 +83,7 @@ bool ActionRunner::undoChanges(int32_t checksum) {
     PlayerBlob before(context_.PrimaryPid(), &context_.ProtoDB(), context_.Patcher());
     before.Deserialize(*storedSave, true);
     if (before.ComputeChecksum() != checksum) return false;
-    save_.Deserialize(*storedSave, true);
+    blob_.Deserialize(*storedSave, true);
     return true;
   } catch (const base::Error&) {
     return false;

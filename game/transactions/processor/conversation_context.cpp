@@ -4,12 +4,12 @@ namespace game {
 
 base::Task<> ConversationContext::FetchRequestedData() {
   if (conversations_.empty()) co_return;
-  sdk::IConversationService* service = session_.ServiceLocator().Conversation();
+  sdk::IConversationService* service = context_.ServiceLocator().Conversation();
   if (!service) {
     log_.AppendLine(sdk::LogLevel::Error, "Failed to fetch conversations (result == null)");
     co_return;
   }
-  const std::optional<sdk::Pid> inTheNameOf = session_.IsServer() ? std::optional(session_.PrimaryPid()) : std::nullopt;
+  const std::optional<sdk::Pid> inTheNameOf = context_.IsServer() ? std::optional(context_.PrimaryPid()) : std::nullopt;
   const auto reading =
       service->Get(conversations_.keys(), sdk::FilterAttribute::Messages | sdk::FilterAttribute::Meta, inTheNameOf);
   const sdk::ConversationsResult read = co_await base::within(life_, reading);

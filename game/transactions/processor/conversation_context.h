@@ -11,7 +11,7 @@ namespace game {
 
 class ConversationContext {
  public:
-  ConversationContext(const TransactionContext& session, OperationLog& log) : session_(session), log_(log) {}
+  ConversationContext(const TransactionContext& context, OperationLog& log) : context_(context), log_(log) {}
   ConversationContext(const ConversationContext&) = delete;
 
   void RequestConversation(const std::string& conversationId) { conversations_.add(conversationId, nullptr); }
@@ -20,7 +20,7 @@ class ConversationContext {
   sdk::ConversationPtr GetRequestedConversation(std::string_view conversationId) const;
 
  private:
-  const TransactionContext& session_;
+  const TransactionContext& context_;
   OperationLog& log_;
   sdk::Conversations conversations_;
   base::Life life_;

@@ -25,20 +25,20 @@ base::BadOperation BlobContext::OtherType(const sdk::BlobId& blobId, const std::
 
 void BlobContext::RequestPrimaryPlayerBlob() {
   if (GetPrimaryPlayerBlobOrNull()) return;
-  const sdk::Pid player = session_.PrimaryPid();
-  fetchedSave_ = std::make_shared<PlayerBlob>(player, &session_.ProtoDB(), session_.Patcher());
+  const sdk::Pid player = context_.PrimaryPid();
+  fetchedSave_ = std::make_shared<PlayerBlob>(player, &context_.ProtoDB(), context_.Patcher());
   RequestOtherPlayerBlob({player, PlayerBlob::kSummaryBlobName});
   regularBlobs_.set(sdk::BlobId(player, PlayerBlob::kBlobName), fetchedSave_);
 }
 
 void BlobContext::RequestOtherPlayerBlob(const sdk::BlobId& blobId) {
   if (regularBlobs_.contains(blobId)) return;
-  regularBlobs_.set(blobId, std::make_shared<PlayerBlob>(blobId.UserId, &session_.ProtoDB(), session_.Patcher()));
+  regularBlobs_.set(blobId, std::make_shared<PlayerBlob>(blobId.UserId, &context_.ProtoDB(), context_.Patcher()));
 }
 
 void BlobContext::RequestAppendBlob(const sdk::BlobId& blobId, Need need) {
   appendTexts_.add(blobId, base::OptText());
-  if (need == Need::Strict || session_.IsServer()) neededAppendIds_.add(blobId);
+  if (need == Need::Strict || context_.IsServer()) neededAppendIds_.add(blobId);
 }
 
 PlayerBlob& BlobContext::GetPrimaryPlayerBlobOrThrow() const {
@@ -62,11 +62,11 @@ base::Task<> BlobContext::FetchRequestedData() {
 base::Task<> BlobContext::fetchRegularBlobs() {
   std::vector<sdk::BlobId> wantedIds;
   for (const auto& [id, blob] : regularBlobs_) {
-    if (!readRegularIds_.contains(id) && blob->ShouldFetch(session_.ClientServer(), GetPrimaryPlayerBlobOrNull()))
+    if (!readRegularIds_.contains(id) && blob->ShouldFetch(context_.ClientServer(), GetPrimaryPlayerBlobOrNull()))
       wantedIds.push_back(id);
   }
   if (wantedIds.empty()) co_return;
-  const auto reading = session_.ServiceLocator().Storage().GetBlobs(wantedIds, false, false);
+  const auto reading = context_.ServiceLocator().Storage().GetBlobs(wantedIds, false, false);
   const sdk::MultiBlobDataResult read = co_await base::within(life_, reading);
   if (!read.IsSuccessful()) throw base::Error("Failed to fetch blobs");
   for (sdk::BlobId& id : wantedIds) readRegularIds_.add(std::move(id));
@@ -79,7 +79,7 @@ base::Task<> BlobContext::fetchAppendBlobs() {
   std::vector<sdk::BlobId> wantedIds = idsOf(appendTexts_);
   std::erase_if(wantedIds, [&](const sdk::BlobId& id) { return readAppendIds_.contains(id); });
   if (wantedIds.empty()) co_return;
-  const auto reading = session_.ServiceLocator().Storage().GetBlobs(wantedIds, true, false);
+  const auto reading = context_.ServiceLocator().Storage().GetBlobs(wantedIds, true, false);
   const sdk::MultiBlobDataResult read = co_await base::within(life_, reading);
   if (!read.IsSuccessful()) {
     if (std::ranges::none_of(wantedIds, [&](const sdk::BlobId& id) { return neededAppendIds_.contains(id); })) {
@@ -133,21 +133,21 @@ base::Task<bool> BlobContext::WriteOtherBlobs(sdk::IStorageService& storage) {
   co_return false;
 }
 
-OperationContext::OperationContext(game::OperationLog& log, const game::TransactionContext& session,
+OperationContext::OperationContext(game::OperationLog& log, const game::TransactionContext& context,
                                    PlayerBlob& primary)
     : log_(log),
-      session_(session),
-      blobs_(session, log, &primary),
-      conversations_(std::make_unique<game::ConversationContext>(session, log)) {
-  if (session.IsServer()) throw base::BadArgument("Only use this constructor on the client.");
+      context_(context),
+      blobs_(context, log, &primary),
+      conversations_(std::make_unique<game::ConversationContext>(context, log)) {
+  if (context.IsServer()) throw base::BadArgument("Only use this constructor on the client.");
 }
 
-OperationContext::OperationContext(game::OperationLog& log, const game::TransactionContext& session)
+OperationContext::OperationContext(game::OperationLog& log, const game::TransactionContext& context)
     : log_(log),
-      session_(session),
-      blobs_(session, log, nullptr),
-      conversations_(std::make_unique<game::ConversationContext>(session, log)) {
-  if (!session.IsServer()) throw base::BadArgument("Only use this constructor on the server.");
+      context_(context),
+      blobs_(context, log, nullptr),
+      conversations_(std::make_unique<game::ConversationContext>(context, log)) {
+  if (!context.IsServer()) throw base::BadArgument("Only use this constructor on the server.");
 }
 
 OperationContext::~OperationContext() = default;

@@ -22,8 +22,8 @@ class PlayerBlob;
 class BlobContext {
  public:
   // `primary`: the player's own save on the device; null on the server.
-  BlobContext(const TransactionContext& session, OperationLog& log, PlayerBlob* primary)
-      : session_(session), log_(log), localSave_(primary) {}
+  BlobContext(const TransactionContext& context, OperationLog& log, PlayerBlob* primary)
+      : context_(context), log_(log), localSave_(primary) {}
   BlobContext(const BlobContext&) = delete;
 
   // ---- requests ----
@@ -71,7 +71,7 @@ class BlobContext {
   base::Task<> fetchRegularBlobs();
   base::Task<> fetchAppendBlobs();
 
-  const TransactionContext& session_;
+  const TransactionContext& context_;
   OperationLog& log_;
   PlayerBlob* localSave_;
   std::shared_ptr<PlayerBlob> fetchedSave_;
@@ -86,13 +86,13 @@ class BlobContext {
 class OperationContext {
  public:
   // For the device.
-  OperationContext(game::OperationLog& log, const game::TransactionContext& session, PlayerBlob& primary);
+  OperationContext(game::OperationLog& log, const game::TransactionContext& context, PlayerBlob& primary);
   // For the server.
-  OperationContext(game::OperationLog& log, const game::TransactionContext& session);
+  OperationContext(game::OperationLog& log, const game::TransactionContext& context);
   ~OperationContext();
 
   game::OperationLog& OperationLog() { return log_; }
-  const game::TransactionContext& TransactionContext() const { return session_; }
+  const game::TransactionContext& TransactionContext() const { return context_; }
   game::BlobContext& BlobContext() { return blobs_; }
   game::ConversationContext& ConversationContext() { return *conversations_; }
   base::Task<> FetchRequestedData();
@@ -101,7 +101,7 @@ class OperationContext {
 
  private:
   game::OperationLog& log_;
-  const game::TransactionContext& session_;
+  const game::TransactionContext& context_;
   game::BlobContext blobs_;
   const std::unique_ptr<game::ConversationContext> conversations_;
   base::Life life_;

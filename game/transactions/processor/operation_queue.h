@@ -26,8 +26,8 @@ class OperationQueue {
   static constexpr std::string_view FullName = "game.ClientTransactionProcessor";  // in the log
 
   // All waits end with `life`.
-  OperationQueue(const TransactionContext& context, PlayerBlob& save, const SaveOwner& owner, const base::Life& life)
-      : context_(context), save_(save), owner_(owner), life_(life) {}
+  OperationQueue(const TransactionContext& context, PlayerBlob& blob, const SaveOwner& owner, const base::Life& life)
+      : context_(context), blob_(blob), owner_(owner), life_(life) {}
 
   template <class T>
   using Body = std::function<base::Task<T>(Operation&)>;
@@ -45,7 +45,7 @@ class OperationQueue {
 
  private:
   const TransactionContext& context_;
-  PlayerBlob& save_;
+  PlayerBlob& blob_;
   const SaveOwner& owner_;
   const base::Life& life_;
   base::HoldCounter keepOutHolds_;
@@ -61,7 +61,7 @@ base::Task<T> OperationQueue::Run(Exclusive access, std::string title, Body<T> b
     const auto taking = serverLock_.take();
     server = co_await base::within(life_, taking);
   }
-  Operation operation(log, context_, save_);
+  Operation operation(log, context_, blob_);
   const auto locking = saveLock_.take();
   operation.SaveAccess = co_await base::within(life_, locking);
   const base::Hold written([&log] { log.MakeLogCall(sdk::Log<OperationQueue>::Instance()); });

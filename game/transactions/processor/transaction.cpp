@@ -75,18 +75,18 @@ void Transaction::VerifyAboveModifyBelowCheckpoint(OperationContext& operation) 
 }
 
 base::Task<TransactionResultPtr> TimeBasedTransaction::ProcessAsync(OperationContext& operation) {
-  const TransactionContext& session = operation.TransactionContext();
+  const TransactionContext& context = operation.TransactionContext();
   PlayerBlob& blob = operation.BlobContext().GetPrimaryPlayerBlobOrThrow();
-  const int32_t skipped = session.AllowCheats() ? static_cast<int32_t>(blob.TimestampCheckingMode.Value()) : 0;
+  const int32_t skipped = context.AllowCheats() ? static_cast<int32_t>(blob.TimestampCheckingMode.Value()) : 0;
   const auto checks = [&](TimestampCheckingMode mode) { return !(skipped & static_cast<int32_t>(mode)); };
   const auto refused = [](TransactionResultType type, const char* form, const base::OffsetDate& a,
                           const base::OffsetDate& b) {
     return std::make_shared<TransactionResult>(type, base::format(form, a, b));
   };
 
-  DeviceId = session.DeviceId();
+  DeviceId = context.DeviceId();
   if (DeviceId == 0) {
-    if (session.IsServer()) co_return std::make_shared<TransactionResult>(InvalidTimestampDeviceIdIsZero);
+    if (context.IsServer()) co_return std::make_shared<TransactionResult>(InvalidTimestampDeviceIdIsZero);
     const auto running = ProcessWithTimestampAsync(operation);
     const TransactionResultPtr result = co_await running;
     co_return result;
@@ -97,7 +97,7 @@ base::Task<TransactionResultPtr> TimeBasedTransaction::ProcessAsync(OperationCon
   const base::OffsetDate mostRecent = last ? *last : base::OffsetDate();
   const base::OffsetDate latest = LatestPossible();
   // The device's clock may have been set back since, or be wrong now. Correct the time here, before the action is sent.
-  const bool device = !session.IsServer();
+  const bool device = !context.IsServer();
   const bool inOrder = checks(TimestampCheckingMode::DisableNotAfterMostRecentTimestampCheck);
   if (device && inOrder) KeepTimesInOrder(*this, blob, DeviceId);
   if (checks(TimestampCheckingMode::DisableEarliestPossibleTimeCheck) && Timestamp < earliest) {

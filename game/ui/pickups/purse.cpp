@@ -10,11 +10,11 @@
 
 namespace game {
 
-int32_t Purse::Limit() const { return BuffHelper::GetMaxGold(*save_.ProtoDb(), save_); }
+int32_t Purse::Limit() const { return BuffHelper::GetMaxGold(*blob_.ProtoDb(), blob_); }
 
 int32_t Purse::Room() const { return Limit() - board_.GetInventoryObservable(kCoin).Value(); }
 
-int32_t Purse::RoomForGift() const { return std::min(Room(), Limit() - save_.GetInventoryAmount(kCoin)); }
+int32_t Purse::RoomForGift() const { return std::min(Room(), Limit() - blob_.GetInventoryAmount(kCoin)); }
 
 bool Purse::Fits(int32_t gift) const {
   return RoomForGift() >= (gift > Limit() ? Limit() / 2 : gift);  // a gift larger than the purse must not wait for ever

@@ -17,7 +17,7 @@ class PlayerBlob;
 
 class Purse {
  public:
-  Purse(const PlayerBlob& save, GameboardModel& board) : save_(save), board_(board) {}  // both must outlive this
+  Purse(const PlayerBlob& blob, GameboardModel& board) : blob_(blob), board_(board) {}  // both must outlive this
 
   int32_t Limit() const;        // in coins
   int32_t Room() const;         // until the limit
@@ -30,7 +30,7 @@ class Purse {
   std::string GiftTextKey(int32_t coins) const;
 
  private:
-  const PlayerBlob& save_;
+  const PlayerBlob& blob_;
   GameboardModel& board_;
 };
 

@@ -164,8 +164,8 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bo
 }
 
 bool DooberWorker::isCityThere() const {
-  const ModelRoot* session = ModelRoot::Current();
-  return session && session->City == &city_;
+  const ModelRoot* root = ModelRoot::Current();
+  return root && root->City == &city_;
 }
 
 void DooberWorker::begin() {

@@ -22,11 +22,11 @@ using engine::Ref;
 using engine::SceneObject;
 
 static Ref<SceneObject> templateOf(const std::string& id, std::optional<int32_t> luck) {
-  const ModelRoot* session = ModelRoot::Current();
-  const IProtoDatabase* db = session ? session->ProtoDB : nullptr;
+  const ModelRoot* root = ModelRoot::Current();
+  const IProtoDatabase* db = root ? root->ProtoDB : nullptr;
   if (const auto* building = db ? db->GetDataByTypeAndId<ProtoBuilding>(id) : nullptr) {
     GameboardRandom random =
-        luck ? session->GameboardModel->GetRNG(TileData(id, *luck)) : GameboardModel::GetRNG();  // or the first
+        luck ? root->GameboardModel->GetRNG(TileData(id, *luck)) : GameboardModel::GetRNG();  // or the first
     return BuildingAsset::GetBuildingAsset(building->ConstructionData.BuildingAssetPath).Find(random).Prefab;
   }
   if (const auto* car = db ? db->GetDataByTypeAndId<ProtoCar>(id) : nullptr)
@@ -50,8 +50,8 @@ void ModelView::Show(const std::string& id, const std::string& paletteId, std::o
   const Ref<SceneObject> original = id.empty() ? Ref<SceneObject>() : templateOf(id, luck);
   if (!original) return Clear();
   Show(*original);
-  const ModelRoot* session = ModelRoot::Current();
-  if (session) PaintModel(*model_, GetPaletteByProtoId(*session->ProtoDB, paletteId));
+  const ModelRoot* root = ModelRoot::Current();
+  if (root) PaintModel(*model_, GetPaletteByProtoId(*root->ProtoDB, paletteId));
 }
 
 void ModelView::Show(const SceneObject& original) {

@@ -39,8 +39,8 @@ const GameboardCameraSettings* GameboardCameraController::settings() const {
 }
 
 void GameboardCameraController::onCreated() {
-  ModelRoot* session = ModelRoot::Current();
-  system_ = session ? session->GameboardCameraSystem : nullptr;
+  ModelRoot* root = ModelRoot::Current();
+  system_ = root ? root->GameboardCameraSystem : nullptr;
   if (!system_) system_ = (ownSystem_ = std::make_unique<GameboardCameraSystem>()).get();
   system_->ClampFocusPoint = [this](const glm::vec2& focus) { return clampToLand(focus, kLandBelowShare); };
   system_->GetPitch = [this](float percent) { return settings() ? settings()->GetPitch(percent) : 45; };

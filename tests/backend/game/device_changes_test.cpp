@@ -296,33 +296,33 @@ TEST(ChangedClock, LeavesNoDebtBehind) {
 // All dates in a save that was written while the clock was a year ahead.
 TEST(ChangedClock, LeavesNoDateInTheFuture) {
   kit::World world({.seedCitizens = false});
-  game::PlayerBlob& save = world.phone.blob();
+  game::PlayerBlob& blob = world.phone.blob();
   const auto fill = [&](const base::OffsetDate& happened, const base::OffsetDate& ends) {
-    const auto city = std::make_shared<game::CityData>();
-    city->LastBankTime.SetValue(happened);
+    const auto cityData = std::make_shared<game::CityData>();
+    cityData->LastBankTime.SetValue(happened);
     const auto site = std::make_shared<game::TileData>("BuildingHomeBasic_0", 1);
     site->ConstructionTime = ends;
-    city->TileDict.Set(1, site);
-    save.Cities.Set("0", city);
+    cityData->TileDict.Set(1, site);
+    blob.Cities.Set("0", cityData);
     const auto task = std::make_shared<game::CitizenActionData>();
     task->EndTime = ends;
-    save.CitizenActions.Clear();
-    save.CitizenActions.Add(task);
-    save.DailyTaskStartTime.SetValue(ends);
-    save.NewProjects.set("books", happened);
-    save.LastMinigameTimes.set("drop", happened);
-    save.LastVisitTimes.set(7, happened);
-    save.MostRecentTransactionMap.Set(1001, happened);
-    save.AppRatingHistory.Set("phone", game::AppRatingData("1", happened));
-    save.SessionInfo.SessionTimestamp.SetValue(happened);
+    blob.CitizenActions.Clear();
+    blob.CitizenActions.Add(task);
+    blob.DailyTaskStartTime.SetValue(ends);
+    blob.NewProjects.set("books", happened);
+    blob.LastMinigameTimes.set("drop", happened);
+    blob.LastVisitTimes.set(7, happened);
+    blob.MostRecentTransactionMap.Set(1001, happened);
+    blob.AppRatingHistory.Set("phone", game::AppRatingData("1", happened));
+    blob.SessionInfo.SessionTimestamp.SetValue(happened);
   };
   const base::OffsetDate now = world.now(), ahead = now.plus({365 * base::TimeSpan::kDay});
   fill(now, now.plusSeconds(20 * 3600));
-  EXPECT_FALSE(game::RemoveFutureTimes(save));
+  EXPECT_FALSE(game::RemoveFutureTimes(blob));
   fill(ahead, ahead);
-  EXPECT_TRUE(game::RemoveFutureTimes(save));
-  EXPECT_EQ(save.Serialize().find(std::to_string(ahead.ticks)), std::string::npos) << save.Serialize();
-  EXPECT_FALSE(save.Cities["0"]->TileDict[1]->ConstructionTime.isNone()) << "the building is still wrapped";
+  EXPECT_TRUE(game::RemoveFutureTimes(blob));
+  EXPECT_EQ(blob.Serialize().find(std::to_string(ahead.ticks)), std::string::npos) << blob.Serialize();
+  EXPECT_FALSE(blob.Cities["0"]->TileDict[1]->ConstructionTime.isNone()) << "the building is still wrapped";
 }
 
 }  // namespace

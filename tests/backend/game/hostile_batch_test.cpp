@@ -199,9 +199,9 @@ TEST(HostileBatches, ChooseNoKeysWithEqualHashes) {
   const std::string bytes = GeneratedSerializer::Serialize(args);
   EXPECT_THROW(GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(bytes), base::BadFormat);
 
-  game::PlayerBlob save;
+  game::PlayerBlob blob;
   const std::string names = "[\"" + base::join(keys, "\",\"") + "\"]";
-  EXPECT_THROW(save.Deserialize("{\"Discovered\":" + names + "}", true), base::BadFormat);
+  EXPECT_THROW(blob.Deserialize("{\"Discovered\":" + names + "}", true), base::BadFormat);
 }
 
 }  // namespace

@@ -53,9 +53,9 @@ TEST(Neighbours, LiveInCitiesAndVisitNewOnes) {
 
   world.createPlayer(world.phone);
   world.phone.processor().SynchronizeAsync().value();
-  const game::CityData& city = *world.phone.blob().Cities["0"];
-  EXPECT_TRUE(world.phone.run<game::ConsumeCityVisits>("0", city.Salt, 1000, world.now())->IsSuccess());
-  ASSERT_EQ(city.VisitData.Count(), 1);
+  const game::CityData& cityData = *world.phone.blob().Cities["0"];
+  EXPECT_TRUE(world.phone.run<game::ConsumeCityVisits>("0", cityData.Salt, 1000, world.now())->IsSuccess());
+  ASSERT_EQ(cityData.VisitData.Count(), 1);
 }
 
 }  // namespace

@@ -82,8 +82,8 @@ class Session : public kit::World {
   }
 
   // An action that changes tiles must also count them again, see `RecountPlaced`.
-  static void checkCounts(const game::PlayerBlob& save, const game::Transaction& after) {
-    for (const auto& [id, city] : save.Cities) {
+  static void checkCounts(const game::PlayerBlob& blob, const game::Transaction& after) {
+    for (const auto& [id, city] : blob.Cities) {
       std::map<std::string, int32_t> built, counted;
       for (const auto& [index, tile] : city->TileDict) {
         if (tile->Offset == game::TileReference::O && tile->Id) ++built[*tile->Id];

@@ -135,8 +135,8 @@ class Ledger : public kit::World {
     EXPECT_EQ(animals, animalCount_);
     EXPECT_EQ(markersOf(phone), markerCount_);
     for (const auto& [guest, markers] : markersByGuest_) {
-      server.edit(guest, [markers = markers](const PlayerBlob& save) {
-        EXPECT_EQ(save.GetInventoryAmount("Marker"), markers);
+      server.edit(guest, [markers = markers](const PlayerBlob& blob) {
+        EXPECT_EQ(blob.GetInventoryAmount("Marker"), markers);
       });
     }
     for (const auto& [schedule, pages] : completedPages_) {

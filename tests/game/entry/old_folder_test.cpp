@@ -53,11 +53,11 @@ TEST(OldFolder, OpensWithNothingLostAndNothingPaidTwice) {
   ModelRoot& root = start.play();
   const PlayerBlob& now = root.LocalPlayerInfo->Blob;
   const auto checksumAtServer = [&] {
-    PlayerBlob save;
+    PlayerBlob blob;
     backend.loop().call([&] {
-      save.Deserialize(backend.find<backend::Players>()->readSave(root.LocalPlayerInfo->Pid.Value()).User, true);
+      blob.Deserialize(backend.find<backend::Players>()->readSave(root.LocalPlayerInfo->Pid.Value()).User, true);
     });
-    return save.ComputeChecksum();
+    return blob.ComputeChecksum();
   };
   start.run([&] {
     return root.TransactionProcessor->Batcher.BatchList.Batches.empty() && checksumAtServer() == now.ComputeChecksum();

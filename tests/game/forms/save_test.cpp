@@ -140,14 +140,14 @@ TEST(OldSave, ReadsOtherBlobsInOneRequest) {
   const Observable<int64_t> device;
   const ProtoDatabase definitions;
   ProtoExpressionBaseEvalContext expressions;
-  const TransactionContext session({.PrimaryPid = &player,
+  const TransactionContext context({.PrimaryPid = &player,
                                     .DeviceId = &device,
                                     .ProtoDB = &definitions,
                                     .ExpressionContext = &expressions,
                                     .ServiceLocator = &services});
   PlayerBlob blob;
   OperationLog log;
-  OperationContext operation(log, session, blob);
+  OperationContext operation(log, context, blob);
   const auto friends = std::make_shared<PlayerBlob>(sdk::Pid(int64_t{7}), &definitions, nullptr);
   const FetchUtil::Blobs wanted{{sdk::BlobId(sdk::Pid(int64_t{7}), PlayerBlob::kBlobName), friends}};
   EXPECT_TRUE(FetchUtil::ReadMulti(services, operation, wanted).value().has_value());

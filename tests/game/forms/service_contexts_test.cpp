@@ -26,11 +26,11 @@ TEST(ConversationContext, ReadsWhatWasAskedForInOneCall) {
   const Observable<sdk::Pid> player{sdk::Pid(int64_t{42})};
   const Observable<int64_t> device;
   const ProtoDatabase definitions;
-  const TransactionContext session(
+  const TransactionContext context(
       {.PrimaryPid = &player, .DeviceId = &device, .ProtoDB = &definitions, .ServiceLocator = &chat});
   PlayerBlob blob;
   OperationLog log;
-  OperationContext operation(log, session, blob);
+  OperationContext operation(log, context, blob);
   operation.FetchRequestedData().value();
   EXPECT_TRUE(chat.asked.empty());
 

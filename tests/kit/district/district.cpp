@@ -69,7 +69,7 @@ District::District(const Map& map, const std::function<void(game::ContentMaker&)
   subscriptions_ += board.EconomyChanged.on([this](bool) { ++rateRuns; });
   subscriptions_ += board.PlotFilled.on([this](game::TileCoordinates) { ++filledPlots; });
   subscriptions_ += game::CountTracked().on([this](const game::CountStat& count) { counts.push_back(count); });
-  const auto city = std::make_shared<game::CityData>();
+  const auto cityData = std::make_shared<game::CityData>();
   for (int32_t y = 0; y < static_cast<int32_t>(map.size()); ++y) {
     for (int32_t x = 0; x < static_cast<int32_t>(map[static_cast<size_t>(y)].size()); ++x) {
       const char letter = map[static_cast<size_t>(y)][static_cast<size_t>(x)];
@@ -77,14 +77,14 @@ District::District(const Map& map, const std::function<void(game::ContentMaker&)
       const int32_t parts = letter == 'B' ? 4 : 1;
       for (int32_t part = 0; part < parts; ++part) {
         const int32_t index = at(x + part % 2, y + part / 2);
-        if (part == 0 && city->TileDict.ContainsKey(index)) break;  // covered by a block
+        if (part == 0 && cityData->TileDict.ContainsKey(index)) break;  // covered by a block
         const auto tile = std::make_shared<game::TileData>(buildingOf(letter), index);
         tile->Offset = static_cast<game::TileReference>(part);
-        city->TileDict.Set(index, tile);
+        cityData->TileDict.Set(index, tile);
       }
     }
   }
-  device.blob().Cities.Set("0", city);
+  device.blob().Cities.Set("0", cityData);
   device.blob().Inventory.Set("Coin", 1000);
   kit::acceptSave(device.processor());
   reloadBoard();

@@ -67,7 +67,7 @@ struct RandomArguments {
   const PlayerBlob& blob;
   const IProtoDatabase& db;
   const base::OffsetDate& now;
-  const CityData& city;
+  const CityData& cityData;
 
   int32_t randomBelow(int32_t count) const { return random.between(0, std::max(count, 1)); }
   template <class T>
@@ -78,11 +78,11 @@ struct RandomArguments {
   }
   // Most tiles are empty, so it looks several times for a building.
   int32_t tile() const {
-    const auto keys = city.TileDict.Keys();
+    const auto keys = cityData.TileDict.Keys();
     int32_t found = 32896;
     for (int i = 0; i < 8 && !keys.empty(); ++i) {
       found = keys[static_cast<size_t>(randomBelow(static_cast<int32_t>(keys.size())))];
-      if (city.TileDict[found]->Id != TileData::kEmptyPlotId) break;
+      if (cityData.TileDict[found]->Id != TileData::kEmptyPlotId) break;
     }
     return found;
   }
@@ -100,9 +100,9 @@ struct RandomArguments {
   std::pair<std::string, std::vector<int32_t>> randomTwins() const {
     std::string id;
     for (int i = 0; i < 20 && (id.empty() || id == TileData::kEmptyPlotId); ++i)
-      id = city.TileDict[tile()]->Id.value_or("");
+      id = cityData.TileDict[tile()]->Id.value_or("");
     std::vector<int32_t> found;
-    for (const auto& [index, held] : city.TileDict) {
+    for (const auto& [index, held] : cityData.TileDict) {
       if (held->Id == id && found.size() < static_cast<size_t>(2 + randomBelow(5))) found.push_back(index);
     }
     return {id, found};
@@ -171,7 +171,7 @@ constexpr ActionMaker kMakers[] = {
       return makeAction<CompleteProject>(m.id<ProtoProjectSchedule>(), m.id<ProtoProject>(), m.now);
     },
     [](const RandomArguments& m) {
-      return makeAction<ConsumeCityVisits>(kCity, m.city.Salt, m.randomBelow(100), m.now);
+      return makeAction<ConsumeCityVisits>(kCity, m.cityData.Salt, m.randomBelow(100), m.now);
     },
     [](const RandomArguments& m) {
       return makeAction<EmitPopulation>(kCity, 1 + m.randomBelow(5), std::vector<int32_t>{m.tile(), m.tile()});

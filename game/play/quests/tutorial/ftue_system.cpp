@@ -33,9 +33,9 @@ static constexpr int32_t kFewPoints = 10;
 FTUESystem* FTUESystem::Instance() { return ModelRoot::Current() ? ModelRoot::Current()->FTUESystem : nullptr; }
 
 FTUESystem::FTUESystem(const CityRoot& root) : Root(root) {
-  const PlayerBlob& save = root.LocalPlayerInfo->Blob;
+  const PlayerBlob& blob = root.LocalPlayerInfo->Blob;
   following_ += root.ProtoDB->IsLoaded().Changed.on(engine::safely([this] { retryEverything(); }));
-  following_ += save.CompletedFTUEs.CollectionModified.on(engine::safely([this](const auto& change) {
+  following_ += blob.CompletedFTUEs.CollectionModified.on(engine::safely([this](const auto& change) {
     using enum HashSetModification;
     const auto each = [&](const auto& visit) {
       if (change.Modification == Add || change.Modification == Remove) return visit(change.SingleItem.value_or(""));
@@ -47,16 +47,16 @@ FTUESystem::FTUESystem(const CityRoot& root) : Root(root) {
       if (const auto* tutorial = Root.ProtoDB->GetDataByTypeAndId<ProtoFTUE>(id)) TryStart(*tutorial);
     });
   }));
-  following_ += save.Flags.CollectionModified.on(engine::safely([this](const auto& change) {
+  following_ += blob.Flags.CollectionModified.on(engine::safely([this](const auto& change) {
     using enum DictionaryModification;
     if (change.Modification == Set || change.Modification == Add) retryBucket(byFlag_, change.Key);
     if (change.Modification != AddRange && change.Modification != ReplaceRange) return;
     for (const auto& [flag, value] : change.MultipleItems) retryBucket(byFlag_, flag);
   }));
   following_ +=
-      save.ProjectScheduleProgress.CollectionModified.on(engine::safely([this](const auto&) { retryProjects(); }));
-  following_ += save.Cities.CollectionModified.on(engine::safely([this](const auto&) { retryProjects(); }));
-  following_ += save.DiscoveredIds.CollectionModified.on(engine::safely([this](const auto&) { retryProjects(); }));
+      blob.ProjectScheduleProgress.CollectionModified.on(engine::safely([this](const auto&) { retryProjects(); }));
+  following_ += blob.Cities.CollectionModified.on(engine::safely([this](const auto&) { retryProjects(); }));
+  following_ += blob.DiscoveredIds.CollectionModified.on(engine::safely([this](const auto&) { retryProjects(); }));
   following_ += root.QuestStory->Finished.on(engine::safely([this] { onStateChanged(); }));
   following_ += root.InputSystem->AnyClick.on(
       engine::safely([this](const engine::PointerEvent& finger) { completeTutorialsAt(finger.position); }));
@@ -67,8 +67,8 @@ FTUESystem::~FTUESystem() = default;
 
 // The city then loses its earnings, and asks for something to be built where a tip would explain the hourly rate.
 static bool isPurseFull(const CityRoot& root) {
-  const PlayerBlob& save = root.LocalPlayerInfo->Blob;
-  return save.GetInventoryAmount(kCoin) >= BuffHelper::GetMaxGold(*root.ProtoDB, save);
+  const PlayerBlob& blob = root.LocalPlayerInfo->Blob;
+  return blob.GetInventoryAmount(kCoin) >= BuffHelper::GetMaxGold(*root.ProtoDB, blob);
 }
 
 // The player counts as idle only after some time to do what was last asked.
@@ -110,21 +110,21 @@ bool FTUESystem::addToBucket(Bucket& bucket, const std::string& key, const Proto
 }
 
 bool FTUESystem::CheckCriteriaAndBucket(const ProtoFTUE& tutorial) {
-  const PlayerBlob& save = Root.LocalPlayerInfo->Blob;
+  const PlayerBlob& blob = Root.LocalPlayerInfo->Blob;
   const IProtoDatabase& db = *Root.ProtoDB;
-  if (tutorial.startState == ProtoFTUEStartState::None || save.CompletedFTUEs.Contains(tutorial.id)) return true;
+  if (tutorial.startState == ProtoFTUEStartState::None || blob.CompletedFTUEs.Contains(tutorial.id)) return true;
   if (tutorial.feature != ProtoFTUEFeature::None) {
-    for (const base::OptText& id : save.CompletedFTUEs) {
+    for (const base::OptText& id : blob.CompletedFTUEs) {
       const auto* completed = id ? db.GetDataByTypeAndId<ProtoFTUE>(*id) : nullptr;
       if (completed && completed->feature == tutorial.feature) return true;
     }
   }
-  if (!tutorial.spawnsFrom.empty() && !save.CompletedFTUEs.Contains(tutorial.spawnsFrom))
+  if (!tutorial.spawnsFrom.empty() && !blob.CompletedFTUEs.Contains(tutorial.spawnsFrom))
     return addToBucket(byParent_, tutorial.spawnsFrom, tutorial);
-  if (!tutorial.flag.empty() && save.Flags.Items().valueOr(tutorial.flag, 0) < 1)
+  if (!tutorial.flag.empty() && blob.Flags.Items().valueOr(tutorial.flag, 0) < 1)
     return addToBucket(byFlag_, tutorial.flag, tutorial);
   if (const auto* book = db.GetDataByTypeAndId<ProtoProjectSchedule>(tutorial.job)) {
-    if (save.ProjectScheduleProgress.Items().valueOr(book->id, 0) > 0) return true;  // the player already knows it
+    if (blob.ProjectScheduleProgress.Items().valueOr(book->id, 0) > 0) return true;  // the player already knows it
     if (!Root.ProjectMonitoringSystem->IsUnlocked(*book)) return addToBucket(byProject_, tutorial.job, tutorial);
   } else if (!tutorial.job.empty()) {
     const auto* project = db.GetDataByTypeAndId<ProtoProject>(tutorial.job);

@@ -80,16 +80,16 @@ class GoalsTest : public testing::Test {
       schedule.ProjectChoices[1].Project1 = "p3";
       for (const char* id : {"p1", "p2", "p3"}) content.add<ProtoProject>(id).BuffReward = std::string("buff_") + id;
     });
-    auto city = std::make_shared<CityData>();
-    city->TileDict.Set(1, std::make_shared<TileData>("home_0", 0));
-    city->TileDict.Set(2, std::make_shared<TileData>("home_0", TileReference::X));
-    city->TileDict.Set(3, std::make_shared<TileData>("home_1", 0));
+    auto cityData = std::make_shared<CityData>();
+    cityData->TileDict.Set(1, std::make_shared<TileData>("home_0", 0));
+    cityData->TileDict.Set(2, std::make_shared<TileData>("home_0", TileReference::X));
+    cityData->TileDict.Set(3, std::make_shared<TileData>("home_1", 0));
     auto site = std::make_shared<TileData>("home_2", 0);
     site->ConstructionTime = base::OffsetDate::utc(5);
     site->Population = 9;
-    city->TileDict.Set(4, site);
-    for (int32_t index = 1; index < 4; ++index) city->TileDict[index]->Population = index;
-    blob.Cities.Set("0", city);
+    cityData->TileDict.Set(4, site);
+    for (int32_t index = 1; index < 4; ++index) cityData->TileDict[index]->Population = index;
+    blob.Cities.Set("0", cityData);
   }
   const ProtoBuilding& building(const char* id) { return *db.GetDataByTypeAndId<ProtoBuilding>(id); }
 

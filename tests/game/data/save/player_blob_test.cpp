@@ -40,24 +40,24 @@ TEST(Checksum, FollowsTheAgreedRulesToTheBit) {
   TileData tile("BuildingShop_0", 7), painted = tile;
   painted.PaletteId = "red", painted.CritterId = "owl", painted.Xp = 3, painted.Population = 4;
   EXPECT_EQ(checksumOf(tile), checksumOf(painted));
-  CityData city;
-  city.TileDict.Set(5, std::make_shared<TileData>(TileData::kEmptyPlotId, 5));
-  EXPECT_EQ(checksumOf(city), checksumOf(CityData()));
+  CityData cityData;
+  cityData.TileDict.Set(5, std::make_shared<TileData>(TileData::kEmptyPlotId, 5));
+  EXPECT_EQ(checksumOf(cityData), checksumOf(CityData()));
 }
 
 std::shared_ptr<CityData> city() {
-  auto city = std::make_shared<CityData>(base::Value(), nullptr);
-  city->Salt = 7;
+  auto cityData = std::make_shared<CityData>(base::Value(), nullptr);
+  cityData->Salt = 7;
   auto house = std::make_shared<TileData>("BuildingHomeBasic_0", 11);
   house->Population = 4;
   house->ConstructionTime = OffsetDate::of(638397650456000000, 60);
-  city->TileDict.Set(32896, house);
-  city->VisitData.Set(
+  cityData->TileDict.Set(32896, house);
+  cityData->VisitData.Set(
       32896, std::make_shared<std::vector<TileVisit>>(std::vector<TileVisit>{{42, "like"}, {0, "x"}, {5, ""}}));
   auto tap = std::make_shared<TapToCollectData>();
   tap->Payload.set("Coin", 12);
-  city->TapToCollect.set(32896, tap);
-  return city;
+  cityData->TapToCollect.set(32896, tap);
+  return cityData;
 }
 
 TEST(PlayerBlob, ReadsBackWhatItWrites) {

@@ -113,13 +113,13 @@ TEST(Release, ReplacesTheContentOfARunningCityCompletely) {
 // To a newcomer, the whole city is new.
 TEST(Release, IsOfferedOnlyToPlayersWhoKnowTheOldOne) {
   kit::Start start;
-  PlayerBlob& save = start.play().LocalPlayerInfo->Blob;
+  PlayerBlob& blob = start.play().LocalPlayerInfo->Blob;
   GameComponent& game = *GameComponent::Instance();
   int offers = 0;
   const base::Subscription offer = game.ContentDialog()->Opened.on([&] { ++offers; });
   game.Content()->NewReleaseReady.raise();
   EXPECT_EQ(offers, 0);
-  save.CompletedQuest.SetValue(base::OptText("Quest001"));
+  blob.CompletedQuest.SetValue(base::OptText("Quest001"));
   game.Content()->NewReleaseReady.raise();
   EXPECT_EQ(offers, 1);
 }

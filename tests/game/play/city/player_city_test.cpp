@@ -134,8 +134,8 @@ TEST_F(Play, HammersAreHeardOnlyAtSitesThatAreSoonDone) {
 }
 
 TEST_F(Play, ALorryThatIsUnderWayKeepsToItsTimes) {
-  PlayerBlob& save = root->LocalPlayerInfo->Blob;
-  for (const char* flag : {"cars", "recalculating"}) save.Flags.Set(flag, 1);
+  PlayerBlob& blob = root->LocalPlayerInfo->Blob;
+  for (const char* flag : {"cars", "recalculating"}) blob.Flags.Set(flag, 1);
   for (const int32_t plot : root->GameboardModel->empty) {
     const TileCoordinates tile(plot);
     if (!root->LandSubdivisionSystem->IsUnlocked(plot) || !root->GameboardModel->IsRoad(tile + TileCoordinates(0, 1)))
@@ -241,9 +241,9 @@ TEST_F(Play, ATreeInFrontOfAShopSwaysWhenTheShopIsTapped) {
 }
 
 TEST_F(Play, TheFirstRichCarCarriesABubbleAndATruckJumps) {
-  PlayerBlob& save = root->LocalPlayerInfo->Blob;
-  save.CompletedQuest.SetValue("Quest012");  // from then on they can be tapped
-  for (const char* flag : {"camera", "cars", "recalculating"}) save.Flags.Set(flag, 1);
+  PlayerBlob& blob = root->LocalPlayerInfo->Blob;
+  blob.CompletedQuest.SetValue("Quest012");  // from then on they can be tapped
+  for (const char* flag : {"camera", "cars", "recalculating"}) blob.Flags.Set(flag, 1);
   const auto& life = *stage.app->world().first<CityLife>();
   const auto bubbleOver = [&](const engine::SceneObject& car) {
     const auto bubbles = stage.app->world().all<GuitarPick>();

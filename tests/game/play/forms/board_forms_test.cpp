@@ -522,8 +522,8 @@ TEST(SheetForms, TheHoldRingFillsAndOldCallsSetTheLocksOfTheStory) {
   EXPECT_EQ(engine::World::current().all<FlyoffTextSimple>().size(), rising + 1);
 
   using Card = forms::QuestViewModel;
-  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
-  save.Storage.Set("BuildingPark_0", 9);
+  PlayerBlob& blob = city.root->LocalPlayerInfo->Blob;
+  blob.Storage.Set("BuildingPark_0", 9);
   for (const bool on : {true, false}) {
     Card::SetBlockYellowEP(on), Card::SetBlockStorage(on), Card::SetBlockHints(on);
     EXPECT_TRUE(Card::BlockYellowEP() == on && Card::BlockStorage() == on && Card::BlockHints() == on);
@@ -537,7 +537,7 @@ TEST(SheetForms, TheHoldRingFillsAndOldCallsSetTheLocksOfTheStory) {
   city.stage.frames(60);
   const forms::StorageTrayViewModel tray{*engine::World::current().first<MergeModeViewModel>()};
   EXPECT_EQ(tray.GetState(), forms::StorageTrayViewModel::State::NORMAL);
-  save.Storage.Clear();
+  blob.Storage.Clear();
   tray.Refresh();
   EXPECT_EQ(tray.GetState(), forms::StorageTrayViewModel::State::EMPTY);
 }

@@ -209,8 +209,8 @@ TEST_F(Hud, OfflineEarningsArePaidDuringALesson) {
 
 // If nothing fits, no chest of gold is offered; the player is told how much it was.
 TEST_F(Hud, OfflineEarningsOfferNoChestIfThePurseIsFull) {
-  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
-  save.CompletedQuest.SetValue(base::OptText("Quest004"));  // from then on no taps are needed
+  PlayerBlob& blob = city.root->LocalPlayerInfo->Blob;
+  blob.CompletedQuest.SetValue(base::OptText("Quest004"));  // from then on no taps are needed
   save.Inventory.Set("Coin", BuffHelper::GetMaxGold(*city.root->ProtoDB, save));
   returnWithEarnings("Coin", 247);
   for (int frame = 0; frame < 600 && !ToDoList::Busy(); ++frame) city.stage.frame();
@@ -230,8 +230,8 @@ TEST_F(Hud, OfflineEarningsOfferNoChestIfThePurseIsFull) {
 
 // Advice to build before leaving is only for players who could have done so.
 TEST_F(Hud, OnlyPlayersWhoHadCoinsLeftAreToldToSpendThem) {
-  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
-  save.CompletedQuest.SetValue(base::OptText("Quest004"));
+  PlayerBlob& blob = city.root->LocalPlayerInfo->Blob;
+  blob.CompletedQuest.SetValue(base::OptText("Quest004"));
   const int32_t maxGold = BuffHelper::GetMaxGold(*city.root->ProtoDB, save);
   for (const auto& [left, hint] :
        {std::pair(maxGold / 10, "larger ones"), std::pair(maxGold / 2, "before you leave")}) {
@@ -271,9 +271,9 @@ TEST_F(Hud, AChestLeftOpenNamesTheEarningsOfBothAbsences) {
 
 // Nothing needs them any more. The city goes on earning them.
 TEST_F(Hud, OfflineEarningsDoNotNamePointsOfAFinishedBook) {
-  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
-  save.CompletedQuest.SetValue(base::OptText("Quest004"));
-  save.ProjectScheduleProgress.Set("ScheduleYellow", 99);
+  PlayerBlob& blob = city.root->LocalPlayerInfo->Blob;
+  blob.CompletedQuest.SetValue(base::OptText("Quest004"));
+  blob.ProjectScheduleProgress.Set("ScheduleYellow", 99);
   for (const char* points : {"EPYellow", "EPGreen"}) {
     save.DiscoveredIds.Add(points);
     city.root->GameboardModel->City()->AverageCurrencyPerHour.Set(points, 2);
@@ -293,9 +293,9 @@ TEST_F(Hud, OfflineEarningsDoNotNamePointsOfAFinishedBook) {
 
 // The purse takes what fits, a roof the rest: not a coin more than was won.
 TEST_F(Hud, ALargePrizeIsPaidOnce) {
-  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
+  PlayerBlob& blob = city.root->LocalPlayerInfo->Blob;
   const int32_t maxGold = BuffHelper::GetMaxGold(*city.root->ProtoDB, save), before = maxGold - 100;
-  save.Inventory.Set("Coin", before);
+  blob.Inventory.Set("Coin", before);
   const auto winnings = std::make_shared<MinigameWinnings>();
   (*winnings)["Coin"].SetValue(400);
   save.Minigames.Set("Pachinko", winnings);
@@ -317,9 +317,9 @@ TEST_F(Hud, ALargePrizeIsPaidOnce) {
 
 // Even if the next page of the book needs fewer: the player has counted them.
 TEST_F(Hud, AllPointsThatAGameHasWonAreNamed) {
-  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
-  save.DiscoveredIds.Add("EPYellow");
-  save.ProjectScheduleProgress.Set("ScheduleYellow", 0);
+  PlayerBlob& blob = city.root->LocalPlayerInfo->Blob;
+  blob.DiscoveredIds.Add("EPYellow");
+  blob.ProjectScheduleProgress.Set("ScheduleYellow", 0);
   const auto winnings = std::make_shared<MinigameWinnings>();
   (*winnings)["EPYellow"].SetValue(500);
   save.Minigames.Set("Pachinko", winnings);
@@ -475,14 +475,14 @@ TEST_F(Hud, AFullPurseHasRoomAgainOnceItGrows) {
 // What uses the most coins: without room merging, then new houses, later the page of a book.
 TEST_F(Hud, AFullPurseNamesWhatHelps) {
   const auto& wallet = *city.find("HUD/Safe/TopBar/Coins")->get<CoinWalletViewModel>();
-  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
+  PlayerBlob& blob = city.root->LocalPlayerInfo->Blob;
   std::string keys = wallet.GetFullKey();
-  save.CompletedQuest.SetValue("Quest001");
+  blob.CompletedQuest.SetValue("Quest001");
   keys += " " + wallet.GetFullKey();
-  save.CompletedQuest.SetValue("Quest045");
-  save.DiscoveredIds.Add("EPYellow");
-  save.ProjectScheduleProgress.Set("ScheduleYellow", 4);
-  save.Inventory.Set("EPYellow", 400);
+  blob.CompletedQuest.SetValue("Quest045");
+  blob.DiscoveredIds.Add("EPYellow");
+  blob.ProjectScheduleProgress.Set("ScheduleYellow", 4);
+  blob.Inventory.Set("EPYellow", 400);
   city.root->GameboardModel->AddCurrency("Coin", 60'000);
   EXPECT_EQ(keys + " " + wallet.GetFullKey(), "PurseFullMerge PurseFull PurseFullBook");
 }
@@ -492,8 +492,8 @@ TEST_F(Hud, TheNextTitleFollowsTheLastQuest) {
   city.skipDialogs();
   const engine::SceneObject& next = *city.find("HUD/Safe/QuestCard/NextTitle");
   EXPECT_FALSE(next.active());
-  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
-  save.PopulationMilestoneIndex.SetValue(2);
+  PlayerBlob& blob = city.root->LocalPlayerInfo->Blob;
+  blob.PopulationMilestoneIndex.SetValue(2);
   const auto quests = city.root->ProtoDB->GetDataByType<ProtoQuest>();
   const auto last = std::ranges::find_if(quests, [](const ProtoQuest& quest) { return quest.nextQuestId.empty(); });
   save.CompletedQuest.SetValue((*last).id);

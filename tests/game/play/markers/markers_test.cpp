@@ -426,11 +426,11 @@ TEST_F(Markers, AHouseThatEarnsWhileItsCoinsFlyCanBeTappedAgain) {
   ASSERT_EQ(shownBubbles("BuildingCollect"), bubble);
   tapBubble("BuildingCollect");
   stage.frame();
-  const auto city = root->GameboardModel->City();
+  const auto cityData = root->GameboardModel->City();
   const auto earnings = std::make_shared<TapToCollectData>();
   earnings->Payload.set("Coin", 9);
-  city->TapToCollect.set(home, earnings);
-  city->TapToCollectModified.raise(city->TapToCollect, TapToCollectModification::SET, home, "Coin", 9);
+  cityData->TapToCollect.set(home, earnings);
+  cityData->TapToCollectModified.raise(cityData->TapToCollect, TapToCollectModification::SET, home, "Coin", 9);
   EXPECT_EQ(shownBubbles("BuildingCollect").size(), 0u);
   for (int i = 0; i < 60; ++i) stage.frame(0.1);
   ASSERT_EQ(shownBubbles("BuildingCollect"), bubble);

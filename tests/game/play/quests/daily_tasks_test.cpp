@@ -57,13 +57,13 @@ struct DailyTasks : Quests {
   // One of two tasks is done but not collected, 250 coins, and the day is over.
   void finishTaskYesterday() {
     beginDay({"task_score", "task_merge"});
-    save.DailyTasks[0]->RewardId = smallGift();
-    save.DailyTasks[0]->Progress.SetValue(3);
-    save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-25 * 3600));
+    blob.DailyTasks[0]->RewardId = smallGift();
+    blob.DailyTasks[0]->Progress.SetValue(3);
+    blob.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-25 * 3600));
   }
   // Comes back after five hours in which the city earned a little.
   void returnWithEarnings() {
-    save.Flags.Set("offlinecollect", 1);
+    blob.Flags.Set("offlinecollect", 1);
     CityData& town = *city.root->GameboardModel->City();
     town.AverageCurrencyPerHour.Set("Rep", 10);
     town.LastBankTime.SetValue(base::offsetNow().plusSeconds(-5 * 3600));

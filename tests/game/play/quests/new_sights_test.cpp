@@ -19,9 +19,9 @@ struct NewSights : testing::Test {
   const ShownBoard& shown = *city.root->ShownBoard;
   GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
   NewSights() {
-    PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
+    PlayerBlob& blob = city.root->LocalPlayerInfo->Blob;
     for (const ProtoProjectSchedule& book : city.root->ProtoDB->GetDataByType<ProtoProjectSchedule>())
-      save.ProjectScheduleProgress.Set(book.id, static_cast<int32_t>(book.ProjectChoices.size()));
+      blob.ProjectScheduleProgress.Set(book.id, static_cast<int32_t>(book.ProjectChoices.size()));
     city.skipDialogs();
     city.stage.frames(3);
   }

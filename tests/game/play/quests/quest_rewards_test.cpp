@@ -26,7 +26,7 @@ namespace {
 
 struct QuestRewards : Quests {
   engine::RoutineRef sendBalloon() {
-    save.Flags.Set("camera", 1);
+    blob.Flags.Set("camera", 1);
     city.skipDialogs();
     ProtoQuestReward gift;
     gift.sideEffect = ProtoQuestRewardEffect::TRIGGER_BALLOON;

@@ -31,7 +31,7 @@ struct QuestSteps : testing::Test {
   const QuestViewModel& card = *QuestViewModel::Instance();
   const UIRootViewModel& hud = *UIRootViewModel::Instance();
   const GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
-  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
+  PlayerBlob& blob = city.root->LocalPlayerInfo->Blob;
   std::string param;
 
   QuestPause playStep(ProtoQuestSequenceType type, QuestPart part, std::string with = "") {

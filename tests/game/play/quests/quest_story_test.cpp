@@ -348,7 +348,7 @@ struct NewLand : Quests {
   void tellsItsStory(bool together) {
     auto& fold = *kit::editable<ProtoQuest>(db, "Quest010");
     const int32_t goal = std::exchange(fold.goalAmount, 1);
-    save.CompletedQuest.SetValue(base::OptText("Quest008"));
+    blob.CompletedQuest.SetValue(base::OptText("Quest008"));
     acceptSave();
     city.skipDialogs();
     reachGoal();

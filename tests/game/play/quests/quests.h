@@ -20,7 +20,7 @@ struct Quests : testing::Test {
   using State = QuestViewModel::State;
 
   kit::PlayedCity city;
-  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
+  PlayerBlob& blob = city.root->LocalPlayerInfo->Blob;
   const IProtoDatabase& db = *city.root->ProtoDB;
   QuestViewModel& card = *QuestViewModel::Instance();
   QuestStory& story = *QuestStory::Instance();
@@ -29,18 +29,18 @@ struct Quests : testing::Test {
   // As an action does it.
   void reachGoal() {
     const ProtoQuest* quest = nullptr;
-    QuestHelper::ForceComplete(save, db, quest);
+    QuestHelper::ForceComplete(blob, db, quest);
   }
   // The save was changed by hand: the next action starts from it.
   void acceptSave() { kit::acceptSave(*city.root->TransactionProcessor); }
   void beginDay(std::initializer_list<const char*> goals) {
     for (const char* goal : goals) {
-      save.DailyTasks.push_back(std::make_shared<DailyTaskData>());
-      save.DailyTasks.back()->GoalId = goal, save.DailyTasks.back()->Requirement = 3;
+      blob.DailyTasks.push_back(std::make_shared<DailyTaskData>());
+      blob.DailyTasks.back()->GoalId = goal, blob.DailyTasks.back()->Requirement = 3;
     }
-    save.CompletedFTUEs.Add("ftue_daily_tip");  // skips their explanation
-    save.Flags.Set("dailytasks", 1);
-    save.DailyTaskStartTime.SetValue(base::offsetNow());
+    blob.CompletedFTUEs.Add("ftue_daily_tip");  // skips their explanation
+    blob.Flags.Set("dailytasks", 1);
+    blob.DailyTaskStartTime.SetValue(base::offsetNow());
   }
   // Whether a note about a task is shown after that time.
   bool showsTaskNoteWithin(double seconds) {
@@ -49,7 +49,7 @@ struct Quests : testing::Test {
   }
   void unlockBooks(std::initializer_list<const char*> points) {
     for (const char* found : points) {
-      save.DiscoveredIds.Add(found);
+      blob.DiscoveredIds.Add(found);
       until([&] { return top() == "ProjectCompleteDialog"; });
       ToDoList::Instance().Controller()->OnBackButton();
       city.stage.frames(30);

@@ -105,21 +105,21 @@ TEST(Reminders, CountTheTimeUntilThereIsSomethingToDo) {
   kit::Start device;
   const ModelRoot& root = device.play();
   GameboardModel& board = *root.GameboardModel;
-  PlayerBlob& save = root.LocalPlayerInfo->Blob;
+  PlayerBlob& blob = root.LocalPlayerInfo->Blob;
   std::vector<NotificationItem> reminders;
   NotificationManager manager([](NotificationManager&) {}, [] { return int64_t{7}; });
   const auto secondsTo = [&](const std::string& id, std::optional<double> testDelaySeconds = {}) {
     reminders.clear();
     const auto now = static_cast<int64_t>(base::deviceUtc().unixSeconds());
-    PlanReminders(manager, board, save, *root.MinigameSystem,
+    PlanReminders(manager, board, blob, *root.MinigameSystem,
                   {.testDelaySeconds = testDelaySeconds, .planned = &reminders});
     const auto found = std::ranges::find(reminders, id, &NotificationItem::uniqueId);
     return found == reminders.end() ? 0 : std::lround(static_cast<double>(found->triggerTimeSeconds - now) / 10.0) * 10;
   };
   const std::string coins = "local_notif_coin_wallet_full";
   EXPECT_EQ(secondsTo(coins), 0) << "coins are not collected automatically yet";
-  save.CompletedQuest.SetValue("Quest020");  // from then on coins are collected automatically
-  const int32_t maxGold = BuffHelper::GetMaxGold(*root.ProtoDB, save);
+  blob.CompletedQuest.SetValue("Quest020");  // from then on coins are collected automatically
+  const int32_t maxGold = BuffHelper::GetMaxGold(*root.ProtoDB, blob);
   board.GetAverageCurrencyPerHourObservable("Coin").SetValue(1000);
   board.GetInventoryObservable("Coin").SetValue(maxGold - 1000);
   EXPECT_EQ(secondsTo(coins), 3600);
@@ -129,23 +129,23 @@ TEST(Reminders, CountTheTimeUntilThereIsSomethingToDo) {
   board.GetInventoryObservable("Coin").SetValue(maxGold);
   EXPECT_EQ(secondsTo(coins), 0);
 
-  save.ProjectScheduleProgress.Set("ScheduleYellow", 5);  // also for these points
+  blob.ProjectScheduleProgress.Set("ScheduleYellow", 5);  // also for these points
   board.GetAverageCurrencyPerHourObservable("EPYellow").SetValue(1000);
   EXPECT_EQ(secondsTo("local_notif_project_ready"), 0) << "the player does not know these points yet";
-  save.DiscoveredIds.Add("EPYellow");
+  blob.DiscoveredIds.Add("EPYellow");
   const auto yellow = secondsTo("local_notif_project_ready");
   EXPECT_GT(yellow, 0);
-  save.ProjectScheduleProgress.Set("ScheduleGreen", 5);
-  save.DiscoveredIds.Add("EPGreen");
+  blob.ProjectScheduleProgress.Set("ScheduleGreen", 5);
+  blob.DiscoveredIds.Add("EPGreen");
   board.GetAverageCurrencyPerHourObservable("EPGreen").SetValue(1'000'000);
   EXPECT_LT(secondsTo("local_notif_project_ready"), yellow);
   board.GetAverageCurrencyPerHourObservable("EPGreen").SetValue(1);
   EXPECT_EQ(secondsTo("local_notif_project_ready"), yellow) << "the first project that will be ready counts";
-  for (const char* book : {"ScheduleYellow", "ScheduleGreen"}) save.ProjectScheduleProgress.Remove(book);
+  for (const char* book : {"ScheduleYellow", "ScheduleGreen"}) blob.ProjectScheduleProgress.Remove(book);
 
   // During a visit it is still the player's own purse that fills.
-  save.Inventory.Set("Coin", maxGold - 500);
-  save.Cities["0"]->AverageCurrencyPerHour.Set("Coin", 1000);
+  blob.Inventory.Set("Coin", maxGold - 500);
+  blob.Cities["0"]->AverageCurrencyPerHour.Set("Coin", 1000);
   const auto neighbour = std::make_shared<PlayerBlob>();
   neighbour->Inventory.Set("Coin", maxGold - 10);
   board.Visit(sdk::Pid(int64_t{42}), neighbour, "0", std::make_shared<CityData>());

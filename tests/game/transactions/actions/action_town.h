@@ -82,8 +82,8 @@ class ActionTown {
       content.addSetting("StartingPopulationHomeStandard", "2");
       if (addDefinitions) addDefinitions(content);
     });
-    city = std::make_shared<CityData>();
-    blob.Cities.Set("0", city);
+    cityData = std::make_shared<CityData>();
+    blob.Cities.Set("0", cityData);
     coins(300);
   }
 
@@ -101,10 +101,10 @@ class ActionTown {
     const int32_t index = TileCoordinates::Index(x, z);
     const auto tile = std::make_shared<TileData>(id, index);
     tile->Population = population;
-    city->TileDict.Set(index, tile);
+    cityData->TileDict.Set(index, tile);
     return index;
   }
-  const TileData& tile(int32_t index) const { return *city->TileDict[index]; }
+  const TileData& tile(int32_t index) const { return *cityData->TileDict[index]; }
   void coins(int32_t amount) { blob.Inventory.Set("Coin", amount); }
   int32_t coins() const { return blob.Inventory["Coin"]; }
 
@@ -113,9 +113,9 @@ class ActionTown {
   // be stored in the save.
   template <class Result = TransactionResult>
   std::shared_ptr<Result> run(const Transaction& transaction) {
-    return std::dynamic_pointer_cast<Result>(run(transaction, session));
+    return std::dynamic_pointer_cast<Result>(run(transaction, context));
   }
-  TransactionResultPtr run(const Transaction& transaction, const TransactionContext& session) {
+  TransactionResultPtr run(const Transaction& transaction, const TransactionContext& context) {
     RegisterActions();
     const std::unique_ptr<Transaction> arrived =
         GeneratedSerializer::Deserialize<Transaction>(GeneratedSerializer::Serialize(transaction));
@@ -123,7 +123,7 @@ class ActionTown {
     blob.LoadState.SetValue(BlobLoadState::LoadedExisting);
     action.ChecksumAtBeginning = blob.ComputeChecksum();
     OperationLog log;
-    OperationContext operation(log, session, blob);
+    OperationContext operation(log, context, blob);
     const auto fetched = fetch(action, operation);
     fetched.value();
     const auto task = action.ProcessAsync(operation);
@@ -149,12 +149,12 @@ class ActionTown {
 
   ProtoDatabase db;
   PlayerBlob blob{0, &db};
-  std::shared_ptr<CityData> city;
+  std::shared_ptr<CityData> cityData;
   Observable<sdk::Pid> player{sdk::Pid(int64_t{42})};
   Observable<int64_t> device;
   Services services;
   ProtoExpressionBaseEvalContext expressions{&blob, &db};
-  TransactionContext session{
+  TransactionContext context{
       {ClientServerType::Client, "city", &player, &device, &db, nullptr, &expressions, &services}};
 };
 

@@ -72,7 +72,8 @@ TEST(MergeTiles, ReportsItsCost) {
   EXPECT_EQ(event.FreeAfter, 50);
   EXPECT_EQ(event.Flow(), "free");
   EXPECT_EQ(town.tile(targets[4]).Seed, targets[4]);
-  EXPECT_EQ(town.city->Placed.Items(), (base::OrderedMap<std::string, int32_t>{{kNextHome, 3}, {"BuildingEmpty", 2}}));
+  EXPECT_EQ(town.cityData->Placed.Items(),
+            (base::OrderedMap<std::string, int32_t>{{kNextHome, 3}, {"BuildingEmpty", 2}}));
   EXPECT_EQ(town.blob.MaxPlaced[kNextHome], 3);
   EXPECT_TRUE(town.blob.DiscoveredIds.Contains(kNextHome));
 }
@@ -201,7 +202,7 @@ TEST(UpgradeBuilding, SpendsTheExperience) {
     content.add<ProtoBuilding>("BuildingPark_1");
   });
   const int32_t index = town.build(0, 0, "BuildingPark_0");
-  town.city->Placed.Set("BuildingPark_0", 1);
+  town.cityData->Placed.Set("BuildingPark_0", 1);
   town.blob.Storage.Set("BuildingPark_0", 1);
   EXPECT_EQ(town.code(UpgradeBuilding("0", 0, 0)), XPInvalidLevel);
   town.city->TileDict[index]->Xp = 13;
@@ -230,10 +231,10 @@ TEST(NewCity, LaysOutPlotsAndStartingBuildings) {
   town.blob.Cities.Clear();
   EXPECT_EQ(town.code(NewCity("0", time)), Success);
   town.city = town.blob.Cities["0"];
-  EXPECT_EQ(town.city->TileDict.Count(), 12);
+  EXPECT_EQ(town.cityData->TileDict.Count(), 12);
   EXPECT_EQ(town.coins(), 300);
-  EXPECT_EQ(town.city->Salt, 1838456);
-  EXPECT_EQ(town.city->LastBankTime.Value(), time);
+  EXPECT_EQ(town.cityData->Salt, 1838456);
+  EXPECT_EQ(town.cityData->LastBankTime.Value(), time);
   EXPECT_EQ(town.tile(TileCoordinates::Index(1, -2)).Seed, TileCoordinates::Index(1, -2));
 
   town.coins(120);

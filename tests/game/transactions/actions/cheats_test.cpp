@@ -37,7 +37,7 @@ struct CheatTown : ActionTown {
       blob.Citizens.Add(citizen);
     }
     blob.CitizenActions.Add(std::make_shared<CitizenActionData>());
-    city->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(1));
+    cityData->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(1));
     for (const char* id : {"welcome", "merge", "paint"}) blob.CompletedFTUEs.Add(id);
   }
   std::string citizens() const {
@@ -93,8 +93,9 @@ TEST(Cheats, ChangeTheSaveAsTheySay) {
       {std::make_shared<CheatSetProjectScheduleProgress>("roads", 0), UnknownProtoDataID,
        [&] { return text(blob.ProjectScheduleProgress.Count()); }, "1"},
       {std::make_shared<CheatUnlockAllLandSubdivisions>("0"), Success,
-       [&] { return text(town.city->UnlockedSubdivisions.Count()); }, "2"},
-      {std::make_shared<CheatClearVisitData>("0"), Success, [&] { return text(town.city->VisitData.Count()); }, "0"},
+       [&] { return text(town.cityData->UnlockedSubdivisions.Count()); }, "2"},
+      {std::make_shared<CheatClearVisitData>("0"), Success, [&] { return text(town.cityData->VisitData.Count()); },
+       "0"},
       {std::make_shared<CheatSetTimestampCheckingMode>(TimestampCheckingMode::DisableAll), Success,
        [&] { return text(static_cast<int32_t>(blob.TimestampCheckingMode.Value())); }, "-1"},
       // Only the server does these.

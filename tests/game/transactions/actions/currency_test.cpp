@@ -51,8 +51,8 @@ std::vector<PaymentCase> paymentCases() {
        100, -2},
       {"banked",
        [](ActionTown& town, int32_t amount) {
-         town.city->AverageCurrencyPerHour.Set("Coin", amount);
-         town.city->LastBankTime.SetValue(kNoon.plusSeconds(-3600));
+         town.cityData->AverageCurrencyPerHour.Set("Coin", amount);
+         town.cityData->LastBankTime.SetValue(kNoon.plusSeconds(-3600));
          return std::make_unique<CollectBank>("0", kNoon);
        },
        300, -2},
@@ -140,9 +140,9 @@ TEST(Credit, OnlyCoinsHaveACap) {
 
 TEST(CollectBank, PaysWholeUnitsForTheTimeSinceTheLastVisit) {
   ActionTown town;
-  town.city->AverageCurrencyPerHour.Set("EPYellow", 3);
+  town.cityData->AverageCurrencyPerHour.Set("EPYellow", 3);
   CollectBank first("0", kNoon);
-  EXPECT_TRUE(CollectBank::GetBank(town.db, town.blob, *town.city, kNoon).empty());
+  EXPECT_TRUE(CollectBank::GetBank(town.db, town.blob, *town.cityData, kNoon).empty());
   EXPECT_EQ(town.run(first)->ResultType, Success);
   EXPECT_EQ(town.blob.Inventory["EPYellow"], 0) << "the first collection only starts the clock";
 
@@ -173,8 +173,8 @@ TEST(CollectBank, FulfilsNoQuestForPointsThatThePlayerHasNotDiscovered) {
     quest.goalItemId = "EPYellow";
     quest.goalAmount = 100;
   });
-  town.city->AverageCurrencyPerHour.Set("EPYellow", 3);
-  town.city->LastBankTime.SetValue(kNoon.plusSeconds(-3600));
+  town.cityData->AverageCurrencyPerHour.Set("EPYellow", 3);
+  town.cityData->LastBankTime.SetValue(kNoon.plusSeconds(-3600));
   EXPECT_EQ(town.code(CollectBank("0", kNoon)), Success);
   EXPECT_EQ(town.blob.Inventory["EPYellow"], 3);
   EXPECT_EQ(town.blob.QuestProgress.Value(), 0);
@@ -189,7 +189,7 @@ TEST(TapToCollect, WaitsOnBuildingsAndPassesOnFromPlots) {
   town.build(0, 0, "BuildingRoad");
   std::string changes;
   const auto subscription =
-      town.city->TapToCollectModified.on([&](const auto&, auto kind, int32_t index, auto id, int32_t amount) {
+      town.cityData->TapToCollectModified.on([&](const auto&, auto kind, int32_t index, auto id, int32_t amount) {
         changes += std::to_string(static_cast<int>(kind)) + (index == home ? "home " : "road ") + id.value_or("-") +
                    std::to_string(amount) + ", ";
       });
@@ -202,7 +202,8 @@ TEST(TapToCollect, WaitsOnBuildingsAndPassesOnFromPlots) {
   EXPECT_EQ(bank(4), Success);
   EXPECT_EQ(changes, "2home Coin5, 1road -0, 2home Coin0, 1road -0, 2home Coin4, 1road -0, ");
   EXPECT_EQ(town.coins(), 309);
-  EXPECT_FALSE(town.city->TapToCollect.contains(TileCoordinates::Index(0, 0))) << "otherwise the road would pay again";
+  EXPECT_FALSE(town.cityData->TapToCollect.contains(TileCoordinates::Index(0, 0)))
+      << "otherwise the road would pay again";
 
   CollectTapToCollectCurrency tap("0", TileCoordinates(1, 0), kNoon);
   const auto result = town.run<CollectTapToCollectCurrencyResult>(tap);

@@ -338,7 +338,7 @@ TEST(Milestones, WaitForThePeople) {
   EXPECT_EQ(town.coins(), 350);
 
   town.blob.PopulationMilestoneIndex.SetValue(0);
-  town.city->TileDict.Remove(last);
+  town.cityData->TileDict.Remove(last);
   AdvancePopulation celebrated("0");
   celebrated.Found = "1";
   EXPECT_EQ(town.code(celebrated), Success) << "the last home has been removed on another device since";
@@ -436,11 +436,11 @@ TEST(Minigames, KeepTheirWinningsUntilTheyAreCollected) {
     content.add<ProtoCityItem>("EPPink");
   });
   EXPECT_EQ(town.code(SetMinigameResult(42, "0", "dropVisit", {{"Coin", 1}, {"EPPink", 2}, {"junk", 3}})), Success);
-  EXPECT_EQ(town.city->MinigameHosts.at("dropVisit"), 42);
+  EXPECT_EQ(town.cityData->MinigameHosts.at("dropVisit"), 42);
   EXPECT_EQ(town.code(SetMinigameResult(0, "0", "dropVisit", {{"Coin", 7}, {"junk", 3}})), Success);
-  EXPECT_FALSE(town.city->MinigameHosts.contains("dropVisit"));
+  EXPECT_FALSE(town.cityData->MinigameHosts.contains("dropVisit"));
 
-  town.city->MinigameHosts.set("dropVisit", 42);
+  town.cityData->MinigameHosts.set("dropVisit", 42);
   AcknowledgeMinigameResult collect("0", "dropVisit", kNoon);
   const auto result = town.run<AcknowledgeMinigameResultResult>(collect);
   ASSERT_EQ(result->CurrencyChangeEvents.size(), 1u);
@@ -449,7 +449,7 @@ TEST(Minigames, KeepTheirWinningsUntilTheyAreCollected) {
   EXPECT_EQ(town.coins(), 307);
   EXPECT_EQ(town.blob.Inventory["EPPink"], 0);
   EXPECT_EQ(town.blob.Inventory["junk"], 0);
-  EXPECT_FALSE(town.city->MinigameHosts.contains("dropVisit")) << "each start would lead back to that neighbour";
+  EXPECT_FALSE(town.cityData->MinigameHosts.contains("dropVisit")) << "each start would lead back to that neighbour";
   EXPECT_EQ(town.run(collect)->ResultType, Success) << "a game without winnings still counts as played";
   EXPECT_EQ(town.coins(), 307);
 }

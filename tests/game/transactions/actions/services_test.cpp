@@ -37,7 +37,7 @@ TEST(ChangePlayerName, KnowsTheFiltersAnswerWhenItRuns) {
   town.blob.LoadState.SetValue(BlobLoadState::LoadedExisting);
   change.ChecksumAtBeginning = town.blob.ComputeChecksum();
   OperationLog log;
-  OperationContext operation(log, town.session, town.blob);
+  OperationContext operation(log, town.context, town.blob);
   const auto fetched = ActionTown::fetch(change, operation);
   fetched.value();
   town.services.profane = true;
@@ -131,7 +131,7 @@ TEST(Actions, ReportBalancesOnceTheServerHasConfirmed) {
   confirmed.CurrencyChangeEvents.emplace_back("Coin", credited, "game_grant", "session_start", std::nullopt);
   CollectBank collect("0", kNoon);
   OperationLog log;
-  OperationContext operation(log, town.session, town.blob);
+  OperationContext operation(log, town.context, town.blob);
   collect.HandleServerResultAsync(operation, confirmed).value();
   ASSERT_EQ(town.services.tracked.size(), 1u);
   EXPECT_EQ(town.services.tracked[0]["amount1"], base::Value(50));
@@ -147,7 +147,7 @@ TEST(Cheats, NeedPermission) {
   CheatInventoryItem cheat("Coin", 1000);
   const auto task = [&] {
     OperationLog log;
-    OperationContext operation(log, town.session, town.blob);
+    OperationContext operation(log, town.context, town.blob);
     return cheat.ProcessAsync(operation);
   }();
   try {

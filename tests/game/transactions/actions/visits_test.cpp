@@ -15,7 +15,7 @@ struct Visits : ActionTown {
   }
   std::string marks() const {
     std::string text;
-    for (const auto& [index, visits] : city->VisitData) {
+    for (const auto& [index, visits] : cityData->VisitData) {
       text += std::to_string(index) + ":";
       for (const TileVisit& visit : *visits)
         text += " " + std::to_string(visit.Visitor) + " " + visit.Data.value_or("-");
@@ -38,7 +38,7 @@ TEST(Visits, AVisitorsLikeBecomesAMarkForTheHost) {
 
   EXPECT_EQ(town.code(ConsumeCityVisits("0", 7, 19, kNoon)), Success);
   EXPECT_EQ(town.marks(), "33918: 42 like, ");
-  EXPECT_EQ(town.city->VisitIndex, 19);
+  EXPECT_EQ(town.cityData->VisitIndex, 19);
   EXPECT_EQ(town.code(AcknowledgeVisit("0", TileCoordinates(4, -2), 41)), Success);
   EXPECT_EQ(town.marks(), "33918: 42 like, ");
   EXPECT_EQ(town.code(AcknowledgeVisit("0", TileCoordinates(4, -2), 42)), Success);
@@ -57,9 +57,9 @@ TEST(Visits, AreReadOnceUpToWhereTheCallerHasSeenThem) {
       town.text(), "~1|7|1|2|0,0,a~1|7|1|2|0,0,a~1|6|1|3|0,0,salt~2|7|1|3|0,0,version~~1|7|x|4|1,x,b|0,0,c,d|0,0,e");
   consume(14);
   EXPECT_EQ(town.marks(), "32896: 1 old 2 a, ");
-  EXPECT_EQ(town.city->VisitIndex, 14);
+  EXPECT_EQ(town.cityData->VisitIndex, 14);
   consume(10);
-  EXPECT_EQ(town.city->VisitIndex, 14) << "an index that was already read must not take anything";
+  EXPECT_EQ(town.cityData->VisitIndex, 14) << "an index that was already read must not take anything";
   consume(1000);
   EXPECT_EQ(town.marks(), "32896: 1 old 2 a 2 a 4 e, ");
   consume(1000);
@@ -79,7 +79,7 @@ TEST(Visits, MarksOfAnotherWeekStayUnlessTheClockWasAhead) {
   for (const auto& row : rows) {
     Visits town;
     town.services.texts.set(town.text(), "~1|7|1|2|0,0,a");
-    town.city->VisitWeek = row.readUntil;
+    town.cityData->VisitWeek = row.readUntil;
     EXPECT_EQ(town.code(ConsumeCityVisits("0", 7, 1000, kNoon)), Success);
     EXPECT_EQ(town.marks(), row.marks) << row.readUntil;
   }
@@ -106,7 +106,7 @@ TEST(Visits, AreReadAgainFromAListThatBecameShorter) {
   EXPECT_EQ(town.marks(), "32896: 2 a 3 b 4 c, ");
   town.services.texts.set(town.text(), "");
   consume();
-  EXPECT_EQ(town.city->VisitIndex, 14) << "the list is only unreadable at the moment";
+  EXPECT_EQ(town.cityData->VisitIndex, 14) << "the list is only unreadable at the moment";
 }
 
 // Or the save would grow until the server takes nothing more.
@@ -122,7 +122,7 @@ TEST(Visits, StrangersCannotFillTheSave) {
   town.services.texts.set(town.text(), text + visit(2, 3, "last"));
   EXPECT_EQ(town.code(ConsumeCityVisits("0", 7, 1'000'000, kNoon)), Success);
   std::map<int64_t, int> count;
-  for (const auto& [tile, visits] : town.city->VisitData) {
+  for (const auto& [tile, visits] : town.cityData->VisitData) {
     for (const TileVisit& entry : *visits) ++count[entry.Visitor];
   }
   EXPECT_EQ(count[1], 3);
@@ -137,7 +137,7 @@ TEST(Visits, CountOnlyOnTilesOfTheBoard) {
   Visits town;
   town.services.texts.set(town.text(), "~1|7|1|5|127,-128,like|128,0,like|0,-129,like|2000000000,5,like");
   EXPECT_EQ(town.code(ConsumeCityVisits("0", 7, 1000, kNoon)), Success);
-  EXPECT_EQ(town.city->VisitData.Count(), 1);
+  EXPECT_EQ(town.cityData->VisitData.Count(), 1);
 }
 
 // The connection breaks as the visitor leaves: the likes wait on the device, and the server writes them.

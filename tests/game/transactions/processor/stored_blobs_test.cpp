@@ -35,11 +35,11 @@ struct CountingOperation {
   const Observable<sdk::Pid> player{sdk::Pid(int64_t{42})};
   const Observable<int64_t> device{};
   const ProtoDatabase definitions;
-  const TransactionContext session{
+  const TransactionContext context{
       {.PrimaryPid = &player, .DeviceId = &device, .ProtoDB = &definitions, .ServiceLocator = &storage}};
   PlayerBlob own;
   OperationLog log;
-  OperationContext operation{log, session, own};
+  OperationContext operation{log, context, own};
   const std::shared_ptr<RawRegularBlob> blob = operation.BlobContext().RequestRegularBlob<RawRegularBlob>(
       {player.Value(), "counter"}, [] { return std::make_shared<RawRegularBlob>(true); });
 };

@@ -62,14 +62,14 @@ TEST(Timestamps, AreJudgedByTheServer) {
     const Observable<sdk::Pid> player{sdk::Pid(int64_t{42})};
     const Observable<int64_t> device{deviceId};
     const ProtoDatabase definitions;
-    const TransactionContext session({.ClientServer = ClientServerType::Server,
+    const TransactionContext context({.ClientServer = ClientServerType::Server,
                                       .PrimaryPid = &player,
                                       .DeviceId = &device,
                                       .ProtoDB = &definitions,
                                       .ServiceLocator = &services,
                                       .AllowCheats = cheats});
     OperationLog log;
-    OperationContext operation(log, session);
+    OperationContext operation(log, context);
     TimedTestAction action(time);
     action.RequestData(operation).value();
     operation.FetchRequestedData().value();

@@ -127,14 +127,14 @@ TEST(ItemCap, IsThePriceOfTheNextPage) {
   kit::Screens screens;
   const auto& book = *screens.db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleGreen");
   const auto pages = static_cast<int32_t>(book.ProjectChoices.size());
-  PlayerBlob save;
-  const auto cap = [&] { return GetEnhancementItemCap(screens.db, save, book.ItemId); };
+  PlayerBlob blob;
+  const auto cap = [&] { return GetEnhancementItemCap(screens.db, blob, book.ItemId); };
   EXPECT_EQ(cap(), 0) << "the player has never had such a point";
-  save.DiscoveredIds.Add(book.ItemId);
+  blob.DiscoveredIds.Add(book.ItemId);
   EXPECT_EQ(cap(), book.ProjectChoices[0].Points);
-  save.ProjectScheduleProgress.Set(book.id, 3);
+  blob.ProjectScheduleProgress.Set(book.id, 3);
   EXPECT_EQ(cap(), book.ProjectChoices[3].Points);
-  save.ProjectScheduleProgress.Set(book.id, pages);
+  blob.ProjectScheduleProgress.Set(book.id, pages);
   EXPECT_EQ(cap(), 0) << "the book is complete";
 }
 

@@ -27,7 +27,7 @@ namespace {
 struct Tutorial : testing::Test {
   kit::PlayedCity city;
   FTUESystem& system = *city.root->FTUESystem;
-  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
+  PlayerBlob& blob = city.root->LocalPlayerInfo->Blob;
   ProtoFTUE lesson, nextLesson;
   std::vector<std::string> countedSteps;
   base::Subscription countSubscription = CountTracked().on([this](const CountStat& stat) {
