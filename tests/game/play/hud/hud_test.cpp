@@ -211,7 +211,7 @@ TEST_F(Hud, OfflineEarningsArePaidDuringALesson) {
 TEST_F(Hud, OfflineEarningsOfferNoChestIfThePurseIsFull) {
   PlayerBlob& blob = city.root->LocalPlayerInfo->Blob;
   blob.CompletedQuest.SetValue(base::OptText("Quest004"));  // from then on no taps are needed
-  save.Inventory.Set("Coin", BuffHelper::GetMaxGold(*city.root->ProtoDB, save));
+  blob.Inventory.Set("Coin", BuffHelper::GetMaxGold(*city.root->ProtoDB, blob));
   returnWithEarnings("Coin", 247);
   for (int frame = 0; frame < 600 && !ToDoList::Busy(); ++frame) city.stage.frame();
   ASSERT_EQ(city.top(), "CollectDialog");
@@ -232,10 +232,10 @@ TEST_F(Hud, OfflineEarningsOfferNoChestIfThePurseIsFull) {
 TEST_F(Hud, OnlyPlayersWhoHadCoinsLeftAreToldToSpendThem) {
   PlayerBlob& blob = city.root->LocalPlayerInfo->Blob;
   blob.CompletedQuest.SetValue(base::OptText("Quest004"));
-  const int32_t maxGold = BuffHelper::GetMaxGold(*city.root->ProtoDB, save);
+  const int32_t maxGold = BuffHelper::GetMaxGold(*city.root->ProtoDB, blob);
   for (const auto& [left, hint] :
        {std::pair(maxGold / 10, "larger ones"), std::pair(maxGold / 2, "before you leave")}) {
-    save.Inventory.Set("Coin", left);
+    blob.Inventory.Set("Coin", left);
     returnWithEarnings("Coin", maxGold);
     for (int frame = 0; frame < 1200 && !city.find("Chest"); ++frame) {
       city.stage.frame();
@@ -275,7 +275,7 @@ TEST_F(Hud, OfflineEarningsDoNotNamePointsOfAFinishedBook) {
   blob.CompletedQuest.SetValue(base::OptText("Quest004"));
   blob.ProjectScheduleProgress.Set("ScheduleYellow", 99);
   for (const char* points : {"EPYellow", "EPGreen"}) {
-    save.DiscoveredIds.Add(points);
+    blob.DiscoveredIds.Add(points);
     city.root->GameboardModel->City()->AverageCurrencyPerHour.Set(points, 2);
   }
   returnWithEarnings("Coin", 20);
@@ -294,11 +294,11 @@ TEST_F(Hud, OfflineEarningsDoNotNamePointsOfAFinishedBook) {
 // The purse takes what fits, a roof the rest: not a coin more than was won.
 TEST_F(Hud, ALargePrizeIsPaidOnce) {
   PlayerBlob& blob = city.root->LocalPlayerInfo->Blob;
-  const int32_t maxGold = BuffHelper::GetMaxGold(*city.root->ProtoDB, save), before = maxGold - 100;
+  const int32_t maxGold = BuffHelper::GetMaxGold(*city.root->ProtoDB, blob), before = maxGold - 100;
   blob.Inventory.Set("Coin", before);
   const auto winnings = std::make_shared<MinigameWinnings>();
   (*winnings)["Coin"].SetValue(400);
-  save.Minigames.Set("Pachinko", winnings);
+  blob.Minigames.Set("Pachinko", winnings);
   kit::acceptSave(*city.root->TransactionProcessor);
   bool collected = false;
   ShowMinigameWinnings(city.root->GameboardModel->CityId.Value(), "Pachinko", [&] { collected = true; });
@@ -311,8 +311,8 @@ TEST_F(Hud, ALargePrizeIsPaidOnce) {
   int32_t roofCoins = 0;
   for (const auto& [tile, roof] : city.root->GameboardModel->City()->TapToCollect)
     roofCoins += roof->Payload.valueOr("Coin", 0);
-  EXPECT_EQ(save.Inventory["Coin"], maxGold);
-  EXPECT_EQ(save.Inventory["Coin"] + roofCoins, before + 400);
+  EXPECT_EQ(blob.Inventory["Coin"], maxGold);
+  EXPECT_EQ(blob.Inventory["Coin"] + roofCoins, before + 400);
 }
 
 // Even if the next page of the book needs fewer: the player has counted them.
@@ -322,7 +322,7 @@ TEST_F(Hud, AllPointsThatAGameHasWonAreNamed) {
   blob.ProjectScheduleProgress.Set("ScheduleYellow", 0);
   const auto winnings = std::make_shared<MinigameWinnings>();
   (*winnings)["EPYellow"].SetValue(500);
-  save.Minigames.Set("Pachinko", winnings);
+  blob.Minigames.Set("Pachinko", winnings);
   ShowMinigameWinnings(city.root->GameboardModel->CityId.Value(), "Pachinko", [] {});
   for (int frame = 0; frame < 1200 && !city.find("Chest"); ++frame) {
     city.stage.frame();
@@ -496,7 +496,7 @@ TEST_F(Hud, TheNextTitleFollowsTheLastQuest) {
   blob.PopulationMilestoneIndex.SetValue(2);
   const auto quests = city.root->ProtoDB->GetDataByType<ProtoQuest>();
   const auto last = std::ranges::find_if(quests, [](const ProtoQuest& quest) { return quest.nextQuestId.empty(); });
-  save.CompletedQuest.SetValue((*last).id);
+  blob.CompletedQuest.SetValue((*last).id);
   for (int frame = 0; frame < 1200 && !next.active(); ++frame) city.stage.frame();
   ASSERT_TRUE(next.active());
   EXPECT_EQ(next.find("Card/Words")->get<engine::Label>()->text(), "Next title: Town");

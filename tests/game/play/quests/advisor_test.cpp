@@ -122,7 +122,7 @@ TEST_F(Advisors, AnInterruptedAdvisorHidesUntilTheOtherDialogCloses) {
 }
 
 TEST_F(Advisors, ALatePopulationGiftNamesTheLatestMilestone) {
-  save.PopulationMilestoneIndex.SetValue(1);
+  blob.PopulationMilestoneIndex.SetValue(1);
   for (const auto& [people, expected] : {std::pair(60, "first 40 "), {1300, "1,300 "}}) {
     city.root->GameboardModel->Population.SetValue(people);
     ShowAnnouncement(AnnouncementType::CityPopulationMilestone);

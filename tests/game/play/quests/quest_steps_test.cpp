@@ -43,7 +43,7 @@ struct QuestSteps : testing::Test {
 };
 
 TEST_F(QuestSteps, ActOnlyInTheIntroOrOutroThatTheyAreFor) {
-  save.Storage.Set("BuildingPark_0", 1);
+  blob.Storage.Set("BuildingPark_0", 1);
   GameboardModel& board = *city.root->GameboardModel;
   board.ActiveCars = [](int32_t) { return 99; };  // all of them have left already
   bool introduced = false, drives = false;
@@ -109,7 +109,7 @@ TEST_F(QuestSteps, ActOnlyInTheIntroOrOutroThatTheyAreFor) {
 }
 
 TEST_F(QuestSteps, WhatAQuestLocksStaysLockedAfterARestart) {
-  save.Storage.Set("BuildingPark_0", 1);
+  blob.Storage.Set("BuildingPark_0", 1);
   const struct {
     const char* done;
     bool suns, storage;
@@ -117,7 +117,7 @@ TEST_F(QuestSteps, WhatAQuestLocksStaysLockedAfterARestart) {
       {"Quest001", false, true}, {"Quest005", false, false}, {"Quest006", true, true}, {"Quest060", true, true}};
   for (const auto& row : rows) {
     SCOPED_TRACE(row.done);
-    save.CompletedQuest.SetValue(row.done);
+    blob.CompletedQuest.SetValue(row.done);
     city.root->GameboardModel->WithheldItem.clear();  // as in a new game
     city.root->ToolBox->SetBlockStorage(false);
     story.Begin();
@@ -128,10 +128,10 @@ TEST_F(QuestSteps, WhatAQuestLocksStaysLockedAfterARestart) {
 
 // The city is shown before the server's save arrives, which may be further: the quests in between are not told.
 TEST_F(QuestSteps, WhatWasOpenedOnAnotherPhoneIsOpenHere) {
-  save.CompletedQuest.SetValue("Quest001");
+  blob.CompletedQuest.SetValue("Quest001");
   ASSERT_TRUE(until([&] { return !city.root->GameboardModel->WithheldItem.empty(); }));
   city.skipDialogs();
-  save.CompletedQuest.SetValue("Quest006");
+  blob.CompletedQuest.SetValue("Quest006");
   EXPECT_TRUE(until([&] { return city.root->GameboardModel->WithheldItem.empty(); }))
       << "the next quest needs these items";
 }
@@ -161,7 +161,7 @@ TEST_F(QuestSteps, WaitForThePlayer) {
 
   const QuestPause merging = playStep(WAIT_FOR_MERGE_UNLOCKED, QuestPart::Intro);
   EXPECT_FALSE(merging.until());
-  save.CompletedQuest.SetValue("Quest002");
+  blob.CompletedQuest.SetValue("Quest002");
   EXPECT_TRUE(merging.until());
   EXPECT_TRUE(stroke.until()) << "the next quest is already waiting";
 }
@@ -187,7 +187,7 @@ TEST_F(QuestSteps, TakingAToolEndsACloseUp) {
 }
 
 TEST_F(QuestSteps, TheCameraFollowsACarOfThatHouse) {
-  save.Flags.Set("cars", 1);
+  blob.Flags.Set("cars", 1);
   city.root->GameboardModel->TriggerOutings();
   const QuestPause found = playStep(FOLLOW_CAR, QuestPart::Intro, "QuestFirstCar");
   ASSERT_TRUE(until(found.until));
@@ -275,7 +275,7 @@ TEST_F(QuestSteps, HintsMayStayWithAQuestThatHasEnded) {
   playStep(THAW_HINTS, QuestPart::Outro);  // from an outro that is told after a restart
   playStep(FREEZE_HINTS, QuestPart::Intro);
   playStep(FREEZE_HINTS, QuestPart::Intro);
-  save.CompletedQuest.SetValue("Quest007");
+  blob.CompletedQuest.SetValue("Quest007");
   city.stage.frames(3);
   city.skipDialogs();
   EXPECT_TRUE(showsHint("show_build"));
