@@ -259,7 +259,7 @@ void Car::setAt(float time, Job job) {
 // Ends the trip; views may keep the truck on its timeline for a while. The rest of its way becomes free for other
 // agents.
 int32_t Car::LetPeopleOut() {
-  if (!isTruck() || std::exchange(emptied_, true)) return 0;
+  if (!isTruck() || std::exchange(hasLetPeopleOut_, true)) return 0;
   sim_.Traffic.Remove(*this);
   Timeline.RunToEnd();
   const std::string& id = data_.id;

@@ -298,7 +298,7 @@ TEST(CitySim, CoinsAreCollectedWithoutTapsOnceAGiftAllowsIt) {
   kit::acceptSave(town.device.processor());
   town.reloadBoard();
   bool covered = true;
-  town.sim.Earnings.MayAutoCollect = [&] { return !covered; };
+  town.sim.Earnings.IsCityCovered = [&] { return covered; };
   for (int i = 0; i < 20; ++i) town.sim.Update(0.1f);
   EXPECT_EQ(player.GetInventoryAmount("Coin"), before) << "the player would not see the coins arrive";
   covered = false;
