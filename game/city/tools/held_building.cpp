@@ -69,7 +69,7 @@ void HeldBuilding::Refresh() { findMergeTargets(); }
 bool HeldBuilding::sameGround(const TileData& other) const {
   const ProtoBuildingConstruction &mine = constructionData(),
                                   &its = ProtoBuilding::Find(db_, other.Id.value_or("")).ConstructionData;
-  if (turned(other.Rotation) == turned(rotation_)) return mine.X == its.X && mine.Z == its.Z;
+  if (isTurned(other.Rotation) == isTurned(rotation_)) return mine.X == its.X && mine.Z == its.Z;
   return mine.Z == its.X && mine.X == its.Z;
 }
 
@@ -119,32 +119,32 @@ std::vector<TilePtr> HeldBuilding::Replaced() const {
   return replaced;
 }
 
-HeldBuilding::Drop HeldBuilding::DropOutcome() const {
+HeldBuilding::Outcome HeldBuilding::PutDownOutcome() const {
   for (int32_t dx = 0; dx < Width(); ++dx) {
     for (int32_t dy = 0; dy < Depth(); ++dy) {
       const TileCoordinates tile = targetTile_ + TileCoordinates(dx, dy);
-      if (!IsFree(tile) || (plan_.EnabledTiles && !plan_.EnabledTiles->contains(tile.index))) return Drop::Nothing;
+      if (!IsFree(tile) || (plan_.EnabledTiles && !plan_.EnabledTiles->contains(tile.index))) return Outcome::Nothing;
     }
   }
-  if (PlacingCost() > std::max(0, coins())) return Drop::Nothing;
-  if (CanSwap()) return Drop::Swap;
-  if (CanMerge()) return mergeTargets_.empty() ? Drop::Nothing : Drop::Merge;
-  return Drop::Move;
+  if (PlacingCost() > std::max(0, coins())) return Outcome::Nothing;
+  if (CanSwap()) return Outcome::Swap;
+  if (CanMerge()) return mergeTargets_.empty() ? Outcome::Nothing : Outcome::Merge;
+  return Outcome::Move;
 }
 
-HeldBuilding::Obstacle HeldBuilding::FindObstacle() const {
-  if (DropOutcome() != Drop::Nothing) return Obstacle::None;
+Refusal HeldBuilding::FindRefusal() const {
+  if (PutDownOutcome() != Outcome::Nothing) return Refusal::None;
   for (int32_t dx = 0; dx < Width(); ++dx) {
     for (int32_t dy = 0; dy < Depth(); ++dy) {
       const TileCoordinates tile = targetTile_ + TileCoordinates(dx, dy);
-      if (!board_.Get(tile) || !land_.IsUnlocked(tile.index)) return Obstacle::Land;
+      if (!board_.Get(tile) || !land_.IsUnlocked(tile.index)) return Refusal::Locked;
       if (IsFree(tile)) continue;
       const TilePtr tileBelow = board_.Get(targetTile_);
-      return !isNew_ && tileBelow && tileBelow->Id == heldTile_->Id && !IsBuilt(*tileBelow) ? Obstacle::Unfinished
-                                                                                            : Obstacle::Ground;
+      return !isNew_ && tileBelow && tileBelow->Id == heldTile_->Id && !IsBuilt(*tileBelow) ? Refusal::Unfinished
+                                                                                            : Refusal::Taken;
     }
   }
-  return (CanMerge() && mergeTargets_.empty()) || PlacingCost() > coins() ? Obstacle::Coins : Obstacle::Lesson;
+  return (CanMerge() && mergeTargets_.empty()) || PlacingCost() > coins() ? Refusal::CannotAfford : Refusal::Lesson;
 }
 
 // How many buildings the player can pay to merge. Also notes at which purse that changes.
@@ -228,9 +228,9 @@ void HeldBuilding::findMergeTargets() {
 }
 
 bool HeldBuilding::PutDown(BuildModeModel::Done onDone) {
-  const Drop drop = DropOutcome();
-  if (drop == Drop::Nothing) return false;
-  if (drop == Drop::Merge) {
+  const Outcome outcome = PutDownOutcome();
+  if (outcome == Outcome::Nothing) return false;
+  if (outcome == Outcome::Merge) {
     isPutDown_ = true;
     plan_.ClearPlanning();
     plan_.Merge(mergeTargets_, std::move(onDone));
@@ -238,7 +238,7 @@ bool HeldBuilding::PutDown(BuildModeModel::Done onDone) {
   }
   AddToPlan();
   // Swapped buildings continue their construction.
-  plan_.ApplyPlanning(std::move(onDone), {.preserveConstruction = drop == Drop::Swap});
+  plan_.ApplyPlanning(std::move(onDone), {.preserveConstruction = outcome == Outcome::Swap});
   return true;
 }
 
@@ -252,7 +252,7 @@ TilePtr HeldBuilding::SwappedBuilding() const {
   if (!CanSwap()) return nullptr;
   const TilePtr other = board_.Get(targetTile_)->Clone();
   turnTo(*other, ProtoBuilding::Find(db_, other->Id.value_or("")).ConstructionData, heldTile_->Rotation,
-         turned(heldTile_->Rotation) ? constructionData().X : constructionData().Z);
+         isTurned(heldTile_->Rotation) ? constructionData().X : constructionData().Z);
   return other;
 }
 
