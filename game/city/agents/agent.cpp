@@ -157,8 +157,8 @@ const Agent::GatePassage* Agent::CurrentGate() const {
   for (const GatePassage& gate : gatePassages()) {
     const float elapsed = secondsUnderWay_ - gate.time;
     if (secondsInGate(gate, secondsUnderWay_) >= 0) return &gate;
-    const bool isNext =
-        !nearGate || nearGate->time <= secondsUnderWay_;  // not the way out of a building that it has yet to enter
+    // Not the way out of a building that it has yet to enter.
+    const bool isNext = !nearGate || nearGate->time <= secondsUnderWay_;
     if (elapsed < 0 && isNext && elapsed > (gate.enters ? 0 : -gate.throughSeconds) - kOpensBeforeSeconds)
       nearGate = &gate;
     if (elapsed < 0 || gate.enters) continue;

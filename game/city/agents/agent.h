@@ -39,9 +39,8 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   float SecondsUnderWay() const { return secondsUnderWay_; }
   Trip::Pose Sample() const;
   RouteEvaluator::Edge GetControlPoints() const { return Sample().edge; }  // for external callers
-  bool IsInside() const {
-    return !isOut_ || isIndoors(secondsUnderWay_);
-  }  // a building; before and after its trip, too
+  // True in a building, and before and after its trip.
+  bool IsInside() const { return !isOut_ || isIndoors(secondsUnderWay_); }
   // Also while it passes through another agent. Fading takes TrafficSettings::FadeSeconds().
   bool IsHidden() const { return IsInside() || !agentsHiddenFrom_.empty(); }
 

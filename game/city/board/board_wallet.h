@@ -46,8 +46,8 @@ class BoardWallet {
   class Mirror {
    public:
     Amount& get(const std::string& id);
-    void set(const std::string& id, int32_t amount, bool frozen) {
-      if (frozen)
+    void set(const std::string& id, int32_t amount, bool isItemFrozen) {
+      if (isItemFrozen)
         afterFreeze_.set(id, amount);
       else
         get(id).SetValue(amount);
