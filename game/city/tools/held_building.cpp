@@ -66,7 +66,7 @@ void HeldBuilding::Rotate() {
 void HeldBuilding::Refresh() { findMergeTargets(); }
 
 // True if both buildings cover the same tiles.
-bool HeldBuilding::sameGround(const TileData& other) const {
+bool HeldBuilding::coversSameGround(const TileData& other) const {
   const ProtoBuildingConstruction &mine = constructionData(),
                                   &its = ProtoBuilding::Find(db_, other.Id.value_or("")).ConstructionData;
   if (isTurned(other.Rotation) == isTurned(rotation_)) return mine.X == its.X && mine.Z == its.Z;
@@ -80,7 +80,7 @@ bool HeldBuilding::MatchesAt(TileCoordinates tile) const {
     return false;
   const TilePtr tileBelow = board_.Get(tile);
   return tileBelow && tileBelow->Offset == TileReference::O && tileBelow->Id == heldTile_->Id && IsBuilt(*tileBelow) &&
-         sameGround(*tileBelow);
+         coversSameGround(*tileBelow);
 }
 
 bool HeldBuilding::CanSwap() const {
@@ -90,7 +90,7 @@ bool HeldBuilding::CanSwap() const {
       IsUnknown(db_, *tileBelow))
     return false;
   if (tileBelow->Id == heldTile_->Id && !constructionData().UpgradeTo.empty()) return false;
-  return sameGround(*tileBelow);
+  return coversSameGround(*tileBelow);
 }
 
 bool HeldBuilding::IsFree(TileCoordinates tile) const {
@@ -152,10 +152,10 @@ int32_t HeldBuilding::affordableCount() {
   int32_t count = 0;
   coinsLowerLimit_ = std::numeric_limits<int32_t>::min();
   coinsUpperLimit_ = std::numeric_limits<int32_t>::max();
-  if (mergeCost(2) <= 0) return board_.MergeCap();
+  if (costOfMerging(2) <= 0) return board_.MergeCap();
   for (int32_t groupSize = 2; groupSize <= board_.MergeCap(); ++groupSize) {
     if (MergeYield::Of(groupSize).merged != groupSize) continue;
-    const int32_t cost = mergeCost(groupSize);
+    const int32_t cost = costOfMerging(groupSize);
     if (cost > coins()) {
       coinsUpperLimit_ = cost;
       break;
@@ -181,11 +181,11 @@ int32_t HeldBuilding::PlacingCost() const {
   return cost;
 }
 
-int32_t HeldBuilding::mergeCost(int32_t count) const {
+int32_t HeldBuilding::costOfMerging(int32_t count) const {
   return MergeTiles::GetMergeCost(db_, *board_.Blob(), heldTile_->Id.value_or(""), count);
 }
 
-int32_t HeldBuilding::MergeCost() const { return mergeCost(static_cast<int32_t>(mergeTargets_.size())); }
+int32_t HeldBuilding::MergeCost() const { return costOfMerging(static_cast<int32_t>(mergeTargets_.size())); }
 
 void HeldBuilding::findMergeTargets() {
   mergeTargets_.clear();

@@ -65,9 +65,9 @@ class HeldBuilding {
   static constexpr bool isTurned(int32_t rotation) { return rotation % 2 != 0; }
   const ProtoBuildingConstruction& constructionData() const;
   int32_t coins() const;
-  int32_t mergeCost(int32_t count) const;
+  int32_t costOfMerging(int32_t count) const;
   int32_t affordableCount();
-  bool sameGround(const TileData& other) const;
+  bool coversSameGround(const TileData& other) const;
   void findMergeTargets();
 
   const IProtoDatabase& db_;
