@@ -49,7 +49,7 @@ void TapToCollectData::Serialize(sdk::JsonObject& out) const {
   out.member("payload", payload);
 }
 
-CityData::CityData(const Value& json, const ProtoCity* plan)
+CityData::CityData(const Value& json, const ProtoCity* cityRecord)
     : Salt(SaveValues::ExtractInt(json, "salt").value_or(0)),
       LastBankTime(SaveValues::ExtractDateTimeOffset(json, "time").value_or(base::OffsetDate())),
       VisitWeek(SaveValues::ExtractInt(json, "visitw").value_or(0)),
@@ -59,7 +59,7 @@ CityData::CityData(const Value& json, const ProtoCity* plan)
       [](const Value& value, const std::string&) { return SaveValues::ChangeType<int32_t>(value); });
   SaveValues::PopulateDictionary(json, Placed, "used", sameKey,
                                  [](const Value& value, const std::string&) { return sdk::Convert<int32_t>(value); });
-  populateTiles(json, plan);
+  populateTiles(json, cityRecord);
   SaveValues::PopulateDictionary(
       json, MinigameHosts, "minigamehosts", sameKey,
       [](const Value& value, const std::string&) { return SaveValues::ChangeType<int64_t>(value); });
@@ -74,9 +74,9 @@ CityData::CityData(const Value& json, const ProtoCity* plan)
   SaveValues::PopulateDictionary(json, TapToCollect, "taptocollect", indexKey, fromSaved<TapToCollectData>);
 }
 
-void CityData::populateTiles(const Value& json, const ProtoCity* plan) {
+void CityData::populateTiles(const Value& json, const ProtoCity* cityRecord) {
   SaveValues::PopulateDictionary(json, TileDict, "citytiles", indexKey, fromSaved<TileData>);
-  const CityDimensions area = plan ? plan->GetDimensions() : CityDimensions(30, 30);
+  const CityDimensions area = cityRecord ? cityRecord->GetDimensions() : CityDimensions(30, 30);
   for (int32_t x = area.MinX; x <= area.MaxX; ++x) {
     for (int32_t z = area.MinZ; z <= area.MaxZ; ++z) {
       const int32_t index = TileCoordinates::Index(x, z);
