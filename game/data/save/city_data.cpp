@@ -13,9 +13,9 @@ using base::Value;
 std::string sameKey(std::string_view key) { return std::string(key); }
 
 int32_t indexKey(std::string_view key) {
-  int32_t index = 0;
-  if (base::parse(key, index) != base::Parse::Ok) throw base::BadFormat("Not a tile index.");
-  return index;
+  int32_t tileIndex = 0;
+  if (base::parse(key, tileIndex) != base::Parse::Ok) throw base::BadFormat("Not a tile index.");
+  return tileIndex;
 }
 
 template <class T>
@@ -79,8 +79,9 @@ void CityData::populateTiles(const Value& json, const ProtoCity* cityRecord) {
   const CityDimensions area = cityRecord ? cityRecord->GetDimensions() : CityDimensions(30, 30);
   for (int32_t x = area.MinX; x <= area.MaxX; ++x) {
     for (int32_t z = area.MinZ; z <= area.MaxZ; ++z) {
-      const int32_t index = TileCoordinates::Index(x, z);
-      if (!TileDict.ContainsKey(index)) TileDict.Add(index, std::make_shared<TileData>(TileData::kEmptyPlotId, index));
+      const int32_t tileIndex = TileCoordinates::Index(x, z);
+      if (!TileDict.ContainsKey(tileIndex))
+        TileDict.Add(tileIndex, std::make_shared<TileData>(TileData::kEmptyPlotId, tileIndex));
     }
   }
 }
@@ -97,16 +98,16 @@ void CityData::Serialize(sdk::JsonObject& out) const {
   struct Built {
     const decltype(TileDict)& tiles;
     void Serialize(sdk::JsonObject& out) const {
-      for (const auto& [index, tileData] : tiles) {
-        if (!tileData->IsEmptyPlot()) out.member(std::to_string(index), *tileData);
+      for (const auto& [tileIndex, tileData] : tiles) {
+        if (!tileData->IsEmptyPlot()) out.member(std::to_string(tileIndex), *tileData);
       }
     }
   };
   out.member("citytiles", Built{tiles});
   out.member("minigamehosts", hosts);
   base::OrderedMap<int32_t, std::vector<TileVisit>> visits;
-  for (const auto& [index, tileVisits] : visitMarks) {
-    std::vector<TileVisit>& keptVisits = visits[index];
+  for (const auto& [tileIndex, tileVisits] : visitMarks) {
+    std::vector<TileVisit>& keptVisits = visits[tileIndex];
     for (const TileVisit& visit : *tileVisits)
       if (isKept(visit)) keptVisits.push_back(visit);
   }
