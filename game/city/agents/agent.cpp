@@ -155,13 +155,14 @@ const Agent::GatePassage* Agent::CurrentGate() const {
   constexpr float kOpensBeforeSeconds = 0.55f, kClearsBehindTiles = 0.1f;
   const GatePassage* nearGate = nullptr;
   for (const GatePassage& gate : gatePassages()) {
-    const float elapsed = secondsUnderWay_ - gate.time;
+    const float secondsSinceEdge = secondsUnderWay_ - gate.time;
     if (secondsInGate(gate, secondsUnderWay_) >= 0) return &gate;
     // Not the way out of a building that it has yet to enter.
     const bool isNext = !nearGate || nearGate->time <= secondsUnderWay_;
-    if (elapsed < 0 && isNext && elapsed > (gate.enters ? 0 : -gate.throughSeconds) - kOpensBeforeSeconds)
+    if (secondsSinceEdge < 0 && isNext &&
+        secondsSinceEdge > (gate.enters ? 0 : -gate.throughSeconds) - kOpensBeforeSeconds)
       nearGate = &gate;
-    if (elapsed < 0 || gate.enters) continue;
+    if (secondsSinceEdge < 0 || gate.enters) continue;
     const Trip::Pose pose = PoseAt(secondsUnderWay_);
     const bool headsOut = glm::dot(pose.heading, gate.inside) < 0;  // it may have come back to the same gate
     nearGate = headsOut && glm::distance(pose.position, gate.edge) < length_ / 2 + kClearsBehindTiles ? &gate : nullptr;

@@ -295,9 +295,9 @@ TEST(BuildTool, BuildsOnEveryTileThatTheFingerPassed) {
   tool.Undo();
   EXPECT_EQ(city.plan.GetZoneCount(ZoneType::ROAD), 5);
   EXPECT_EQ(refreshed, 2) << "the road must also disappear from the picture";
-  bool done = false;
-  EXPECT_TRUE(tool.Apply([&] { done = true; }));
-  EXPECT_TRUE(done);
+  bool isDone = false;
+  EXPECT_TRUE(tool.Apply([&] { isDone = true; }));
+  EXPECT_TRUE(isDone);
   EXPECT_EQ(city.board.roads.size(), 5u);
   tool.SelectTool(BuildModeType::ROAD);
   tool.Undo();
