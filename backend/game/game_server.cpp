@@ -24,7 +24,7 @@ game::InitEndpointResponse GameServer::init(sdk::Pid player) {
     report(error.what());
     return {.StatusCode = 200, .InitResult = nullptr, .Settled = {}, .IsDamaged = true};
   }
-  if (save.User) {
+  if (save.BlobText) {
     std::optional<game::PlayerBlob> blob;
     try {
       if (game::RemoveFutureTimes(loadBlob(blob, player, save))) storeBlob(player, save, *blob);
@@ -33,8 +33,8 @@ game::InitEndpointResponse GameServer::init(sdk::Pid player) {
   }
   game::InitEndpointResponse response{200, std::make_shared<game::InitResult>(), {}};
   game::InitResult& result = *response.InitResult;
-  result.Blob = save.User;
-  if (save.User) result.Cas = sdk::Cas{save.Cas};
+  result.Blob = save.BlobText;
+  if (save.BlobText) result.Cas = sdk::Cas{save.Cas};
   result.Variants = save.Variants;
   result.VariantHash = hashOf(save.Variants);
   for (const auto& batch : save.Settled) response.Settled.add(batch->Guid);
@@ -51,7 +51,7 @@ void GameServer::restoreSave(sdk::Pid player, const game::SaveGivenBack& deviceS
   bool hasLostSave = options_.restored;
   try {
     save = players_.readSave(player);
-    hasLostSave = hasLostSave || (!save.User && players_.hadSave(player));
+    hasLostSave = hasLostSave || (!save.BlobText && players_.hadSave(player));
   } catch (const base::IoError& error) {
     report(error.what());
     hasLostSave = true;
@@ -67,7 +67,8 @@ void GameServer::restoreSave(sdk::Pid player, const game::SaveGivenBack& deviceS
   if (hasTooManyEntries(blob) || blob.Serialize().size() > kMaxSaveBytes)  // empty records grow when they are written
     throw base::BadArgument("The save holds more than any game creates.");
   game::RemoveFutureTimes(blob);
-  if (save.User) players_.writeBlob(player, sdk::BlobType::Private, {.Name = "replaced save", .Text = *save.User});
+  if (save.BlobText)
+    players_.writeBlob(player, sdk::BlobType::Private, {.Name = "replaced save", .Text = *save.BlobText});
   save.SettledBefore.insert(save.SettledBefore.end(), deviceSave.Settled.begin(), deviceSave.Settled.end());
   save.Cas = deviceSave.Cas->Value;
   save.Purchases.clear();  // the goods may be only in the save that is set aside
@@ -82,7 +83,7 @@ void GameServer::storeBlob(sdk::Pid player, StoredSave& save, const game::Player
   constexpr size_t kMaxSettledBeforeBytes = 1u << 20;
   if (save.SettledBefore.size() > kMaxSettledBeforeBytes)
     save.SettledBefore.erase(save.SettledBefore.begin(), save.SettledBefore.begin() + kMaxSettledBeforeBytes / 2);
-  save.User = blob.Serialize();
+  save.BlobText = blob.Serialize();
   save.Summary = blob.Serialize(game::PlayerBlobType::Summary);
   ++save.Cas;
   players_.writeSave(player, save);
@@ -111,12 +112,12 @@ void GameServer::forget(sdk::Pid player) {
   blob.GDPRFlag.SetValue(kDeleted);
   // Devices accept only a higher number than their own, and no save has changed once a second since 1970.
   const int64_t cas = secondsNow();
-  players_.writeSave(player, {.User = blob.Serialize(), .Cas = cas, .IsForgotten = true});
+  players_.writeSave(player, {.BlobText = blob.Serialize(), .Cas = cas, .IsForgotten = true});
 }
 
 void GameServer::forgetVisitor(sdk::Pid host, sdk::Pid visitor) {
   StoredSave save = players_.readSave(host);
-  if (!save.User || save.User->find(visitor.ToString()) == std::string::npos) return;
+  if (!save.BlobText || save.BlobText->find(visitor.ToString()) == std::string::npos) return;
   std::optional<game::PlayerBlob> blob;
   bool wasNamed = loadBlob(blob, host, save).LastVisitTimes.remove(visitor.Value());
   for (const auto& [id, city] : blob->Cities.Items()) {
@@ -136,7 +137,7 @@ void GameServer::forgetVisitor(sdk::Pid host, sdk::Pid visitor) {
 game::PlayerBlob& GameServer::loadBlob(std::optional<game::PlayerBlob>& blob, sdk::Pid player, const StoredSave& save) {
   blob.emplace(player, definitions_.get(std::nullopt, save.Variants).get(), std::make_shared<game::CompositePatcher>());
   try {
-    blob->Deserialize(save.User, save.User.has_value());
+    blob->Deserialize(save.BlobText, save.BlobText.has_value());
   } catch (const base::BadFormat& error) {  // the server's fault, not the caller's
     throw base::IoError(base::IoKind::Other, "The stored save cannot be read: " + error.message());
   }

@@ -5,8 +5,8 @@
 // response settles the whole batch, and no difference between the copies can lock a player out.
 #pragma once
 
+#include "backend/game/action_services.h"
 #include "backend/game/definitions_shelf.h"
-#include "backend/game/services.h"
 #include "backend/players/players.h"
 #include "game/transactions/processor/endpoints.h"
 
@@ -48,8 +48,8 @@ class GameServer {
   void forgetVisitor(sdk::Pid host, sdk::Pid visitor);
 
   std::function<bool(const std::string& text)> isProfane;  // null: every text is clean
-  GameServices::FindPurchase findPurchase;                 // null: nothing was ever bought
-  GameServices::OpenAccount openAccount;                   // for developers; null: there are no accounts
+  ActionServices::FindPurchase findPurchase;               // null: nothing was ever bought
+  ActionServices::OpenAccount openAccount;                 // for developers; null: there are no accounts
 
  private:
   friend class Judging;

@@ -82,7 +82,7 @@ game::BatchResult Judging::run() {
     }
     if (trial.unanswered) return {BatchResultType::Exception, trial.unanswered};
     const size_t size = trial.blob().Serialize().size();
-    const bool isTooLarge = size > kMaxSaveBytes && size > save_.User.value_or("").size();
+    const bool isTooLarge = size > kMaxSaveBytes && size > save_.BlobText.value_or("").size();
     if (!isTooLarge || refusals_.size() == batch_.Transactions.size()) return settle(trial);
     refuseFrom(0);
   }
@@ -97,13 +97,13 @@ void Judging::refuseFrom(size_t first) {
 
 game::BatchResult Judging::settle(Trial& trial) {
   game::PlayerBlob& blob = trial.blob();
-  const bool seeded = server_.options_.seedCitizens && !trial.hadCity && blob.Cities.ContainsKey("0");
-  if (seeded) trial.addFirstCitizens();
+  const bool seedsCity = server_.options_.seedCitizens && !trial.hadCity && blob.Cities.ContainsKey("0");
+  if (seedsCity) trial.addFirstCitizens();
   const bool hasSynced = args_.Cas && args_.Cas->Value != 0;
   BatchResultType verdict = BatchResultType::Success;
   if (std::ranges::any_of(trial.results, [](const auto& result) { return !result->IsSuccess(); })) {
     verdict = BatchResultType::TransactionFailure;
-  } else if (seeded || (hasSynced && args_.Cas->Value != save_.Cas) || (!hasSynced && save_.User)) {
+  } else if (seedsCity || (hasSynced && args_.Cas->Value != save_.Cas) || (!hasSynced && save_.BlobText)) {
     verdict = BatchResultType::HandledCasMismatch;
   } else if (!trial.difference.empty()) {
     report("The save of player " + setup_.player.ToString() + " differs from the device's " + trial.difference + ".");
@@ -114,7 +114,7 @@ game::BatchResult Judging::settle(Trial& trial) {
   server_.storeBlob(setup_.player, save_, blob);
   services_.Storage().publish();  // other players see the changes once they are on the disk
   trial.writeOtherBlobs();
-  if (seeded) visitNewCity(server_.players_, setup_.player, blob);
+  if (seedsCity) visitNewCity(server_.players_, setup_.player, blob);
   return {verdict, {}, trial.results, sdk::Cas{save_.Cas}};
 }
 

@@ -1,8 +1,8 @@
 // Judges one batch. A single write settles it, so a crash leaves the save from before the batch or after it.
 #pragma once
 
+#include "backend/game/action_services.h"
 #include "backend/game/game_server.h"
-#include "backend/game/services.h"
 #include "backend/game/trial.h"
 
 namespace backend {
@@ -23,7 +23,7 @@ class Judging {
   const game::BatchEndpointArgs& args_;
   const game::TransactionBatch& batch_;
   StoredSave save_;
-  GameServices services_;
+  ActionServices services_;
   const std::shared_ptr<const game::IProtoDatabase> definitions_;
   const TrialSetup setup_;
   Refusals refusals_;

@@ -6,7 +6,7 @@
 
 namespace backend {
 
-constexpr int32_t kMaxNames = 3000;
+constexpr int32_t kMaxEntries = 3000;
 constexpr size_t kMaxKinds = 500;            // of what waits on a tile, or was won in a minigame
 constexpr int32_t kMaxTilesPerLandTile = 2;  // a later release may have less land than the one the player built on
 
@@ -14,9 +14,9 @@ static bool isOvergrown(const game::PlayerBlob& blob) {
   const game::IProtoDatabase* db = blob.ProtoDb();
   return std::ranges::any_of(blob.Cities, [&](const auto& entry) {
     const auto& [id, city] = entry;
-    const std::string planId = game::CityData::GetCityProtoDataIdFromCityId(id);
-    const auto* plan = db ? db->GetDataByTypeAndId<game::ProtoCity>(planId) : nullptr;
-    return plan && city->TileDict.Count() > kMaxTilesPerLandTile * plan->Width * plan->Height;
+    const std::string cityRecordId = game::CityData::GetCityProtoDataIdFromCityId(id);
+    const auto* cityRecord = db ? db->GetDataByTypeAndId<game::ProtoCity>(cityRecordId) : nullptr;
+    return cityRecord && city->TileDict.Count() > kMaxTilesPerLandTile * cityRecord->Width * cityRecord->Height;
   });
 }
 
@@ -33,7 +33,7 @@ bool hasTooManyEntries(const game::PlayerBlob& blob) {
   if (isOvergrown(blob) || hasManyKinds(blob)) return true;
   return blob.Flags.Count() + blob.PlayerStats.Count() + blob.Inventory.Count() + blob.Storage.Count() +
              blob.DiscoveredIds.Count() + blob.CompletedFTUEs.Count() >
-         kMaxNames;
+         kMaxEntries;
 }
 
 }  // namespace backend

@@ -181,10 +181,10 @@ static bool updateNeighbour(const Neighbour& neighbour, Players& players, GameSe
   game::PlayerBlob playerBlob;
   const auto buildAndRead = [&](City city) {
     buildCity(neighbour, server, city);
-    playerBlob.Deserialize(players.readSave(player).User, true);
+    playerBlob.Deserialize(players.readSave(player).BlobText, true);
   };
   try {
-    if (const base::OptText saved = players.readSave(player).User)
+    if (const base::OptText saved = players.readSave(player).BlobText)
       playerBlob.Deserialize(saved, true);
     else
       buildAndRead(City::New);

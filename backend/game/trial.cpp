@@ -20,7 +20,7 @@ using game::TransactionResultPtr;
 using enum game::TransactionResultType;
 
 namespace {
-game::TransactionContext::Parts partsOf(const TrialSetup& setup, const game::Observable<sdk::Pid>& player,
+game::TransactionContext::Needs needsOf(const TrialSetup& setup, const game::Observable<sdk::Pid>& player,
                                         const game::Observable<int64_t>& device,
                                         game::ProtoExpressionBaseEvalContext& expressions,
                                         game::ClientServerType side) {
@@ -45,7 +45,7 @@ Trial::Trial(const TrialSetup& setup, const base::OrderedSet<std::string>& purch
       setup_(setup),
       player_(setup.player),
       deviceId_(setup.deviceId),
-      context_(partsOf(setup, player_, deviceId_, expressions_, game::ClientServerType::Server)),
+      context_(needsOf(setup, player_, deviceId_, expressions_, game::ClientServerType::Server)),
       operation_(log_, context_) {
   game::TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions_.FunctionTable);
 }
@@ -80,7 +80,7 @@ void Trial::load(const game::TransactionBatch& batch, Refusals& refusals) {
 void Trial::createMissingCity() {
   const game::Observable<int64_t> noDevice;
   const game::TransactionContext context(
-      partsOf(setup_, player_, noDevice, expressions_, game::ClientServerType::Client));
+      needsOf(setup_, player_, noDevice, expressions_, game::ClientServerType::Client));
   game::OperationContext operation(log_, context, blob());
   game::NewPlayer(true).ProcessAsync(operation).value();
   game::NewCity("0", base::offsetNow()).ProcessAsync(operation).value();
@@ -89,10 +89,10 @@ void Trial::createMissingCity() {
 void Trial::addFirstCitizens() {
   static constexpr const char* kNames[] = {"Ada",   "Ben",  "Mina", "Otto", "Lou",  "Finn", "Nora", "Emil",
                                            "Tilda", "Hugo", "Rosa", "Karl", "Juno", "Paul", "Edda", "Theo"};
-  game::TransactionContext::Parts parts =
-      partsOf(setup_, player_, deviceId_, expressions_, game::ClientServerType::Client);
-  parts.AllowCheats = true;
-  const game::TransactionContext context(std::move(parts));
+  game::TransactionContext::Needs needs =
+      needsOf(setup_, player_, deviceId_, expressions_, game::ClientServerType::Client);
+  needs.AllowCheats = true;
+  const game::TransactionContext context(std::move(needs));
   game::OperationContext operation(log_, context, blob());
   std::vector<std::string> trades;
   for (const game::ProtoCitizen& kind : setup_.definitions.GetDataByType<game::ProtoCitizen>()) {

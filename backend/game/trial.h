@@ -1,7 +1,7 @@
 // One run of a batch on the stored save of its player. Nothing is kept here: the game server decides.
 #pragma once
 
-#include "backend/game/services.h"
+#include "backend/game/action_services.h"
 #include "game/data/expressions/eval_context.h"
 #include "game/transactions/processor/endpoints.h"
 #include "game/transactions/processor/operation_context.h"
@@ -14,7 +14,7 @@ struct TrialSetup {
   sdk::Pid player;
   int64_t deviceId = 0;
   const game::IProtoDatabase& definitions;
-  GameServices& services;
+  ActionServices& services;
   bool allowCheats = false;
 };
 

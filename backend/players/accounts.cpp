@@ -48,17 +48,17 @@ Accounts::Login loginIn(const std::vector<std::shared_ptr<StoredLogin>>& logins,
 
 }  // namespace
 
-Accounts::Accounts(const std::string& folder, sdk::Pid lastKnown, bool restored)
+Accounts::Accounts(const std::string& folder, sdk::Pid lastKnown, bool isRestored)
     : Service("accounts"),
       folder_(folder),
       shelves_(folder.empty() ? "" : base::joinPath(folder, "accounts"),
-               restored ? AccountShelves::Damaged::Drop : AccountShelves::Damaged::Refuse) {
+               isRestored ? AccountShelves::Damaged::Drop : AccountShelves::Damaged::Refuse) {
   if (!folder.empty()) {
     file_.emplace(base::joinPath(folder, "accounts.bin"), "list of accounts", base::ReadableBy::Owner);
     try {
       if (auto stored = readStored<StoredAccounts>(*file_)) stored_ = std::move(*stored);
     } catch (const base::DamagedFile& error) {
-      if (!restored) throw;
+      if (!isRestored) throw;
       std::fprintf(stderr, "backend: %s A new list begins.\n", error.what());
     }
   }
@@ -180,12 +180,12 @@ Accounts::Login Accounts::loginOf(sdk::Pid player) const {
 // Until the player's own shelf is written, all earlier logins hold, and from then on the new one. Then those that it
 // replaces are removed: the player's others of its type, and the same login of others.
 void Accounts::addLogin(const std::string& type, const std::string& id, sdk::Pid player, Proof proof) {
-  const bool verified = proof == Proof::Given;
+  const bool isVerified = proof == Proof::Given;
   // The player has verified this login before. It must go on working when it is added again without a proof.
   if (const Login existing = findLogin(type, id); existing && existing->Player == player.Value()) return;
-  const auto newLogin = std::make_shared<StoredLogin>(StoredLogin{type, id, player.Value(), verified});
+  const auto newLogin = std::make_shared<StoredLogin>(StoredLogin{type, id, player.Value(), isVerified});
   std::vector<Login> replaced;
-  if (verified) {
+  if (isVerified) {
     shelves_.change(keyOf(type, id), [&](StoredShelf& shelf) {
       std::erase_if(shelf.Owners, [&](const auto& login) { return areSame(*login, *newLogin); });
       for (const auto& login : shelf.Owners) {

@@ -22,9 +22,9 @@ struct StoredAccounts {
 
 class Accounts : public Service {
  public:
-  // New players get ids above `lastKnown`, so that none gets an existing city. `restored`: the list may be lost, as
+  // New players get ids above `lastKnown`, so that none gets an existing city. `isRestored`: the list may be lost, as
   // devices register again.
-  explicit Accounts(const std::string& folder, sdk::Pid lastKnown = {}, bool restored = false);
+  explicit Accounts(const std::string& folder, sdk::Pid lastKnown = {}, bool isRestored = false);
   ~Accounts() override;
 
   struct Install {

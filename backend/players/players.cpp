@@ -30,7 +30,7 @@ base::SealedFile Players::saveFileOf(sdk::Pid player) const {
 
 StoredSave Players::readSave(sdk::Pid player) const {
   StoredSave save = readStored<StoredSave>(saveFileOf(player)).value_or(StoredSave());
-  if (!save.User && save.Cas > 0)
+  if (!save.BlobText && save.Cas > 0)
     throw base::IoError(base::IoKind::Other, "The save of " + player.ToString() + " has no content.");
   return save;
 }

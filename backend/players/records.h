@@ -30,7 +30,7 @@ struct SettledBatch {
 
 // A single file: a crash between two writes would make a batch count twice, or not at all.
 struct StoredSave {
-  base::OptText User, Summary;  // the save and what others see of it
+  base::OptText BlobText, Summary;  // the player's blob, and what others see of it
   int64_t Cas = 0;
   base::OptText Variants;                                     // the player's experiments now
   base::OrderedMap<std::string, std::string> VariantsByHash;  // and earlier ones: pending work was done under them
@@ -57,7 +57,7 @@ struct base::Fields<backend::SettledBatch> {
 template <>
 struct base::Fields<backend::StoredSave> {
   using T = backend::StoredSave;
-  static constexpr Entry list[] = {field<&T::User>("User").wire(1),
+  static constexpr Entry list[] = {field<&T::BlobText>("BlobText").wire(1),
                                    field<&T::Summary>("Summary").wire(2),
                                    field<&T::Cas>("Cas").wire(3),
                                    field<&T::Variants>("Variants").wire(4),

@@ -40,7 +40,7 @@ std::vector<std::string_view> visitsIn(std::string_view list) {
 sdk::BlobDataResult Storage::read(const sdk::BlobId& id, BlobType type) const {
   if (isSave(id, type)) {
     const StoredSave save = players_.readSave(id.UserId);
-    const base::OptText& text = id.BlobName == "user" ? save.User : save.Summary;
+    const base::OptText& text = id.BlobName == "user" ? save.BlobText : save.Summary;
     if (text && !save.IsForgotten) return sdk::BlobDataResult::Success({text, sdk::Cas{save.Cas}});
   } else if (const auto blob = players_.readBlob(id.UserId, type, id.BlobName)) {
     return sdk::BlobDataResult::Success({blob->Text, sdk::Cas{blob->Cas}});
@@ -67,8 +67,8 @@ bool Storage::isReadByHost(const sdk::BlobId& list) const {
   if (first == last || !week || std::abs(*week - game::VisitText::Week(base::offsetNow())) > 1) return false;
   const std::string city = list.BlobName.substr(first + 1, last - first - 1);
   if (game::VisitText::BlobName(city, static_cast<int32_t>(*week)) != list.BlobName) return false;
-  const base::OptText save = players_.readSave(list.UserId).User;
-  return save && !base::parseJson(*save)["Cities"][city].isNull();
+  const base::OptText blobText = players_.readSave(list.UserId).BlobText;
+  return blobText && !base::parseJson(*blobText)["Cities"][city].isNull();
 }
 
 // Lists of past weeks are no longer read.

@@ -9,7 +9,7 @@ std::unique_ptr<Service> makeCompliance(Backend& backend);
 std::unique_ptr<Service> makeContent(Backend& backend);
 std::unique_ptr<Service> makeConversation(Backend& backend);
 std::unique_ptr<Service> makeExperiments(Backend& backend);
-std::unique_ptr<Service> makeGameServer(Backend& backend);
+std::unique_ptr<Service> makeGameService(Backend& backend);
 std::unique_ptr<Service> makeGuilds(Backend& backend);
 std::unique_ptr<Service> makeIdentity(Backend& backend);
 std::unique_ptr<Service> makeLeaderboards(Backend& backend);
@@ -32,10 +32,10 @@ const std::vector<Backend::MakeService>& allServices() {
   // Each uses only earlier ones. A player's data is deleted from the last to the first: until the game server has
   // marked the save, the player can ask again.
   static const std::vector<Backend::MakeService> list = {
-      makePlayers,  makePayments,     makeExperiments, makeGameServer, makeAccounts,     makeRealtime,
-      makeCaptchas, makeNetwork,      makeCompliance,  makeContent,    makeConversation, makeGuilds,
-      makeIdentity, makeLeaderboards, makeLogs,        makeMessaging,  makePlayerIds,    makeProfanity,
-      makeProfiles, makeReports,      makeStorage,     makeSupport,    makeTown,         makeTracking,
+      makePlayers,  makePayments,     makeExperiments, makeGameService, makeAccounts,     makeRealtime,
+      makeCaptchas, makeNetwork,      makeCompliance,  makeContent,     makeConversation, makeGuilds,
+      makeIdentity, makeLeaderboards, makeLogs,        makeMessaging,   makePlayerIds,    makeProfanity,
+      makeProfiles, makeReports,      makeStorage,     makeSupport,     makeTown,         makeTracking,
   };
   return list;
 }

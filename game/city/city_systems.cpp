@@ -67,8 +67,8 @@ void CitySystems::followBoard() {
     RoutingSystem->ClearRoutes();
     CitySim->SearchRoutesEarly();
   });
-  on(board.EconomyChanged, [this](bool otherRates) {
-    if (otherRates) CitySimFast->Recalculate();
+  on(board.EconomyChanged, [this](bool changesRates) {
+    if (changesRates) CitySimFast->Recalculate();
   });
 
   on(board.OutingWanted, [this](TileCoordinates tile) { CitySim->Start(GameboardModel->GetOriginTile(tile), true); });
@@ -86,8 +86,8 @@ void CitySystems::onBound() {
   CitySimFast->Recalculate();
   RoutingSystem->ClearRoutes();
   CitySim->Reset();
-  for (const auto& [index, tileData] : *GameboardModel->AllTiles())
-    replaceCars(TileCoordinates(index), nullptr, &*tileData);
+  for (const auto& [tileIndex, tileData] : *GameboardModel->AllTiles())
+    replaceCars(TileCoordinates(tileIndex), nullptr, &*tileData);
   CritterSystem->OnGameboardInitialized(lastBankTime);
 }
 
@@ -102,7 +102,7 @@ void CitySystems::replaceCars(TileCoordinates tile, const TileData* before, cons
 }
 
 void CitySystems::Update(float seconds) {
-  lastFrame_ = base::utcNow();
+  lastFrameAt_ = base::utcNow();
   CitySim->Update(seconds);
   CitySimFast->Update();
 }
@@ -110,7 +110,7 @@ void CitySystems::Update(float seconds) {
 // A laptop reports its sleep only when it wakes up. Bank up to the last frame, as the hours since then are paid as
 // offline earnings.
 void CitySystems::OnPaused() {
-  if (GameboardModel->City()) CitySim->Earnings.CollectAccumulatedGold(lastFrame_.value_or(base::utcNow()));
+  if (GameboardModel->City()) CitySim->Earnings.CollectAccumulatedGold(lastFrameAt_.value_or(base::utcNow()));
 }
 
 void CitySystems::OnResumed() {

@@ -62,7 +62,7 @@ class CitySystems {
   void followBoard();
   void onBound();
   void replaceCars(TileCoordinates tile, const TileData* before, const TileData* now);
-  std::optional<base::Date> lastFrame_;
+  std::optional<base::Date> lastFrameAt_;
   base::Subscriptions subscriptions_;
 };
 

@@ -71,7 +71,7 @@ void GhostHouses::onUpdate() {
 
 void GhostHouses::animate(const OfferedHouses::House& house, Ghost& ghost) {
   const auto frame = static_cast<float>(engine::frameTime().delta);
-  const float seconds = house.seconds + frame;  // the city counts this frame only after this update
+  const float seconds = house.ageSeconds + frame;  // the city counts this frame only after this update
   engine::Transform &plot = ghost.plot->transform(), &turning = ghost.turning->transform();
   // Whatever the player plans there takes its place.
   const float change = models_->Plan.AnyChanges(house.tile) ? -frame / kLeaveSeconds : frame / kLeaveSeconds;

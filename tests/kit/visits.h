@@ -10,7 +10,7 @@ namespace kit {
 
 inline std::string makeVisitableCity(backend::Backend& backend, sdk::Pid host) {
   backend.loop().call(
-      [&] { backend.find<backend::Players>()->writeSave(host, {.User = R"({"Cities":{"0":{}}})", .Cas = 1}); });
+      [&] { backend.find<backend::Players>()->writeSave(host, {.BlobText = R"({"Cities":{"0":{}}})", .Cas = 1}); });
   return game::VisitText::BlobName("0", game::VisitText::Week(base::offsetNow()));
 }
 

@@ -157,7 +157,8 @@ class Playthrough {
   }
   int32_t storedChecksum() {
     game::PlayerBlob blob(player_, &definitions_, nullptr);
-    backend_.loop().call([&] { blob.Deserialize(backend_.find<backend::Players>()->readSave(player_).User, true); });
+    backend_.loop().call(
+        [&] { blob.Deserialize(backend_.find<backend::Players>()->readSave(player_).BlobText, true); });
     return blob.ComputeChecksum();
   }
 

@@ -33,8 +33,8 @@ float secondsInGate(const Agent::GatePassage& gate, float time) {
 }  // namespace
 
 Trip::Pose Agent::Sample() const {
-  Trip::Pose pose = PoseAt(time_);
-  if (time_ < kJoinSeconds) pose.position += rerouteOffset_ * (1 - time_ / kJoinSeconds);
+  Trip::Pose pose = PoseAt(secondsUnderWay_);
+  if (secondsUnderWay_ < kJoinSeconds) pose.position += rerouteOffset_ * (1 - secondsUnderWay_ / kJoinSeconds);
   return pose;
 }
 
@@ -62,8 +62,8 @@ void Agent::plan(const std::string& curves, const Motion& motion) {
     return std::make_unique<Trip>(sim_.Board, RouteShapesAsset::Find(curves), route, motion);
   };
   gatePassages_.reset();
-  time_ = 0;  // start at the beginning of the new route
-  underWay_ = false;
+  secondsUnderWay_ = 0;  // start at the beginning of the new route
+  isUnderWay_ = false;
   departureDelaySeconds_ = 0;
   if (oldPosition) rerouteOffset_ = *oldPosition - trip().PlaceAt(0);
   // Keep the old tiles: the agent may still have traffic data on the routes it has left.
@@ -79,7 +79,7 @@ Trip& Agent::trip() const {
 
 void Agent::schedule() {
   Timeline.Reset();
-  time_ = 0;
+  secondsUnderWay_ = 0;
   isOut_ = true;
   // When the trip ends, the agent is inside a building, or has faded on the road.
   const auto& gates = gatePassages();
@@ -88,7 +88,7 @@ void Agent::schedule() {
   Timeline.Insert(end, "FadeTraffic", [this] { isOut_ = false; });
   agentsHiddenFrom_.clear();
   fadeTimes_.clear();
-  underWay_ = true;
+  isUnderWay_ = true;
   for (const auto& meeting : std::exchange(pendingMeetings_, {})) meeting();
   scheduleEvents();
 }
@@ -155,13 +155,15 @@ const Agent::GatePassage* Agent::CurrentGate() const {
   constexpr float kOpensBeforeSeconds = 0.55f, kClearsBehindTiles = 0.1f;
   const GatePassage* nearGate = nullptr;
   for (const GatePassage& gate : gatePassages()) {
-    const float elapsed = time_ - gate.time;
-    if (secondsInGate(gate, time_) >= 0) return &gate;
-    const bool isNext = !nearGate || nearGate->time <= time_;  // not the way out of a building that it has yet to enter
-    if (elapsed < 0 && isNext && elapsed > (gate.enters ? 0 : -gate.throughSeconds) - kOpensBeforeSeconds)
+    const float secondsSinceEdge = secondsUnderWay_ - gate.time;
+    if (secondsInGate(gate, secondsUnderWay_) >= 0) return &gate;
+    // Not the way out of a building that it has yet to enter.
+    const bool isNext = !nearGate || nearGate->time <= secondsUnderWay_;
+    if (secondsSinceEdge < 0 && isNext &&
+        secondsSinceEdge > (gate.enters ? 0 : -gate.throughSeconds) - kOpensBeforeSeconds)
       nearGate = &gate;
-    if (elapsed < 0 || gate.enters) continue;
-    const Trip::Pose pose = PoseAt(time_);
+    if (secondsSinceEdge < 0 || gate.enters) continue;
+    const Trip::Pose pose = PoseAt(secondsUnderWay_);
     const bool headsOut = glm::dot(pose.heading, gate.inside) < 0;  // it may have come back to the same gate
     nearGate = headsOut && glm::distance(pose.position, gate.edge) < length_ / 2 + kClearsBehindTiles ? &gate : nullptr;
   }
@@ -186,7 +188,7 @@ float Agent::secondsToLeaveCrossing(float time) const {
 }
 
 void Agent::Collide(float time, const Other& other, bool isColliding) {
-  if (underWay_) return scheduleMeeting(time, other, isColliding);
+  if (isUnderWay_) return scheduleMeeting(time, other, isColliding);
   pendingMeetings_.push_back([this, time, other, isColliding] { scheduleMeeting(time, other, isColliding); });
 }
 
@@ -196,20 +198,21 @@ void Agent::scheduleMeeting(float time, const Other& other, bool isColliding) {
   if (isColliding) {
     constexpr float kSoonSeconds = 2, kSampleSeconds = 0.1f;
     const float fadeDelay = time - TrafficSettings::FadeSeconds();
-    fadeTimes_.push_back(time_ + fadeDelay);
+    fadeTimes_.push_back(secondsUnderWay_ + fadeDelay);
     float lead = 0;  // it does not come out of a building only to fade before the door
-    while (lead <= kSoonSeconds && !isIndoors(std::max(time_ + fadeDelay - lead, 0.0f))) lead += kSampleSeconds;
+    while (lead <= kSoonSeconds && !isIndoors(std::max(secondsUnderWay_ + fadeDelay - lead, 0.0f)))
+      lead += kSampleSeconds;
     Timeline.Insert(lead <= kSoonSeconds ? fadeDelay - lead : fadeDelay, "FadeTraffic", [this, other] {
       if (!other->dead) agentsHiddenFrom_.push_back(other);
     });
   } else {
-    const float wait = time + secondsToLeaveCrossing(time_ + time);
-    Timeline.Insert(wait, "FadeTraffic", [this, other, at = time_ + wait] { reappear(other, at); });
+    const float wait = time + secondsToLeaveCrossing(secondsUnderWay_ + time);
+    Timeline.Insert(wait, "FadeTraffic", [this, other, at = secondsUnderWay_ + wait] { reappear(other, at); });
   }
 }
 
 // If it would soon hide again or enter a building, it stays hidden until then, so that it does not blink. Use `now`,
-// not `time_`: that stands still while a whole trip runs at once.
+// not `secondsUnderWay_`: that stands still while a whole trip runs at once.
 void Agent::reappear(const Other& other, float now) {
   constexpr float kSoonSeconds = 2, kSampleSeconds = 0.25f, kAfterSeconds = 0.05f;
   const auto hidden = std::ranges::find(agentsHiddenFrom_, other);

@@ -36,10 +36,11 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   };
   const GatePassage* CurrentGate() const;  // while a gate has to be open for it; else null
 
-  float SecondsUnderWay() const { return time_; }
+  float SecondsUnderWay() const { return secondsUnderWay_; }
   Trip::Pose Sample() const;
   RouteEvaluator::Edge GetControlPoints() const { return Sample().edge; }  // for external callers
-  bool IsInside() const { return !isOut_ || isIndoors(time_); }            // a building; before and after its trip, too
+  // True in a building, and before and after its trip.
+  bool IsInside() const { return !isOut_ || isIndoors(secondsUnderWay_); }
   // Also while it passes through another agent. Fading takes TrafficSettings::FadeSeconds().
   bool IsHidden() const { return IsInside() || !agentsHiddenFrom_.empty(); }
 
@@ -49,7 +50,7 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
 
   void Update(float seconds) {
     Timeline.Update(seconds);
-    if (underWay_) time_ += seconds;  // a rerouted agent waits until its new route is free
+    if (isUnderWay_) secondsUnderWay_ += seconds;  // a rerouted agent waits until its new route is free
   }
 
   // ---- for the traffic system ----
@@ -96,10 +97,10 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   mutable std::function<std::unique_ptr<Trip>()> makeTrip_;       // until it is needed
   mutable std::optional<std::vector<GatePassage>> gatePassages_;  // of the current trip; empty until someone asks
   std::vector<int32_t> tileMask_;
-  float time_ = 0;
+  float secondsUnderWay_ = 0;
   glm::vec2 rerouteOffset_{0};  // offset from the start of a new route to the position when it was rerouted
   bool isOut_ = false;          // from its start to the end of its trip
-  bool underWay_ = false;
+  bool isUnderWay_ = false;
   float departureDelaySeconds_ = 0;  // after its start; until then it is still inside, also if it comes from a truck
   std::vector<std::function<void()>> pendingMeetings_;  // meetings found before the start
   std::vector<Other> agentsHiddenFrom_;                 // one entry per current meeting

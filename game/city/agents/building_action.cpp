@@ -15,7 +15,7 @@ constexpr float kAskAgainSeconds = 1;
 
 BuildingAction::BuildingAction(CitySim& sim, int32_t tileIndex, bool sendsAtOnce)
     : sim_(sim),
-      tile_(tileIndex),
+      tileIndex_(tileIndex),
       building_(ProtoBuilding::Find(sim.DB(), sim.Board.Get(tileIndex)->Id.value_or(""))),
       sendsAtOnce_(sendsAtOnce) {}
 
@@ -31,7 +31,7 @@ void BuildingAction::sleep(float seconds) {
       [self = weak_from_this()] {
         if (const auto action = self.lock()) action->sendDueCar();
       },
-      [self = weak_from_this(), tile = TileCoordinates(tile_)] {
+      [self = weak_from_this(), tile = TileCoordinates(tileIndex_)] {
         const auto action = self.lock();
         return tile.ToString() + " BuildingAction " + (action ? action->building_.id : "killed");
       });
@@ -39,20 +39,21 @@ void BuildingAction::sleep(float seconds) {
 
 void BuildingAction::reportIsolated() {
   if (building_.OutingData.OutingTarget) return;  // a town's only shop lives on its guests
-  if (!std::exchange(reportedIsolated_, true))
-    sdk::Log<CitySim>::Info("The people of {0} at {1} can reach no destination.", building_.id, TileCoordinates(tile_));
-  sim_.OnIsolated.raise(tile_);
+  if (!std::exchange(hasReportedIsolated_, true))
+    sdk::Log<CitySim>::Info("The people of {0} at {1} can reach no destination.", building_.id,
+                            TileCoordinates(tileIndex_));
+  sim_.OnIsolated.raise(tileIndex_);
 }
 
 const CitySimFast::JobData* BuildingAction::findRates() const {
-  const CitySimFast::JobData* rates = sim_.Rates.GetJobData(tile_);
+  const CitySimFast::JobData* rates = sim_.Rates.GetJobData(tileIndex_);
   return rates && rates->rawCarsSent >= CitySimFast::kMinCarsPerHour ? rates : nullptr;
 }
 
 void BuildingAction::sleepUntilNextCar() {
   const CitySimFast::JobData* rates = findRates();
   if (!rates) {
-    const bool areRatesKnown = sim_.Rates.GetJobData(tile_) && sim_.Rates.Progress.Value() == 0;
+    const bool areRatesKnown = sim_.Rates.GetJobData(tileIndex_) && sim_.Rates.Progress.Value() == 0;
     if (areRatesKnown && !building_.RoutingData) reportIsolated();
     return sleep(kAskAgainSeconds);
   }
@@ -83,17 +84,17 @@ void BuildingAction::sendDueCar() {
 }
 
 // If all cars are out and one trip is already waiting for them, another would only queue behind it, without end.
-bool BuildingAction::maySendCar() const { return sim_.BuildingHasCar(tile_) || !sim_.AnyWaiting(tile_); }
+bool BuildingAction::maySendCar() const { return sim_.BuildingHasCar(tileIndex_) || !sim_.AnyWaiting(tileIndex_); }
 
 // Draws a target, and another one if that is crowded: in a large city, checking all of them would take long.
 void BuildingAction::goOnOuting(const CitySimFast::JobData& rates) {
-  const RouteMapPtr routes = sim_.Routing.FindAllRoutes(tile_);
+  const RouteMapPtr routes = sim_.Routing.FindAllRoutes(tileIndex_);
   if (!routes) return;  // the search is still running
   std::vector<int32_t> weights = rates.outingWeights;
   int32_t total = std::accumulate(weights.begin(), weights.end(), 0);
-  bool anyReachable = false;
+  bool isAnyReachable = false;
   const auto isOpen = [&](int32_t, int32_t target, const TileData& tileData) {
-    anyReachable = true;
+    isAnyReachable = true;
     const ProtoBuilding& building = ProtoBuilding::Find(sim_.DB(), tileData.Id.value_or(""));
     // The limit applies to each tile of the building, as it does in the rates.
     const int32_t maxGuests = building.OutingData.MaxCrowd * Footprint(building, tileData.Rotation).size();
@@ -106,10 +107,10 @@ void BuildingAction::goOnOuting(const CitySimFast::JobData& rates) {
     while (left >= weights[pickedIndex]) left -= weights[pickedIndex++];
     total -= std::exchange(weights[pickedIndex], 0);
     const RoutingCoord* candidate = routes->find(rates.outingTargets[pickedIndex]);
-    if (candidate && !sim_.Routing.FindValidTargets(tile_, {candidate->coord}, isOpen).empty()) target = candidate;
+    if (candidate && !sim_.Routing.FindValidTargets(tileIndex_, {candidate->coord}, isOpen).empty()) target = candidate;
   }
-  if (!target) return anyReachable ? sim_.OnCrowded.raise(tile_) : reportIsolated();
-  sim_.BuildTrip({tile_, {target->coord}, RoutingType::ENTER, 0}, weak_from_this(),
+  if (!target) return isAnyReachable ? sim_.OnCrowded.raise(tileIndex_) : reportIsolated();
+  sim_.BuildTrip({tileIndex_, {target->coord}, RoutingType::ENTER, 0}, weak_from_this(),
                  [&sim = sim_, hurries = std::exchange(hurriesNextCar_, false)](Route route) {
                    sim.SendCar(Car::Purpose::GO_ON_OUTING, std::move(route), hurries);
                  });
@@ -119,7 +120,7 @@ void BuildingAction::goOnDelivery() {
   const ProtoBuildingRouting& routing = *building_.RoutingData;
   const int32_t stops = routing.MinTargets + sim_.Random(routing.MaxTargets - routing.MinTargets);
   const TileSet customers = sim_.Board.GetDeliveryTargets(routing.TargetTag);
-  sim_.TryFromEachTile(tile_, [&](int32_t tileIndex) {
+  sim_.TryFromEachTile(tileIndex_, [&](int32_t tileIndex) {
     const RouteMapPtr routes = sim_.Routing.FindAllRoutes(tileIndex);
     if (!routes) return false;
     // The routes from each customer onwards must be known, too.

@@ -26,11 +26,11 @@ class BuildingAction final : public std::enable_shared_from_this<BuildingAction>
   void reportIsolated();
 
   CitySim& sim_;
-  const int32_t tile_;
+  const int32_t tileIndex_;
   const ProtoBuilding& building_;
   bool sendsAtOnce_;
   bool hurriesNextCar_ = false;  // the next car answers a tap
-  bool reportedIsolated_ = false;
+  bool hasReportedIsolated_ = false;
   bool needsRandomDelay_ = true;  // if so, the next call draws it and sends no car
 };
 

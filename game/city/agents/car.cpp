@@ -35,8 +35,8 @@ void addDrop(Car::Payload& payload, const std::string& item, int32_t amount) {
 // State while the trip's events are computed in advance.
 struct Car::Tour {
   Payload departLoot, returnLoot;
-  float previous = 0, last = 0;  // arrival times at the last two places
-  int32_t from = 0;              // the previous building
+  float previousArrival = 0, lastArrival = 0;  // times, at the last two places
+  int32_t from = 0;                            // the previous building
 };
 
 std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route, bool hurries) {
@@ -152,12 +152,12 @@ void Car::scheduleEvents() {
     if (passage.isWaypoint) arrive(tour, passage);
   }
   if (purpose_ == Purpose::SPECIAL_DELIVERY) {
-    setAt(tour.last, tour.returnLoot.valueOr(kCoin, 0) > 0 ? State::MONEY : State::EMPTY_BACK);
+    setAt(tour.lastArrival, tour.returnLoot.valueOr(kCoin, 0) > 0 ? State::MONEY : State::EMPTY_BACK);
     if (building_ && building_->RoutingData)
-      setAt(tour.last, {building_->RoutingData->LocKeyBack, tour.from, HomeCoord()});
+      setAt(tour.lastArrival, {building_->RoutingData->LocKeyBack, tour.from, HomeCoord()});
   } else if (purpose_ == Purpose::GO_ON_OUTING) {
     state_ = State::MONEY;
-    setAt(tour.last, State::EMPTY_BACK);
+    setAt(tour.lastArrival, State::EMPTY_BACK);
   } else {
     setAt(0, {"MovingTruck_out", HomeCoord(), HomeCoord()});
   }
@@ -168,7 +168,7 @@ void Car::scheduleEvents() {
 }
 
 void Car::arrive(Tour& tour, const Trip::Passage& passage) {
-  tour.previous = std::exchange(tour.last, passage.time);
+  tour.previousArrival = std::exchange(tour.lastArrival, passage.time);
   const int32_t buildingIndex = Route().waypoints[static_cast<size_t>(passage.number)].buildingIndex;
   Payload atBuilding, overCar;  // where they are shown
   float time = passage.time;
@@ -177,7 +177,7 @@ void Car::arrive(Tour& tour, const Trip::Passage& passage) {
     earnAt(time, {HomeCoord(), std::nullopt, std::move(overCar)});
     earnAt(time, {HomeCoord(), buildingIndex, std::move(atBuilding)});
   } else if (purpose_ == Purpose::GO_ON_OUTING) {
-    tour.last = time -= TrafficSettings::BlipLead();
+    tour.lastArrival = time -= TrafficSettings::BlipLead();
     visit(tour, time, buildingIndex, atBuilding);
     earnAt(time, {buildingIndex, buildingIndex, std::move(atBuilding)});
   }
@@ -190,7 +190,7 @@ void Car::deliver(Tour& tour, float time, int32_t buildingIndex, Payload& atBuil
   addLoot(atBuilding, routing.LootArrive);
   addLoot(tour.returnLoot, routing.LootReturn);
   addLoot(overCar, routing.LootArriveCar);
-  setAt(tour.previous, {routing.LocKeyOut, tour.from, buildingIndex});
+  setAt(tour.previousArrival, {routing.LocKeyOut, tour.from, buildingIndex});
   if (!routing.InteractionPrefab.empty())
     interactions_.push_back({routing.InteractionPrefab, TileCoordinates(buildingIndex), time});
 }
@@ -199,7 +199,7 @@ void Car::visit(Tour& tour, float time, int32_t buildingIndex, Payload& atBuildi
   if (const TilePtr tileData = sim_.Board.Get(buildingIndex)) {
     const ProtoBuildingOuting& outing = ProtoBuilding::Find(sim_.DB(), tileData->Id.value_or("")).OutingData;
     addLoot(atBuilding, outing.LootDrops);
-    setAt(tour.previous, {outing.LocKeyOut, tour.from, buildingIndex});
+    setAt(tour.previousArrival, {outing.LocKeyOut, tour.from, buildingIndex});
     setAt(time + TrafficSettings::BlipLead(), {outing.LocKeyBack, buildingIndex, HomeCoord()});
   }
   Timeline.Insert(time, [this] {
@@ -259,7 +259,7 @@ void Car::setAt(float time, Job job) {
 // Ends the trip; views may keep the truck on its timeline for a while. The rest of its way becomes free for other
 // agents.
 int32_t Car::LetPeopleOut() {
-  if (!isTruck() || std::exchange(emptied_, true)) return 0;
+  if (!isTruck() || std::exchange(hasLetPeopleOut_, true)) return 0;
   sim_.Traffic.Remove(*this);
   Timeline.RunToEnd();
   const std::string& id = data_.id;

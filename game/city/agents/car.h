@@ -87,7 +87,7 @@ class Car final : public Agent {
   std::vector<std::shared_ptr<Earning>> earnings_;  // still to come, in order
   std::vector<int32_t> reserved_;                   // reserved places at buildings
   bool isInvisible_ = false;                        // the earnings are not shown
-  bool emptied_ = false;                            // a truck whose people have left
+  bool hasLetPeopleOut_ = false;                    // a truck whose people have left
 };
 
 }  // namespace game

@@ -15,9 +15,9 @@ CarTapReminder::CarTapReminder(CitySim& sim) : sim_(sim) {
     if (taggedCar_ == &agent) setTaggedCar(nullptr);
   });
   // Another city, or changed flags: check again.
-  subscriptions_ += sim.Board.TilesReset.on([this] { consumed_ = false; });
+  subscriptions_ += sim.Board.TilesReset.on([this] { isConsumed_ = false; });
   subscriptions_ += sim.Session.LocalBlob.Flags.CollectionModified.on([this](const auto& change) {
-    if (change.Key.empty() || change.Key == kHasTappedCarFlag) consumed_ = false;
+    if (change.Key.empty() || change.Key == kHasTappedCarFlag) isConsumed_ = false;
   });
 }
 
@@ -29,7 +29,7 @@ void CarTapReminder::watch(Car& car) {
 void CarTapReminder::updateTag(const Car& car) {
   const bool hasMoney = car.VisualState() == Car::State::MONEY;
   if (taggedCar_ == &car && !hasMoney) return setTaggedCar(nullptr);
-  if (taggedCar_ || !hasMoney || consumed_ || sim_.Board.IsVisiting() || !sim_.Board.AreCarTapsEnabled()) return;
+  if (taggedCar_ || !hasMoney || isConsumed_ || sim_.Board.IsVisiting() || !sim_.Board.AreCarTapsEnabled()) return;
   if (sim_.Session.LocalBlob.Flags.Items().valueOr(kHasTappedCarFlag, 0) < 1) setTaggedCar(&car);
 }
 
@@ -39,7 +39,7 @@ void CarTapReminder::setTaggedCar(const Car* car) {
 }
 
 void CarTapReminder::ConsumeCarTapReminder() {
-  consumed_ = true;
+  isConsumed_ = true;
   if (taggedCar_) setTaggedCar(nullptr);
 }
 

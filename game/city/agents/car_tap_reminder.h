@@ -20,7 +20,7 @@ class CarTapReminder {
 
   CitySim& sim_;
   const Car* taggedCar_ = nullptr;
-  bool consumed_ = false;
+  bool isConsumed_ = false;
   std::unordered_map<const Agent*, base::Subscription> carSubscriptions_;
   base::Subscriptions subscriptions_;
 };

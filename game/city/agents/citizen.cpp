@@ -33,7 +33,7 @@ Citizen::Citizen(CitySim& sim, std::shared_ptr<const CitizenData> data, const Pr
 
 void Citizen::planTrip() {
   plan(record_.RouteCurvesPath,
-       {record_.Acceleration, record_.MaxSpeed * (running_ ? kRunningFactor : 1), kPavementOffset, true});
+       {record_.Acceleration, record_.MaxSpeed * (isRunning_ ? kRunningFactor : 1), kPavementOffset, true});
 }
 
 void Citizen::SetErrands(std::vector<std::string> errands) {
@@ -42,11 +42,11 @@ void Citizen::SetErrands(std::vector<std::string> errands) {
 }
 
 // The same hero may still be out on an earlier trip.
-bool Citizen::ShouldDelaySpawn() const { return !spawned_ && isHero() && sim_.Heroes.IsWandering(Number()); }
+bool Citizen::ShouldDelaySpawn() const { return !hasSpawned_ && isHero() && sim_.Heroes.IsWandering(Number()); }
 
 void Citizen::Spawn() {
   schedule();
-  if (std::exchange(spawned_, true)) return;
+  if (std::exchange(hasSpawned_, true)) return;
   sim_.AddAgent(shared_from_this());
   if (!isHero()) return;
   sim_.Heroes.OnSetOut(std::static_pointer_cast<Citizen>(shared_from_this()));
@@ -64,7 +64,7 @@ void Citizen::scheduleEvents() {
 
 void Citizen::Reroute(game::Route route) {
   if (route.data.size() < 2) return;
-  running_ = hurries_ = true;
+  isRunning_ = hurries_ = true;
   route_ = std::move(route);
   planTrip();
   // Cancel the old trip's events, and keep the hero until the new trip starts.

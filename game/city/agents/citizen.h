@@ -28,7 +28,7 @@ class Citizen final : public Agent {
   base::Event<> ErrandsChanged;
 
   void Reroute(game::Route route);  // makes the hero run
-  bool IsRunning() const { return running_; }
+  bool IsRunning() const { return isRunning_; }
 
   bool ShouldDelaySpawn() const override;
   bool ShouldCull() const override { return false; }
@@ -46,7 +46,7 @@ class Citizen final : public Agent {
   const ProtoCitizen& record_;
   const int32_t indexHint_;
   std::vector<std::string> errands_;
-  bool running_ = false, spawned_ = false;
+  bool isRunning_ = false, hasSpawned_ = false;
 };
 
 }  // namespace game

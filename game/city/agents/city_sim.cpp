@@ -59,7 +59,7 @@ void CitySim::Reset() {
 void CitySim::Update(float seconds) {
   removedAgents_.clear();
   if (!Board.City()) return;
-  if (std::exchange(searchRoutesEarly_, false)) searchDeliveryRoutes();
+  if (std::exchange(searchesRoutesEarly_, false)) searchDeliveryRoutes();
   buildPendingTrips();
   Heroes.Update();
   Taxis.Update();
@@ -103,20 +103,20 @@ TileCoordinates CitySim::TileUnder(const Agent& agent) { return game::TileUnder(
 
 // ---- buildings ----
 
-void CitySim::Start(TileCoordinates building, bool sendsAtOnce) {
-  actions_.erase(building.index);
-  activeCars_.erase(building.index);
-  if (Board.Get(building)) actions_[building.index] = BuildingAction::Start(*this, building.index, sendsAtOnce);
+void CitySim::Start(TileCoordinates tile, bool sendsAtOnce) {
+  actions_.erase(tile.index);
+  activeCars_.erase(tile.index);
+  if (Board.Get(tile)) actions_[tile.index] = BuildingAction::Start(*this, tile.index, sendsAtOnce);
   Heroes.CheckSoon();
   Taxis.CheckSoon();
 }
 
 // Cars that still wait to leave this building would wait for ever.
-void CitySim::Clear(TileCoordinates building) {
-  actions_.erase(building.index);
-  activeCars_.erase(building.index);
+void CitySim::Clear(TileCoordinates tile) {
+  actions_.erase(tile.index);
+  activeCars_.erase(tile.index);
   for (const auto& entity : Traffic.Waiting()) {
-    if (!comesFrom(*entity, building.index)) continue;
+    if (!comesFrom(*entity, tile.index)) continue;
     Traffic.Remove(*entity);
     static_cast<Car&>(*entity).Abandon();
   }
@@ -127,8 +127,8 @@ bool CitySim::comesFrom(const ITrafficEntity& entity, int32_t origin) const {
   return car && car->Kind() == AgentKind::Car && OriginOf(car->HomeCoord()) == origin;
 }
 
-bool CitySim::AnyWaiting(int32_t building) const {
-  const int32_t origin = OriginOf(building);
+bool CitySim::AnyWaiting(int32_t tileIndex) const {
+  const int32_t origin = OriginOf(tileIndex);
   return std::ranges::any_of(pendingTrips_, [&](const PendingTrip& trip) { return trip.origin == origin; }) ||
          Traffic.AnyWaiting([&](const ITrafficEntity& entity) { return comesFrom(entity, origin); });
 }
@@ -179,14 +179,14 @@ void CitySim::SendCar(Car::Purpose purpose, Route route, bool hurries) {
   Earnings.Earn({home}, "CarSent", 1);
 }
 
-void CitySim::TryFromEachTile(int32_t building, const std::function<bool(int32_t tileIndex)>& serves) {
-  building = OriginOf(building);
-  const TilePtr tileData = Board.Get(building);
+void CitySim::TryFromEachTile(int32_t tileIndex, const std::function<bool(int32_t)>& serves) {
+  const TileCoordinates origin(OriginOf(tileIndex));
+  const TilePtr tileData = Board.Get(origin);
   if (!tileData) return;
   const Footprint ground(ProtoBuilding::Find(DB(), tileData->Id.value_or("")), tileData->Rotation);
   const int32_t first = Random(ground.size());
   for (int32_t i = 0; i < ground.size(); ++i) {
-    if (serves((TileCoordinates(building) + ground.TileAt((first + i) % ground.size())).index)) return;
+    if (serves((origin + ground.TileAt((first + i) % ground.size())).index)) return;
   }
 }
 
@@ -203,24 +203,24 @@ float CitySim::GetDelay(float secondsPerTask) {
 
 // ---- counts ----
 
-int32_t CitySim::ActiveCars(int32_t building) const { return countOf(activeCars_, building); }
-int32_t CitySim::Guests(int32_t building) const { return countOf(guests_, building); }
+int32_t CitySim::ActiveCars(int32_t tileIndex) const { return countOf(activeCars_, tileIndex); }
+int32_t CitySim::Guests(int32_t tileIndex) const { return countOf(guests_, tileIndex); }
 
-bool CitySim::BuildingHasCar(int32_t building) const {
-  const int32_t origin = OriginOf(building);
+bool CitySim::BuildingHasCar(int32_t tileIndex) const {
+  const int32_t origin = OriginOf(tileIndex);
   const TilePtr tileData = Board.Get(origin);
   return tileData && ActiveCars(origin) < ProtoBuilding::Find(DB(), tileData->Id.value_or("")).NumCars;
 }
 
-void CitySim::UseCar(int32_t building) {
-  ++activeCars_[building];
+void CitySim::UseCar(int32_t tileIndex) {
+  ++activeCars_[tileIndex];
   ++totalCars_;
 }
-void CitySim::ReturnCar(int32_t building) {
-  decrement(activeCars_, building);
+void CitySim::ReturnCar(int32_t tileIndex) {
+  decrement(activeCars_, tileIndex);
   --totalCars_;
 }
-void CitySim::UseWaypoint(int32_t building) { ++guests_[building]; }
-void CitySim::ReturnWaypoint(int32_t building) { decrement(guests_, building); }
+void CitySim::UseWaypoint(int32_t tileIndex) { ++guests_[tileIndex]; }
+void CitySim::ReturnWaypoint(int32_t tileIndex) { decrement(guests_, tileIndex); }
 
 }  // namespace game

@@ -39,12 +39,12 @@ class CitySim {
 
   // ---- buildings ----
   // Starts sending cars; after a tap the first one leaves at once.
-  void Start(TileCoordinates building, bool sendsAtOnce);
-  void Clear(TileCoordinates building);  // call when the building is removed
+  void Start(TileCoordinates tile, bool sendsAtOnce);
+  void Clear(TileCoordinates tile);  // call when the building is removed
   // Call when the roads have changed, so that delivery routes are searched early.
-  void SearchRoutesEarly() { searchRoutesEarly_ = true; }
+  void SearchRoutesEarly() { searchesRoutesEarly_ = true; }
   // True if a trip from here is being planned or waits for a free road.
-  bool AnyWaiting(int32_t building) const;
+  bool AnyWaiting(int32_t tileIndex) const;
   base::Event<int32_t> OnCrowded, OnIsolated;  // no room at any target; no reachable target
 
   // ---- agents ----
@@ -55,15 +55,15 @@ class CitySim {
   base::Event<Agent&> OnAgentCreated, OnAgentGone;
   void AddAgent(AgentPtr agent);
 
-  // ---- counts ----
-  int32_t ActiveCars(int32_t building) const;
+  // ---- counts; except for `BuildingHasCar`, give the building's first tile ----
+  int32_t ActiveCars(int32_t tileIndex) const;
   int32_t TotalCars() const { return totalCars_; }
-  bool BuildingHasCar(int32_t building) const;  // has a car left to send
-  void UseCar(int32_t building);
-  void ReturnCar(int32_t building);
-  int32_t Guests(int32_t building) const;  // on their way there, or inside
-  void UseWaypoint(int32_t building);
-  void ReturnWaypoint(int32_t building);
+  bool BuildingHasCar(int32_t tileIndex) const;  // has a car left to send
+  void UseCar(int32_t tileIndex);
+  void ReturnCar(int32_t tileIndex);
+  int32_t Guests(int32_t tileIndex) const;  // on their way there, or inside
+  void UseWaypoint(int32_t tileIndex);
+  void ReturnWaypoint(int32_t tileIndex);
   void UseTaxi() { Taxis.OnSetOut(); }
   void ReturnTaxi() { Taxis.OnArrived(); }
   void TaxiGaveUp() { Taxis.OnGaveUp(); }
@@ -79,7 +79,7 @@ class CitySim {
   float GetDelay(float secondsPerTask);  // random, most often close to the given value
   int32_t OriginOf(int32_t tileIndex) const { return Board.GetOriginTile(TileCoordinates(tileIndex)).index; }
   // Tries the building's tiles, starting at a random one, until `serves` returns true.
-  void TryFromEachTile(int32_t building, const std::function<bool(int32_t tileIndex)>& serves);
+  void TryFromEachTile(int32_t tileIndex, const std::function<bool(int32_t)>& serves);
   const IProtoDatabase& DB() const { return Session.ProtoDB; }
   bool CarBlingEnabled = true;  // a tap takes the money out of a car
   game::HasGate HasGate;        // set by the view, which knows the walls; while empty, every building can be entered
@@ -122,7 +122,7 @@ class CitySim {
   std::list<PendingTrip> pendingTrips_;
   base::HoldCounter paused_;
   bool addsUnseenTime_ = true;  // the next update adds time for the unseen part
-  bool searchRoutesEarly_ = false;
+  bool searchesRoutesEarly_ = false;
   std::shared_ptr<const void> life_ = std::make_shared<int>();
 };
 

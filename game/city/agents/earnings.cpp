@@ -15,7 +15,7 @@
 namespace game {
 
 namespace {
-constexpr float kCollectSeconds = 5, kAutoCollectCheckSeconds = 1;
+constexpr float kBankingSeconds = 5, kAutoCollectCheckSeconds = 1;
 constexpr float kMinDrawRange = 1'000'000, kMaxEarnings = 2'000'000'000;  // limits for values from the content
 
 int32_t wholeOf(float amount) {
@@ -65,13 +65,13 @@ void CityEarnings::Earn(const Earner& earner, const std::string& item, float amo
   }
 }
 
-void CityEarnings::LeaveAtBuilding(TileCoordinates building, const std::string& item, int32_t amount) {
-  addWaiting(tapToCollect_, building, item, amount);
+void CityEarnings::LeaveAtBuilding(TileCoordinates tile, const std::string& item, int32_t amount) {
+  addWaiting(tapToCollect_, tile, item, amount);
 }
 
-void CityEarnings::addWaiting(base::OrderedMap<int32_t, Payload>& payloads, TileCoordinates building,
+void CityEarnings::addWaiting(base::OrderedMap<int32_t, Payload>& payloads, TileCoordinates tile,
                               const std::string& item, int32_t amount) {
-  Payload& waiting = payloads[board_.GetOriginTile(building).index];
+  Payload& waiting = payloads[board_.GetOriginTile(tile).index];
   waiting.set(item, base::saturatingAdd(waiting.valueOr(item, 0), amount));
 }
 
@@ -89,7 +89,7 @@ void CityEarnings::KeepSurplus(TileCoordinates rewardTile, int32_t coins, int32_
                            !board_.IsRoad(rewardTile) && board_.ZoneAt(rewardTile.index) != ZoneType::HOLE;
   if (hasBuilding || nearest != homes.end())
     addWaiting(surplus_, hasBuilding ? rewardTile : TileCoordinates(*nearest), kCoin, surplus);
-  sinceBankingSeconds_ = kCollectSeconds + 1;  // bank in the next frame, as the reward itself already counts as given
+  sinceBankingSeconds_ = kBankingSeconds + 1;  // bank in the next frame, as the reward itself already counts as given
 }
 
 // Uses the larger of both amounts: the counter may be frozen while coins fly there, and the save lacks the latest
@@ -120,7 +120,7 @@ void CityEarnings::addUnbanked(CollectReason reason, const std::string& item, in
 
 void CityEarnings::Update(float seconds) {
   sinceBankingSeconds_ += seconds;
-  if (sinceBankingSeconds_ > kCollectSeconds) CollectAccumulatedGold();
+  if (sinceBankingSeconds_ > kBankingSeconds) CollectAccumulatedGold();
   if ((sinceCheckSeconds_ += seconds) > kAutoCollectCheckSeconds) CheckAutoCollect();
   nextAutoCollectSeconds_ -= seconds;
   while (!toAutoCollect_.empty() && nextAutoCollectSeconds_ <= 0) autoCollectNext();
@@ -128,7 +128,7 @@ void CityEarnings::Update(float seconds) {
 
 bool CityEarnings::mayAutoCollect() const {
   return !board_.IsVisiting() && !suspended_.held() && !board_.AreOfflineEarningsWaiting() &&
-         (!MayAutoCollect || MayAutoCollect());
+         !(IsCityCovered && IsCityCovered());
 }
 
 // Collects from one building at a time, so that the player sees where it comes from. Large cities go faster.
@@ -197,7 +197,7 @@ void CityEarnings::CollectAccumulatedGold(base::Date time) {
   if (!suspended_.held() && board_.AreOfflineEarningsWaiting()) return void(unbanked_.remove(CollectReason::NORMAL));
   const auto earned = std::exchange(unbanked_, {});
   if (suspended_.held() || (earned.empty() && tapToCollect_.empty() && surplus_.empty())) return;
-  sinceBankingSeconds_ = std::fmod(sinceBankingSeconds_, kCollectSeconds);
+  sinceBankingSeconds_ = std::fmod(sinceBankingSeconds_, kBankingSeconds);
   const base::OffsetDate now = base::OffsetDate::utc(time);
   const std::string city = board_.CityId.Value();
   for (const auto& [reason, payload] : earned)

@@ -38,7 +38,7 @@ class CityEarnings {
   // The player gets this at once, for an action of their own, such as a tap on a car. Resolves loot tables, too.
   void Grant(CollectReason reason, const std::string& item, int32_t amount, const Each& onItem = {});
   // Leaves it at the building until the player collects it.
-  void LeaveAtBuilding(TileCoordinates building, const std::string& item, int32_t amount);
+  void LeaveAtBuilding(TileCoordinates tile, const std::string& item, int32_t amount);
   // For rewards granted by an action: coins that do not fit into the purse wait at `rewardTile`, or at the nearest
   // home. `flown`: coins that the counter already shows.
   void KeepSurplus(TileCoordinates rewardTile, int32_t coins, int32_t flown = 0);
@@ -48,7 +48,7 @@ class CityEarnings {
   base::Event<TileCoordinates> Collecting;
   bool HasRoomFor(TileCoordinates tile) const;  // true if any of the waiting items fits
   void CheckAutoCollect();                      // runs regularly; call it when a new reward waits
-  std::function<bool()> MayAutoCollect;         // false pauses automatic collection
+  std::function<bool()> IsCityCovered;          // true pauses automatic collection
   // Banks all that the city and the player have earned since the last time, not only coins. Called every few seconds.
   void CollectAccumulatedGold(base::Date time = base::utcNow());
   void Update(float seconds);
@@ -65,7 +65,7 @@ class CityEarnings {
   void addUnbanked(CollectReason reason, const std::string& item, int32_t amount);
   int32_t roomInPurse(int32_t flown = 0) const;  // free space for coins, not counting `flown`
   void bank(std::shared_ptr<Transaction> action);
-  void addWaiting(base::OrderedMap<int32_t, Payload>& payloads, TileCoordinates building, const std::string& item,
+  void addWaiting(base::OrderedMap<int32_t, Payload>& payloads, TileCoordinates tile, const std::string& item,
                   int32_t amount);
   bool mayAutoCollect() const;
   void autoCollectNext();

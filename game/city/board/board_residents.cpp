@@ -37,10 +37,10 @@ BoardResidents::BoardResidents(const CitySession& session, const CurrentCity& cu
     : session_(session), current_(current), tiles_(tiles) {
   tiles.cityScoreBuildingTotal.Changed.add(base::handler<&BoardResidents::scoreChanged>(this));
   cityScoreCitizensTotal.Changed.add(base::handler<&BoardResidents::scoreChanged>(this));
-  tileEvents_ += tiles.BuildingScored.on([this](const ProtoBuilding& building, int32_t change) {
+  tileSubscriptions_ += tiles.BuildingScored.on([this](const ProtoBuilding& building, int32_t change) {
     trackScore(building.GetZoneTrackingName(), building.id, change);
   });
-  tileEvents_ += tiles.EconomyChanged.on([this](bool) { RecalculatePopulation(); });
+  tileSubscriptions_ += tiles.EconomyChanged.on([this](bool) { RecalculatePopulation(); });
 }
 
 void BoardResidents::follow() {
@@ -51,10 +51,10 @@ void BoardResidents::follow() {
   int32_t score = 0;
   for (const auto& citizen : Citizens) score += scoreOf(*citizen);
   cityScoreCitizensTotal.SetValue(score);
-  saveEvents_ += blob.Citizens.CollectionModified.on([this](const auto& change) { onCitizensChanged(change); });
+  saveSubscriptions_ += blob.Citizens.CollectionModified.on([this](const auto& change) { onCitizensChanged(change); });
   CitizenActions.Clear();
   for (const auto& action : blob.CitizenActions) CitizenActions.Add(action);
-  saveEvents_ +=
+  saveSubscriptions_ +=
       blob.CitizenActions.CollectionModified.on([this](const auto& change) { applyChange(CitizenActions, change); });
 }
 

@@ -21,7 +21,7 @@ class BoardResidents {
 
  protected:
   void follow();
-  void unfollow() { saveEvents_.end(); }
+  void unfollow() { saveSubscriptions_.end(); }
 
  private:
   void scoreChanged() { CityScore.SetValue(tiles_.cityScoreBuildingTotal.Value() + cityScoreCitizensTotal.Value()); }
@@ -32,7 +32,7 @@ class BoardResidents {
   const CitySession& session_;
   const CurrentCity& current_;
   const BoardTiles& tiles_;
-  base::Subscriptions tileEvents_, saveEvents_;
+  base::Subscriptions tileSubscriptions_, saveSubscriptions_;
 };
 
 }  // namespace game

@@ -31,9 +31,9 @@ const std::vector<std::string>& buildingsOf(const IProtoDatabase& db, ZoneType t
 }
 }  // namespace
 
-TilePtr BoardTiles::Get(int32_t index) const {
+TilePtr BoardTiles::Get(int32_t tileIndex) const {
   const Tiles* tiles = AllTiles();
-  const TilePtr* tileData = tiles ? tiles->TryGetValue(index) : nullptr;
+  const TilePtr* tileData = tiles ? tiles->TryGetValue(tileIndex) : nullptr;
   return tileData ? *tileData : nullptr;
 }
 
@@ -61,17 +61,17 @@ bool BoardTiles::AnyBuildings() const {
 
 std::optional<TileCoordinates> BoardTiles::TryFindBuilding(std::string_view id) const {
   if (!AllTiles()) return std::nullopt;
-  for (const auto& [index, tileData] : *AllTiles()) {
-    if (tileData->Id == id) return GetOriginTile(TileCoordinates(index));
+  for (const auto& [tileIndex, tileData] : *AllTiles()) {
+    if (tileData->Id == id) return GetOriginTile(TileCoordinates(tileIndex));
   }
   return std::nullopt;
 }
 
 std::optional<TileCoordinates> BoardTiles::TryFindBuildingByZoneType(int32_t zoneBits) const {
   if (!AllTiles()) return std::nullopt;
-  for (const auto& [index, tileData] : *AllTiles()) {
+  for (const auto& [tileIndex, tileData] : *AllTiles()) {
     if (!tileData->IsEmptyPlot() && ((1 << static_cast<int32_t>(tileData->ZoneType(db_))) & zoneBits) != 0)
-      return GetOriginTile(TileCoordinates(index));
+      return GetOriginTile(TileCoordinates(tileIndex));
   }
   return std::nullopt;
 }
@@ -121,8 +121,8 @@ void BoardTiles::NotifyNeighborhoodChanged(TileCoordinates tile, int32_t radius)
 }
 
 GameboardRandom BoardTiles::GetRNG(int32_t tileIndex) const {
-  const TilePtr currentTile = Get(tileIndex);
-  return GameboardRandom(currentTile ? currentTile->Seed : tileIndex, randomData_);
+  const TilePtr tileData = Get(tileIndex);
+  return GameboardRandom(tileData ? tileData->Seed : tileIndex, randomData_);
 }
 
 GameboardRandom BoardTiles::GetRNG(const TileData& building) const {
@@ -142,7 +142,7 @@ GameboardRandom BoardTiles::GetRNG() {
 void BoardTiles::unfollow() {
   if (!AllTiles()) return;
   tilesSubscription_.end();
-  for (const int32_t index : AllTiles()->Keys()) OnChanged.raise(TileCoordinates(index));
+  for (const int32_t tileIndex : AllTiles()->Keys()) OnChanged.raise(TileCoordinates(tileIndex));
 }
 
 void BoardTiles::follow() {
@@ -169,7 +169,7 @@ void BoardTiles::follow() {
   tilesSubscription_ =
       AllTiles()->CollectionModified.on([this](const Tiles::ModifiedEventArgs& change) { onTileChanged(change); });
   TilesReset.raise();
-  for (const auto& [index, tileData] : *AllTiles()) updateCounts(index, *tileData, Cause::Load);
+  for (const auto& [tileIndex, tileData] : *AllTiles()) updateCounts(tileIndex, *tileData, Cause::Load);
   cityScoreBuildingTotal.SetValue(scoreTotal_);
 }
 
@@ -185,74 +185,74 @@ static bool isSameBuilding(const TileData* a, const TileData* b) {
   return a && b && a->Id == b->Id && a->Offset == b->Offset && a->Seed == b->Seed && IsBuilt(*a) == IsBuilt(*b);
 }
 
-void BoardTiles::applyTileChange(int32_t index, const TileData* before, const TileData* now) {
+void BoardTiles::applyTileChange(int32_t tileIndex, const TileData* before, const TileData* now) {
   const auto isZone = [&](const TileData* tileData, ZoneType zone) {
     return tileData && tileData->ZoneType(db_) == zone;
   };
   const bool changesRoads = isZone(before, ZoneType::ROAD) || isZone(now, ZoneType::ROAD);
   const bool changesOpenLand = changesRoads || isZone(before, ZoneType::EMPTY) || isZone(now, ZoneType::EMPTY);
-  NotifyNeighborhoodChanged(TileCoordinates(index), changesOpenLand ? 2 : 1);
-  if (now) updateCounts(index, *now, Cause::Change);
+  NotifyNeighborhoodChanged(TileCoordinates(tileIndex), changesOpenLand ? 2 : 1);
+  if (now) updateCounts(tileIndex, *now, Cause::Change);
   // Whether people can go there depends on the first tile. When the building is finished, its other tiles do not
   // change, so count them here.
   if (before && now && now->Offset == TileReference::O && IsBuilt(*before) != IsBuilt(*now)) {
     const Footprint ground(ProtoBuilding::Find(db_, now->Id.value_or("")), now->Rotation);
     for (int32_t i = 1; i < ground.size(); ++i) {
-      const int32_t part = (TileCoordinates(index) + ground.TileAt(i)).index;
+      const int32_t part = (TileCoordinates(tileIndex) + ground.TileAt(i)).index;
       if (Has(part)) countTargets(part, ProtoBuilding::Find(db_, Get(part)->Id.value_or("")));
     }
   }
-  if (!now) countPeople(index, nullptr);
-  if (!now && Has(index)) zones_[static_cast<size_t>(index)] = kNoTile;
-  if (!isSameBuilding(before, now)) BuildingReplaced.raise(TileCoordinates(index), before, now);
+  if (!now) countPeople(tileIndex, nullptr);
+  if (!now && Has(tileIndex)) zones_[static_cast<size_t>(tileIndex)] = kNoTile;
+  if (!isSameBuilding(before, now)) BuildingReplaced.raise(TileCoordinates(tileIndex), before, now);
   if (changesRoads) RoadsChanged.raise();
-  const bool same = before && now && isSameBuilding(before, now) && before->Rotation == now->Rotation;
-  if (changesRoads || isZone(now, ZoneType::EMPTY) || (now && IsBuilt(*now))) EconomyChanged.raise(!same);
+  const bool isSame = before && now && isSameBuilding(before, now) && before->Rotation == now->Rotation;
+  if (changesRoads || isZone(now, ZoneType::EMPTY) || (now && IsBuilt(*now))) EconomyChanged.raise(!isSame);
 }
 
-void BoardTiles::updateCounts(int32_t index, const TileData& tileData, Cause cause) {
-  if (static_cast<size_t>(index) >= kTileCount) return;  // a save may hold anything
+void BoardTiles::updateCounts(int32_t tileIndex, const TileData& tileData, Cause cause) {
+  if (static_cast<size_t>(tileIndex) >= kTileCount) return;  // a save may hold anything
   const ProtoBuilding& building = ProtoBuilding::Find(db_, tileData.Id.value_or(""));
-  countScore(index, tileData, building, cause);
-  countPeople(index, &tileData);
+  countScore(tileIndex, tileData, building, cause);
+  countPeople(tileIndex, &tileData);
 
   const ZoneType zone = tileData.ZoneType(db_);
-  zones_[static_cast<size_t>(index)] = static_cast<uint8_t>(zone);
-  addOrRemove(roads, index, zone == ZoneType::ROAD);
+  zones_[static_cast<size_t>(tileIndex)] = static_cast<uint8_t>(zone);
+  addOrRemove(roads, tileIndex, zone == ZoneType::ROAD);
   if (zone == ZoneType::EMPTY)
-    empty.add(index);
-  else if (empty.remove(index))
-    PlotFilled.raise(TileCoordinates(index));
-  ParkCounted.raise(TileCoordinates(index),
+    empty.add(tileIndex);
+  else if (empty.remove(tileIndex))
+    PlotFilled.raise(TileCoordinates(tileIndex));
+  ParkCounted.raise(TileCoordinates(tileIndex),
                     building.ConstructionData.UpgradeXpProgression == BuildingXPProgression::CRITTER,
                     !tileData.CritterId.value_or("").empty());
 
-  addOrRemove(happinessSources, index, building.HappinessRange > 0);
-  addOrRemove(blightSources, index, building.HappinessRange < 0);
-  addOrRemove(happinessTargets, index, building.HappinessBoost > 0);
-  addOrRemove(carSources, index, building.NumCars > 0);
-  addOrRemove(constructing, index, !IsBuilt(tileData));
-  countTargets(index, building);
+  addOrRemove(happinessSources, tileIndex, building.HappinessRange > 0);
+  addOrRemove(blightSources, tileIndex, building.HappinessRange < 0);
+  addOrRemove(happinessTargets, tileIndex, building.HappinessBoost > 0);
+  addOrRemove(carSources, tileIndex, building.NumCars > 0);
+  addOrRemove(constructing, tileIndex, !IsBuilt(tileData));
+  countTargets(tileIndex, building);
 
   const auto isBuilding = [&](const std::string& id) {
     const ProtoBuilding& kind = ProtoBuilding::Find(db_, id);
     const ZoneType type = kind.ZoneData ? kind.ZoneData->Type : ZoneType::FROSTING;
     return type != ZoneType::EMPTY && type != ZoneType::ROAD && type != ZoneType::HOLE;
   };
-  if (const auto found = countedIds_.find(index); found != countedIds_.end()) {
-    tilesById_[found->second].remove(index);
+  if (const auto found = countedIds_.find(tileIndex); found != countedIds_.end()) {
+    tilesById_[found->second].remove(tileIndex);
     buildingCount_ -= isBuilding(found->second);
     countedIds_.erase(found);
   }
   if (tileData.Offset != TileReference::O) return;
   const std::string id = tileData.Id.value_or("");
-  tilesById_[id].add(index);
-  countedIds_[index] = id;
+  tilesById_[id].add(tileIndex);
+  countedIds_[tileIndex] = id;
   buildingCount_ += isBuilding(id);
 }
 
-void BoardTiles::countScore(int32_t index, const TileData& tileData, const ProtoBuilding& building, Cause cause) {
-  int32_t& countedScore = scoreByTile_[index];
+void BoardTiles::countScore(int32_t tileIndex, const TileData& tileData, const ProtoBuilding& building, Cause cause) {
+  int32_t& countedScore = scoreByTile_[tileIndex];
   const int32_t score = IsBuilt(tileData) && tileData.Offset == TileReference::O ? building.CityScore : 0;
   const int32_t change = score - countedScore;
   if (change == 0) return;
@@ -263,27 +263,27 @@ void BoardTiles::countScore(int32_t index, const TileData& tileData, const Proto
   BuildingScored.raise(building, change);
 }
 
-void BoardTiles::countPeople(int32_t index, const TileData* tileData) {
+void BoardTiles::countPeople(int32_t tileIndex, const TileData* tileData) {
   const int32_t now = tileData && IsBuilt(*tileData) ? tileData->Population : 0;
-  const auto found = peopleByTile_.find(index);
+  const auto found = peopleByTile_.find(tileIndex);
   people_ += now - (found == peopleByTile_.end() ? 0 : found->second);
   if (now != 0)
-    peopleByTile_[index] = now;
+    peopleByTile_[tileIndex] = now;
   else if (found != peopleByTile_.end())
     peopleByTile_.erase(found);
 }
 
-void BoardTiles::countTargets(int32_t index, const ProtoBuilding& building) {
+void BoardTiles::countTargets(int32_t tileIndex, const ProtoBuilding& building) {
   const auto update = [&](TileSet& set, std::optional<std::vector<int32_t>>& sortedList, bool belongs) {
-    if (set.contains(index) == belongs) return;
-    addOrRemove(set, index, belongs);
+    if (set.contains(tileIndex) == belongs) return;
+    addOrRemove(set, tileIndex, belongs);
     sortedList.reset();
   };
-  const TilePtr origin = building.OutingData.OutingTarget ? GetWithOffsets(TileCoordinates(index)) : nullptr;
+  const TilePtr origin = building.OutingData.OutingTarget ? GetWithOffsets(TileCoordinates(tileIndex)) : nullptr;
   update(outingTargets, outingTargetsList_, origin && IsBuilt(*origin));
   update(outingSources, outingSourcesList_, building.NumCars > 0 && !building.RoutingData);
   for (const base::EnumName& tag : base::EnumTable(base::Names<RoutingTag>::list)) {
-    addOrRemove(routingTargets_[static_cast<RoutingTag>(tag.value)], index, (building.MyTags & tag.value) != 0);
+    addOrRemove(routingTargets_[static_cast<RoutingTag>(tag.value)], tileIndex, (building.MyTags & tag.value) != 0);
   }
 }
 

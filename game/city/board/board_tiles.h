@@ -19,16 +19,17 @@ class BoardTiles : public ITileGetter {
   BoardTiles(const IProtoDatabase& db, const CurrentCity& current) : db_(db), current_(current) {}
 
   using ITileGetter::Get;
-  TilePtr Get(int32_t index) const override;
+  TilePtr Get(int32_t tileIndex) const override;
   TilePtr GetWithOffsets(TileCoordinates tile) const;  // the first tile of the building that covers this tile
   // The coordinates of that first tile; for a broken building, of the last part found.
   TileCoordinates GetOriginTile(TileCoordinates tile) const;
 
   // Fast, as every step of every trip calls it.
-  bool IsRoad(int32_t index) const { return zoneAt(index) == static_cast<uint8_t>(ZoneType::ROAD); }
+  bool IsRoad(int32_t tileIndex) const { return zoneCodeAt(tileIndex) == static_cast<uint8_t>(ZoneType::ROAD); }
   bool IsRoad(TileCoordinates tile) const { return IsRoad(tile.index); }
-  bool Has(int32_t index) const { return zoneAt(index) != kNoTile; }
-  ZoneType ZoneAt(int32_t index) const { return static_cast<ZoneType>(zoneAt(index)); }  // only for existing tiles
+  bool Has(int32_t tileIndex) const { return zoneCodeAt(tileIndex) != kNoTile; }
+  // Only for existing tiles.
+  ZoneType ZoneAt(int32_t tileIndex) const { return static_cast<ZoneType>(zoneCodeAt(tileIndex)); }
 
   // ---- tiles by use ----
   TileSet roads, empty;
@@ -83,17 +84,17 @@ class BoardTiles : public ITileGetter {
  private:
   static const std::vector<int32_t>& sorted(const TileSet& set, std::optional<std::vector<int32_t>>& list);
   void onTileChanged(const Tiles::ModifiedEventArgs& change);
-  void applyTileChange(int32_t index, const TileData* before, const TileData* now);
+  void applyTileChange(int32_t tileIndex, const TileData* before, const TileData* now);
   enum class Cause : uint8_t { Load, Change };
-  void updateCounts(int32_t index, const TileData& tileData, Cause cause);
-  void countScore(int32_t index, const TileData& tileData, const ProtoBuilding& building, Cause cause);
-  void countPeople(int32_t index, const TileData* tileData);
-  void countTargets(int32_t index, const ProtoBuilding& building);
+  void updateCounts(int32_t tileIndex, const TileData& tileData, Cause cause);
+  void countScore(int32_t tileIndex, const TileData& tileData, const ProtoBuilding& building, Cause cause);
+  void countPeople(int32_t tileIndex, const TileData* tileData);
+  void countTargets(int32_t tileIndex, const ProtoBuilding& building);
 
   static constexpr uint8_t kNoTile = 0xFF;
   static constexpr size_t kTileCount = size_t{TileCoordinates::maxSize} * TileCoordinates::maxSize;
-  uint8_t zoneAt(int32_t index) const {
-    const auto slot = static_cast<size_t>(index);
+  uint8_t zoneCodeAt(int32_t tileIndex) const {
+    const auto slot = static_cast<size_t>(tileIndex);
     return slot < zones_.size() ? zones_[slot] : kNoTile;
   }
 

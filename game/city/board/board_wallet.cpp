@@ -36,12 +36,12 @@ base::Hold BoardWallet::FreezeInventory(const std::vector<std::string>& items) {
   });
 }
 
-BoardWallet::Rewards& BoardWallet::GetTapToCollectObservable(int32_t tileIndex) {
-  std::shared_ptr<Rewards>& stored = rewards_[tileIndex];
-  if (!stored) stored = std::make_shared<Rewards>();
-  const std::shared_ptr<Rewards> rewards = stored;  // keeps it alive, as a handler may request others
-  if (!TapToCollectData.ContainsKey(tileIndex)) TapToCollectData.Add(tileIndex, rewards);
-  return *rewards;
+BoardWallet::WaitingItems& BoardWallet::GetTapToCollectObservable(int32_t tileIndex) {
+  std::shared_ptr<WaitingItems>& stored = waitingItems_[tileIndex];
+  if (!stored) stored = std::make_shared<WaitingItems>();
+  const std::shared_ptr<WaitingItems> waiting = stored;  // keeps it alive, as a handler may request others
+  if (!TapToCollectData.ContainsKey(tileIndex)) TapToCollectData.Add(tileIndex, waiting);
+  return *waiting;
 }
 
 void BoardWallet::AddCurrency(const std::string& id, int32_t delta) {
@@ -126,7 +126,7 @@ void BoardWallet::mirrorChange(Mirror& target, const Change& change,
   for (const auto& [id, amount] : source) set(id, amount);
 }
 
-void BoardWallet::showRewards(int32_t tileIndex, const base::OrderedMap<std::string, int32_t>& payload) {
+void BoardWallet::showWaiting(int32_t tileIndex, const base::OrderedMap<std::string, int32_t>& payload) {
   if (payload.empty()) {
     GetTapToCollectObservable(tileIndex).Clear();
     TapToCollectData.Remove(tileIndex);
@@ -140,14 +140,14 @@ void BoardWallet::onTapToCollect(const CityData::TapMap& map, TapToCollectModifi
   static const base::OrderedMap<std::string, int32_t> nothing;
   const auto showWhenThawed = [&](int32_t index, const base::OrderedMap<std::string, int32_t>& payload) {
     if (!freezeCounts_.empty())
-      rewardsAfterFreeze_.set(index, payload);
+      waitingAfterFreeze_.set(index, payload);
     else
-      showRewards(index, payload);
+      showWaiting(index, payload);
   };
   switch (modification) {
     case TapToCollectModification::SET:
       if (!freezeCounts_.empty())
-        rewardsAfterFreeze_[tileIndex].set(item.value_or(""), amount);
+        waitingAfterFreeze_[tileIndex].set(item.value_or(""), amount);
       else
         GetTapToCollectObservable(tileIndex).Set(item.value_or(""), amount);
       return;
@@ -172,8 +172,8 @@ void BoardWallet::thaw(const std::vector<std::string>& items) {
     questInventory_.thaw(id);
   }
   if (!freezeCounts_.empty()) return;
-  const auto later = std::exchange(rewardsAfterFreeze_, {});
-  for (const auto& [tileIndex, payload] : later) showRewards(tileIndex, payload);
+  const auto later = std::exchange(waitingAfterFreeze_, {});
+  for (const auto& [tileIndex, payload] : later) showWaiting(tileIndex, payload);
 }
 
 }  // namespace game

@@ -16,7 +16,7 @@ namespace game {
 class BoardWallet {
  public:
   using Amount = Observable<int32_t>;
-  using Rewards = ObservableDictionary<std::string, int32_t>;
+  using WaitingItems = ObservableDictionary<std::string, int32_t>;
 
   BoardWallet(const IProtoDatabase& db, const CurrentCity& current) : InventoryHelper(db), db_(db), current_(current) {}
   ModelRootInventoryHelper InventoryHelper;
@@ -24,8 +24,8 @@ class BoardWallet {
   Amount& GetInventoryObservable(const std::string& id) { return inventory_.get(id); }
   Amount& GetAverageCurrencyPerHourObservable(const std::string& id) { return rates_.get(id); }
   Amount& GetDynamicQuestInventoryObservable(const std::string& id) { return questInventory_.get(id); }
-  Rewards& GetTapToCollectObservable(int32_t tileIndex);
-  ObservableDictionary<int32_t, std::shared_ptr<Rewards>> TapToCollectData;  // waiting for a tap, by tile
+  WaitingItems& GetTapToCollectObservable(int32_t tileIndex);
+  ObservableDictionary<int32_t, std::shared_ptr<WaitingItems>> TapToCollectData;  // by tile
 
   // Coins stop at the player's limit. Earnings count towards the running quest.
   void AddCurrency(const std::string& id, int32_t delta);
@@ -46,8 +46,8 @@ class BoardWallet {
   class Mirror {
    public:
     Amount& get(const std::string& id);
-    void set(const std::string& id, int32_t amount, bool frozen) {
-      if (frozen)
+    void set(const std::string& id, int32_t amount, bool isItemFrozen) {
+      if (isItemFrozen)
         afterFreeze_.set(id, amount);
       else
         get(id).SetValue(amount);
@@ -67,7 +67,7 @@ class BoardWallet {
                     WhileFrozen frozen);
   void onTapToCollect(const CityData::TapMap& map, TapToCollectModification modification, int32_t tileIndex,
                       const base::OptText& item, int32_t amount);
-  void showRewards(int32_t tileIndex, const base::OrderedMap<std::string, int32_t>& payload);
+  void showWaiting(int32_t tileIndex, const base::OrderedMap<std::string, int32_t>& payload);
   void releaseAdditions();
   void thaw(const std::vector<std::string>& items);
 
@@ -75,8 +75,8 @@ class BoardWallet {
   const CurrentCity& current_;
   base::Subscriptions subscriptions_;
   Mirror inventory_, rates_, questInventory_;
-  base::OrderedMap<int32_t, std::shared_ptr<Rewards>> rewards_;  // everything ever requested
-  base::OrderedMap<int32_t, base::OrderedMap<std::string, int32_t>> rewardsAfterFreeze_;
+  base::OrderedMap<int32_t, std::shared_ptr<WaitingItems>> waitingItems_;  // everything ever requested
+  base::OrderedMap<int32_t, base::OrderedMap<std::string, int32_t>> waitingAfterFreeze_;
   base::OrderedMap<std::string, int32_t> pausedAdditions_;
   base::HoldCounter pauses_{[this](bool isHeld) {
     if (!isHeld) releaseAdditions();

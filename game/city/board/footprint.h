@@ -18,9 +18,9 @@ struct Footprint {
   constexpr Footprint() = default;
   Footprint(const ProtoBuilding& building, int32_t rotation) {
     const ProtoBuildingConstruction& construction = building.ConstructionData;
-    const bool turned = rotation % 2 != 0;
-    x = std::max(turned ? construction.X : construction.Z, 1);
-    z = std::max(turned ? construction.Z : construction.X, 1);
+    const bool isTurned = rotation % 2 != 0;
+    x = std::max(isTurned ? construction.X : construction.Z, 1);
+    z = std::max(isTurned ? construction.Z : construction.X, 1);
   }
 
   // Tiles are numbered row by row, along x.

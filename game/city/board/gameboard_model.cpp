@@ -29,7 +29,7 @@ std::shared_ptr<PlayerBlob> GameboardModel::localBlob() const {
 }
 
 base::Task<> GameboardModel::Start() {
-  citiesChanged_ = session_.LocalBlob.Cities.CollectionModified.on([this](const auto&) {
+  citiesSubscription_ = session_.LocalBlob.Cities.CollectionModified.on([this](const auto&) {
     if (!IsVisiting()) sdk::LogExceptions(Init(Blob(), CityId.Value(), false, false));
   });
   return Init(localBlob(), "0", false, true);
@@ -68,7 +68,7 @@ void GameboardModel::bind(std::shared_ptr<PlayerBlob> blob, const std::string& c
                           std::shared_ptr<CityData> cityData, Arrival arrival) {
   EndOfflineWait();
   // While the last save still exists: its changes must not reach the new city.
-  saveEvents_.end();
+  saveSubscriptions_.end();
   BoardResidents::unfollow();
   BoardWallet::unfollow();
   BoardTiles::unfollow();
@@ -88,14 +88,16 @@ void GameboardModel::followSave() {
   const PlayerBlob& blob = *Blob();
   const CityData& cityData = *City();
   VisitData.ReplaceWith(cityData.VisitData);
-  saveEvents_ +=
+  saveSubscriptions_ +=
       cityData.VisitData.CollectionModified.on([this](const auto&) { VisitData.ReplaceWith(City()->VisitData); });
   DynamicQuestId.SetValue(blob.DynamicQuestId.Value());
-  saveEvents_ += blob.DynamicQuestId.Changed.on([this] { DynamicQuestId.SetValue(Blob()->DynamicQuestId.Value()); });
-  saveEvents_ += blob.Rep.CollectionModified.on([this](const auto&) {
+  saveSubscriptions_ +=
+      blob.DynamicQuestId.Changed.on([this] { DynamicQuestId.SetValue(Blob()->DynamicQuestId.Value()); });
+  saveSubscriptions_ += blob.Rep.CollectionModified.on([this](const auto&) {
     if (!IsVisiting()) ScoreReported.raise();
   });
-  saveEvents_ += blob.LastSeenRank.CollectionModified.on([this](const auto&) { CheckForNewContestRank.raise(); });
+  saveSubscriptions_ +=
+      blob.LastSeenRank.CollectionModified.on([this](const auto&) { CheckForNewContestRank.raise(); });
   CheckForNewContestRank.raise();
 }
 
@@ -119,9 +121,9 @@ void GameboardModel::TriggerOutings() {
 }
 
 void GameboardModel::TryTriggerOuting(TileCoordinates tile) {
-  const TilePtr currentTile = Get(tile);
-  const int32_t away = ActiveCars ? ActiveCars(tile.index) : 0;
-  if (currentTile && away < ProtoBuilding::Find(session_.ProtoDB, currentTile->Id.value_or("")).NumCars)
+  const TilePtr tileData = Get(tile);
+  const int32_t carsAway = ActiveCars ? ActiveCars(tile.index) : 0;
+  if (tileData && carsAway < ProtoBuilding::Find(session_.ProtoDB, tileData->Id.value_or("")).NumCars)
     RestartBuilding(tile);
 }
 

@@ -72,8 +72,8 @@ class GameboardModel : public CurrentCity,       // which city, and whose
   std::shared_ptr<PlayerBlob> localBlob() const;
 
   const CitySession& session_;
-  base::Subscription citiesChanged_;
-  base::Subscriptions saveEvents_;
+  base::Subscription citiesSubscription_;
+  base::Subscriptions saveSubscriptions_;
   base::Life life_;
 };
 

@@ -54,8 +54,8 @@ void ModelRootInventoryHelper::Add(const std::string& item, int32_t amount) {
   raiseModified(item, before, *temporaryCounts_.find(item));
 }
 
-void ModelRootInventoryHelper::StartTemporaryInventory(const std::optional<TempInventory>& swarm, bool alreadyGranted) {
-  if (swarm) StartTemporaryInventory(swarm->Item, alreadyGranted ? -swarm->Amount : 0);
+void ModelRootInventoryHelper::StartTemporaryInventory(const std::optional<TempInventory>& swarm, bool isGranted) {
+  if (swarm) StartTemporaryInventory(swarm->Item, isGranted ? -swarm->Amount : 0);
 }
 
 void ModelRootInventoryHelper::EndTemporaryInventory(const std::optional<TempInventory>& swarm) {

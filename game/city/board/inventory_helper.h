@@ -34,8 +34,8 @@ class ModelRootInventoryHelper {
   void EndTemporaryInventory(const std::string& item);
   void Add(const std::string& item, int32_t amount);  // to the temporary count, up to the player's limit
 
-  // The same for a group of pickups. `alreadyGranted`: the save already includes them.
-  void StartTemporaryInventory(const std::optional<TempInventory>& swarm, bool alreadyGranted = false);
+  // The same for a group of pickups. `isGranted`: the save already includes them.
+  void StartTemporaryInventory(const std::optional<TempInventory>& swarm, bool isGranted = false);
   void EndTemporaryInventory(const std::optional<TempInventory>& swarm);
   void Add(const TempInventory& arrived);  // one pickup of the group
 

@@ -30,8 +30,9 @@ base::Task<> OfflineProgress::bankAndSettle(std::string cityId) {
 base::Task<> OfflineProgress::bankOrAsk(std::string cityId) {
   const PlayerBlob& blob = *current_.Blob();
   const CityData& cityData = *current_.City();
-  const base::OffsetDate last = cityData.LastBankTime.Value(), timestamp = base::offsetNow();
-  const bool wasAway = last != base::OffsetDate() && (timestamp - last).ticks > OfflineCollectMinimumDuration.ticks;
+  const base::OffsetDate lastBankTime = cityData.LastBankTime.Value(), timestamp = base::offsetNow();
+  const bool wasAway =
+      lastBankTime != base::OffsetDate() && (timestamp - lastBankTime).ticks > OfflineCollectMinimumDuration.ticks;
   if (!wasAway || !CollectBank::AnythingToCollect(session_.ProtoDB, blob, cityData, timestamp)) co_return;
   if (blob.Flags.Items().valueOr("offlinecollect", 0) > 0 && !OfflineEarningsFound.empty()) {
     areOfflineEarningsWaiting_ = true;

@@ -15,7 +15,7 @@ class ITileGetter {
  public:
   virtual ~ITileGetter() = default;
   // Null outside the city. The board returns this very tile, a plan the first tile of the building that covers it.
-  virtual TilePtr Get(int32_t index) const = 0;
+  virtual TilePtr Get(int32_t tileIndex) const = 0;
   TilePtr Get(TileCoordinates tile) const { return Get(tile.index); }
 };
 

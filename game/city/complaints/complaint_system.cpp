@@ -25,9 +25,9 @@ void ComplaintSystem::clear() {
 }
 
 void ComplaintSystem::startOrStop() {
-  if (running_ == !complainingBuildings_.empty()) return;
-  running_ = !running_;
-  if (running_)
+  if (isRunning_ == !complainingBuildings_.empty()) return;
+  isRunning_ = !isRunning_;
+  if (isRunning_)
     complainRoutine_ = session_.StartRoutine(complainRepeatedly());
   else
     complainRoutine_.stop();
@@ -41,7 +41,7 @@ engine::Routine ComplaintSystem::complainRepeatedly() {
     SpawnComplaint.raise(std::next(complainingBuildings_.begin(), index)->first);
     co_yield cooldown();
   }
-  running_ = false;
+  isRunning_ = false;
 }
 
 ComplaintSystemHappiness::ComplaintSystemHappiness(const CitySession& session, GameboardModel& board,
@@ -113,11 +113,11 @@ ComplaintSystemCutOff::ComplaintSystemCutOff(const CitySession& session, BoardTi
 static std::optional<std::vector<TileCoordinates>> roadsBeside(const IProtoDatabase& db, const BoardTiles& board,
                                                                TileCoordinates tile) {
   const TileCoordinates origin = board.GetOriginTile(tile);
-  const TilePtr currentTile = board.Get(origin);
-  const ProtoBuilding& building = ProtoBuilding::Find(db, currentTile ? currentTile->Id.value_or("") : "");
+  const TilePtr tileData = board.Get(origin);
+  const ProtoBuilding& building = ProtoBuilding::Find(db, tileData ? tileData->Id.value_or("") : "");
   const bool isZone = building.ZoneData && building.ZoneData->Type >= ZoneType::HOME;
   if (!isZone && building.OutingData.LootDrops.empty()) return std::nullopt;
-  const Footprint ground(building, currentTile->Rotation);
+  const Footprint ground(building, tileData->Rotation);
   std::vector<TileCoordinates> roads;
   for (int32_t i = 0; i < ground.size(); ++i) {
     for (const TileCoordinates& step : TileCoordinates::AllNeighbors) {
@@ -143,8 +143,8 @@ bool IsOnSeparateStreet(const IProtoDatabase& db, const BoardTiles& board, TileC
 void ComplaintSystemCutOff::checkLandmarks() {
   std::set<int32_t> landmarks;  // their first tiles
   for (const int32_t tileIndex : board_.outingTargets) {
-    const TilePtr currentTile = board_.Get(tileIndex);
-    if (!ProtoBuilding::Find(session_.ProtoDB, currentTile ? currentTile->Id.value_or("") : "").ZoneData)
+    const TilePtr tileData = board_.Get(tileIndex);
+    if (!ProtoBuilding::Find(session_.ProtoDB, tileData ? tileData->Id.value_or("") : "").ZoneData)
       landmarks.insert(board_.GetOriginTile(TileCoordinates(tileIndex)).index);
   }
   for (const int32_t tileIndex : landmarks) {

@@ -32,7 +32,7 @@ class ComplaintSystem {
   engine::Routine complainRepeatedly();
   void startOrStop();
   const First first_;
-  bool running_ = false;
+  bool isRunning_ = false;
   engine::RoutineRef complainRoutine_;
 };
 

@@ -15,8 +15,8 @@ constexpr int32_t kOutsideBorderTiles = 3, kFromCornersTiles = 5;  // distance o
 }
 
 void CritterSystem::OnGameboardInitialized(const base::OffsetDate& lastCityPlayedTime) {
-  const double away = (base::offsetNow() - lastCityPlayedTime).totalSeconds();
-  if (away < db_.SettingAsFloat("critterReturningMinTime")) return;
+  const double awaySeconds = (base::offsetNow() - lastCityPlayedTime).totalSeconds();
+  if (awaySeconds < db_.SettingAsFloat("critterReturningMinTime")) return;
   returningCount_ = base::random().between(db_.SettingAsInt("critterReturningMinSpawnAmount"),
                                            db_.SettingAsInt("critterReturningMaxSpawnAmount"));
   spawnReturning();

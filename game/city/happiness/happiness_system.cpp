@@ -26,7 +26,7 @@ void HappinessSystem::startInfluence(int32_t tileIndex) {
   const bool isFactory = board_.blightSources.contains(tileIndex), isPark = board_.happinessSources.contains(tileIndex);
   if ((isFactory || isPark) && !influences_.contains(tileIndex)) {
     const auto report = [this, tileIndex, &sources = isFactory ? factoriesByTile_ : parksByTile_](
-                            int32_t other, bool reached) { setReached(sources, tileIndex, other, reached); };
+                            int32_t other, bool isReached) { setReached(sources, tileIndex, other, isReached); };
     const TileCoordinates source(tileIndex);
     std::unique_ptr<HappinessInfluence> influence;
     if (isFactory)
@@ -58,12 +58,12 @@ void HappinessSystem::FloodHappiness(TileCoordinates changed) {
 }
 
 engine::Routine HappinessSystem::flood() {
-  const double delay = session_.ProtoDB.SettingAsFloat("happinessDelaySeconds");
+  const double delaySeconds = session_.ProtoDB.SettingAsFloat("happinessDelaySeconds");
   const double tilesPerSecond = session_.ProtoDB.SettingAsFloat("happinessTilesPerSecond");
-  const double pause = tilesPerSecond > 0 ? 1 / tilesPerSecond : 0;  // without a setting, one step per frame
-  co_yield engine::Seconds{delay - pause};
+  const double pauseSeconds = tilesPerSecond > 0 ? 1 / tilesPerSecond : 0;  // without a setting, one step per frame
+  co_yield engine::Seconds{delaySeconds - pauseSeconds};
   while (!spreadingSources_.empty()) {
-    co_yield engine::Seconds{pause};
+    co_yield engine::Seconds{pauseSeconds};
     spreadOneStep();
   }
   isFlooding_ = false;
@@ -76,9 +76,9 @@ void HappinessSystem::spreadOneStep() {
     spreadingSources_.remove(tileIndex);
     const auto* stopped = influences_.find(tileIndex);
     if (!stopped || !(*stopped)->IsObsolete()) continue;
-    const bool replaced = !(*stopped)->SourceExists();
+    const bool wasReplaced = !(*stopped)->SourceExists();
     influences_.remove(tileIndex);
-    if (replaced) startInfluence(tileIndex);  // start the influence of the new building
+    if (wasReplaced) startInfluence(tileIndex);  // start the influence of the new building
   }
   board_.HappinessTotal.SetValue(total_);
 }
@@ -163,10 +163,10 @@ void HappinessSystem::setReached(SourcesByTile& sources, int32_t source, int32_t
 
 void HappinessSystem::updateHappiness(int32_t tileIndex) {
   const int32_t now = computeHappiness(tileIndex);
-  const bool first = !reportedHappiness_.contains(tileIndex);
+  const bool isFirst = !reportedHappiness_.contains(tileIndex);
   const int32_t change = now - GetHappiness(tileIndex);
   if (change == 0) {
-    if (first && now == 0) {
+    if (isFirst && now == 0) {
       reportedHappiness_[tileIndex] = 0;
       OnHappinessChanged.raise(tileIndex, 0);
     }

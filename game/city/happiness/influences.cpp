@@ -23,24 +23,24 @@ bool ParkInfluence::Update() {
     isObsolete_ = true;
     return false;
   }
-  const bool growing = SourceExists();
-  const int32_t atSource = growing ? range_ + 1 : -(range_ + 1);
+  const bool isGrowing = SourceExists();
+  const int32_t atSource = isGrowing ? range_ + 1 : -(range_ + 1);
   wave_.set(source.index, atSource);
   const Wave before = wave_;
   Wave next;
   next.set(source.index, atSource);
-  isObsolete_ = !growing;  // keep a park that no home is near yet, for homes that are built later
+  isObsolete_ = !isGrowing;  // keep a park that no home is near yet, for homes that are built later
   const TileCoordinates origin = board_.GetOriginTile(source);
-  if (growing) park_ = origin;
-  for (const auto& [tileIndex, strength] : wave_) spread(tileIndex, strength, atSource, origin, growing, next);
+  if (isGrowing) park_ = origin;
+  for (const auto& [tileIndex, strength] : wave_) spread(tileIndex, strength, atSource, origin, isGrowing, next);
   wave_ = std::move(next);
   return reportChanges(before);
 }
 
 // The effect of a park spreads as a wave: in each step, every tile that it has just reached passes a weaker one on to
 // its neighbours. When the park is demolished, a negative wave follows the same way and removes it again.
-void ParkInfluence::spread(int32_t tileIndex, int32_t strength, int32_t atSource, TileCoordinates origin, bool growing,
-                           Wave& next) {
+void ParkInfluence::spread(int32_t tileIndex, int32_t strength, int32_t atSource, TileCoordinates origin,
+                           bool isGrowing, Wave& next) {
   const TileCoordinates from(tileIndex);
   const ZoneType fromZone = board_.Has(tileIndex) ? board_.ZoneAt(tileIndex) : ZoneType::EMPTY;
   for (const TileCoordinates& step : TileCoordinates::AllNeighbors) {
@@ -50,9 +50,9 @@ void ParkInfluence::spread(int32_t tileIndex, int32_t strength, int32_t atSource
     // A diagonal step is only possible between a road and a tile beside it.
     if (step.x && step.y && (fromZone == ZoneType::ROAD) == (zone == ZoneType::ROAD)) continue;
     const bool isThisPark = zone > ZoneType::ROAD && board_.GetOriginTile(to) == origin;
-    const int32_t arriving = isThisPark ? atSource
-                             : !growing ? weaker(strength)
-                                        : strengthAfterStep(strength, fromZone, from, to, zone);
+    const int32_t arriving = isThisPark   ? atSource
+                             : !isGrowing ? weaker(strength)
+                                          : strengthAfterStep(strength, fromZone, from, to, zone);
     if (arriving == 0 || std::abs(next.valueOr(to.index, 0)) > std::abs(arriving)) continue;
     next.set(to.index, arriving);
     if (arriving > 0) isObsolete_ = false;
@@ -75,18 +75,18 @@ int32_t ParkInfluence::strengthAfterStep(int32_t strength, ZoneType fromZone, Ti
 
 // Reports each tile that has gained or lost happiness. Returns true if any strength has changed.
 bool ParkInfluence::reportChanges(const Wave& before) const {
-  bool changed = false;
+  bool hasChanged = false;
   for (const auto& [tileIndex, old] : before) {
     const int32_t now = wave_.valueOr(tileIndex, 0);
-    changed |= now != old;
+    hasChanged |= now != old;
     if (!(old > 0 && now > 0) && !(old < 0 && now < 0)) report_(tileIndex, now > 0);
   }
   for (const auto& [tileIndex, now] : wave_) {
     if (before.contains(tileIndex)) continue;
-    changed = true;
+    hasChanged = true;
     report_(tileIndex, now > 0);
   }
-  return changed;
+  return hasChanged;
 }
 
 int32_t ParkInfluence::GetEffectiveness() const {
@@ -107,14 +107,14 @@ bool FactoryInfluence::Update() {
   const int32_t before = range_;
   if (const int32_t range = -rangeOfBuilding(); range > 0) range_ = range;
   const int32_t reach = std::max(before, range_);  // an upgrade may have reduced the range
-  const bool standing = SourceExists();
-  isObsolete_ = !standing;
+  const bool isStanding = SourceExists();
+  isObsolete_ = !isStanding;
   const TilePtr tileData = board_.Get(source);
-  const bool blighted = standing && tileData && IsBuilt(*tileData);
+  const bool isBlighted = isStanding && tileData && IsBuilt(*tileData);
   for (int32_t x = -reach; x <= reach && reach > 0; ++x) {
     for (int32_t y = -reach; y <= reach; ++y) {
-      const bool inside = std::max(std::abs(x), std::abs(y)) <= range_;
-      report_((source + TileCoordinates(x, y)).index, blighted && inside);
+      const bool isInRange = std::max(std::abs(x), std::abs(y)) <= range_;
+      report_((source + TileCoordinates(x, y)).index, isBlighted && isInRange);
     }
   }
   return false;

@@ -49,7 +49,8 @@ class ParkInfluence final : public HappinessInfluence {
  private:
   // Strength by tile. Negative values belong to the wave that removes the effect of a demolished park.
   using Wave = base::OrderedMap<int32_t, int32_t>;
-  void spread(int32_t tileIndex, int32_t strength, int32_t atSource, TileCoordinates origin, bool growing, Wave& next);
+  void spread(int32_t tileIndex, int32_t strength, int32_t atSource, TileCoordinates origin, bool isGrowing,
+              Wave& next);
   int32_t strengthAfterStep(int32_t strength, ZoneType fromZone, TileCoordinates from, TileCoordinates to,
                             ZoneType toZone) const;
   bool reportChanges(const Wave& before) const;

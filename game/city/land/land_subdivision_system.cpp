@@ -44,7 +44,7 @@ void LandSubdivisionSystem::OnGameboardInitialized() {
     for (const ProtoTileCoordinate& tile : area.Tiles) areaByTile_.set(tileOf(tile).index, area.SubdivisionId);
   }
   updateSigns();
-  landUnlocked_ = board_.City()->UnlockedSubdivisions.CollectionModified.on([this](const auto& change) {
+  unlockSubscription_ = board_.City()->UnlockedSubdivisions.CollectionModified.on([this](const auto& change) {
     if (change.Modification == HashSetModification::Add) OnSubdivisionUnlocked(change.SingleItem.value_or(""));
     if (change.Modification != HashSetModification::AddRange) return;
     for (const base::OptText& id : change.MultipleItems) OnSubdivisionUnlocked(id.value_or(""));
@@ -58,8 +58,8 @@ void LandSubdivisionSystem::updateSigns() {
   if (board_.IsVisiting() || !cityData) return;
   // Premium land only gets a sign when the board starts, and if the score is higher than its amount, not equal.
   for (const ProtoSubdivision& area : areas()) {
-    const bool locked = !cityData->UnlockedSubdivisions.Contains(area.SubdivisionId);
-    if (locked && area.LandType == SubdivisionType::Premium && area.UnlockAmount < board_.CityScore.Value())
+    const bool isLocked = !cityData->UnlockedSubdivisions.Contains(area.SubdivisionId);
+    if (isLocked && area.LandType == SubdivisionType::Premium && area.UnlockAmount < board_.CityScore.Value())
       activePremiumSigns_.add(signOf(area));
   }
   const Areas next = lockedAreas(SubdivisionType::LockedCityScore);
@@ -83,9 +83,9 @@ bool LandSubdivisionSystem::TryUnlockSubdivision(TileCoordinates sign) {
   return opens;
 }
 
-void LandSubdivisionSystem::OnInspect(TileCoordinates sign, bool entered) {
+void LandSubdivisionSystem::OnInspect(TileCoordinates sign, bool isInspected) {
   const ProtoSubdivision* area = IsActiveSign(sign.index) ? GetSubdivision(sign.index) : nullptr;
-  if (area) OnSubdivisionInspect.raise(area->Tiles, entered);
+  if (area) OnSubdivisionInspect.raise(area->Tiles, isInspected);
 }
 
 void LandSubdivisionSystem::OnSubdivisionUnlocked(const std::string& subdivisionId) {
@@ -150,8 +150,8 @@ std::vector<const ProtoSubdivision*> LandSubdivisionSystem::GetActiveSignSubdivi
 
 std::optional<int32_t> LandSubdivisionSystem::GetReadySign(int32_t tileIndex) const {
   const ProtoSubdivision* area = GetSubdivision(tileIndex);
-  const bool ready = area && IsActiveSign(signOf(*area)) && board_.CityScore.Value() >= area->UnlockAmount;
-  return ready ? std::optional(signOf(*area)) : std::nullopt;
+  const bool isReady = area && IsActiveSign(signOf(*area)) && board_.CityScore.Value() >= area->UnlockAmount;
+  return isReady ? std::optional(signOf(*area)) : std::nullopt;
 }
 
 bool LandSubdivisionSystem::IsUnlocked(int32_t tileIndex) const {

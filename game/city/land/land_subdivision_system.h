@@ -18,7 +18,7 @@ class LandSubdivisionSystem {
   // Call when the player taps a sign. Unlocks the area if the city's score is high enough. Success and failure both
   // count in the statistics.
   bool TryUnlockSubdivision(TileCoordinates sign);
-  void OnInspect(TileCoordinates sign, bool entered);  // the player's finger starts or stops resting on it
+  void OnInspect(TileCoordinates sign, bool isInspected);  // the player's finger starts or stops resting on it
 
   base::OptText GetSubdivisionId(int32_t tileIndex) const;
   const ProtoSubdivision* GetSubdivision(int32_t tileIndex) const;
@@ -56,7 +56,7 @@ class LandSubdivisionSystem {
   base::OrderedMap<int32_t, std::string> areaByTile_;
   TileSet activeSigns_, activePremiumSigns_;
   int32_t nextUnlockSign_ = 0;
-  base::Subscription landUnlocked_;
+  base::Subscription unlockSubscription_;
 };
 
 }  // namespace game

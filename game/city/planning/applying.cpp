@@ -18,21 +18,21 @@ void BuildModeModel::announce(TileCoordinates tile, const TileData& building) co
 }
 
 // The tile as it will be committed, with its finish time. Null if it would not change.
-TilePtr BuildModeModel::prepareTile(int32_t index, const TilePtr& planned,
+TilePtr BuildModeModel::prepareTile(int32_t tileIndex, const TilePtr& planned,
                                     base::OrderedMap<std::string, int32_t>& extra, const base::OffsetDate& now,
                                     int32_t& siteCount, const HowToApply& options) const {
   const ZoneType zone = planned->ZoneType(db_);
-  const TilePtr tileData = zone == ZoneType::HOLE || planned->IsEmptyPlot() ? makePlot(nullptr, index) : planned;
-  if (!options.skipEqualityCheck && AreTilesEqual(*tileData, board_.Get(index).get())) return nullptr;
+  const TilePtr tileData = zone == ZoneType::HOLE || planned->IsEmptyPlot() ? makePlot(nullptr, tileIndex) : planned;
+  if (!options.skipEqualityCheck && AreTilesEqual(*tileData, board_.Get(tileIndex).get())) return nullptr;
   const base::OffsetDate before = tileData->ConstructionTime;
   const ProtoBuilding& building = ProtoBuilding::Find(db_, tileData->Id.value_or(""));
   double seconds = 0;
   if (tileData->Offset == TileReference::O && !tileData->IsEmptyPlot()) {
     // Construction time applies to decorations beyond the number ever placed, and to other buildings unless they were
     // only moved.
-    const bool newlyBuilt = zone == ZoneType::FROSTING ? extra.valueOr(building.id, 0) > 0 : !tileData->Moved;
-    if (newlyBuilt) seconds = building.ConstructionData.ConstructionSeconds;
-    if (zone == ZoneType::FROSTING && newlyBuilt) --extra[building.id];
+    const bool isNewlyBuilt = zone == ZoneType::FROSTING ? extra.valueOr(building.id, 0) > 0 : !tileData->Moved;
+    if (isNewlyBuilt) seconds = building.ConstructionData.ConstructionSeconds;
+    if (zone == ZoneType::FROSTING && isNewlyBuilt) --extra[building.id];
   }
   if (tileData->Rebuild) seconds += kRebuildSeconds;
   const bool takesTime = seconds > 0;
@@ -50,7 +50,7 @@ TilePtr BuildModeModel::prepareTile(int32_t index, const TilePtr& planned,
 
 void BuildModeModel::ApplyPlanning(Done callback, const HowToApply& options) {
   base::OrderedMap<std::string, int32_t> extra;  // decorations by id beyond the highest number ever placed
-  for (const auto& [index, planned] : changes_) {
+  for (const auto& [tileIndex, planned] : changes_) {
     if (planned->Offset != TileReference::O || planned->ZoneType(db_) != ZoneType::FROSTING) continue;
     const std::string id = planned->Id.value_or("");
     extra.set(id, std::max(0, GetExactZoneCount(id) - session_.LocalBlob.MaxPlaced.Items().valueOr(id, 0)));
@@ -59,16 +59,16 @@ void BuildModeModel::ApplyPlanning(Done callback, const HowToApply& options) {
   std::vector<ModifyCityAction> actions;
   std::vector<int32_t> unchangedTiles;  // no action reports them, so the views must be notified here
   int32_t siteCount = 0;
-  for (const auto& [index, planned] : changes_) {
-    const TilePtr tileData = prepareTile(index, planned, extra, now, siteCount, options);
+  for (const auto& [tileIndex, planned] : changes_) {
+    const TilePtr tileData = prepareTile(tileIndex, planned, extra, now, siteCount, options);
     if (!tileData) {
-      unchangedTiles.push_back(index);
+      unchangedTiles.push_back(tileIndex);
       continue;
     }
-    const TileCoordinates coordinates(index);
-    actions.push_back({coordinates.x, coordinates.y, tileData});
+    const TileCoordinates tile(tileIndex);
+    actions.push_back({tile.x, tile.y, tileData});
     if (IsBuilt(*tileData) && tileData->Offset == TileReference::O && !tileData->IsEmptyPlot())
-      announce(coordinates, *tileData);
+      announce(tile, *tileData);
   }
   changes_.clear();
   for (const int32_t tileIndex : unchangedTiles) notify(TileCoordinates(tileIndex));

@@ -10,9 +10,9 @@ namespace {
 constexpr int32_t kNeighbourhoodTiles = 2;
 }  // namespace
 
-TilePtr BuildModeModel::GetInternal(int32_t index) const {
-  const TilePtr* planned = changes_.find(index);
-  return planned ? *planned : board_.Get(index);
+TilePtr BuildModeModel::GetInternal(int32_t tileIndex) const {
+  const TilePtr* planned = changes_.find(tileIndex);
+  return planned ? *planned : board_.Get(tileIndex);
 }
 
 TileCoordinates BuildModeModel::plannedOriginOf(TileCoordinates tile) const {
@@ -37,7 +37,7 @@ int32_t BuildModeModel::costOf(const TileData* before, const TileData* after) co
 
 int32_t BuildModeModel::GetPlanningCost() const {
   int32_t cost = 0;
-  for (const auto& [index, planned] : changes_) cost += costOf(board_.Get(index).get(), planned.get());
+  for (const auto& [tileIndex, planned] : changes_) cost += costOf(board_.Get(tileIndex).get(), planned.get());
   return cost;
 }
 
@@ -50,8 +50,8 @@ int32_t BuildModeModel::GetPlanningCount(const base::OptText& id) const {
 int32_t BuildModeModel::GetExactZoneCount(std::string_view id) const {
   const TileSet* currentTiles = board_.GetTilesById(id);
   int32_t count = board_.GetExactZoneCount(id);
-  for (const auto& [index, planned] : changes_) {
-    const bool wasCounted = currentTiles && currentTiles->contains(index),
+  for (const auto& [tileIndex, planned] : changes_) {
+    const bool wasCounted = currentTiles && currentTiles->contains(tileIndex),
                willCount = planned->Offset == TileReference::O && planned->Id == id;
     count += willCount - wasCounted;
   }
@@ -68,9 +68,8 @@ int32_t BuildModeModel::GetZoneCount(ZoneType type) const {
 
 bool BuildModeModel::WouldStompTiles() const {
   return std::ranges::any_of(changes_, [&](const auto& change) {
-    const TilePtr currentTile = board_.Get(change.first);
-    return change.second->ZoneType(db_) != ZoneType::EMPTY &&
-           (!currentTile || currentTile->ZoneType(db_) != ZoneType::EMPTY);
+    const TilePtr tileData = board_.Get(change.first);
+    return change.second->ZoneType(db_) != ZoneType::EMPTY && (!tileData || tileData->ZoneType(db_) != ZoneType::EMPTY);
   });
 }
 
@@ -102,8 +101,8 @@ int32_t BuildModeModel::rotationToRoad(TileCoordinates tile) const {
   return first;
 }
 
-TilePtr BuildModeModel::makePlot(const ProtoBuilding* kind, int32_t index) const {
-  return std::make_shared<TileData>(kind ? kind->id : TileData::kEmptyPlotId, index);
+TilePtr BuildModeModel::makePlot(const ProtoBuilding* kind, int32_t tileIndex) const {
+  return std::make_shared<TileData>(kind ? kind->id : TileData::kEmptyPlotId, tileIndex);
 }
 
 void BuildModeModel::Set(TileCoordinates tile, TilePtr building) {

@@ -14,9 +14,9 @@ class BuildModeModel final : public ITileGetter, public BuildingChanges, public 
   using BuildingChanges::BuildingChanges;
 
   // ---- the city with the plan ----
-  TilePtr GetInternal(int32_t index) const;  // the tile itself, even if it is not the building's first
+  TilePtr GetInternal(int32_t tileIndex) const;  // the tile itself, even if it is not the building's first
   using ITileGetter::Get;
-  TilePtr Get(int32_t index) const override;  // first tile of the building that covers this one
+  TilePtr Get(int32_t tileIndex) const override;  // first tile of the building that covers this one
   bool AnyChanges(TileCoordinates tile) const { return changes_.contains(tile.index); }
   bool AnyPlanningChanges() const;  // true if the plan differs from the board
   // The same for subscribers, except that `Erase` and `Revert` do not update it. If these count, too, ask
@@ -71,10 +71,10 @@ class BuildModeModel final : public ITileGetter, public BuildingChanges, public 
   TileCoordinates plannedOriginOf(TileCoordinates tile) const;
   int32_t rotationToRoad(TileCoordinates tile) const;
   int32_t costOf(const TileData* before, const TileData* after) const;
-  TilePtr makePlot(const ProtoBuilding* kind, int32_t index) const;
+  TilePtr makePlot(const ProtoBuilding* kind, int32_t tileIndex) const;
   void notify(TileCoordinates tile) const;
 
-  TilePtr prepareTile(int32_t index, const TilePtr& planned, base::OrderedMap<std::string, int32_t>& extra,
+  TilePtr prepareTile(int32_t tileIndex, const TilePtr& planned, base::OrderedMap<std::string, int32_t>& extra,
                       const base::OffsetDate& now, int32_t& siteCount, const HowToApply& options) const;
   void announce(TileCoordinates tile, const TileData& building) const;
 

@@ -24,16 +24,16 @@ void BuildingChanges::Merge(std::vector<int32_t> mergeTargets, Done callback) {
 }
 
 void BuildingChanges::ChangeBuildingPalette(TileCoordinates tile, const std::string& paletteId) {
-  const TilePtr currentTile = board_.Get(tile);
-  if (!currentTile || paletteId.empty() || currentTile->PaletteId == paletteId) return;
-  if (currentTile->PaletteId.value_or("").empty() && IsDefaultPalette && IsDefaultPalette(tile, paletteId)) return;
+  const TilePtr tileData = board_.Get(tile);
+  if (!tileData || paletteId.empty() || tileData->PaletteId == paletteId) return;
+  if (tileData->PaletteId.value_or("").empty() && IsDefaultPalette && IsDefaultPalette(tile, paletteId)) return;
   CommitDetached(session_.Processor, std::make_shared<PaintBuilding>(board_.CityId.Value(), tile.x, tile.y, paletteId));
 }
 
 void BuildingChanges::ChangeBuildingCritter(TileCoordinates tile, const std::string& critterId) {
-  const TilePtr currentTile = board_.Get(tile);
-  if (!currentTile || critterId.empty() || currentTile->CritterId == critterId) return;
-  const TilePtr changed = currentTile->Clone();
+  const TilePtr tileData = board_.Get(tile);
+  if (!tileData || critterId.empty() || tileData->CritterId == critterId) return;
+  const TilePtr changed = tileData->Clone();
   changed->CritterId = critterId;
   CommitDetached(
       session_.Processor,
@@ -47,11 +47,10 @@ void BuildingChanges::AddCritterXP(TileCoordinates tile, const std::string& crit
 }
 
 void BuildingChanges::UpgradeBuildingLevel(TileCoordinates tile) {
-  const TilePtr currentTile = board_.Get(tile);
-  if (!currentTile) return;
-  const ProtoBuildingConstruction& construction =
-      ProtoBuilding::Find(db_, currentTile->Id.value_or("")).ConstructionData;
-  if (construction.UpgradeTo.empty() || currentTile->Xp < construction.UpgradeXp) return;
+  const TilePtr tileData = board_.Get(tile);
+  if (!tileData) return;
+  const ProtoBuildingConstruction& construction = ProtoBuilding::Find(db_, tileData->Id.value_or("")).ConstructionData;
+  if (construction.UpgradeTo.empty() || tileData->Xp < construction.UpgradeXp) return;
   Upgraded.raise(tile);
   CommitDetached(session_.Processor, std::make_shared<UpgradeBuilding>(board_.CityId.Value(), tile.x, tile.y));
 }

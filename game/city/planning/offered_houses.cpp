@@ -17,7 +17,7 @@ namespace game {
 
 float OfferedHouses::House::SecondsLeft() const {
   constexpr float kOfferSeconds = 60;
-  return stays ? INFINITY : kOfferSeconds - seconds;
+  return stays ? INFINITY : kOfferSeconds - ageSeconds;
 }
 
 void OfferedHouses::Offer(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation,
@@ -51,7 +51,7 @@ base::OrderedMap<int32_t, std::string> OfferedHouses::OfferedIds() const {
 bool OfferedHouses::Accept(TileCoordinates tile) {
   if (!IsOffered(tile)) return false;
   House& house = *std::ranges::find(houses_, tile, &House::tile);
-  house.acceptedAt = house.seconds;
+  house.acceptedAt = house.ageSeconds;
   RaiseAudio("GhostCupcakeTapped");
   const auto* building = session_.ProtoDB.GetDataByTypeAndId<ProtoBuilding>(house.id);
   const auto& blob = board_.Blob();
@@ -68,7 +68,7 @@ engine::Routine OfferedHouses::watch() {
   while (!houses_.empty()) {
     co_yield engine::NextFrame{};
     if (board_.IsVisiting()) continue;
-    for (House& house : houses_) house.seconds += static_cast<float>(engine::frameTime().delta);
+    for (House& house : houses_) house.ageSeconds += static_cast<float>(engine::frameTime().delta);
     const auto findEnded = [this] {
       return std::ranges::find_if(houses_, [this](const House& house) { return hasEnded(house); });
     };
@@ -85,8 +85,8 @@ engine::Routine OfferedHouses::watch() {
 }
 
 bool OfferedHouses::isFree(TileCoordinates tile) const {
-  const TilePtr currentTile = board_.Get(tile);
-  return currentTile && currentTile->ZoneType(session_.ProtoDB) == ZoneType::EMPTY && land_.IsUnlocked(tile.index);
+  const TilePtr tileData = board_.Get(tile);
+  return tileData && tileData->ZoneType(session_.ProtoDB) == ZoneType::EMPTY && land_.IsUnlocked(tile.index);
 }
 
 // True for the oldest offers if the city has no room for more buildings of a zone.
@@ -98,7 +98,7 @@ bool OfferedHouses::isSurplus(const House& house) const {
 
 bool OfferedHouses::hasEnded(const House& house) const {
   constexpr float kAcceptedSeconds = 0.4f;  // until it is built: the view shows meanwhile that the player has taken it
-  if (house.acceptedAt) return house.seconds - *house.acceptedAt >= kAcceptedSeconds;
+  if (house.acceptedAt) return house.ageSeconds - *house.acceptedAt >= kAcceptedSeconds;
   return !isFree(house.tile) || house.SecondsLeft() <= 0 || isSurplus(house);
 }
 

@@ -21,8 +21,8 @@ class OfferedHouses {
     int32_t rotation;
     base::OptText palette;
     bool stays;
-    float seconds = 0;                     // since it was offered, without visits
-    std::optional<float> acceptedAt = {};  // `seconds` at that moment
+    float ageSeconds = 0;                  // since it was offered, without visits
+    std::optional<float> acceptedAt = {};  // `ageSeconds` at that moment
     float SecondsLeft() const;             // until the offer expires
   };
 

@@ -7,9 +7,9 @@ namespace game {
 
 void FinishSite(ClientTransactionProcessor* processor, const GameboardModel& board, TileCoordinates site,
                 std::function<void()> onEnd) {
-  const TilePtr currentTile = board.Get(site);
-  if (!currentTile || IsBuilt(*currentTile)) return onEnd();
-  const TilePtr finished = currentTile->Clone();
+  const TilePtr tileData = board.Get(site);
+  if (!tileData || IsBuilt(*tileData)) return onEnd();
+  const TilePtr finished = tileData->Clone();
   finished->ConstructionTime = {};
   CommitDetached(
       processor,

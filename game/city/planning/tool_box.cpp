@@ -37,8 +37,8 @@ int32_t ToolBox::CakeCost(ZoneType zone) const {
                            zone);
 }
 
-void ToolBox::ForceLockZone(ZoneType zone, bool locked) {
-  forcedLocks_[zone] = locked;
+void ToolBox::ForceLockZone(ZoneType zone, bool isLocked) {
+  forcedLocks_[zone] = isLocked;
   ZonesChanged.raise();
 }
 
@@ -64,13 +64,13 @@ int32_t ToolBox::NumBuildingsStored() const {
 }
 
 bool ToolBox::HasStorageBuilding() const {
-  if (storageBlocked_ || !board_.Blob()) return false;
+  if (isStorageBlocked_ || !board_.Blob()) return false;
   const auto& owned = board_.Blob()->Storage.Items();
   return std::ranges::any_of(owned, [this](const auto& entry) { return entry.second > Placed(entry.first); });
 }
 
-void ToolBox::SetBlockStorage(bool blocked) {
-  storageBlocked_ = blocked;
+void ToolBox::SetBlockStorage(bool isBlocked) {
+  isStorageBlocked_ = isBlocked;
   ZonesChanged.raise();
 }
 

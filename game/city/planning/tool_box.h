@@ -30,15 +30,15 @@ class ToolBox {
   float GetZonePercent(ZoneType zone) const;  // share of the limit that is built, 0 to 1
   int32_t CakeCost(ZoneType zone) const;      // coins for a building of the first level
   // Shows the tool as locked, or else as new, until the player chooses it.
-  void ForceLockZone(ZoneType zone, bool locked);
+  void ForceLockZone(ZoneType zone, bool isLocked);
   void Choose(ZoneType zone);
 
   // ---- the storage ----
   int32_t Placed(const std::string& id) const;  // in the player's cities, the plan and the hand
   int32_t NumBuildingsStored() const;           // owned, but not placed
   bool HasStorageBuilding() const;              // false while a quest blocks the storage
-  void SetBlockStorage(bool blocked);
-  bool BlocksStorage() const { return storageBlocked_; }
+  void SetBlockStorage(bool isBlocked);
+  bool BlocksStorage() const { return isStorageBlocked_; }
   std::function<base::OptText()> HeldNewBuildingId;  // the id of the building in the player's hand
 
   base::Event<> ZonesChanged;  // a status, a limit or the storage may have changed
@@ -48,7 +48,7 @@ class ToolBox {
   const GameboardModel& board_;
   const BuildModeModel& plan_;
   std::unordered_map<ZoneType, bool> forcedLocks_;
-  bool storageBlocked_ = false;
+  bool isStorageBlocked_ = false;
   base::Subscriptions subscriptions_;
 };
 

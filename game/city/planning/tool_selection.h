@@ -11,6 +11,10 @@ namespace game {
 
 enum class BuildModeType : int32_t { NONE, STORAGE, ROAD, ZONE, ERASE, UNDO, MERGE };
 
+// Why nothing can be built or put down on a tile. `Unfinished`: the matching building there is still being
+// built. `Lesson`: a tutorial allows only other tiles.
+enum class Refusal : uint8_t { None, NoRoad, Taken, Locked, AtZoneLimit, CannotAfford, Unfinished, Lesson };
+
 class ToolSelection {
  public:
   Observable<bool> IsBuildPanel;

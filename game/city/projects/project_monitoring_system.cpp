@@ -224,13 +224,13 @@ void ProjectMonitoringSystem::onProgress(const ObservableDictionary<std::string,
 }
 
 void ProjectMonitoringSystem::startAnnouncements() {
-  if (std::exchange(reminding_, true)) return;
+  if (std::exchange(isReminding_, true)) return;
   reminderRoutine_ = session_.StartRoutine(announceNewProjects());
 }
 
 // Waits for the next project that the player has not looked at for long enough, until all have been announced.
 engine::Routine ProjectMonitoringSystem::announceNewProjects() {
-  const float delay = reminderDelaySeconds();
+  const float delaySeconds = reminderDelaySeconds();
   const auto& waiting = session_.LocalBlob.NewProjects;
   while (true) {
     size_t reported = 0;
@@ -241,18 +241,18 @@ engine::Routine ProjectMonitoringSystem::announceNewProjects() {
     for (const auto& [id, newSince] : waiting) {
       const ProjectState* state = states_.find(id);
       if (!state || (state->State != ACTIVE && state->State != JUST_UNLOCKED)) continue;  // others can't become new
-      const double left = delay - secondsSince(newSince);
-      if (left >= least) continue;
+      const double secondsLeft = delaySeconds - secondsSince(newSince);
+      if (secondsLeft >= least) continue;
       next = id;
-      least = left;
-      if (left <= 0) break;
+      least = secondsLeft;
+      if (secondsLeft <= 0) break;
     }
     if (next.empty()) break;
     if (least > 0) co_yield engine::Seconds{least + 1};
     UpdateProjectState(next, false);
     co_yield engine::NextFrame{};
   }
-  reminding_ = false;
+  isReminding_ = false;
 }
 
 base::Task<> ProjectMonitoringSystem::MarkProjectAsViewed(std::string bookId) {

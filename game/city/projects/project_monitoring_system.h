@@ -68,7 +68,7 @@ class ProjectMonitoringSystem {
   GameboardModel& board_;
   base::OrderedMap<std::string, ProjectState> states_;  // by book
   base::Subscriptions boardSubscriptions_, playerSubscriptions_;
-  bool reminding_ = false;
+  bool isReminding_ = false;
   engine::RoutineRef reminderRoutine_;
   base::Life life_;
 };

@@ -31,23 +31,23 @@ void CitySimFast::Recalculate() {
   computeRoutine_.stop();
   computeRoutine_ = {};
   city_.Clear();
-  simulating_ = true;
+  isSimulating_ = true;
   Progress.SetValue(minProgress_);
 }
 
 void CitySimFast::Update() {
   if (board_.IsVisiting()) return Recalculate();
-  if (simulating_ && !computeRoutine_ && board_.City()) computeRoutine_ = session_.StartRoutine(computeRates());
+  if (isSimulating_ && !computeRoutine_ && board_.City()) computeRoutine_ = session_.StartRoutine(computeRates());
 }
 
 void CitySimFast::collectSources(Run& run) const {
   if (const BoardTiles::Tiles* tiles = board_.AllTiles()) {
-    for (const auto& [index, tileData] : *tiles) {
+    for (const auto& [tileIndex, tileData] : *tiles) {
       if (tileData->Offset != TileReference::O) continue;
-      const std::string* assumed = city_.Assumed().find(index);
+      const std::string* assumed = city_.Assumed().find(tileIndex);
       const ProtoBuilding& building = ProtoBuilding::Find(db_, assumed ? *assumed : tileData->Id.value_or(""));
       if (!building.RoutingData) continue;
-      run.deliverySources.push_back(index);
+      run.deliverySources.push_back(tileIndex);
       run.totalSteps += Footprint(building, 0).size() + 2;
     }
   }
@@ -91,12 +91,13 @@ engine::Routine CitySimFast::computeRates() {
 
   // Wait a little, as the player may continue to build, and happiness takes time to spread.
   while (run.Seconds() < Run::kWaitSeconds || happiness_.IsWorking()) {
-    const auto elapsed = static_cast<float>(run.Seconds());
-    Progress.SetValue(minProgress_ + elapsed / (elapsed + static_cast<float>(Run::kMinSeconds)) * (1 - minProgress_));
+    const auto elapsedSeconds = static_cast<float>(run.Seconds());
+    Progress.SetValue(minProgress_ +
+                      elapsedSeconds / (elapsedSeconds + static_cast<float>(Run::kMinSeconds)) * (1 - minProgress_));
     co_yield engine::NextFrame{};
   }
   minProgress_ = Progress.Value();
-  run.started = base::steadyNow();
+  run.startedAt = base::steadyNow();
   co_yield simulate(&run);
   while (run.Seconds() < Run::kMinSeconds) {
     showProgress(run);
@@ -106,16 +107,17 @@ engine::Routine CitySimFast::computeRates() {
   co_yield engine::NextFrame{};
   while (pendingReports_ > 0) co_yield engine::NextFrame{};
   minProgress_ = 0;
-  simulating_ = false;
+  isSimulating_ = false;
   Progress.SetValue(0);
   OnSimulatingFinished.raise();
 }
 
 // Limits the progress by time, so that the bar fills calmly even if the run finishes early.
 void CitySimFast::showProgress(const Run& run) {
-  const float time = static_cast<float>(run.Seconds() / Run::kMinSeconds);
-  const float progress = run.totalSteps > 0 ? static_cast<float>(run.steps) / static_cast<float>(run.totalSteps) : time;
-  Progress.SetValue(minProgress_ + std::min(progress, time) * (1 - minProgress_));
+  const float timeShare = static_cast<float>(run.Seconds() / Run::kMinSeconds);
+  const float progress =
+      run.totalSteps > 0 ? static_cast<float>(run.steps) / static_cast<float>(run.totalSteps) : timeShare;
+  Progress.SetValue(minProgress_ + std::min(progress, timeShare) * (1 - minProgress_));
 }
 
 const CitySimFast::Yields& CitySimFast::GetTileAcc(int32_t tileIndex) const {

@@ -40,7 +40,7 @@ class CitySimFast {
 
   void Recalculate();
   void Update();  // call each frame
-  bool Simulating() const { return simulating_; }
+  bool Simulating() const { return isSimulating_; }
   // Coins an hour that the city gains if these buildings replace what is on their tiles; negative for a loss. Computed
   // at once, by the rules of a run.
   int32_t Gain(const GameboardModelWrapper::Changes& changes) const;
@@ -85,7 +85,7 @@ class CitySimFast {
   base::OrderedMap<int32_t, JobData> jobs_;
   Yields totals_;
   base::OrderedMap<int32_t, Yields> yieldsByTile_;
-  bool simulating_ = false;
+  bool isSimulating_ = false;
   bool skipsWaiting_ = false;                               // does not wait for routes
   std::unordered_map<int32_t, RouteMapPtr> assumedRoutes_;  // of buildings on open land
   float minProgress_ = 0;

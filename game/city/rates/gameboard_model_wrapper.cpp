@@ -28,9 +28,10 @@ std::vector<int32_t> GameboardModelWrapper::withOffered(
   return tiles;
 }
 
-GameboardModelWrapper::Place GameboardModelWrapper::Get(int32_t index) const {
-  if (const std::string* offered = readBoard().offered.find(index)) return {&ProtoBuilding::Find(db_, *offered), {}};
-  const TilePtr tileData = board_.Get(index);
+GameboardModelWrapper::Place GameboardModelWrapper::Get(int32_t tileIndex) const {
+  if (const std::string* offered = readBoard().offered.find(tileIndex))
+    return {&ProtoBuilding::Find(db_, *offered), {}};
+  const TilePtr tileData = board_.Get(tileIndex);
   if (!tileData) return {};
   const ProtoBuilding& building = ProtoBuilding::Find(db_, tileData->Id.value_or(""));
   return {&building, Footprint(building, tileData->Rotation)};

@@ -22,7 +22,7 @@ class GameboardModelWrapper {
     const ProtoBuilding* building = nullptr;
     Footprint ground;
   };
-  Place Get(int32_t index) const;
+  Place Get(int32_t tileIndex) const;
   const std::vector<int32_t>& OutingTargets() const { return readBoard().outingTargets; }
   const std::vector<int32_t>& OutingSources() const { return readBoard().outingSources; }
   std::vector<int32_t> GetDeliveryTargets(int32_t targetTags) const;

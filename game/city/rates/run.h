@@ -14,8 +14,8 @@ struct CitySimFast::Run {
   // the crowd, 1 without one; and the cars that arrive per hour.
   std::unordered_map<int32_t, float> tripSeconds, comingShare, arrivingCars;
   int32_t steps = 0, totalSteps = 0;
-  base::TimeSpan started = base::steadyNow();
-  double Seconds() const { return (base::steadyNow() - started).totalSeconds(); }
+  base::TimeSpan startedAt = base::steadyNow();
+  double Seconds() const { return (base::steadyNow() - startedAt).totalSeconds(); }
 };
 
 }  // namespace game

@@ -52,11 +52,11 @@ RouteMapPtr RoutingSystem::search(int32_t source, bool isBuilt) {
       for (int32_t k = 0; k < 4; ++k) {
         const int32_t direction = (side + k) % 4,
                       next = current.coord + TileCoordinates::CardinalNeighborIndices[static_cast<size_t>(direction)];
-        const bool nextIsRoad = board_.IsRoad(next);
-        if (!board_.Has(next) || (!isRoad && !nextIsRoad)) continue;
-        if (isRoad && nextIsRoad && IsFacing(mask, current.direction, RoadMask(board_, next))) continue;
-        const bool acrossPavement = isRoad && nextIsRoad && IsFacing(mask, direction, RoadMask(board_, next));
-        reach(cost + (acrossPavement ? kPavementCost : 1), {next, stepIndex, current.distance + 1, direction});
+        const bool isNextRoad = board_.IsRoad(next);
+        if (!board_.Has(next) || (!isRoad && !isNextRoad)) continue;
+        if (isRoad && isNextRoad && IsFacing(mask, current.direction, RoadMask(board_, next))) continue;
+        const bool crossesPavement = isRoad && isNextRoad && IsFacing(mask, direction, RoadMask(board_, next));
+        reach(cost + (crossesPavement ? kPavementCost : 1), {next, stepIndex, current.distance + 1, direction});
       }
       for (int32_t k = 0; k < 4; ++k) {
         const int32_t next =
@@ -117,7 +117,7 @@ RouteMapPtr RoutingSystem::FindAllRoutes(int32_t source) {
 void RoutingSystem::Enqueue(int32_t source) {
   if (!queuedSources_.add(source)) return;
   sourceQueue_.push_back(source);
-  if (std::exchange(running_, true)) return;
+  if (std::exchange(isSearching_, true)) return;
   searchRoutine_ = session_.StartRoutine(searchQueuedSources());
 }
 
@@ -129,13 +129,13 @@ engine::Routine RoutingSystem::searchQueuedSources() {
     queuedSources_.remove(source);
     co_yield engine::NextFrame{};
   }
-  running_ = false;
+  isSearching_ = false;
 }
 
 void RoutingSystem::ClearRoutes() {
   routes_.clear();
   searchRoutine_.stop();
-  running_ = false;
+  isSearching_ = false;
   queuedSources_.clear();
   sourceQueue_.clear();
 }

@@ -96,7 +96,7 @@ class RoutingSystem {
   std::vector<int32_t> reachedNumbers_;  // by tile: index in `reached_` plus 1
   std::deque<int32_t> sourceQueue_;
   TileSet queuedSources_;
-  bool running_ = false;
+  bool isSearching_ = false;
   engine::RoutineRef searchRoutine_;
 };
 

@@ -36,11 +36,11 @@ TilePtr BuildTool::makeTile(const ProtoBuilding& building, int32_t rotation) con
 
 void BuildTool::addUndoStep(BuildModeModel::Changes before) {
   const BuildModeModel::Changes& now = plan_.Planned();
-  const bool same = before.size() == now.size() && std::ranges::all_of(before, [&](const auto& entry) {
-                      const TilePtr* found = now.find(entry.first);
-                      return found && *found == entry.second;
-                    });
-  if (!same) history_.push_back(std::move(before));
+  const bool isSame = before.size() == now.size() && std::ranges::all_of(before, [&](const auto& entry) {
+                        const TilePtr* found = now.find(entry.first);
+                        return found && *found == entry.second;
+                      });
+  if (!isSame) history_.push_back(std::move(before));
 }
 
 void BuildTool::Undo() {

@@ -11,9 +11,6 @@ namespace game {
 
 class BuildTool {
  public:
-  // Why a tap or a stroke had no effect, although the player may have expected one.
-  enum class Refusal : uint8_t { NoRoad, Taken, Locked, AtZoneLimit, CannotAfford, Lesson };
-
   BuildTool(const IProtoDatabase& db, GameboardModel& board, BuildModeModel& plan, const LandSubdivisionSystem& land)
       : db_(db), board_(board), plan_(plan), land_(land) {}
 
@@ -33,7 +30,7 @@ class BuildTool {
   // False if the player cannot pay; the plan stays. `preserveConstructionTime`: buildings keep their finish times.
   bool Apply(BuildModeModel::Done onDone, bool preserveConstructionTime = false);
 
-  base::Event<Refusal, TileCoordinates> Refused;
+  base::Event<Refusal, TileCoordinates> Refused;  // a tap or a stroke that the player may have expected to work
 
  private:
   BuildModeType mode() const { return plan_.BuildMode.Value(); }

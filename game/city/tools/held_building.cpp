@@ -66,10 +66,10 @@ void HeldBuilding::Rotate() {
 void HeldBuilding::Refresh() { findMergeTargets(); }
 
 // True if both buildings cover the same tiles.
-bool HeldBuilding::sameGround(const TileData& other) const {
+bool HeldBuilding::coversSameGround(const TileData& other) const {
   const ProtoBuildingConstruction &mine = constructionData(),
                                   &its = ProtoBuilding::Find(db_, other.Id.value_or("")).ConstructionData;
-  if (turned(other.Rotation) == turned(rotation_)) return mine.X == its.X && mine.Z == its.Z;
+  if (isTurned(other.Rotation) == isTurned(rotation_)) return mine.X == its.X && mine.Z == its.Z;
   return mine.Z == its.X && mine.X == its.Z;
 }
 
@@ -80,7 +80,7 @@ bool HeldBuilding::MatchesAt(TileCoordinates tile) const {
     return false;
   const TilePtr tileBelow = board_.Get(tile);
   return tileBelow && tileBelow->Offset == TileReference::O && tileBelow->Id == heldTile_->Id && IsBuilt(*tileBelow) &&
-         sameGround(*tileBelow);
+         coversSameGround(*tileBelow);
 }
 
 bool HeldBuilding::CanSwap() const {
@@ -90,7 +90,7 @@ bool HeldBuilding::CanSwap() const {
       IsUnknown(db_, *tileBelow))
     return false;
   if (tileBelow->Id == heldTile_->Id && !constructionData().UpgradeTo.empty()) return false;
-  return sameGround(*tileBelow);
+  return coversSameGround(*tileBelow);
 }
 
 bool HeldBuilding::IsFree(TileCoordinates tile) const {
@@ -119,32 +119,32 @@ std::vector<TilePtr> HeldBuilding::Replaced() const {
   return replaced;
 }
 
-HeldBuilding::Drop HeldBuilding::DropOutcome() const {
+HeldBuilding::Outcome HeldBuilding::PutDownOutcome() const {
   for (int32_t dx = 0; dx < Width(); ++dx) {
     for (int32_t dy = 0; dy < Depth(); ++dy) {
       const TileCoordinates tile = targetTile_ + TileCoordinates(dx, dy);
-      if (!IsFree(tile) || (plan_.EnabledTiles && !plan_.EnabledTiles->contains(tile.index))) return Drop::Nothing;
+      if (!IsFree(tile) || (plan_.EnabledTiles && !plan_.EnabledTiles->contains(tile.index))) return Outcome::Nothing;
     }
   }
-  if (PlacingCost() > std::max(0, coins())) return Drop::Nothing;
-  if (CanSwap()) return Drop::Swap;
-  if (CanMerge()) return mergeTargets_.empty() ? Drop::Nothing : Drop::Merge;
-  return Drop::Move;
+  if (PlacingCost() > std::max(0, coins())) return Outcome::Nothing;
+  if (CanSwap()) return Outcome::Swap;
+  if (CanMerge()) return mergeTargets_.empty() ? Outcome::Nothing : Outcome::Merge;
+  return Outcome::Move;
 }
 
-HeldBuilding::Obstacle HeldBuilding::FindObstacle() const {
-  if (DropOutcome() != Drop::Nothing) return Obstacle::None;
+Refusal HeldBuilding::FindRefusal() const {
+  if (PutDownOutcome() != Outcome::Nothing) return Refusal::None;
   for (int32_t dx = 0; dx < Width(); ++dx) {
     for (int32_t dy = 0; dy < Depth(); ++dy) {
       const TileCoordinates tile = targetTile_ + TileCoordinates(dx, dy);
-      if (!board_.Get(tile) || !land_.IsUnlocked(tile.index)) return Obstacle::Land;
+      if (!board_.Get(tile) || !land_.IsUnlocked(tile.index)) return Refusal::Locked;
       if (IsFree(tile)) continue;
       const TilePtr tileBelow = board_.Get(targetTile_);
-      return !isNew_ && tileBelow && tileBelow->Id == heldTile_->Id && !IsBuilt(*tileBelow) ? Obstacle::Unfinished
-                                                                                            : Obstacle::Ground;
+      return !isNew_ && tileBelow && tileBelow->Id == heldTile_->Id && !IsBuilt(*tileBelow) ? Refusal::Unfinished
+                                                                                            : Refusal::Taken;
     }
   }
-  return (CanMerge() && mergeTargets_.empty()) || PlacingCost() > coins() ? Obstacle::Coins : Obstacle::Lesson;
+  return (CanMerge() && mergeTargets_.empty()) || PlacingCost() > coins() ? Refusal::CannotAfford : Refusal::Lesson;
 }
 
 // How many buildings the player can pay to merge. Also notes at which purse that changes.
@@ -152,10 +152,10 @@ int32_t HeldBuilding::affordableCount() {
   int32_t count = 0;
   coinsLowerLimit_ = std::numeric_limits<int32_t>::min();
   coinsUpperLimit_ = std::numeric_limits<int32_t>::max();
-  if (mergeCost(2) <= 0) return board_.MergeCap();
+  if (costOfMerging(2) <= 0) return board_.MergeCap();
   for (int32_t groupSize = 2; groupSize <= board_.MergeCap(); ++groupSize) {
     if (MergeYield::Of(groupSize).merged != groupSize) continue;
-    const int32_t cost = mergeCost(groupSize);
+    const int32_t cost = costOfMerging(groupSize);
     if (cost > coins()) {
       coinsUpperLimit_ = cost;
       break;
@@ -181,11 +181,11 @@ int32_t HeldBuilding::PlacingCost() const {
   return cost;
 }
 
-int32_t HeldBuilding::mergeCost(int32_t count) const {
+int32_t HeldBuilding::costOfMerging(int32_t count) const {
   return MergeTiles::GetMergeCost(db_, *board_.Blob(), heldTile_->Id.value_or(""), count);
 }
 
-int32_t HeldBuilding::MergeCost() const { return mergeCost(static_cast<int32_t>(mergeTargets_.size())); }
+int32_t HeldBuilding::MergeCost() const { return costOfMerging(static_cast<int32_t>(mergeTargets_.size())); }
 
 void HeldBuilding::findMergeTargets() {
   mergeTargets_.clear();
@@ -228,9 +228,9 @@ void HeldBuilding::findMergeTargets() {
 }
 
 bool HeldBuilding::PutDown(BuildModeModel::Done onDone) {
-  const Drop drop = DropOutcome();
-  if (drop == Drop::Nothing) return false;
-  if (drop == Drop::Merge) {
+  const Outcome outcome = PutDownOutcome();
+  if (outcome == Outcome::Nothing) return false;
+  if (outcome == Outcome::Merge) {
     isPutDown_ = true;
     plan_.ClearPlanning();
     plan_.Merge(mergeTargets_, std::move(onDone));
@@ -238,7 +238,7 @@ bool HeldBuilding::PutDown(BuildModeModel::Done onDone) {
   }
   AddToPlan();
   // Swapped buildings continue their construction.
-  plan_.ApplyPlanning(std::move(onDone), {.preserveConstruction = drop == Drop::Swap});
+  plan_.ApplyPlanning(std::move(onDone), {.preserveConstruction = outcome == Outcome::Swap});
   return true;
 }
 
@@ -252,7 +252,7 @@ TilePtr HeldBuilding::SwappedBuilding() const {
   if (!CanSwap()) return nullptr;
   const TilePtr other = board_.Get(targetTile_)->Clone();
   turnTo(*other, ProtoBuilding::Find(db_, other->Id.value_or("")).ConstructionData, heldTile_->Rotation,
-         turned(heldTile_->Rotation) ? constructionData().X : constructionData().Z);
+         isTurned(heldTile_->Rotation) ? constructionData().X : constructionData().Z);
   return other;
 }
 

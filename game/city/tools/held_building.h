@@ -1,10 +1,10 @@
-// A building that the player is holding: where it can be placed, what it would merge with, and what releasing it there
-// would do. It comes from the board, or is new; a new one can neither merge nor swap places. The city changes only when
-// it is put down.
+// A building that the player is holding: where it can be placed, what it would merge with, and what putting it down
+// there would do. It comes from the board, or is new; a new one can neither merge nor swap places. The city changes
+// only when it is put down.
 //
 //   HeldBuilding held(db, board, plan, land, tile);
 //   held.MoveTo(other);                               // at each move of the finger
-//   if (held.DropOutcome() == HeldBuilding::Drop::Merge) glow(held.MergeTargets());
+//   if (held.PutDownOutcome() == HeldBuilding::Outcome::Merge) glow(held.MergeTargets());
 //   held.PutDown(done);
 #pragma once
 
@@ -16,9 +16,7 @@ namespace game {
 
 class HeldBuilding {
  public:
-  enum class Drop : uint8_t { Nothing, Move, Swap, Merge };  // nothing: it does not fit, or the player cannot pay
-  // Too expensive; locked or no land; ground occupied; matching building unfinished; tutorial requires another place.
-  enum class Obstacle : uint8_t { None, Coins, Land, Ground, Unfinished, Lesson };
+  enum class Outcome : uint8_t { Nothing, Move, Swap, Merge };  // nothing: it does not fit, or the player cannot pay
 
   HeldBuilding(const IProtoDatabase& db, GameboardModel& board, BuildModeModel& plan, const LandSubdivisionSystem& land,
                TileCoordinates tile);
@@ -32,8 +30,8 @@ class HeldBuilding {
   bool IsNew() const { return isNew_; }
   TileCoordinates Origin() const { return origin_; }
   TileCoordinates Target() const { return targetTile_; }
-  int32_t Width() const { return turned(rotation_) ? constructionData().X : constructionData().Z; }  // tiles along x
-  int32_t Depth() const { return turned(rotation_) ? constructionData().Z : constructionData().X; }
+  int32_t Width() const { return isTurned(rotation_) ? constructionData().X : constructionData().Z; }  // tiles along x
+  int32_t Depth() const { return isTurned(rotation_) ? constructionData().Z : constructionData().X; }
   int32_t Rotation() const { return rotation_; }
 
   void MoveTo(TileCoordinates target);
@@ -46,9 +44,9 @@ class HeldBuilding {
   TilePtr SwappedBuilding() const;          // the building to swap with, as it would be placed at the origin
   bool IsFree(TileCoordinates tile) const;  // true if this part of the land may be covered
   bool Fits() const;                        // true if all of it may be covered
-  Drop DropOutcome() const;
+  Outcome PutDownOutcome() const;
   std::vector<TilePtr> Replaced() const;  // each building that a new one would replace
-  Obstacle FindObstacle() const;
+  Refusal FindRefusal() const;
 
   // The first is the building under the held one, the last the held one itself. `UnaffordableMatches` lists matching
   // buildings that would join if the player had more coins.
@@ -58,18 +56,18 @@ class HeldBuilding {
   int32_t PlacingCost() const;  // for a new building, minus the value of what it replaces
   bool NeedsRefresh(int32_t coins) const { return coins < coinsLowerLimit_ || coins >= coinsUpperLimit_; }
 
-  // False if releasing it here does nothing; it is then still held.
+  // False if that does nothing here; it is then still held.
   bool PutDown(BuildModeModel::Done onDone);
   // The same without applying the plan, which the caller must do. Not for merges.
   void AddToPlan();
 
  private:
-  static constexpr bool turned(int32_t rotation) { return rotation % 2 != 0; }
+  static constexpr bool isTurned(int32_t rotation) { return rotation % 2 != 0; }
   const ProtoBuildingConstruction& constructionData() const;
   int32_t coins() const;
-  int32_t mergeCost(int32_t count) const;
+  int32_t costOfMerging(int32_t count) const;
   int32_t affordableCount();
-  bool sameGround(const TileData& other) const;
+  bool coversSameGround(const TileData& other) const;
   void findMergeTargets();
 
   const IProtoDatabase& db_;

@@ -38,7 +38,7 @@ void CurveSegment::Update(TileCoordinates prev, TileCoordinates curr, TileCoordi
   const glm::vec2 step = centreOf(next) - centreOf(curr);
   stopPos_ = (centreOf(curr) + centreOf(next)) * 0.5f;
   stopHeading_ = glm::normalize(step);
-  const bool onRoad = board_.IsRoad(curr), staysOnRoad = onRoad && board_.IsRoad(next);
+  const bool isOnRoad = board_.IsRoad(curr), staysOnRoad = isOnRoad && board_.IsRoad(next);
   if (staysOnRoad) stopPos_ += glm::vec2(step.y, -step.x) * offset;
 
   const float sine = Cross(startHeading_, stopHeading_);
@@ -53,7 +53,7 @@ void CurveSegment::Update(TileCoordinates prev, TileCoordinates curr, TileCoordi
     length_ = std::max(forward, 0.0f);
     return;
   }
-  uTurn_ = onRoad ? &shapes_.OnRoadUTurn : &shapes_.OffRoadUTurn;
+  uTurn_ = isOnRoad ? &shapes_.OnRoadUTurn : &shapes_.OffRoadUTurn;
   shape_ = uTurn_->empty() ? Shape::Straight : Shape::UTurn;  // without an authored U-turn, go straight across
   length_ = uTurn_->empty() ? glm::length(chord) : uTurn_->Length();
 }
@@ -69,12 +69,12 @@ void CurveSegment::bend(float radius) {
   const float tangent = std::tan(turn / 2);  // distance from corner to bend at radius 1
   if (radius == 0) radius = room / tangent;
   const glm::vec2 from = corner - startHeading_ * (radius * tangent), to = corner + stopHeading_ * (radius * tangent);
-  const bool towardsX = Cross(startHeading_, stopHeading_) < 0;
+  const bool turnsTowardsX = Cross(startHeading_, stopHeading_) < 0;
   const glm::vec2 towardsCentre =
-      towardsX ? glm::vec2(startHeading_.y, -startHeading_.x) : glm::vec2(-startHeading_.y, startHeading_.x);
+      turnsTowardsX ? glm::vec2(startHeading_.y, -startHeading_.x) : glm::vec2(-startHeading_.y, startHeading_.x);
   centre_ = from + towardsCentre * radius;
   centreToStart_ = from - centre_;
-  angle_ = towardsX ? turn : -turn;
+  angle_ = turnsTowardsX ? turn : -turn;
   bendStart_ = glm::distance(from, startPos_);
   bendEnd_ = bendStart_ + radius * turn;
   length_ = bendEnd_ + glm::distance(stopPos_, to);

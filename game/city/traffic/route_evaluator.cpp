@@ -53,10 +53,10 @@ int32_t RouteEvaluator::nextStop() const {
 void RouteEvaluator::Update(float seconds, const Passed& waypointAction, const Passed& routeAction) {
   ++updates_;
   for (int pass = 0; pass < kPassesPerUpdate && seconds > 0 && !Done(); ++pass) {
-    if (pause_ > 0) {
-      const float waited = std::min(pause_, seconds);
-      pause_ -= waited;
-      seconds -= waited;
+    if (pauseSeconds_ > 0) {
+      const float waitedSeconds = std::min(pauseSeconds_, seconds);
+      pauseSeconds_ -= waitedSeconds;
+      seconds -= waitedSeconds;
     } else if (index_ == nextStop()) {
       if (brake(seconds)) ++index_;
       break;
@@ -86,7 +86,7 @@ bool RouteEvaluator::brake(float seconds) {
   if (curvePos_ < middle - kAtStopTiles) return false;
   const auto stop = static_cast<size_t>(stopIndex_);
   if (stop >= route_.stops.size()) return true;
-  pause_ = route_.stops[stop].pauseSeconds;
+  pauseSeconds_ = route_.stops[stop].pauseSeconds;
   ++stopIndex_;
   return false;
 }

@@ -47,7 +47,7 @@ class RouteEvaluator {
   const Motion motion_;
   CurveSegment curve_;
   TileCoordinates previous_, current_, next_;
-  float pause_ = 0, curvePos_ = 0, speed_ = 0;
+  float pauseSeconds_ = 0, curvePos_ = 0, speed_ = 0;
   float topSpeedHere_ = 0, topSpeedAhead_ = 0;  // highest speed in the bends of this tile and the next
   int32_t index_ = 0, stopIndex_ = 0, waypointIndex_ = 0, routepoint_ = 0, updates_ = 0;
 };

@@ -102,7 +102,7 @@ class Surroundings {
  public:
   Surroundings(const TrafficCapsuleChain& trip, const std::vector<TrafficCapsuleChain::Ptr>& agents, double now)
       : trip_(trip) {
-    for (const auto& agent : agents) others_.push_back({agent.get(), static_cast<float>(now - agent->started)});
+    for (const auto& agent : agents) others_.push_back({agent.get(), static_cast<float>(now - agent->startedAt)});
   }
 
   // True if it would touch another one when it is at this sample of the trip, `delaySamples` late. While it waits, it
@@ -159,20 +159,21 @@ bool TrafficCapsuleChain::Collide(const Ptr& a, float ageOfA, const Ptr& b, floa
              firstB = static_cast<size_t>(ageOfB / kSampleSeconds);
   bool isNextA =
       ageOfA - static_cast<float>(firstA) * kSampleSeconds < ageOfB - static_cast<float>(firstB) * kSampleSeconds;
-  bool colliding = false;
+  bool areColliding = false;
   for (size_t i = firstA, j = firstB; i < a->data.size() && j < b->data.size();) {
     const TrafficCapsule &capsule = a->data[i], &other = b->data[j];
     const float reach = capsule.radius + other.radius + a->length + b->length;
     const float squaredDistance = squaredLength(capsule.center - other.center);
-    const bool isNear = squaredDistance <= reach * reach,
-               overlap = isNear && capsule.isVisible && other.isVisible && TrafficCapsule::Collide(capsule, other);
-    if (overlap != colliding) {
+    const bool isNear = squaredDistance <= reach * reach;
+    const bool areOverlapping =
+        isNear && capsule.isVisible && other.isVisible && TrafficCapsule::Collide(capsule, other);
+    if (areOverlapping != areColliding) {
       if (!b->collisionHandler) return true;
-      colliding = overlap;
+      areColliding = areOverlapping;
       if (b->priority <= a->priority)
-        b->collisionHandler(static_cast<float>(j - firstB) * kSampleSeconds, a, overlap);
+        b->collisionHandler(static_cast<float>(j - firstB) * kSampleSeconds, a, areOverlapping);
       else if (a->collisionHandler)
-        a->collisionHandler(static_cast<float>(i - firstA) * kSampleSeconds, b, overlap);
+        a->collisionHandler(static_cast<float>(i - firstA) * kSampleSeconds, b, areOverlapping);
     }
     // Advance the sample that is earlier in time, or both to where the agents may be near each other.
     if (const int samples = isNear ? 0 : samplesApart(std::sqrt(squaredDistance) - reach, *a, *b); samples > 0) {
@@ -208,19 +209,19 @@ void TrafficSystem::Add(TrafficPriority priority, float maxWaitSeconds, EntityPt
 }
 
 void TrafficSystem::Reroute(TrafficPriority priority, float maxWaitSeconds, const EntityPtr& entity) {
-  const auto spawned = startedAgents_.find(entity.get());
-  if (spawned == startedAgents_.end()) return;  // it has not started yet, or has left
-  const float length = spawned->second.chain->length, radius = spawned->second.radius;
+  const auto started = startedAgents_.find(entity.get());
+  if (started == startedAgents_.end()) return;  // it has not started yet, or has left
+  const float length = started->second.chain->length, radius = started->second.radius;
   Remove(*entity);
   Add(priority, maxWaitSeconds, entity, length, radius);
 }
 
 void TrafficSystem::Remove(const ITrafficEntity& entity) {
   std::erase_if(queue_, [&](const QueuedAgent& item) { return item.entity.get() == &entity; });
-  const auto spawned = startedAgents_.find(&entity);
-  if (spawned == startedAgents_.end()) return;
-  const TrafficCapsuleChain::Ptr chain = spawned->second.chain;
-  startedAgents_.erase(spawned);
+  const auto started = startedAgents_.find(&entity);
+  if (started == startedAgents_.end()) return;
+  const TrafficCapsuleChain::Ptr chain = started->second.chain;
+  startedAgents_.erase(started);
   chain->dead = true;
   chain->collisionHandler = nullptr;
   for (const int32_t tileIndex : entity.TileMask()) std::erase(agentsByTile_[static_cast<size_t>(tileIndex)], chain);
@@ -228,9 +229,9 @@ void TrafficSystem::Remove(const ITrafficEntity& entity) {
 
 void TrafficSystem::Reset() {
   queue_.clear();
-  for (const auto& [entity, spawned] : startedAgents_) {
-    spawned.chain->dead = true;
-    spawned.chain->collisionHandler = nullptr;
+  for (const auto& [entity, started] : startedAgents_) {
+    started.chain->dead = true;
+    started.chain->collisionHandler = nullptr;
   }
   startedAgents_.clear();
   for (auto& trips : agentsByTile_) trips.clear();
@@ -319,7 +320,7 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
   struct Step {
     uint32_t cost;
     size_t samplesLeft, delaySamples;
-    bool waited = false, isCostKnown = false;
+    bool isWait = false, isCostKnown = false;
     auto operator<=>(const Step&) const = default;
   };
   std::priority_queue<Step, std::vector<Step>, std::greater<>> openSteps;
@@ -337,12 +338,12 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
     uint8_t& state = reached[sample * (kLongestDelaySamples + 1) + step.delaySamples];
     if (state != kNotYet) continue;
     if (!std::exchange(step.isCostKnown, true) && ++checksThisFrame_ &&
-        surroundings.wouldTouch(step.waited ? sample : sample - 1, step.delaySamples - step.waited, step.waited)) {
+        surroundings.wouldTouch(step.isWait ? sample : sample - 1, step.delaySamples - step.isWait, step.isWait)) {
       step.cost += kTouchCost;
       openSteps.push(step);
       continue;
     }
-    state = step.waited ? kWaited : kMoved;
+    state = step.isWait ? kWaited : kMoved;
     if (sample > farthest.first) farthest = {sample, step.delaySamples};
     if (step.samplesLeft == 0) {
       isFree = step.cost < kTouchCost;
@@ -356,7 +357,7 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
       openSteps.push({.cost = step.cost + waitCost,
                       .samplesLeft = step.samplesLeft,
                       .delaySamples = step.delaySamples + 1,
-                      .waited = true});
+                      .isWait = true});
   }
   std::vector<size_t> waits(length);
   for (auto [sample, delaySamples] = farthest; sample > 0 || delaySamples > 0;) {
@@ -404,7 +405,7 @@ void TrafficSystem::reportMeetings(const QueuedAgent& item) {
   item.chain->collisionHandler = [this, entity = item.entity.get(), own = item.chain.get()](
                                      float time, const TrafficCapsuleChain::Ptr& other, bool isColliding) {
     constexpr float kReappearsWithinSeconds = 5;
-    const auto age = [&](const TrafficCapsuleChain& chain) { return static_cast<float>(now_ - chain.started); };
+    const auto age = [&](const TrafficCapsuleChain& chain) { return static_cast<float>(now_ - chain.startedAt); };
     bool touches = !isColliding;
     for (float later = std::max(time - TrafficCapsuleChain::kSampleSeconds, 0.0f);
          !touches && later < time + kReappearsWithinSeconds; later += TrafficCapsuleChain::kSampleSeconds)
@@ -428,7 +429,7 @@ bool TrafficSystem::trySpawn(QueuedAgent& item) {
   }
   if (item.chain->data.empty()) item.chain->Sample(*item.entity, item.radius);
   const auto meets = [&](const TrafficCapsuleChain::Ptr& other) {
-    return TrafficCapsuleChain::Collide(other, static_cast<float>(now_ - other->started), item.chain);
+    return TrafficCapsuleChain::Collide(other, static_cast<float>(now_ - other->startedAt), item.chain);
   };
   const auto isBlocked = [&] {
     if (item.blockedBy && !item.blockedBy->dead && meets(item.blockedBy)) return true;
@@ -446,7 +447,7 @@ bool TrafficSystem::trySpawn(QueuedAgent& item) {
   }
   const size_t before = item.chain->data.size();
   if (!giveWay(item)) return false;
-  item.chain->started = now_;
+  item.chain->startedAt = now_;
   reportMeetings(item);
   if (!isOverdue && item.chain->data.size() == before) return true;  // the trip is unchanged: still no meetings
   for (const auto& other : nearbyAgents_) meets(other);

@@ -34,7 +34,7 @@ struct TrafficCapsuleChain {
   std::vector<TrafficCapsule> data;
   float length = 0, longestStep = 0;  // `longestStep`: the longest way between two samples
   TrafficPriority priority = TrafficPriority::LOW;
-  double started = 0;  // in the traffic system's time
+  double startedAt = 0;  // in the traffic system's time
   // Called with the seconds until the agent starts or stops overlapping another. Empty until the agent has started.
   std::function<void(float time, const std::shared_ptr<TrafficCapsuleChain>& other, bool isColliding)> collisionHandler;
   bool dead = false;        // the agent has left

@@ -63,18 +63,18 @@ Place placeInList(const wire::Field& field, void* list, std::string_view path) {
 }
 
 Place placeIn(const Message& message, void* object, std::string_view path, Subtype known) {
-  const bool narrowed = known == Subtype::Known;
+  const bool isNarrowed = known == Subtype::Known;
   const wire::Field* subtype =
       !message.fields.empty() && message.fields[0].marks & wire::kSubtype ? &message.fields[0] : nullptr;
   const std::string_view fullPath = path;
   const int32_t number = takeNumber(path);
   const wire::Field* field = message.find(number);
-  if (subtype && !narrowed && field == subtype) {
+  if (subtype && !isNarrowed && field == subtype) {
     if (!subtype->codec->container->get(subtype->In(object)))
       throw base::WrongType("The object is not of the subtype " + std::to_string(number) + ".");
     return placeIn(message, object, path, Subtype::Known);
   }
-  if (subtype && narrowed && (!field || field == subtype)) {
+  if (subtype && isNarrowed && (!field || field == subtype)) {
     // The number is the subtype's own, not one that all subtypes share.
     void* part = subtype->codec->container->get(subtype->In(object));
     return part ? placeIn(*subtype->codec->element->message, part, fullPath) : Place{};
@@ -155,12 +155,12 @@ void store(const Place& place, const Any& value) {
   const Codec& codec = *place.codec;
   if (codec.type->shape == Shape::Enum) {
     if (!value) throw base::NoObject("An enumeration needs a value.");
-    const bool member = value.type().shape == Shape::Enum && value.type().size == 4;
-    if (!member && !value.as<int32_t>()) refuse(value, codec);
+    const bool isEnumValue = value.type().shape == Shape::Enum && value.type().size == 4;
+    if (!isEnumValue && !value.as<int32_t>()) refuse(value, codec);
     *static_cast<int32_t*>(place.value) = static_cast<int32_t>(enumNumber(value));
     return;
   }
-  const bool plain = wire::VisitPlain(codec, place.value, [&]<class T>(T& to) {
+  const bool isPlain = wire::VisitPlain(codec, place.value, [&]<class T>(T& to) {
     if constexpr (std::is_arithmetic_v<T>) {
       to = converted<T>(value, codec);
     } else if constexpr (std::is_same_v<T, std::vector<uint8_t>>) {
@@ -170,7 +170,7 @@ void store(const Place& place, const Any& value) {
       to = value ? value.text() : std::string();
     }
   });
-  if (!plain) refuse(value, codec);
+  if (!isPlain) refuse(value, codec);
 }
 
 // An optional text is returned as a text or as no value.

@@ -61,21 +61,21 @@ bool ProtoDatabase::load(const std::function<bool(DataMap& data)>& read) {
   const State before = stateBeforeClear_ ? *std::exchange(stateBeforeClear_, {}) : state();
   const auto restore = [&] {
     if (content_ != before.content) replace(before.content, before.originals);
-    isLoaded_.SetValue(before.loaded);
+    isLoaded_.SetValue(before.isLoaded);
   };
-  bool filled = false;
+  bool isFilled = false;
   try {
     isLoaded_.SetValue(false);
-    filled = fill(read);
+    isFilled = fill(read);
   } catch (...) {
     restore();
     throw;
   }
-  if (filled)
+  if (isFilled)
     isLoaded_.SetValue(true);
   else
     restore();
-  return filled;
+  return isFilled;
 }
 
 bool ProtoDatabase::fill(const std::function<bool(DataMap& data)>& read) {

@@ -81,7 +81,7 @@ class ProtoDatabase final : public IProtoDatabase, public IProtoDatabaseFixupMap
   struct State {
     std::shared_ptr<Content> content;
     std::vector<ExperimentOverrides::OriginalValue> originals;
-    bool loaded;
+    bool isLoaded;
   };
   State state() const { return {content_, Overrides.originalValues, isLoaded_.Value()}; }
   std::optional<State> stateBeforeClear_;  // restored if a load fails

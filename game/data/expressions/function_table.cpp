@@ -12,9 +12,9 @@ std::string parameterText(const ParameterInfo& parameter) {
 
 bool isFunctionName(std::string_view name) {
   for (size_t position = 0; position < name.size();) {
-    const bool first = position == 0;
+    const bool isFirst = position == 0;
     const auto code = static_cast<UChar32>(base::nextCode(name, position));
-    if (code != '_' && !u_isalpha(code) && (first || !u_isdigit(code))) return false;
+    if (code != '_' && !u_isalpha(code) && (isFirst || !u_isdigit(code))) return false;
   }
   return true;
 }

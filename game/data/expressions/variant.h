@@ -76,8 +76,8 @@ void UnaryNumericPromotion(Variant& argument, VariantType wanted);
 
 template <class T>
 T Variant::As() const {
-  const bool whole = Type == VariantType::Int || Type == VariantType::Long;
-  const bool real = Type == VariantType::Float || Type == VariantType::Double;
+  const bool isWhole = Type == VariantType::Int || Type == VariantType::Long;
+  const bool isReal = Type == VariantType::Float || Type == VariantType::Double;
   if constexpr (std::is_same_v<T, bool>) {
     if (Type == VariantType::Bool) return LongValue == 1;
   } else if constexpr (std::is_same_v<T, base::OptText>) {
@@ -85,12 +85,12 @@ T Variant::As() const {
   } else if constexpr (std::is_same_v<T, Operator>) {
     if (Type == VariantType::Operator) return static_cast<Operator>(LongValue);
   } else if constexpr (std::is_integral_v<T>) {
-    if (whole) return static_cast<T>(LongValue);
-    if (real) return base::saturated<T>(DoubleValue);
+    if (isWhole) return static_cast<T>(LongValue);
+    if (isReal) return base::saturated<T>(DoubleValue);
   } else {
     static_assert(std::is_floating_point_v<T>);
-    if (whole) return static_cast<T>(LongValue);
-    if (real) return static_cast<T>(DoubleValue);
+    if (isWhole) return static_cast<T>(LongValue);
+    if (isReal) return static_cast<T>(DoubleValue);
   }
   throw base::WrongType("Specified cast is not valid.");
 }

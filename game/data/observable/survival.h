@@ -11,7 +11,7 @@ class Survival {
   Survival(const Survival&) {}
   Survival& operator=(const Survival&) { return *this; }
   ~Survival() {
-    if (watch_) watch_->gone_ = true;
+    if (watch_) watch_->isGone_ = true;
   }
 
   class Watch {
@@ -19,19 +19,19 @@ class Survival {
     explicit Watch(const Survival& owner) : owner_(owner), outer_(std::exchange(owner.watch_, this)) {}
     Watch(const Watch&) = delete;
     ~Watch() {
-      if (!gone_) {
+      if (!isGone_) {
         owner_.watch_ = outer_;
       } else if (outer_) {
-        outer_->gone_ = true;
+        outer_->isGone_ = true;
       }
     }
-    bool IsGone() const { return gone_; }
+    bool IsGone() const { return isGone_; }
 
    private:
     friend Survival;
     const Survival& owner_;
     Watch* outer_;
-    bool gone_ = false;
+    bool isGone_ = false;
   };
 
  private:

@@ -109,8 +109,8 @@ std::pair<int32_t, int32_t> ChestLootTableHelper::GetMinAndMaxRange(const ProtoC
   int32_t smallest = -1, largest = -1;
   for (const ProtoRandomLootInfoList& list : lootTable.RandomDrops) {
     for (const ProtoFixedLootInfo& drop : list.protoRandomLootInfos) {
-      const bool possible = drop.ItemName == itemId && drop.Random && drop.Random->DropRate > 0;
-      if (!possible || !LootInfoExtensions::FilterCheck(drop, context)) continue;
+      const bool isPossible = drop.ItemName == itemId && drop.Random && drop.Random->DropRate > 0;
+      if (!isPossible || !LootInfoExtensions::FilterCheck(drop, context)) continue;
       const int32_t amount = LootInfoExtensions::GetAmount(drop, evalContext);
       if (smallest < 0 || amount < smallest) smallest = amount;
       if (largest < 0 || amount > largest) largest = amount;

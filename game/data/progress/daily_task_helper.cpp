@@ -29,9 +29,10 @@ static int32_t scoreOf(const IProtoDatabase& db, const CitizenData& citizen) {
 int32_t DailyTaskHelper::CalculateCityScore(Db db, const PlayerBlob& blob) {
   int32_t score = 0;
   for (const auto& [id, city] : blob.Cities) {
-    for (const auto& [index, tileData] : city->TileDict) {
-      const bool finished = tileData && tileData->Offset == TileReference::O && tileData->ConstructionTime.isNone();
-      if (finished && tileData->Id && !tileData->Id->empty()) score += ProtoBuilding::Find(db, *tileData->Id).CityScore;
+    for (const auto& [tileIndex, tileData] : city->TileDict) {
+      const bool isFinished = tileData && tileData->Offset == TileReference::O && tileData->ConstructionTime.isNone();
+      if (isFinished && tileData->Id && !tileData->Id->empty())
+        score += ProtoBuilding::Find(db, *tileData->Id).CityScore;
     }
   }
   for (const auto& citizen : blob.Citizens) score += scoreOf(db, *citizen);
@@ -40,7 +41,7 @@ int32_t DailyTaskHelper::CalculateCityScore(Db db, const PlayerBlob& blob) {
 
 int32_t DailyTaskHelper::CalculatePopulation(const CityData& cityData) {
   int32_t population = 0;
-  for (const auto& [index, tileData] : cityData.TileDict)
+  for (const auto& [tileIndex, tileData] : cityData.TileDict)
     if (tileData && tileData->ConstructionTime.isNone()) population += tileData->Population;
   return population;
 }
@@ -102,8 +103,8 @@ static void addMinigameProgress(const IProtoDatabase& db, PlayerBlob& blob, Goal
 static void addBoth(const IProtoDatabase& db, PlayerBlob& blob, Goal type, int32_t delta,
                     const DailyTaskHelper::Subject& subject) {
   DailyTaskHelper::AddProgress(db, blob, type, delta, subject);
-  const bool named = !subject.building.empty() || !subject.critter.empty() || !subject.item.empty();
-  if (named) DailyTaskHelper::AddProgress(db, blob, type, delta, {});
+  const bool hasSubject = !subject.building.empty() || !subject.critter.empty() || !subject.item.empty();
+  if (hasSubject) DailyTaskHelper::AddProgress(db, blob, type, delta, {});
 }
 
 void DailyTaskHelper::CollectFromCars(Db db, PlayerBlob& blob, const std::vector<CurrencyPair>& payload) {

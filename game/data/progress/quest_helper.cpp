@@ -36,7 +36,7 @@ bool hasBeenShown(const PlayerBlob& blob, const ProtoQuest& quest) {
 bool hasGift(const PlayerBlob& blob, const ProtoBuilding& gift) {
   int32_t unplaced = blob.Storage.Items().valueOr(gift.id, 0);
   for (const auto& [id, city] : blob.Cities.Items()) {
-    for (const auto& [index, tileData] : city->TileDict)
+    for (const auto& [tileIndex, tileData] : city->TileDict)
       unplaced -=
           tileData->Offset == TileReference::O && tileData->ConstructionTime.isNone() && tileData->Id == gift.id;
   }
@@ -110,8 +110,8 @@ void QuestHelper::Build(PlayerBlob& blob, Db db, const TileData& tileData, Quest
 void QuestHelper::BuildAnyExcept(PlayerBlob& blob, Db db, const TileData& tileData, Quest quest) {
   if (!findQuestOfType(blob, db, quest, QuestGoalType::BUILD_ANY_EXCEPT)) return;
   const std::string id = tileData.Id.value_or("");
-  const bool built = tileData.ConstructionTime.isNone() && id != quest->goalTileId && id != "BuildingEmpty";
-  if (built) AddProgress(blob, db, 1, quest);
+  const bool isBuilt = tileData.ConstructionTime.isNone() && id != quest->goalTileId && id != "BuildingEmpty";
+  if (isBuilt) AddProgress(blob, db, 1, quest);
 }
 
 void QuestHelper::Collect(PlayerBlob& blob, Db db, std::string_view itemId, int32_t amount, Quest quest) {
@@ -121,8 +121,8 @@ void QuestHelper::Collect(PlayerBlob& blob, Db db, std::string_view itemId, int3
 }
 
 void QuestHelper::CoinsPerHour(PlayerBlob& blob, Db db, int32_t amount, Quest quest) {
-  const bool reached = findQuestOfType(blob, db, quest, QuestGoalType::COINS_PER_HOUR) && amount >= quest->goalAmount;
-  if (reached) AddProgress(blob, db, amount, quest);
+  const bool isReached = findQuestOfType(blob, db, quest, QuestGoalType::COINS_PER_HOUR) && amount >= quest->goalAmount;
+  if (isReached) AddProgress(blob, db, amount, quest);
 }
 
 void QuestHelper::MergeZone(PlayerBlob& blob, Db db, int32_t numResults, std::string_view buildingId, Quest quest) {
@@ -145,13 +145,13 @@ bool QuestHelper::IsReached(const PlayerBlob& blob, Db db, const ProtoQuest& que
   std::vector<std::string_view> acceptedIds;  // it may have been merged further
   for (const ProtoBuilding* building = goalBuilding; building; building = building->GetUpgradeTo(db))
     acceptedIds.push_back(building->id);
-  int32_t built = 0;
+  int32_t builtCount = 0;
   for (const auto& [id, city] : blob.Cities.Items()) {
-    for (const auto& [index, tileData] : city->TileDict)
-      built += tileData->Offset == TileReference::O && tileData->ConstructionTime.isNone() &&
-               std::ranges::find(acceptedIds, tileData->Id.value_or("")) != acceptedIds.end();
+    for (const auto& [tileIndex, tileData] : city->TileDict)
+      builtCount += tileData->Offset == TileReference::O && tileData->ConstructionTime.isNone() &&
+                    std::ranges::find(acceptedIds, tileData->Id.value_or("")) != acceptedIds.end();
   }
-  return built >= quest.goalAmount;
+  return builtCount >= quest.goalAmount;
 }
 
 bool QuestHelper::AsksForPoints(const ProtoQuest& quest) {

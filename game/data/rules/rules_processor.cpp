@@ -70,16 +70,16 @@ class Run {
 
  private:
   bool allRulesPass(const RulesAndOverrides& group) {
-    bool all = true;
+    bool haveAllPassed = true;
     for (const Rule& rule : group.Rules) {
       const Any* input = rule.InputName ? inputs_.find(*rule.InputName) : nullptr;
       std::optional<bool> outcome;
       if (input && *input) outcome = RulesProcessor::DoComparison(*input, rule.Comparison, rule.RefString);
       if (!outcome) areRulesValid_ = false;
-      all = all && outcome.value_or(false);
-      if (!all && written_) break;
+      haveAllPassed = haveAllPassed && outcome.value_or(false);
+      if (!haveAllPassed && written_) break;
     }
-    return all;
+    return haveAllPassed;
   }
 
   void applyOverride(const std::string& output, const base::OptText& text) {

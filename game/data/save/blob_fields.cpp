@@ -248,13 +248,13 @@ bool removeFuture(ObservableDictionary<std::string, std::shared_ptr<CityData>>& 
   const OffsetDate latestEnd = latest.plus(kLongestWait);
   for (const auto& [id, city] : cities) {
     std::vector<int32_t> sites;
-    for (const auto& [index, tileData] : city->TileDict) {
-      if (tileData && tileData->ConstructionTime > latestEnd) sites.push_back(index);
+    for (const auto& [tileIndex, tileData] : city->TileDict) {
+      if (tileData && tileData->ConstructionTime > latestEnd) sites.push_back(tileIndex);
     }
-    for (const int32_t index : sites) {
-      const auto tileData = city->TileDict[index]->Clone();
+    for (const int32_t tileIndex : sites) {
+      const auto tileData = city->TileDict[tileIndex]->Clone();
       tileData->ConstructionTime = TileData::kReadyToUnwrap;
-      city->TileDict.Set(index, tileData);
+      city->TileDict.Set(tileIndex, tileData);
     }
     hasChanged = hasChanged || !sites.empty();
   }
@@ -328,10 +328,10 @@ constexpr BlobField withBank(BlobField row) {
 // it is unchanged.
 constexpr BlobField afterTasks(BlobField row) {
   row.copy = [](PlayerBlob& to, const PlayerBlob& from) {
-    const bool same = SameValue()(to.DailyTaskStartTime.Value(), from.DailyTaskStartTime.Value());
+    const bool isSame = SameValue()(to.DailyTaskStartTime.Value(), from.DailyTaskStartTime.Value());
     to.DailyTasks = from.DailyTasks;
     copy(to.DailyTaskStartTime, from.DailyTaskStartTime);
-    if (same) to.DailyTaskStartTime.Changed.raise();
+    if (isSame) to.DailyTaskStartTime.Changed.raise();
   };
   row.removeFuture = [](PlayerBlob& blob, const OffsetDate& latest) {
     if (blob.DailyTaskStartTime.Value() <= latest.plus(kLongestWait)) return false;

@@ -156,8 +156,8 @@ int32_t ChecksumHelper::GetChecksum(const DailyTaskData& value, std::string_view
 
 int32_t ChecksumHelper::GetChecksum(const CityData& value, std::string_view field, Log log) {
   int32_t tiles = 0;
-  for (const auto& [index, tileData] : value.TileDict) {
-    if (!tileData || !tileData->IsEmptyPlot()) tiles += pairChecksum(index, tileData, log);
+  for (const auto& [tileIndex, tileData] : value.TileDict) {
+    if (!tileData || !tileData->IsEmptyPlot()) tiles += pairChecksum(tileIndex, tileData, log);
   }
   logTotal("Tiles", tiles, log);
   const int32_t sum =

@@ -13,9 +13,9 @@ using base::Value;
 std::string sameKey(std::string_view key) { return std::string(key); }
 
 int32_t indexKey(std::string_view key) {
-  int32_t index = 0;
-  if (base::parse(key, index) != base::Parse::Ok) throw base::BadFormat("Not a tile index.");
-  return index;
+  int32_t tileIndex = 0;
+  if (base::parse(key, tileIndex) != base::Parse::Ok) throw base::BadFormat("Not a tile index.");
+  return tileIndex;
 }
 
 template <class T>
@@ -49,7 +49,7 @@ void TapToCollectData::Serialize(sdk::JsonObject& out) const {
   out.member("payload", payload);
 }
 
-CityData::CityData(const Value& json, const ProtoCity* plan)
+CityData::CityData(const Value& json, const ProtoCity* cityRecord)
     : Salt(SaveValues::ExtractInt(json, "salt").value_or(0)),
       LastBankTime(SaveValues::ExtractDateTimeOffset(json, "time").value_or(base::OffsetDate())),
       VisitWeek(SaveValues::ExtractInt(json, "visitw").value_or(0)),
@@ -59,7 +59,7 @@ CityData::CityData(const Value& json, const ProtoCity* plan)
       [](const Value& value, const std::string&) { return SaveValues::ChangeType<int32_t>(value); });
   SaveValues::PopulateDictionary(json, Placed, "used", sameKey,
                                  [](const Value& value, const std::string&) { return sdk::Convert<int32_t>(value); });
-  populateTiles(json, plan);
+  populateTiles(json, cityRecord);
   SaveValues::PopulateDictionary(
       json, MinigameHosts, "minigamehosts", sameKey,
       [](const Value& value, const std::string&) { return SaveValues::ChangeType<int64_t>(value); });
@@ -74,13 +74,14 @@ CityData::CityData(const Value& json, const ProtoCity* plan)
   SaveValues::PopulateDictionary(json, TapToCollect, "taptocollect", indexKey, fromSaved<TapToCollectData>);
 }
 
-void CityData::populateTiles(const Value& json, const ProtoCity* plan) {
+void CityData::populateTiles(const Value& json, const ProtoCity* cityRecord) {
   SaveValues::PopulateDictionary(json, TileDict, "citytiles", indexKey, fromSaved<TileData>);
-  const CityDimensions area = plan ? plan->GetDimensions() : CityDimensions(30, 30);
+  const CityDimensions area = cityRecord ? cityRecord->GetDimensions() : CityDimensions(30, 30);
   for (int32_t x = area.MinX; x <= area.MaxX; ++x) {
     for (int32_t z = area.MinZ; z <= area.MaxZ; ++z) {
-      const int32_t index = TileCoordinates::Index(x, z);
-      if (!TileDict.ContainsKey(index)) TileDict.Add(index, std::make_shared<TileData>(TileData::kEmptyPlotId, index));
+      const int32_t tileIndex = TileCoordinates::Index(x, z);
+      if (!TileDict.ContainsKey(tileIndex))
+        TileDict.Add(tileIndex, std::make_shared<TileData>(TileData::kEmptyPlotId, tileIndex));
     }
   }
 }
@@ -97,16 +98,16 @@ void CityData::Serialize(sdk::JsonObject& out) const {
   struct Built {
     const decltype(TileDict)& tiles;
     void Serialize(sdk::JsonObject& out) const {
-      for (const auto& [index, tileData] : tiles) {
-        if (!tileData->IsEmptyPlot()) out.member(std::to_string(index), *tileData);
+      for (const auto& [tileIndex, tileData] : tiles) {
+        if (!tileData->IsEmptyPlot()) out.member(std::to_string(tileIndex), *tileData);
       }
     }
   };
   out.member("citytiles", Built{tiles});
   out.member("minigamehosts", hosts);
   base::OrderedMap<int32_t, std::vector<TileVisit>> visits;
-  for (const auto& [index, tileVisits] : visitMarks) {
-    std::vector<TileVisit>& keptVisits = visits[index];
+  for (const auto& [tileIndex, tileVisits] : visitMarks) {
+    std::vector<TileVisit>& keptVisits = visits[tileIndex];
     for (const TileVisit& visit : *tileVisits)
       if (isKept(visit)) keptVisits.push_back(visit);
   }

@@ -59,15 +59,15 @@ class CityData {
   ObservableHashSet<base::OptText> UnlockedSubdivisions;
 
   CityData() = default;
-  // Every free tile within the city's bounds gets an empty plot; without a `plan`, the city is 30 by 30.
-  CityData(const base::Value& json, const ProtoCity* plan);
+  // Every free tile within the city's bounds gets an empty plot; without a `cityRecord`, the city is 30 by 30.
+  CityData(const base::Value& json, const ProtoCity* cityRecord);
   void Serialize(sdk::JsonObject& out) const;
 
   SubtractiveRandom GetRNG() const { return SubtractiveRandom(Salt); }
   static std::string GetCityProtoDataIdFromCityId(std::string_view cityId) { return "city_" + std::string(cityId); }
 
  private:
-  void populateTiles(const base::Value& json, const ProtoCity* plan);
+  void populateTiles(const base::Value& json, const ProtoCity* cityRecord);
 };
 
 }  // namespace game

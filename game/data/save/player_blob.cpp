@@ -137,7 +137,7 @@ void PlayerBlob::SetInventoryAmount(const std::string& key, int32_t amount) {
   IsDirty = true;
 }
 
-int32_t PlayerBlob::AddInventoryAmount(const std::string& key, int32_t amountToAdd, bool paid) {
+int32_t PlayerBlob::AddInventoryAmount(const std::string& key, int32_t amountToAdd, bool isPaid) {
   const auto* item = protodb_ ? protodb_->GetDataByTypeAndId<ProtoInventoryItem>(key) : nullptr;
   const int32_t cap =
       item && item->MaxInventoryCount > 0 ? item->MaxInventoryCount : std::numeric_limits<int32_t>::max();
@@ -146,7 +146,7 @@ int32_t PlayerBlob::AddInventoryAmount(const std::string& key, int32_t amountToA
   const auto amount =
       static_cast<int32_t>(std::clamp<int64_t>(int64_t{current} + amountToAdd, 0, std::max<int64_t>(limit, 0)));
   SetInventoryAmount(key, amount);
-  if (paid || amountToAdd < 0) AddPaidInventoryAmount(key, amountToAdd);
+  if (isPaid || amountToAdd < 0) AddPaidInventoryAmount(key, amountToAdd);
   return amount;
 }
 
@@ -183,8 +183,8 @@ void PlayerBlob::SetAppRatingHistory(const std::string& platform, const AppRatin
   IsDirty = true;
 }
 
-std::string PlayerBlob::GetCurrencyFlow(int32_t paidAmount, int32_t freeAmount, bool inflow) {
-  return std::string(paidAmount < 1 ? "free" : freeAmount < 1 ? "paid" : "mixed") + (inflow ? "_credit" : "_spend");
+std::string PlayerBlob::GetCurrencyFlow(int32_t paidAmount, int32_t freeAmount, bool isInflow) {
+  return std::string(paidAmount < 1 ? "free" : freeAmount < 1 ? "paid" : "mixed") + (isInflow ? "_credit" : "_spend");
 }
 
 bool PlayerBlob::ShouldFetch(ClientServerType side, const PlayerBlob* primary) const {
@@ -206,8 +206,8 @@ void PlayerBlob::HandleFetchResult(const sdk::BlobDataResult& result) {
       LoadState.SetValue(BlobLoadState::NotLoaded);
     }
   } else {
-    const bool none = result.ErrorValue() == sdk::StorageError::DoesNotExist;
-    LoadState.SetValue(none ? BlobLoadState::CreatedNew : BlobLoadState::NotLoaded);
+    const bool isMissing = result.ErrorValue() == sdk::StorageError::DoesNotExist;
+    LoadState.SetValue(isMissing ? BlobLoadState::CreatedNew : BlobLoadState::NotLoaded);
   }
   IsDirty = false;
   HandledFetchResult.raise(result);

@@ -135,14 +135,15 @@ class PlayerBlob final : public IRegularBlob {
   int32_t GetStorageAmount(std::string_view id) const { return Storage.Items().valueOr(id, 0); }
   void SetInventoryAmount(const std::string& key, int32_t amount);
   // Limited to the item's cap and to 0; an amount already above the cap is kept. Spending also reduces the paid part.
-  int32_t AddInventoryAmount(const std::string& key, int32_t amountToAdd, bool paid);
+  int32_t AddInventoryAmount(const std::string& key, int32_t amountToAdd, bool isPaid);
   int32_t AddPaidInventoryAmount(const std::string& key, int32_t amountToAdd);
   static base::OptText GetHardCostCurrencyName(const IProtoDatabase& db);
   int32_t GetHardCostCurrency(const IProtoDatabase& db) const;
   void SetFlag(const std::string& flag, int32_t value);
   void AddGrantedChestIfNotPresent(const std::string& chestId);
   void SetAppRatingHistory(const std::string& platform, const AppRatingData& appRating);
-  static std::string GetCurrencyFlow(int32_t paidAmount, int32_t freeAmount, bool inflow);  // for example "free_credit"
+  // For example "free_credit".
+  static std::string GetCurrencyFlow(int32_t paidAmount, int32_t freeAmount, bool isInflow);
 
   // ---- server storage ----
   bool Changed() const override { return IsDirty; }

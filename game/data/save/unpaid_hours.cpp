@@ -43,9 +43,9 @@ double earliestOf(const PlayerBlob& blob) { return momentOf(blob, kHoursBeganFla
 
 struct Absence {
   double newSeconds, repeatedSeconds;  // that the clock has shown for the first time, and once more
-  // `jumps`: the clock was changed while it showed a time before the founding. `wasBehind`: it jumped past the
+  // `hasJumped`: the clock was changed while it showed a time before the founding. `wasBehind`: it jumped past the
   // founding, so it had been behind.
-  bool jumps = false, wasBehind = false;
+  bool hasJumped = false, wasBehind = false;
 
   double pays(double reserve) const { return std::max(newSeconds + std::min(repeatedSeconds, reserve), 0.0); }
 };
@@ -56,8 +56,8 @@ Absence absenceOf(const PlayerBlob& blob, const base::OffsetDate& from, const ba
   const double early = std::min(end, founded) - begin;
   if (early <= 0) return absence;
   const double seenSeconds = flagOf(blob, kUnconfirmedEarlierFlag) - (founded - begin);
-  absence.jumps = early > kLongestAbsenceSeconds || (end >= founded && early > seenSeconds);
-  absence.wasBehind = absence.jumps && end >= founded;
+  absence.hasJumped = early > kLongestAbsenceSeconds || (end >= founded && early > seenSeconds);
+  absence.wasBehind = absence.hasJumped && end >= founded;
   return absence;
 }
 }  // namespace
@@ -72,7 +72,8 @@ void UnpaidHours::Begin(PlayerBlob& blob, const base::OffsetDate& last) {
 double UnpaidHours::Between(const PlayerBlob& blob, const std::string& currency, const base::OffsetDate& from,
                             const base::OffsetDate& to) {
   const Absence absence = absenceOf(blob, from, to);
-  const double early = flagOf(blob, kBeganEarlierFlag) + (absence.jumps ? 0 : flagOf(blob, kUnconfirmedEarlierFlag));
+  const double early =
+      flagOf(blob, kBeganEarlierFlag) + (absence.hasJumped ? 0 : flagOf(blob, kUnconfirmedEarlierFlag));
   return absence.pays(flagOf(blob, reserveFlag(currency)) + early) / kHourSeconds;
 }
 

@@ -9,7 +9,7 @@ namespace game {
 using base::TimeSpan;
 
 ScheduledAction::ScheduledAction(TimeSpan time, std::optional<TimeSpan> autoRepeatPeriod, std::function<void()> action)
-    : time_(time), period_(autoRepeatPeriod) {
+    : dueAt_(time), period_(autoRepeatPeriod) {
   if (period_ && period_->ticks <= 0) {
     throw base::BadArgument("autoRepeatPeriod must be either null or greater than zero. (autoRepeatPeriod)");
   }
@@ -19,29 +19,29 @@ ScheduledAction::ScheduledAction(TimeSpan time, std::optional<TimeSpan> autoRepe
 
 std::optional<TimeSpan> ScheduledAction::GetNextRepeatTime(TimeSpan after) const {
   if (!period_) return {};
-  return TimeSpan{time_.ticks + period_->ticks * ((after.ticks - time_.ticks) / period_->ticks + 1)};
+  return TimeSpan{dueAt_.ticks + period_->ticks * ((after.ticks - dueAt_.ticks) / period_->ticks + 1)};
 }
 
 ScheduleResult UnsortedListScheduler::Schedule(ScheduledAction action) {
   const TimeSpan now = Elapsed();
   ScheduleResult result = ScheduleResult::Scheduled;
-  if (now >= action.time_) {
+  if (now >= action.dueAt_) {
     (*action.action_)();
     const auto next = action.GetNextRepeatTime(now);
     if (!next) return ScheduleResult::Executed;
-    action.time_ = *next;
+    action.dueAt_ = *next;
     result = ScheduleResult::ExecutedAndScheduled;
   }
-  if (!earliestTime_ || action.time_ < *earliestTime_) earliestTime_ = action.time_;
+  if (!earliestTime_ || action.dueAt_ < *earliestTime_) earliestTime_ = action.dueAt_;
   entries_.push_back({std::move(action)});
   return result;
 }
 
 CancelResult UnsortedListScheduler::Cancel(const ScheduledAction& action) {
   const auto found = std::find_if(entries_.begin(), entries_.end(),
-                                  [&](const Entry& entry) { return !entry.done && entry.action == action; });
+                                  [&](const Entry& entry) { return !entry.isDone && entry.action == action; });
   if (found == entries_.end()) return CancelResult::WasNotScheduled;
-  found->done = true;
+  found->isDone = true;
   removeDone();
   return CancelResult::Cancelled;
 }
@@ -61,22 +61,22 @@ void UnsortedListScheduler::Update() {
   // Actions added by callbacks wait for a later update.
   for (size_t i = 0, count = entries_.size(); i < count; ++i) {
     const Entry& entry = entries_[i];
-    if (!entry.done && !entry.running && now >= entry.action.time_) run(i, now);
+    if (!entry.isDone && !entry.isRunning && now >= entry.action.dueAt_) run(i, now);
   }
 }
 
 void UnsortedListScheduler::run(size_t index, TimeSpan now) {
   const ScheduledAction action = entries_[index].action;  // copied, as the list may be reallocated while it runs
   const auto next = action.GetNextRepeatTime(now);
-  entries_[index].running = true;
-  if (!next) entries_[index].done = true;  // set before running, so that an action that throws does not run again
+  entries_[index].isRunning = true;
+  if (!next) entries_[index].isDone = true;  // set before running, so that an action that throws does not run again
   struct Running {
     std::vector<Entry>& list;
     size_t index;
     std::optional<TimeSpan> next;
     ~Running() {
-      list[index].running = false;
-      if (next) list[index].action.time_ = *next;
+      list[index].isRunning = false;
+      if (next) list[index].action.dueAt_ = *next;
     }
   } running{entries_, index, next};
   (*action.action_)();
@@ -86,10 +86,10 @@ void UnsortedListScheduler::removeDone() {
   std::vector<Entry> endedEntries;  // destroyed after the list is in order, as their destructors may change it
   if (updates_ == 0)
     std::erase_if(entries_,
-                  [&](Entry& entry) { return entry.done && (endedEntries.push_back(std::move(entry)), true); });
+                  [&](Entry& entry) { return entry.isDone && (endedEntries.push_back(std::move(entry)), true); });
   earliestTime_.reset();
   for (const Entry& entry : entries_) {
-    if (!entry.done && (!earliestTime_ || entry.action.time_ < *earliestTime_)) earliestTime_ = entry.action.time_;
+    if (!entry.isDone && (!earliestTime_ || entry.action.dueAt_ < *earliestTime_)) earliestTime_ = entry.action.dueAt_;
   }
 }
 

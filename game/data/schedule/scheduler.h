@@ -24,7 +24,7 @@ class ScheduledAction {
   // Throws BadArgument for a missing action or a period of 0 or less.
   ScheduledAction(base::TimeSpan time, std::optional<base::TimeSpan> autoRepeatPeriod, std::function<void()> action);
 
-  base::TimeSpan Time() const { return time_; }
+  base::TimeSpan Time() const { return dueAt_; }
   std::optional<base::TimeSpan> AutoRepeatPeriod() const { return period_; }
   // The first repetition after `after`; empty for actions that run once.
   std::optional<base::TimeSpan> GetNextRepeatTime(base::TimeSpan after) const;
@@ -33,7 +33,7 @@ class ScheduledAction {
 
  private:
   friend class UnsortedListScheduler;
-  base::TimeSpan time_;
+  base::TimeSpan dueAt_;
   std::optional<base::TimeSpan> period_;
   std::shared_ptr<const std::function<void()>> action_;
 };
@@ -61,8 +61,8 @@ class UnsortedListScheduler : public Scheduler {
  private:
   struct Entry {
     ScheduledAction action;
-    bool running = false;
-    bool done = false;  // removed when no update is running
+    bool isRunning = false;
+    bool isDone = false;  // removed when no update is running
   };
   void run(size_t index, base::TimeSpan now);
   void removeDone();
@@ -78,12 +78,12 @@ class StopwatchScheduler : public UnsortedListScheduler {
     if (startImmediately) Start();
   }
   void Start() {
-    if (!startTime_) startTime_ = base::steadyNow();
+    if (!startedAt_) startedAt_ = base::steadyNow();
   }
-  base::TimeSpan Elapsed() const override { return startTime_ ? base::steadyNow() - *startTime_ : base::TimeSpan(); }
+  base::TimeSpan Elapsed() const override { return startedAt_ ? base::steadyNow() - *startedAt_ : base::TimeSpan(); }
 
  private:
-  std::optional<base::TimeSpan> startTime_;
+  std::optional<base::TimeSpan> startedAt_;
 };
 
 }  // namespace game

@@ -4,11 +4,11 @@
 
 namespace game {
 
-void Timeline::Insert(float timeFromNow, Action action, Description description) {
-  events_.emplace(now_ + timeFromNow, Waiting{std::move(action), std::move(description)});
+void Timeline::Insert(float delaySeconds, Action action, Description description) {
+  events_.emplace(now_ + delaySeconds, Waiting{std::move(action), std::move(description)});
 }
 
-void Timeline::Update(float dt) { runUntil(now_ + std::max(dt, 0.0f)); }
+void Timeline::Update(float seconds) { runUntil(now_ + std::max(seconds, 0.0f)); }
 
 void Timeline::runUntil(double end) {
   while (!events_.empty() && events_.begin()->first <= end) {

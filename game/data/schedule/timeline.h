@@ -31,11 +31,11 @@ class Timeline {
   };
 
   // Runs after others due at the same time. A negative time runs with the next update.
-  void Insert(float timeFromNow, Action action, Description description = {});
-  void Insert(float timeFromNow, const char* description, Action action) {
-    Insert(timeFromNow, std::move(action), [description] { return description; });
+  void Insert(float delaySeconds, Action action, Description description = {});
+  void Insert(float delaySeconds, const char* description, Action action) {
+    Insert(delaySeconds, std::move(action), [description] { return description; });
   }
-  void Update(float dt);
+  void Update(float seconds);
   // Runs all remaining actions at once.
   void RunToEnd();
   float PeekDelay() const { return events_.empty() ? 0 : static_cast<float>(events_.begin()->first - now_); }

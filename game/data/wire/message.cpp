@@ -121,8 +121,8 @@ class Tables {
     if (&type == &base::typeOf<base::OptText>()) return codec.form = Form::MaybeText, codec;
     codec.element = &this->codec(type.container->element());
     if (codec.element->IsRepeated()) refuse();
-    const bool keyed = codec.form == Form::Map, set = codec.form == Form::Set;
-    if ((keyed && type.container->key().shape != Shape::Text) || (set && codec.element->form != Form::Text)) refuse();
+    const bool isMap = codec.form == Form::Map, isSet = codec.form == Form::Set;
+    if ((isMap && type.container->key().shape != Shape::Text) || (isSet && codec.element->form != Form::Text)) refuse();
     return codec;
   }
 

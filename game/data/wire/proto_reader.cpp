@@ -132,8 +132,8 @@ ProtoReader::SubItemToken ProtoReader::StartSubItem() {
 }
 
 void ProtoReader::EndSubItem(SubItemToken token) {
-  if ((pending_ && tag_ != 0) || in_.BytesUntilLimit() != 0) throw base::BadFormat(kTruncated);
-  pending_ = false;
+  if ((isTagPending_ && tag_ != 0) || in_.BytesUntilLimit() != 0) throw base::BadFormat(kTruncated);
+  isTagPending_ = false;
   in_.PopLimit(token.lastEnd);
   --depth_;
 }

@@ -31,15 +31,15 @@ class ProtoReader {
 
   // The number of the next field, 0 at the end of the message.
   int32_t ReadFieldHeader() {
-    if (!pending_) readTag();
-    pending_ = false;
+    if (!isTagPending_) readTag();
+    isTagPending_ = false;
     return fieldNumber_ = static_cast<int32_t>(tag_ >> 3);
   }
   // Reads the next header only if it has this number, as for further elements of a repeated field.
   bool TryReadFieldHeader(int32_t number) {
-    if (!pending_) readTag();
-    pending_ = tag_ >> 3 != static_cast<uint32_t>(number);
-    return !pending_;
+    if (!isTagPending_) readTag();
+    isTagPending_ = tag_ >> 3 != static_cast<uint32_t>(number);
+    return !isTagPending_;
   }
   int32_t FieldNumber() const { return fieldNumber_; }
   void SkipField();
@@ -90,7 +90,7 @@ class ProtoReader {
   int32_t fieldNumber_ = 0;
   int depth_ = 0;
   size_t* const partsLeft_;
-  bool pending_ = false;  // `tag_` was read but not used yet
+  bool isTagPending_ = false;  // `tag_` was read but not used yet
 };
 
 }  // namespace game

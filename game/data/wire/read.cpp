@@ -144,19 +144,19 @@ void* ReadObject(const Message& message, ProtoReader& in) {
       if (object) message.destroy(object);
     }
   } owned{message};
-  bool replaced = false;
+  bool isReplaced = false;
   while (const int32_t number = in.ReadFieldHeader()) {
     if (const Message::Subtype* subtype = message.FindSubtype(number)) {
       const auto token = in.StartSubItem();
       void* object = ReadObject(*subtype->message, in);
       if (owned.object) message.destroy(owned.object);
       owned.object = object ? subtype->toBase(object) : nullptr;
-      replaced = true;
+      isReplaced = true;
       in.EndSubItem(token);
       continue;
     }
     const Field* field = message.find(number);
-    if (field && !owned.object && !replaced && message.create) owned.object = message.create();
+    if (field && !owned.object && !isReplaced && message.create) owned.object = message.create();
     if (!field || !owned.object) {
       in.SkipField();
     } else if (!field->codec->IsRepeated()) {
@@ -165,7 +165,7 @@ void* ReadObject(const Message& message, ProtoReader& in) {
       readElements(*field, field->In(owned.object), in);
     }
   }
-  if (!owned.object && !replaced && message.create) owned.object = message.create();
+  if (!owned.object && !isReplaced && message.create) owned.object = message.create();
   return std::exchange(owned.object, nullptr);
 }
 

@@ -303,7 +303,7 @@ base::Subscriptions AnnounceCityNews(CityRoot& root, ShownBoard& shown, CityLife
   const auto hint = std::make_shared<CarHint>(*root.City->CarTapReminder, life);
   following +=
       root.City->CarTapReminder->Changed.on(engine::safely([hint, &shown] { shown.root.start(CarHint::show(hint)); }));
-  root.CitySim->Earnings.MayAutoCollect = [] { return !CityCoverHolds().held(); };
+  root.CitySim->Earnings.IsCityCovered = [] { return CityCoverHolds().held(); };
   shown.city.MayUnwrap = [&root] { return mayUnwrap(*root.BuildModeModel); };
   return following;
 }

@@ -18,19 +18,20 @@ static const ProtoCityItem* itemOf(std::string_view id) {
 
 // ---- the bubble
 
-void BuildingCollectViewModel::Initialize(const BoardWallet::Rewards& rewards) {
-  rewards_ = &rewards;
-  rewardsSubscription_ = rewards.CollectionModified.on(engine::safely([this](const auto&) { onRewardsModified(); }));
+void BuildingCollectViewModel::Initialize(const BoardWallet::WaitingItems& waitingItems) {
+  waitingItems_ = &waitingItems;
+  waitingSubscription_ =
+      waitingItems.CollectionModified.on(engine::safely([this](const auto&) { onWaitingModified(); }));
   Initialize();
-  onRewardsModified();
+  onWaitingModified();
 }
 
 void BuildingCollectViewModel::onDestroyed() {
-  rewardsSubscription_.end();
+  waitingSubscription_.end();
   ViewModelBase::onDestroyed();
 }
 
-void BuildingCollectViewModel::onRewardsModified() {
+void BuildingCollectViewModel::onWaitingModified() {
   NotifyAllPropertiesChanged();
   object().each<BuildingCollectIconViewModel>(
       [this](BuildingCollectIconViewModel& icon) { icon.SetAmount(AmountOf(icon.Item())); }, engine::Search::All);
@@ -47,8 +48,8 @@ std::vector<std::string> BuildingCollectViewModel::GetItems() const {
 int32_t BuildingCollectViewModel::AmountOf(std::string_view currency) const {
   const ProtoCityItem* currencyItem = itemOf(currency);
   int32_t sum = 0;
-  if (!rewards_ || !currencyItem) return sum;
-  for (const auto& [id, amount] : rewards_->Items()) {
+  if (!waitingItems_ || !currencyItem) return sum;
+  for (const auto& [id, amount] : waitingItems_->Items()) {
     const ProtoCityItem* item = itemOf(id);
     if (item && item->Icon == currencyItem->Icon) sum = base::saturatingAdd(sum, amount);
   }
@@ -61,7 +62,7 @@ float BuildingCollectViewModel::GetWidth() const {
 }
 
 void BuildingCollectViewModel::Collect(const std::function<bool(const std::string& item)>& isFirst) {
-  rewardsSubscription_.end();  // later earnings belong to the next bubble
+  waitingSubscription_.end();  // later earnings belong to the next bubble
   Icons icons;
   std::vector<bool> first;
   object().each<BuildingCollectIconViewModel>([&](BuildingCollectIconViewModel& icon) {

@@ -42,7 +42,7 @@ class BuildingCollectViewModel final : public ViewModelBase {
   float secondsBetweenFlyoffs = 0.2f;
 
   using ViewModelBase::Initialize;
-  void Initialize(const BoardWallet::Rewards& rewards);
+  void Initialize(const BoardWallet::WaitingItems& waitingItems);
   void Collect(const std::function<bool(const std::string& item)>& isFirst);  // then removes the bubble
   static bool AnyShowsDiscovery();  // an item found for the first time is fading now
 
@@ -55,10 +55,10 @@ class BuildingCollectViewModel final : public ViewModelBase {
  private:
   using Icons = std::vector<engine::Ref<BuildingCollectIconViewModel>>;
   static engine::Routine collectIcons(engine::Ref<BuildingCollectViewModel> self, Icons icons, std::vector<bool> first);
-  void onRewardsModified();
-  const BoardWallet::Rewards* rewards_ = nullptr;
+  void onWaitingModified();
+  const BoardWallet::WaitingItems* waitingItems_ = nullptr;
   bool showsDiscovery_ = false;
-  base::Subscription rewardsSubscription_;
+  base::Subscription waitingSubscription_;
 };
 
 }  // namespace game

@@ -49,7 +49,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
       if (from.index == tile_) sendIcons();
     });
   }
-  BoardWallet::Rewards& Rewards() const { return board().GetTapToCollectObservable(tile_); }
+  BoardWallet::WaitingItems& WaitingItems() const { return board().GetTapToCollectObservable(tile_); }
 
   bool IsCollecting() const { return collecting_; }
   void OnPointerClicked(engine::PointerEvent&) override { HandleClick(); }
@@ -72,8 +72,8 @@ class BuildingCollectDataController final : public engine::Component, public eng
 
   void sendIcons();
   bool isDiscovery(const std::string& id) const;
-  void showBlips(const DooberWorker::Winnings& earned) const;
-  DooberWorker::Winnings flyingPart(const DooberWorker::Winnings& earned) const;
+  void showBlips(const DooberWorker::Winnings& waiting) const;
+  DooberWorker::Winnings flyingPart(const DooberWorker::Winnings& waiting) const;
   void startFlight(DooberWorker::Winnings flying);
   void replaceAtNextEarnings();
   void showSum(int32_t coins) { ShowEarned(object(), context_->purse.EarnedTextKey(kCoin), coins); }
@@ -95,13 +95,13 @@ class BuildingCollectDataController final : public engine::Component, public eng
 };
 
 void BuildingCollectDataController::sendIcons() {
-  const auto* earned = board().TapToCollectData.TryGetValue(tile_);
-  if (!earned || std::exchange(collecting_, true)) return;
+  const auto* waiting = board().TapToCollectData.TryGetValue(tile_);
+  if (!waiting || std::exchange(collecting_, true)) return;
   constexpr float kAfterEventSeconds = 0.15f;
   // If something bigger happens, that is heard first.
   RaiseAudio({.id = "BuildingCoinTap", .delay = showsSum_ ? 0 : kAfterEventSeconds});
-  if (!tapped_) showBlips((*earned)->Items());
-  DooberWorker::Winnings flying = flyingPart((*earned)->Items());
+  if (!tapped_) showBlips((*waiting)->Items());
+  DooberWorker::Winnings flying = flyingPart((*waiting)->Items());
   const int32_t coins = flying.valueOr(kCoin, 0);
   if (showsSum_ && coins > 0) showSum(coins);
   startFlight(std::move(flying));
@@ -116,17 +116,17 @@ bool BuildingCollectDataController::isDiscovery(const std::string& id) const {
   return item && item->Celebrate && !session.LocalBlob.DiscoveredIds.Contains(id);
 }
 
-void BuildingCollectDataController::showBlips(const DooberWorker::Winnings& earned) const {
+void BuildingCollectDataController::showBlips(const DooberWorker::Winnings& waiting) const {
   SceneObject* building = context_->view.GetBuilding(TileCoordinates(tile_));
-  for (const auto& [id, amount] : earned) {
+  for (const auto& [id, amount] : waiting) {
     const auto* item = context_->city.Session.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id);
     if (building && item) BlipQueue::Of(*building).AddBlip(*item, amount);
   }
 }
 
-DooberWorker::Winnings BuildingCollectDataController::flyingPart(const DooberWorker::Winnings& earned) const {
+DooberWorker::Winnings BuildingCollectDataController::flyingPart(const DooberWorker::Winnings& waiting) const {
   DooberWorker::Winnings flying;
-  for (const auto& [id, amount] : earned) {
+  for (const auto& [id, amount] : waiting) {
     const int32_t arrives = id == kCoin ? std::min(amount, context_->purse.Room()) : amount;
     if (!isDiscovery(id) && arrives > 0) flying.set(id, arrives);
   }
@@ -159,7 +159,7 @@ void BuildingCollectDataController::startFlight(DooberWorker::Winnings flying) {
 // New earnings get a marker of their own, even while these icons are still flying.
 void BuildingCollectDataController::replaceAtNextEarnings() {
   newEarningsSubscription_ =
-      Rewards().CollectionModified.on(engine::safely([handle = engine::Ref<SceneObject>(&object())](const auto&) {
+      WaitingItems().CollectionModified.on(engine::safely([handle = engine::Ref<SceneObject>(&object())](const auto&) {
         if (!handle) return;
         auto* markers = handle->above<BuildingMarkers>();
         engine::destroy(handle);
@@ -178,10 +178,10 @@ class CollectMarkers final : public IMarkerKind {
     constexpr int64_t kMoveFactor = 2;  // the richer roof must have twice as much, or bubbles would jump to and fro
     constexpr int64_t kWantedSum = int64_t{1} << 40;  // more than any roof can hold, so wanted points come first
     std::vector<std::pair<int64_t, int32_t>> candidates;
-    for (const auto& [tileIndex, earned] : board_.TapToCollectData) {
+    for (const auto& [tileIndex, waiting] : board_.TapToCollectData) {
       int32_t sum = 0;
-      for (const auto& [id, amount] : earned->Items()) sum += amount;
-      const int32_t coins = earned->Items().valueOr(kCoin, 0);
+      for (const auto& [id, amount] : waiting->Items()) sum += amount;
+      const int32_t coins = waiting->Items().valueOr(kCoin, 0);
       if (sum > coins || coins >= (collectsByItself ? 1 : kMinCoins))
         candidates.emplace_back(
             (bubbleTiles_.contains(tileIndex) ? -sum * kMoveFactor : -sum) - (isWanted(tileIndex) ? kWantedSum : 0),
@@ -195,8 +195,8 @@ class CollectMarkers final : public IMarkerKind {
     for (const auto& [sum, tileIndex] : candidates) {
       const bool getsBubble = bubbleTiles_.size() < kMaxBubbles;
       if (getsBubble) bubbleTiles_.insert(tileIndex);
-      const auto* earned = board_.TapToCollectData.TryGetValue(tileIndex);
-      if (getsBubble || (*earned)->Items().valueOr(kCoin, 0) >= kMinCoins) tiles.emplace_back(tileIndex, getsBubble);
+      const auto* waiting = board_.TapToCollectData.TryGetValue(tileIndex);
+      if (getsBubble || (*waiting)->Items().valueOr(kCoin, 0) >= kMinCoins) tiles.emplace_back(tileIndex, getsBubble);
     }
     return tiles;
   }
@@ -206,7 +206,7 @@ class CollectMarkers final : public IMarkerKind {
     if (!data || data->IsCollecting()) return nullptr;
     GuitarPick& bubble = GuitarPick::Spawn(kCollectBubble);
     if (auto* viewModel = bubble.object().below<BuildingCollectViewModel>(engine::Search::All))
-      viewModel->Initialize(data->Rewards());
+      viewModel->Initialize(data->WaitingItems());
     return &bubble;
   }
 
@@ -230,9 +230,9 @@ class CollectMarkers final : public IMarkerKind {
   bool isWanted(int32_t tileIndex) const {
     const CitySession& session = context_.city.Session;
     const ProtoQuest* quest = QuestHelper::GetQuest(session.LocalBlob, session.ProtoDB);
-    const auto* earned = board_.TapToCollectData.TryGetValue(tileIndex);
-    return quest && earned && QuestHelper::AsksForPoints(*quest) &&
-           (*earned)->Items().valueOr(quest->goalItemId, 0) > 0;
+    const auto* waiting = board_.TapToCollectData.TryGetValue(tileIndex);
+    return quest && waiting && QuestHelper::AsksForPoints(*quest) &&
+           (*waiting)->Items().valueOr(quest->goalItemId, 0) > 0;
   }
 
   const MarkerContext& context_;

@@ -180,17 +180,13 @@ void BuildAllController::followTouches() {
     track("add");
   }));
   subscriptions_ += tool_.Refused.on(
-      engine::safely([this](BuildTool::Refusal refusal, TileCoordinates tile) { explainRefusal(refusal, tile); }));
+      engine::safely([this](Refusal refusal, TileCoordinates tile) { explainRefusal(refusal, tile); }));
 }
 
-// The sheet tells that coins are missing.
-void BuildAllController::explainRefusal(BuildTool::Refusal refusal, TileCoordinates tile) {
-  using enum BuildTool::Refusal;
-  if (refusal == NoRoad) ShowRefusal(root_.ShownBoard, tile, "BuildZoneError");
-  if (refusal == Taken) ShowRefusal(root_.ShownBoard, tile, "PlaceTaken");
-  if (refusal == Locked) ShowRefusal(root_.ShownBoard, tile, "LandLocked");
-  if (refusal == AtZoneLimit) ShowRefusal(root_.ShownBoard, tile, "AtZoneLimit");
-  if (refusal == Lesson) pointToLesson(tile);
+void BuildAllController::explainRefusal(Refusal refusal, TileCoordinates tile) {
+  if (refusal == Refusal::CannotAfford) return;  // the sheet tells that
+  if (refusal == Refusal::Lesson) return pointToLesson(tile);
+  ShowRefusal(root_.ShownBoard, tile, refusal);
 }
 
 void BuildAllController::clickTile(TileCoordinates tile) {

@@ -36,7 +36,7 @@ class BuildAllController final : public PlanningController {
   void selectTool(std::optional<Target> target);
   void discardPlanAnd(const std::function<void()>& leave);  // asks first if something is planned
   void askToDiscard(std::function<void()> leave);
-  void explainRefusal(BuildTool::Refusal refusal, TileCoordinates tile);
+  void explainRefusal(Refusal refusal, TileCoordinates tile);
   void clickTile(TileCoordinates tile);
   void pointToLesson(std::optional<TileCoordinates> touched = {});
   void beginDrag(TileCoordinates tile);

@@ -169,7 +169,7 @@ std::string NamesOfReplaced(const IProtoDatabase& db, const HeldBuilding& held) 
 static std::string textForReplaced(const CitySystems& city) {
   const IProtoDatabase& db = city.Session.ProtoDB;
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
-  if (!handle || handle->IsMerging() || handle->Held().DropOutcome() == HeldBuilding::Drop::Nothing) return "";
+  if (!handle || handle->IsMerging() || handle->Held().PutDownOutcome() == HeldBuilding::Outcome::Nothing) return "";
   const std::vector<TilePtr> replaced = handle->Held().Replaced();
   const bool onlyRoad = !replaced.empty() && std::ranges::all_of(replaced, [&](const auto& tileData) {
     return tileData->ZoneType(db) == ZoneType::ROAD;

@@ -62,17 +62,17 @@ void HeldGround::SlideTo(glm::vec2 middle) {
 }
 
 void HeldGround::markFootprint() {
-  const HeldBuilding::Drop drop = held_.DropOutcome();
+  const HeldBuilding::Outcome outcome = held_.PutDownOutcome();
   const glm::vec2 half(0.5f * static_cast<float>(held_.Width()), 0.5f * static_cast<float>(held_.Depth()));
   engine::destroyChildren(*footprint_);
   for (int32_t dx = 0; dx < held_.Width(); ++dx) {
     for (int32_t dy = 0; dy < held_.Depth(); ++dy) {
       const bool isFree = held_.IsFree(held_.Target() + TileCoordinates(dx, dy));
-      const bool isTooExpensive = drop == HeldBuilding::Drop::Nothing && held_.CanMerge();
-      const char* model = !isFree || isTooExpensive           ? "models/footprint_no"
-                          : drop == HeldBuilding::Drop::Merge ? "models/merge_frame"
-                          : drop == HeldBuilding::Drop::Swap  ? "models/footprint_swap"
-                                                              : "models/footprint";
+      const bool isTooExpensive = outcome == HeldBuilding::Outcome::Nothing && held_.CanMerge();
+      const char* model = !isFree || isTooExpensive                 ? "models/footprint_no"
+                          : outcome == HeldBuilding::Outcome::Merge ? "models/merge_frame"
+                          : outcome == HeldBuilding::Outcome::Swap  ? "models/footprint_swap"
+                                                                    : "models/footprint";
       const auto original = engine::load<SceneObject>(model);
       if (!original) continue;
       SceneObject& mark = engine::copy(*original, footprint_.get(), engine::Attach::Fresh);

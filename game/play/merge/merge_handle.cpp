@@ -168,7 +168,7 @@ void MergeHandleViewModel::OnDragStopped(engine::PointerEvent&) {
 void MergeHandleViewModel::Interrupt() {
   if (!isInHand()) return;
   const bool waitsForPlayer =
-      held_->IsNew() && held_->DropOutcome() != HeldBuilding::Drop::Nothing;  // for the player's tick
+      held_->IsNew() && held_->PutDownOutcome() != HeldBuilding::Outcome::Nothing;  // for the player's tick
   drag_->End();
   if (!waitsForPlayer) held_->MoveTo(held_->Origin());
   refresh();
@@ -216,7 +216,7 @@ void MergeHandleViewModel::onUpdate() {
   const bool rests = isResting.Value() && !isHoveringAndCanMerge.Value() && !canSwap.Value() && held_->Fits() &&
                      held_->Replaced().empty();
   const bool arrived = model_->Step(seconds, followsFinger ? drag_->Place() : snapped, followsFinger, rests);
-  const bool fits = held_->DropOutcome() != HeldBuilding::Drop::Nothing;
+  const bool fits = held_->PutDownOutcome() != HeldBuilding::Outcome::Nothing;
   placeFootprint(fits || !drag_->IsActive() ? snapped : drag_->Place());
   heldGround_->Lean(seconds);
   if (arrived && !drag_->IsActive() && !hasArrived_) arrive();
@@ -235,15 +235,15 @@ void MergeHandleViewModel::placeFootprint(glm::vec2 middle) {
 
 void MergeHandleViewModel::arrive() {
   hasArrived_ = true;
-  const HeldBuilding::Drop drop = held_->DropOutcome();
-  canSwap.SetValue(drop == HeldBuilding::Drop::Swap);
-  const bool overTwin = held_->CanMerge() && held_->FindObstacle() != HeldBuilding::Obstacle::Lesson;
+  const HeldBuilding::Outcome outcome = held_->PutDownOutcome();
+  canSwap.SetValue(outcome == HeldBuilding::Outcome::Swap);
+  const bool overTwin = held_->CanMerge() && held_->FindRefusal() != Refusal::Lesson;
   canRotate.SetValue(!overTwin);  // even if the merge is too expensive
-  canConfirm.SetValue(drop == HeldBuilding::Drop::Move || NeedsConfirmation());
+  canConfirm.SetValue(outcome == HeldBuilding::Outcome::Move || NeedsConfirmation());
   canStore.SetValue(held_->Data().ZoneType(*root_->ProtoDB) == ZoneType::FROSTING);
   canCancel.SetValue(!held_->IsNew());
   isResting.SetValue(true);
-  const bool refused = drop == HeldBuilding::Drop::Nothing;
+  const bool refused = outcome == HeldBuilding::Outcome::Nothing;
   if (refused && refusedTile_ == held_->Target()) return;  // already reported
   refusedTile_ = refused ? std::optional(held_->Target()) : std::nullopt;
   const bool waitsForPlayer = held_->IsNew()
@@ -257,7 +257,7 @@ static base::PerRun<std::set<std::string>> confirmedCostly;
 constexpr int32_t kHighPriceCoins = 1000;  // no merge below this price waits
 
 bool MergeHandleViewModel::costsAtLeast(int32_t coins) const {
-  if (!isInHand() || held_->DropOutcome() != HeldBuilding::Drop::Merge) return false;
+  if (!isInHand() || held_->PutDownOutcome() != HeldBuilding::Outcome::Merge) return false;
   const ProtoBuilding* upgrade =
       ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or("")).GetUpgradeTo(*root_->ProtoDB);
   return upgrade && held_->MergeCost() >= std::max(kHighPriceCoins, coins) && !confirmedCostly->contains(upgrade->id);
@@ -275,24 +275,6 @@ void MergeHandleViewModel::track(const char* action, const base::OptText& family
   TrackBuildingUse(root_->City->Session, held_->Data().Id.value_or(""), action, family, value);
 }
 
-static const char* refusalKey(HeldBuilding::Obstacle obstacle) {
-  switch (obstacle) {
-    case HeldBuilding::Obstacle::None:
-      return "";
-    case HeldBuilding::Obstacle::Coins:
-      return "NotEnoughCoinFlyoff";
-    case HeldBuilding::Obstacle::Land:
-      return "LandLocked";
-    case HeldBuilding::Obstacle::Ground:
-      return "PlaceTaken";
-    case HeldBuilding::Obstacle::Unfinished:
-      return "TwinUnfinished";
-    case HeldBuilding::Obstacle::Lesson:
-      return "PlaceNotNow";
-  }
-  return "";
-}
-
 // Roads are cheap and quickly laid again.
 static bool replacesBuilding(const CitySystems& city, const HeldBuilding& held) {
   return std::ranges::any_of(held.Replaced(), [&](const TilePtr& replaced) {
@@ -306,14 +288,14 @@ void MergeHandleViewModel::ConfirmButton() {
   if (!isInHand()) return;
   const auto screen = screen_.lock();
   if (!screen) return;
-  switch (held_->DropOutcome()) {
-    case HeldBuilding::Drop::Nothing: {
+  switch (held_->PutDownOutcome()) {
+    case HeldBuilding::Outcome::Nothing: {
       // The price is already shown above the city, and in red over the matching building.
-      if (held_->FindObstacle() == HeldBuilding::Obstacle::Coins && MergeOutlook(*root_->City).IsHopeless())
+      if (held_->FindRefusal() == Refusal::CannotAfford && MergeOutlook(*root_->City).IsHopeless())
         return RaiseAudio("No");
-      return ShowRefusal(root_->ShownBoard, held_->Target(), refusalKey(held_->FindObstacle()));
+      return ShowRefusal(root_->ShownBoard, held_->Target(), held_->FindRefusal());
     }
-    case HeldBuilding::Drop::Merge:
+    case HeldBuilding::Outcome::Merge:
       return MergeButton();
     default:
       if (replacesBuilding(*root_->City, *held_))
@@ -327,14 +309,14 @@ void MergeHandleViewModel::ConfirmButton() {
 
 void MergeHandleViewModel::replace() {
   const auto screen = screen_.lock();
-  if (!isInHand() || !screen || held_->DropOutcome() != HeldBuilding::Drop::Move) return;
+  if (!isInHand() || !screen || held_->PutDownOutcome() != HeldBuilding::Outcome::Move) return;
   putDown(*screen);
   screen->Close();
 }
 
 void MergeHandleViewModel::MergeButton() {
   const auto screen = screen_.lock();
-  if (!isInHand() || !screen || held_->DropOutcome() != HeldBuilding::Drop::Merge) return;
+  if (!isInHand() || !screen || held_->PutDownOutcome() != HeldBuilding::Outcome::Merge) return;
   if (NeedsConfirmation())
     confirmedCostly->insert(
         ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or("")).ConstructionData.UpgradeTo);
@@ -354,7 +336,7 @@ void MergeHandleViewModel::MergeButton() {
 }
 
 void MergeHandleViewModel::SwapButton() {
-  if (isInHand() && held_->DropOutcome() == HeldBuilding::Drop::Swap) ConfirmButton();
+  if (isInHand() && held_->PutDownOutcome() == HeldBuilding::Outcome::Swap) ConfirmButton();
 }
 
 // Wait a frame, until the board has changed.
@@ -375,7 +357,7 @@ static engine::Routine showPlaced(const CityRoot& root, TileCoordinates tile, fl
 }
 
 void MergeHandleViewModel::putDown(MergeController& screen) {
-  const bool swaps = held_->DropOutcome() == HeldBuilding::Drop::Swap;
+  const bool swaps = held_->PutDownOutcome() == HeldBuilding::Outcome::Swap;
   if (swaps) {
     const TilePtr other = root_->GameboardModel->Get(held_->Target());
     track("swap", other ? other->Id : base::OptText());
@@ -409,7 +391,7 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
 void MergeHandleViewModel::GiveWay() {
   if (!isInHand()) return;
   const auto screen = screen_.lock();
-  const bool isFree = held_->DropOutcome() == HeldBuilding::Drop::Move && held_->Replaced().empty();
+  const bool isFree = held_->PutDownOutcome() == HeldBuilding::Outcome::Move && held_->Replaced().empty();
   if (screen && held_->IsNew() && isFree) putDown(*screen);
   phase_ = Phase::Ended;
   engine::destroy(Ref<SceneObject>(object()));

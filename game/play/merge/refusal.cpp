@@ -1,5 +1,6 @@
 #include "game/play/merge/refusal.h"
 
+#include "game/city/planning/tool_selection.h"
 #include "game/shell/sound.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/view/shown_board.h"
@@ -17,6 +18,31 @@ void ShowRefusal(const ShownBoard* shown, TileCoordinates tile, std::string text
   auto& words = SpawnFlyoff<FlyoffTextSimple>("ui/refusal", anchor);
   last = words.object().above<ViewportFollower>()->object();
   words.Initialize(std::move(textKey), amount);
+}
+
+void ShowRefusal(const ShownBoard* shown, TileCoordinates tile, Refusal refusal) {
+  const auto textKey = [refusal] {
+    switch (refusal) {
+      case Refusal::None:
+        break;
+      case Refusal::NoRoad:
+        return "BuildZoneError";
+      case Refusal::Taken:
+        return "PlaceTaken";
+      case Refusal::Locked:
+        return "LandLocked";
+      case Refusal::AtZoneLimit:
+        return "AtZoneLimit";
+      case Refusal::CannotAfford:
+        return "NotEnoughCoinFlyoff";
+      case Refusal::Unfinished:
+        return "TwinUnfinished";
+      case Refusal::Lesson:
+        return "PlaceNotNow";
+    }
+    return "";
+  };
+  ShowRefusal(shown, tile, textKey());
 }
 
 }  // namespace game

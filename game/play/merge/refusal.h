@@ -8,7 +8,9 @@
 namespace game {
 
 struct ShownBoard;
+enum class Refusal : uint8_t;
 
 void ShowRefusal(const ShownBoard* shown, TileCoordinates tile, std::string textKey, int32_t amount = 0);
+void ShowRefusal(const ShownBoard* shown, TileCoordinates tile, Refusal refusal);
 
 }  // namespace game

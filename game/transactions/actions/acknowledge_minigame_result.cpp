@@ -12,7 +12,7 @@ Outcome AcknowledgeMinigameResult::Process(Turn& turn) {
   const auto cityData = turn.City(CityId);
   if (!cityData) return TransactionResultType::UnknownCity;
   PlayerBlob& blob = turn.Blob;
-  const bool visiting = MinigameId.ends_with("Visit");
+  const bool isVisit = MinigameId.ends_with("Visit");
   auto result = std::make_shared<AcknowledgeMinigameResultResult>();
   const auto* stored = blob.Minigames.TryGetValue(MinigameId);
   const std::shared_ptr<MinigameWinnings> winnings = stored ? *stored : nullptr;
@@ -24,14 +24,14 @@ Outcome AcknowledgeMinigameResult::Process(Turn& turn) {
       if (item == kCoin) RewardSurplus::Add(blob, amount.Value(), credited.Increase());
       if (credited.counted == 0) continue;
       result->CurrencyChangeEvents.emplace_back(item, credited, "game_grant", "mini_game:" + MinigameId,
-                                                visiting ? "friend" : "yours");
+                                                isVisit ? "friend" : "yours");
     }
   }
   blob.LastMinigameTimes.set(MinigameId, std::max(Timestamp, blob.LastMinigameTimes.valueOr(MinigameId, {})));
   blob.Minigames.Remove(MinigameId);
   cityData->MinigameHosts.remove(MinigameId);
   QuestHelper::Minigame(blob, turn.ProtoDB, turn.Quest);
-  if (visiting) {
+  if (isVisit) {
     DailyTaskHelper::PlayMinigameVisit(turn.ProtoDB, blob, winnings.get());
   } else {
     DailyTaskHelper::PlayMinigame(turn.ProtoDB, blob, winnings.get());

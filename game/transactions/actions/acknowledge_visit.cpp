@@ -13,24 +13,24 @@ AcknowledgeVisit::AcknowledgeVisit(std::string cityId, const TileCoordinates& ti
 Outcome AcknowledgeVisit::Process(Turn& turn) {
   const auto cityData = turn.City(CityId);
   if (!cityData) return TransactionResultType::UnknownCity;
-  const int32_t index = TileCoordinates::Index(X, Z);
-  const auto* visits = cityData->VisitData.TryGetValue(index);
+  const int32_t tileIndex = TileCoordinates::Index(X, Z);
+  const auto* visits = cityData->VisitData.TryGetValue(tileIndex);
   auto remaining = std::make_shared<std::vector<TileVisit>>(visits && *visits ? **visits : std::vector<TileVisit>());
   const auto isTheirs = [&](const TileVisit& visit) { return visit.Visitor == Visitor; };
   const auto count = static_cast<int32_t>(std::ranges::count_if(*remaining, isTheirs));
   int32_t countThen = 0;
-  const bool changed =
+  const bool hasChanged =
       turn.RecordOrCheckLate(std::to_string(count)) && base::parse(turn.Found(), countThen) == base::Parse::Ok;
   // The player has tapped this gift on another device, too. What is left is the visitor's next one, which waits for a
   // tap of its own.
-  if (changed && count < countThen) return TransactionResultType::Success;
+  if (hasChanged && count < countThen) return TransactionResultType::Success;
   const auto found = std::ranges::find_if(*remaining, isTheirs);
   if (found == remaining->end()) return TransactionResultType::Success;
   remaining->erase(found);
   if (remaining->empty()) {
-    cityData->VisitData.Remove(index);
+    cityData->VisitData.Remove(tileIndex);
   } else {
-    cityData->VisitData.Set(index, remaining);
+    cityData->VisitData.Set(tileIndex, remaining);
   }
   return turn.Done();
 }

@@ -47,27 +47,27 @@ BankTapToCollectCurrency::BankTapToCollectCurrency(std::string cityId,
 Outcome BankTapToCollectCurrency::Process(Turn& turn) {
   const auto cityData = turn.City(CityId);
   if (!cityData) return TransactionResultType::UnknownCity;
-  const bool paid = !IsReward && WasPaidAsAbsence(turn, Timestamp);
+  const bool wasPaid = !IsReward && WasPaidAsAbsence(turn, Timestamp);
   int32_t settled = IsReward ? settledSince(turn, Payloads) : 0;
   turn.Checkpoint();
   if (IsReward) RewardSurplus::Forget(turn.Blob);
   for (const ModifyTapToCollectBankAction& earnings : Payloads) {
-    const int32_t index = earnings.Coord().index;
+    const int32_t tileIndex = earnings.Coord().index;
     auto& waiting = cityData->TapToCollect;
-    if (!waiting.contains(index)) waiting.set(index, std::make_shared<TapToCollectData>());
-    const auto tap = waiting.at(index);
+    if (!waiting.contains(tileIndex)) waiting.set(tileIndex, std::make_shared<TapToCollectData>());
+    const auto tap = waiting.at(tileIndex);
     for (const CurrencyPair& pair : earnings.Payload) {
       const std::string id = pair.Id.value_or("");
-      if (paid && EarnsWhileAway(*cityData, id)) continue;
+      if (wasPaid && EarnsWhileAway(*cityData, id)) continue;
       const int32_t less = id == kCoin ? std::min(settled, std::max(pair.Amount, 0)) : 0;
       settled -= less;
       tap->Payload.set(id, std::max(base::saturatingAdd(tap->Payload.valueOr(id, 0), pair.Amount - less), 0));
     }
 
-    if (canHoldCurrency(turn.ProtoDB, TileAt(*cityData, index).get())) {
+    if (canHoldCurrency(turn.ProtoDB, TileAt(*cityData, tileIndex).get())) {
       for (const CurrencyPair& pair : earnings.Payload) {
         const std::string id = pair.Id.value_or("");
-        cityData->TapToCollectModified.raise(waiting, TapToCollectModification::SET, index, id,
+        cityData->TapToCollectModified.raise(waiting, TapToCollectModification::SET, tileIndex, id,
                                              tap->Payload.valueOr(id, 0));
       }
       continue;
@@ -76,8 +76,8 @@ Outcome BankTapToCollectCurrency::Process(Turn& turn) {
       if (CreditItem(turn, id, amount, kCreditEarned).counted == 0) continue;
       QuestHelper::Collect(turn.Blob, turn.ProtoDB, id, amount, turn.Quest);
     }
-    waiting.remove(index);
-    cityData->TapToCollectModified.raise(waiting, TapToCollectModification::REMOVED, index, std::nullopt, 0);
+    waiting.remove(tileIndex);
+    cityData->TapToCollectModified.raise(waiting, TapToCollectModification::REMOVED, tileIndex, std::nullopt, 0);
   }
   CountAbsenceFrom(turn.Blob, *cityData, Timestamp);
   return turn.Done();

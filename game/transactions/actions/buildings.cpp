@@ -20,7 +20,7 @@ void RaiseMaxPlaced(PlayerBlob& blob, const std::string& buildingId) {
 void RecountPlaced(Turn& turn, CityData& cityData) {
   PlayerBlob& blob = turn.Blob;
   base::OrderedMap<std::string, int32_t> counts;
-  for (const auto& [index, tileData] : cityData.TileDict) {
+  for (const auto& [tileIndex, tileData] : cityData.TileDict) {
     if (!tileData || tileData->Offset != TileReference::O) continue;
     const std::string id = tileData->Id.value_or("");
     if (tileData->CritterId && !tileData->CritterId->empty()) blob.DiscoveredIds.Add(*tileData->CritterId);

@@ -39,9 +39,9 @@ base::Task<TransactionResultPtr> ChangePlayerName::ProcessAsync(OperationContext
   if (!verdict->IsSuccess()) co_return verdict;
 
   Turn turn(*this, operation);
-  const bool late = turn.RecordOrCheckLate(turn.Blob.PlayerName.Value().value_or(""));
+  const bool isLate = turn.RecordOrCheckLate(turn.Blob.PlayerName.Value().value_or(""));
   turn.Checkpoint();
-  const bool changes = !late && turn.Blob.PlayerName.Value() != Name;
+  const bool changes = !isLate && turn.Blob.PlayerName.Value() != Name;
   if (changes) turn.Blob.PlayerName.SetValue(Name);
   co_return Outcome(changes ? turn.Done() : TransactionResultType::Success).AsResult();
 }

@@ -46,15 +46,15 @@ Outcome CheatAddCitizen::Process(Turn& turn) {
 Outcome CheatLevelUpCitizens::Process(Turn& turn) {
   turn.Checkpoint();
   PlayerBlob& blob = turn.Blob;
-  bool changed = false;
+  bool hasChanged = false;
   for (const auto& citizen : blob.Citizens) {
     if (citizen->Level > 5) continue;
     ++citizen->Level;
-    changed = true;
+    hasChanged = true;
   }
   if (blob.CitizenActions.Count() > 0) blob.CitizenActions.Clear();
   countCityScore(turn);
-  return changed ? turn.Done() : TransactionResultType::Success;
+  return hasChanged ? turn.Done() : TransactionResultType::Success;
 }
 
 Outcome CheatWipeCitizens::Process(Turn& turn) {
@@ -75,10 +75,10 @@ Outcome CheatAddPopulation::Process(Turn& turn) {
   turn.Checkpoint();
   const auto cityData = turn.City(CityId);
   if (!cityData) return TransactionResultType::UnknownCity;
-  for (const auto& [index, tileData] : cityData->TileDict) {
+  for (const auto& [tileIndex, tileData] : cityData->TileDict) {
     if (!tileData || !tileData->ConstructionTime.isNone() || !tileData->Id.value_or("").starts_with("BuildingHome"))
       continue;
-    ChangeTile(*cityData, index, [&](TileData& changed) { changed.Population += Amount; });
+    ChangeTile(*cityData, tileIndex, [&](TileData& changed) { changed.Population += Amount; });
     break;
   }
   return turn.Done();

@@ -20,8 +20,8 @@ base::Task<TransactionResultPtr> CheatImpersonate::ProcessCheatAsync(OperationCo
 base::Task<> CheatUnrecoverableServerError::RequestData(OperationContext&) { return base::finished(); }
 
 base::Task<TransactionResultPtr> CheatUnrecoverableServerError::ProcessAsync(OperationContext& operation) {
-  const bool server = operation.TransactionContext().IsServer();
-  co_return Outcome(server ? TransactionResultType::UnrecoverableError : TransactionResultType::Success).AsResult();
+  const bool isOnServer = operation.TransactionContext().IsServer();
+  co_return Outcome(isOnServer ? TransactionResultType::UnrecoverableError : TransactionResultType::Success).AsResult();
 }
 
 }  // namespace game

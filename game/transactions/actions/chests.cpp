@@ -53,8 +53,8 @@ Outcome ChestTransactionHelper::GrantChest(Turn& turn, const std::string& chestI
   return turn.Done(std::move(result));
 }
 
-void ChestTransactionHelper::GrantItem(PlayerBlob& blob, const std::string& itemId, int32_t amount, bool paid) {
-  blob.AddInventoryAmount(itemId, amount, paid);
+void ChestTransactionHelper::GrantItem(PlayerBlob& blob, const std::string& itemId, int32_t amount, bool isPaid) {
+  blob.AddInventoryAmount(itemId, amount, isPaid);
 }
 
 bool ChestTransactionHelper::IsFreeChestEnabled(const IProtoDatabase& db) {

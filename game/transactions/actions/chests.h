@@ -28,7 +28,7 @@ struct ChestTransactionHelper {
   static Outcome ValidateChestGrantedInPlayerBlob(const PlayerBlob& blob, const std::string& chestId);
   // An empty result still counts as a draw.
   static Outcome GrantChest(Turn& turn, const std::string& chestId, const base::OffsetDate& timestamp);
-  static void GrantItem(PlayerBlob& blob, const std::string& itemId, int32_t amount, bool paid);
+  static void GrantItem(PlayerBlob& blob, const std::string& itemId, int32_t amount, bool isPaid);
   static bool IsFreeChestEnabled(const IProtoDatabase& db);
 };
 

@@ -20,10 +20,10 @@ bool CollectBank::IsAutoCollectEnabled(const IProtoDatabase& db, const PlayerBlo
 base::OrderedMap<std::string, int32_t> CollectBank::GetEarned(const PlayerBlob& blob, const CityData& cityData,
                                                               const base::OffsetDate& now) {
   base::OrderedMap<std::string, int32_t> earned;
-  const base::OffsetDate last = cityData.LastBankTime.Value();
-  if (last.isNone()) return earned;
+  const base::OffsetDate lastBankTime = cityData.LastBankTime.Value();
+  if (lastBankTime.isNone()) return earned;
   for (const auto& [currency, perHour] : cityData.AverageCurrencyPerHour) {
-    const auto amount = base::saturated<int32_t>(UnpaidHours::Between(blob, currency, last, now) * perHour);
+    const auto amount = base::saturated<int32_t>(UnpaidHours::Between(blob, currency, lastBankTime, now) * perHour);
     if (amount > 0) earned.set(currency, amount);
   }
   return earned;
@@ -49,11 +49,11 @@ Outcome CollectBank::Process(Turn& turn) {
   if (!cityData) return TransactionResultType::UnknownCity;
   turn.Checkpoint();
   auto result = std::make_shared<CollectBankResult>();
-  const base::OffsetDate last = cityData->LastBankTime.Value();
-  if (!last.isNone()) {
+  const base::OffsetDate lastBankTime = cityData->LastBankTime.Value();
+  if (!lastBankTime.isNone()) {
     base::OrderedMap<std::string, double> paid;  // hours
     for (const auto& [currency, perHour] : cityData->AverageCurrencyPerHour) {
-      const double hours = UnpaidHours::Between(turn.Blob, currency, last, Timestamp);
+      const double hours = UnpaidHours::Between(turn.Blob, currency, lastBankTime, Timestamp);
       const auto amount = base::saturated<int32_t>(hours * perHour);
       const Credit credited = CreditItem(turn, currency, amount, kCreditBanked);
       if (perHour > 0)
@@ -66,10 +66,10 @@ Outcome CollectBank::Process(Turn& turn) {
       if (!item || !item->Celebrate || turn.Blob.DiscoveredIds.Contains(currency))
         QuestHelper::Collect(turn.Blob, turn.ProtoDB, currency, perHour, turn.Quest);  // any absence counts as one hour
     }
-    UnpaidHours::OnTimePassed(turn.Blob, last, Timestamp, paid);
+    UnpaidHours::OnTimePassed(turn.Blob, lastBankTime, Timestamp, paid);
   }
-  PaidHours::Record(turn.Blob, last, Timestamp);
-  if (last < Timestamp) cityData->LastBankTime.SetValue(Timestamp);
+  PaidHours::Record(turn.Blob, lastBankTime, Timestamp);
+  if (lastBankTime < Timestamp) cityData->LastBankTime.SetValue(Timestamp);
   return turn.Done(std::move(result));
 }
 

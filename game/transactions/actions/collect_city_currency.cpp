@@ -18,14 +18,14 @@ Outcome CollectCityCurrency::Process(Turn& turn) {
   const auto cityData = turn.City(CityId);
   if (!cityData) return TransactionResultType::UnknownCity;
   const bool isCarTap = Reason == CollectReason::CAR_TAP, isBalloonTap = Reason == CollectReason::BALLOON_TAP;
-  const bool paid = !isCarTap && !isBalloonTap && WasPaidAsAbsence(turn, Timestamp);
+  const bool wasPaid = !isCarTap && !isBalloonTap && WasPaidAsAbsence(turn, Timestamp);
   turn.Checkpoint();
   auto result = std::make_shared<CollectCityCurrencyResult>();
   for (const CurrencyPair& pair : Payload) {
     if (!pair.Id || pair.Id->empty()) continue;
     const Credit credited = CreditItem(turn, *pair.Id, pair.Amount, kCreditEarned);
     if (isBalloonTap && *pair.Id == kCoin) RewardSurplus::Add(turn.Blob, pair.Amount, credited.Increase());
-    if (paid && EarnsWhileAway(*cityData, *pair.Id)) turn.Blob.Inventory.Set(*pair.Id, credited.before);
+    if (wasPaid && EarnsWhileAway(*cityData, *pair.Id)) turn.Blob.Inventory.Set(*pair.Id, credited.before);
     if (credited.counted == 0) continue;
     result->CurrencyChangeEvents.emplace_back(*pair.Id, credited, "game_grant",
                                               isCarTap       ? "car"

@@ -14,8 +14,8 @@ std::string seedOn(const std::shared_ptr<TileData>& tileData) {
   return isBuilding ? std::to_string(tileData->Seed) : "";
 }
 std::optional<int32_t> indexOfSeed(const CityData& cityData, const std::string& seed) {
-  for (const auto& [index, tileData] : cityData.TileDict) {
-    if (!seed.empty() && seedOn(tileData) == seed) return index;
+  for (const auto& [tileIndex, tileData] : cityData.TileDict) {
+    if (!seed.empty() && seedOn(tileData) == seed) return tileIndex;
   }
   return {};
 }
@@ -26,18 +26,18 @@ Outcome CollectCritter::Process(Turn& turn) {
   if (!cityData) return TransactionResultType::UnknownCity;
   const auto* critter = turn.ProtoDB.GetDataByTypeAndId<ProtoCritter>(CritterId);
   if (!critter) return TransactionResultType::UnknownCritter;
-  std::optional<int32_t> index = TileCoordinates::Index(X, Z);
-  const auto currentTile = TileAt(*cityData, *index);
+  std::optional<int32_t> tileIndex = TileCoordinates::Index(X, Z);
+  const auto tileData = TileAt(*cityData, *tileIndex);
   // Older versions stored the building's id.
-  const bool late = turn.RecordOrCheckLate(seedOn(currentTile)) && !(currentTile && turn.Found() == currentTile->Id);
-  if (late) index = indexOfSeed(*cityData, turn.Found());  // the park may be elsewhere by now, or stored
+  const bool isLate = turn.RecordOrCheckLate(seedOn(tileData)) && !(tileData && turn.Found() == tileData->Id);
+  if (isLate) tileIndex = indexOfSeed(*cityData, turn.Found());  // the park may be elsewhere by now, or stored
   turn.Checkpoint();
   const auto welcome = [&](TileData& park) {
     park.Xp += critter->Xp;
     if (UpdateVisuals) park.CritterId = CritterId;
   };
-  const bool found = index && ChangeTile(*cityData, *index, welcome);
-  if (found || late) turn.Blob.DiscoveredIds.Add(CritterId);
+  const bool wasFound = tileIndex && ChangeTile(*cityData, *tileIndex, welcome);
+  if (wasFound || isLate) turn.Blob.DiscoveredIds.Add(CritterId);
   DailyTaskHelper::CollectCritters(turn.ProtoDB, turn.Blob, 1, CritterId);
   return turn.Done();
 }

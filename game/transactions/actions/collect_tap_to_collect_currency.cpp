@@ -16,11 +16,11 @@ Outcome CollectTapToCollectCurrency::Process(Turn& turn) {
   const auto cityData = turn.City(CityId);
   if (!cityData) return TransactionResultType::UnknownCity;
   turn.Checkpoint();
-  const int32_t index = TileCoordinates::Index(X, Z);
-  const auto tileData = TileAt(*cityData, index);
+  const int32_t tileIndex = TileCoordinates::Index(X, Z);
+  const auto tileData = TileAt(*cityData, tileIndex);
   const std::string buildingId = tileData ? tileData->Id.value_or("") : "";
   auto result = std::make_shared<CollectTapToCollectCurrencyResult>();
-  if (const auto* waiting = cityData->TapToCollect.find(index)) {
+  if (const auto* waiting = cityData->TapToCollect.find(tileIndex)) {
     const std::string source = ProtoBuilding::Find(turn.ProtoDB, buildingId).GetZoneTrackingName() + ":" + buildingId;
     const auto payload = (*waiting)->Payload;  // a copy: subscribers may change the city
     for (const auto& [id, amount] : payload) {
@@ -33,9 +33,9 @@ Outcome CollectTapToCollectCurrency::Process(Turn& turn) {
       turn.Blob.DiscoveredIds.Add(id);
     }
   }
-  cityData->TapToCollect.remove(index);
-  cityData->TapToCollectModified.raise(cityData->TapToCollect, TapToCollectModification::REMOVED, index, std::nullopt,
-                                       0);
+  cityData->TapToCollect.remove(tileIndex);
+  cityData->TapToCollectModified.raise(cityData->TapToCollect, TapToCollectModification::REMOVED, tileIndex,
+                                       std::nullopt, 0);
   return turn.Done(std::move(result));
 }
 

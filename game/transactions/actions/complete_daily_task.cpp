@@ -59,16 +59,16 @@ Outcome CompleteDailyTask::Process(Turn& turn) {
     }
   }
   if (TaskIndex >= 0 && !task) return TransactionResultType::UnknownCity;
-  const bool done =
+  const bool isDone =
       task ? task->Progress.Value() >= task->Requirement
            : std::ranges::all_of(tasks, [](const auto& entry) { return entry && entry->Collected.Value(); });
   // Only newer content knows this reward: it waits until the game has that content, too.
   const bool isUnknown = !rewardId.empty() && !turn.ProtoDB.GetDataByTypeAndId<ProtoDailyTaskReward>(rewardId);
-  if ((!done || isUnknown) && !turn.WasAccepted()) return TransactionResultType::UnknownCity;
+  if ((!isDone || isUnknown) && !turn.WasAccepted()) return TransactionResultType::UnknownCity;
   turn.Checkpoint();
   if (task ? task->Collected.Value() : blob.DailyTasksRewardCollected.Value()) return turn.Done(std::move(result));
   if (task) {
-    if (!done) task->Progress.SetValue(task->Requirement);
+    if (!isDone) task->Progress.SetValue(task->Requirement);
     pay(turn, rewardId, TaskIndex, result->CurrencyChangeEvents);
     task->Collected.SetValue(true);  // last, as its subscribers check the room left in the purse
   } else {

@@ -56,15 +56,15 @@ Outcome ConsumeCityVisits::Process(Turn& turn) {
   if (marks.empty()) return TransactionResultType::Success;
   auto tileVisits = cityData->VisitData.Items();
   VisitMarks merged;
-  for (const auto& [index, visits] : tileVisits) merged.set(index, *visits);
-  for (const auto& [index, visits] : marks) {
-    auto& mergedVisits = merged[index];
+  for (const auto& [tileIndex, visits] : tileVisits) merged.set(tileIndex, *visits);
+  for (const auto& [tileIndex, visits] : marks) {
+    auto& mergedVisits = merged[tileIndex];
     mergedVisits.insert(mergedVisits.end(), visits.begin(), visits.end());
   }
   VisitText::Limit(merged);
   tileVisits.clear();
-  for (auto& [index, visits] : merged) {
-    if (!visits.empty()) tileVisits.set(index, std::make_shared<std::vector<TileVisit>>(std::move(visits)));
+  for (auto& [tileIndex, visits] : merged) {
+    if (!visits.empty()) tileVisits.set(tileIndex, std::make_shared<std::vector<TileVisit>>(std::move(visits)));
   }
   cityData->VisitData.ReplaceWith(tileVisits);
   return turn.Done();

@@ -16,8 +16,8 @@ Credit CreditItem(Turn& turn, const std::string& item, int32_t amount, const Cre
   Credit result;
   result.before = blob.Inventory[item];
   result.after = base::saturatingAdd(result.before, amount);
-  if (rule.capped && item == kCoin) result.after = std::min(result.after, BuffHelper::GetMaxGold(turn.ProtoDB, blob));
-  if (rule.floored) result.after = std::max(result.after, 0);
+  if (rule.isCapped && item == kCoin) result.after = std::min(result.after, BuffHelper::GetMaxGold(turn.ProtoDB, blob));
+  if (rule.isFloored) result.after = std::max(result.after, 0);
   blob.Inventory.Set(item, result.after);
 
   if (rule.counted == Counted::Increase) result.counted = std::max(result.Increase(), 0);
@@ -29,13 +29,13 @@ Credit CreditItem(Turn& turn, const std::string& item, int32_t amount, const Cre
 }
 
 void CountAbsenceFrom(PlayerBlob& blob, CityData& cityData, const base::OffsetDate& time) {
-  const base::OffsetDate last = cityData.LastBankTime.Value();
-  if (time <= last) return;
+  const base::OffsetDate lastBankTime = cityData.LastBankTime.Value();
+  if (time <= lastBankTime) return;
   // A longer gap during play means that the clock was corrected: the city has earned nothing in that time.
   constexpr base::TimeSpan kClockJump{base::TimeSpan::kHour};
-  if (!last.isNone()) {
-    UnpaidHours::Begin(blob, last);
-    if (time - last > kClockJump) UnpaidHours::OnTimePassed(blob, last, time);
+  if (!lastBankTime.isNone()) {
+    UnpaidHours::Begin(blob, lastBankTime);
+    if (time - lastBankTime > kClockJump) UnpaidHours::OnTimePassed(blob, lastBankTime, time);
   }
   cityData.LastBankTime.SetValue(time);
 }

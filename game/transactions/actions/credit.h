@@ -18,8 +18,8 @@ namespace game {
 enum class Counted : uint8_t { Nothing, Increase, Amount };
 
 struct CreditRule {
-  bool capped;  // coins only
-  bool floored;
+  bool isCapped;  // coins only
+  bool isFloored;
   Counted counted;
 };
 

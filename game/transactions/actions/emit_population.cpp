@@ -31,9 +31,9 @@ Outcome EmitPopulation::Process(Turn& turn) {
   // The first finished home, as two devices may hold the tiles in different orders. If no home is finished yet, the
   // people belong to a site, and count once that is built.
   std::optional<std::pair<bool, int32_t>> anyHome;
-  for (const auto& [index, tileData] : cityData->TileDict) {
+  for (const auto& [tileIndex, tileData] : cityData->TileDict) {
     if (!isHome(tileData)) continue;
-    const std::pair home(isSite(*tileData), index);
+    const std::pair home(isSite(*tileData), tileIndex);
     anyHome = std::min(anyHome.value_or(home), home);
   }
   for (size_t i = 0; anyHome && i < Homes.size(); ++i) {

@@ -11,9 +11,10 @@ Outcome ExecuteCitizenAction::Process(Turn& turn) {
   const auto citizen =
       FindLast(blob.Citizens, [&](const CitizenData& candidate) { return candidate.Number == Number; });
   if (!citizen) return TransactionResultType::MissingCitizen;
-  const bool busy = FindLast(blob.CitizenActions,
-                             [&](const CitizenActionData& candidate) { return candidate.Number == Number; }) != nullptr;
-  if (busy && !turn.WasAccepted()) return TransactionResultType::CitizenBusy;  // otherwise another device's errand
+  const bool isBusy = FindLast(blob.CitizenActions, [&](const CitizenActionData& candidate) {
+                        return candidate.Number == Number;
+                      }) != nullptr;
+  if (isBusy && !turn.WasAccepted()) return TransactionResultType::CitizenBusy;  // otherwise another device's errand
   const auto* record = turn.ProtoDB.GetDataByTypeAndId<ProtoCitizenAction>(ActionId);
   if (!record) return TransactionResultType::UnknownProtoDataID;
   if (citizen->Id.value_or("") != record->CitizenId || LevelPosition(*record, citizen->Level) < 0) {

@@ -56,8 +56,8 @@ base::Task<TransactionResultPtr> GrantPurchasedGoods::ProcessWithTimestampAsync(
     co_return Outcome(TransactionResultType::GoodsAlreadyGranted).AsResult();
   if (turn.Session.IsServer()) {
     auto question = isValid(operation);
-    const bool valid = co_await question;
-    if (!valid) co_return Outcome(TransactionResultType::InvalidPurchase).AsResult();
+    const bool hasReceipt = co_await question;
+    if (!hasReceipt) co_return Outcome(TransactionResultType::InvalidPurchase).AsResult();
   }
   co_return grant(turn).AsResult();
 }
@@ -97,12 +97,12 @@ Outcome GrantPurchasedGoods::grant(Turn& turn) const {
   const auto* product = ProtoIapByPurchasableItemProductCode(ProductCode, turn.ProtoDB);
   const auto* chest = product ? turn.ProtoDB.GetDataByTypeAndId<ProtoChestLootTable>(product->ChestGrantId) : nullptr;
   if (!chest) return TransactionResultType::InvalidProtoData;
-  const bool starter = product->Type == ProtoIapType::StarterPack;
-  if (starter && blob.Flags.Items().valueOr(PlayerBlob::kHasPurchasedStarterPack, 0) > 0) {
+  const bool isStarterPack = product->Type == ProtoIapType::StarterPack;
+  if (isStarterPack && blob.Flags.Items().valueOr(PlayerBlob::kHasPurchasedStarterPack, 0) > 0) {
     return TransactionResultType::StarterPackAlreadyPurchased;
   }
   turn.Checkpoint();
-  if (starter) blob.SetFlag(PlayerBlob::kHasPurchasedStarterPack, 1);
+  if (isStarterPack) blob.SetFlag(PlayerBlob::kHasPurchasedStarterPack, 1);
   // The player holds each kind once. This one was bought on another device, which has not opened it yet.
   if (blob.GrantedChests.Contains(chest->id)) ChestTransactionHelper::GrantChest(turn, chest->id, Timestamp);
   blob.AddGrantedChestIfNotPresent(chest->id);

@@ -13,8 +13,8 @@ namespace {
 std::string idOf(const std::shared_ptr<TileData>& tileData) { return tileData ? tileData->Id.value_or("") : ""; }
 // The building whose first tile this is; empty for plots, and for the other tiles of large buildings.
 std::string buildingOn(const std::shared_ptr<TileData>& tileData) {
-  const bool none = !tileData || tileData->Offset != TileReference::O || tileData->IsEmptyPlot();
-  return none ? "" : idOf(tileData);
+  const bool isNone = !tileData || tileData->Offset != TileReference::O || tileData->IsEmptyPlot();
+  return isNone ? "" : idOf(tileData);
 }
 
 // The same house, not only one of its kind: it keeps its seed for ever.

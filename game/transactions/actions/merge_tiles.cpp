@@ -12,8 +12,8 @@ namespace game {
 
 MergeTiles::MergeTiles(std::string cityId, std::string tileId, const std::vector<int32_t>& targets)
     : CityId(Required(std::move(cityId), "City Id is invalid!")), TileId(std::move(tileId)) {
-  for (const int32_t index : Required(targets, "Merge Targets are invalid!")) {
-    const TileCoordinates tile(index);
+  for (const int32_t tileIndex : Required(targets, "Merge Targets are invalid!")) {
+    const TileCoordinates tile(tileIndex);
     Actions.push_back({tile.x, tile.y});
   }
 }
@@ -31,16 +31,16 @@ static void mergeBuildings(CityData& cityData, const std::vector<MergeTilesActio
   for (int32_t i = 0; i < yield.merged; ++i) population += TileAt(cityData, targets[i].Coord().index)->Population;
   const int32_t share = population / yield.results;
   for (int32_t i = yield.merged - 1; i >= 0; --i) {
-    const int32_t index = targets[i].Coord().index;
+    const int32_t tileIndex = targets[i].Coord().index;
     if (i >= yield.results) {
-      cityData.TileDict.Set(index, std::make_shared<TileData>(openLand, index));
+      cityData.TileDict.Set(tileIndex, std::make_shared<TileData>(openLand, tileIndex));
       continue;
     }
-    const auto tileData = std::make_shared<TileData>(*TileAt(cityData, index));
+    const auto tileData = std::make_shared<TileData>(*TileAt(cityData, tileIndex));
     tileData->Id = upgraded;
     tileData->Population = i == yield.results - 1 ? population - share * (yield.results - 1) : share;
     tileData->Bonus = i == yield.plain;  // only the first bonus building shines
-    cityData.TileDict.Set(index, tileData);
+    cityData.TileDict.Set(tileIndex, tileData);
   }
 }
 

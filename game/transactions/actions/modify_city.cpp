@@ -59,8 +59,8 @@ Outcome ModifyCity::Process(Turn& turn) {
   int32_t cost = 0;
   std::map<std::string, int32_t> newlyBuilt;  // new finished buildings by id, each counted at its first tile
   for (const ModifyCityAction& change : changes) {
-    const int32_t index = change.Coord().index;
-    const auto before = TileAt(*cityData, index);
+    const int32_t tileIndex = change.Coord().index;
+    const auto before = TileAt(*cityData, tileIndex);
     const std::string id = change.Data->Id.value_or("");
     const bool wasBuilt = before && before->ConstructionTime.isNone(),
                willBeBuilt = change.Data->ConstructionTime.isNone();
@@ -71,9 +71,9 @@ Outcome ModifyCity::Process(Turn& turn) {
     if (change.Data->Population == 0) {
       change.Data->Population = StartingPopulation(turn.ProtoDB, change.Data->Id.value_or(""));
     }
-    cityData->TileDict.Set(index, change.Data);
+    cityData->TileDict.Set(tileIndex, change.Data);
     for (int32_t i = errands.Count(); !isSameBuilding && i-- > 0;) {
-      if (errands[i]->Tile == index) errands.RemoveAt(i);
+      if (errands[i]->Tile == tileIndex) errands.RemoveAt(i);
     }
   }
   RecountPlaced(turn, *cityData);
@@ -82,8 +82,8 @@ Outcome ModifyCity::Process(Turn& turn) {
 
   // Buildings that were only moved, rotated or painted do not count as built.
   for (const ModifyCityAction& change : changes) {
-    const bool built = change.Data->ConstructionTime.isNone() && change.Data->Offset == TileReference::O;
-    if (!built || newlyBuilt[change.Data->Id.value_or("")]-- <= 0) continue;
+    const bool isBuilt = change.Data->ConstructionTime.isNone() && change.Data->Offset == TileReference::O;
+    if (!isBuilt || newlyBuilt[change.Data->Id.value_or("")]-- <= 0) continue;
     QuestHelper::BuildAnyExcept(turn.Blob, turn.ProtoDB, *change.Data, turn.Quest);
     QuestHelper::Build(turn.Blob, turn.ProtoDB, *change.Data, turn.Quest);
   }

@@ -74,14 +74,14 @@ std::shared_ptr<CityData> NewCity::CreateNewCity(const IProtoDatabase& db, Playe
   if (CityId == "0") blob.Inventory.Set(kCoin, 300);
   cityData->LastBankTime.SetValue(Timestamp);
   for (const Painted& painted : kPainted) {
-    const int32_t index = TileCoordinates::Index(painted.x, painted.z);
-    const auto tileData = TileAt(*cityData, index);
+    const int32_t tileIndex = TileCoordinates::Index(painted.x, painted.z);
+    const auto tileData = TileAt(*cityData, tileIndex);
     if (tileData && tileData->Id == painted.building)
-      ChangeTile(*cityData, index, [&](TileData& changed) { changed.PaletteId = painted.palette; });
+      ChangeTile(*cityData, tileIndex, [&](TileData& changed) { changed.PaletteId = painted.palette; });
   }
 
   base::OrderedMap<std::string, int32_t> counts;
-  for (const auto& [index, tileData] : cityData->TileDict) {
+  for (const auto& [tileIndex, tileData] : cityData->TileDict) {
     if (tileData->Offset == TileReference::O && tileData->Id && !tileData->Id->empty()) ++counts[*tileData->Id];
   }
   for (const auto& [id, count] : counts) {

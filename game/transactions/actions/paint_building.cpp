@@ -9,12 +9,12 @@ namespace game {
 Outcome PaintBuilding::Process(Turn& turn) {
   const auto cityData = turn.City(CityId);
   if (!cityData) return TransactionResultType::UnknownCity;
-  const int32_t index = TileCoordinates::Index(X, Z);
-  const auto currentTile = TileAt(*cityData, index);
-  const bool late = turn.RecordOrCheckLate(
-      currentTile ? currentTile->Id.value_or("") + " " + currentTile->PaletteId.value_or("") : std::string());
+  const int32_t tileIndex = TileCoordinates::Index(X, Z);
+  const auto before = TileAt(*cityData, tileIndex);
+  const bool isLate =
+      turn.RecordOrCheckLate(before ? before->Id.value_or("") + " " + before->PaletteId.value_or("") : std::string());
   turn.Checkpoint();
-  if (!late) ChangeTile(*cityData, index, [&](TileData& tileData) { tileData.PaletteId = PaletteId; });
+  if (!isLate) ChangeTile(*cityData, tileIndex, [&](TileData& tileData) { tileData.PaletteId = PaletteId; });
   DailyTaskHelper::Paint(turn.ProtoDB, turn.Blob, 1);
   return turn.Done();
 }

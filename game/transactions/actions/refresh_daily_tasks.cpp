@@ -56,9 +56,9 @@ std::vector<const ProtoDailyTaskReward*> shuffledRewards(const IProtoDatabase& d
 
 // Gives the task the first reward of that difficulty that the player can get, and removes it from `rewards`.
 void giveReward(const IProtoDatabase& db, const PlayerBlob& blob, std::vector<const ProtoDailyTaskReward*>& rewards,
-                bool hard, DailyTaskData& task) {
+                bool isHard, DailyTaskData& task) {
   const auto reward = std::ranges::find_if(rewards, [&](const ProtoDailyTaskReward* candidate) {
-    return candidate->hard == hard &&
+    return candidate->hard == isHard &&
            std::ranges::all_of(candidate->grant, [&](const auto& pair) { return isKnown(db, blob, pair.item); });
   });
   if (reward == rewards.end()) return;
@@ -139,9 +139,9 @@ void RefreshDailyTasks::AddDailyTask(const IProtoDatabase& db, const PlayerBlob&
                                      std::vector<const ProtoDailyTaskGoal*>& goals,
                                      std::vector<const ProtoDailyTaskReward*>& rewards,
                                      std::vector<std::shared_ptr<DailyTaskData>>& tasks, sdk::Xorshift1024Star& dice,
-                                     bool hard) {
+                                     bool isHard) {
   const auto chosen = std::find_if(goals.begin(), goals.end(), [&](const ProtoDailyTaskGoal* goal) {
-    return goal->hard == hard && CheckRequirements(db, blob, *goal);
+    return goal->hard == isHard && CheckRequirements(db, blob, *goal);
   });
   if (chosen == goals.end()) return;
   const ProtoDailyTaskGoal& goal = **chosen;
@@ -152,7 +152,7 @@ void RefreshDailyTasks::AddDailyTask(const IProtoDatabase& db, const PlayerBlob&
   const uint64_t draw = static_cast<uint64_t>(dice.NextValue()) % static_cast<uint64_t>(range);
   task->Requirement = static_cast<int32_t>(std::min(goal.minAmount, goal.maxAmount) + static_cast<int64_t>(draw));
 
-  giveReward(db, blob, rewards, hard, *task);
+  giveReward(db, blob, rewards, isHard, *task);
   tasks.push_back(task);
   goals.erase(std::remove_if(
                   chosen, goals.end(),
@@ -194,18 +194,18 @@ Outcome RefreshDailyTasks::Process(Turn& turn) {
     blob.DailyTaskStartTime.Changed.raise();  // subscribers wait for this
     return turn.Done();
   }
-  const bool firstDay = blob.DailyTasks.empty();
-  if (!firstDay) PaidTasks::Record(blob);
+  const bool isFirstDay = blob.DailyTasks.empty();
+  if (!isFirstDay) PaidTasks::Record(blob);
   blob.DailyTasks.clear();
   auto goals = shuffled<ProtoDailyTaskGoal>(turn.ProtoDB, dice);
-  if (firstDay) std::stable_partition(goals.begin(), goals.end(), [](const auto* goal) { return goal->first; });
+  if (isFirstDay) std::stable_partition(goals.begin(), goals.end(), [](const auto* goal) { return goal->first; });
   auto rewards = shuffledRewards(turn.ProtoDB, dice);
-  for (const bool hard : {false, false, true})
-    AddDailyTask(turn.ProtoDB, blob, goals, rewards, blob.DailyTasks, dice, hard);
+  for (const bool isHard : {false, false, true})
+    AddDailyTask(turn.ProtoDB, blob, goals, rewards, blob.DailyTasks, dice, isHard);
   PaidTasks::RestorePaid(blob, start);
-  const bool again = blob.DailyTaskStartTime.Value() == start;
+  const bool isSameDay = blob.DailyTaskStartTime.Value() == start;
   blob.DailyTaskStartTime.SetValue(start);
-  if (again) blob.DailyTaskStartTime.Changed.raise();  // subscribers recognise new tasks by it
+  if (isSameDay) blob.DailyTaskStartTime.Changed.raise();  // subscribers recognise new tasks by it
   return turn.Done();
 }
 

@@ -32,7 +32,8 @@ struct RefreshDailyTasks final : TimedAction<Loss::Major> {
   static void AddDailyTask(const IProtoDatabase& db, const PlayerBlob& blob,
                            std::vector<const ProtoDailyTaskGoal*>& goals,
                            std::vector<const ProtoDailyTaskReward*>& rewards,
-                           std::vector<std::shared_ptr<DailyTaskData>>& tasks, sdk::Xorshift1024Star& dice, bool hard);
+                           std::vector<std::shared_ptr<DailyTaskData>>& tasks, sdk::Xorshift1024Star& dice,
+                           bool isHard);
   // Whether the player can do this now.
   static bool CheckRequirements(const IProtoDatabase& db, const PlayerBlob& blob, const ProtoDailyTaskGoal& goal);
   // The current value for goals about a total; 0 for all others.

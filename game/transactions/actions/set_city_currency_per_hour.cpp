@@ -18,11 +18,11 @@ Outcome SetCityCurrencyPerHour::Process(Turn& turn) {
   if (!cityData) return TransactionResultType::UnknownCity;
   uint32_t hash = 0;
   for (const auto& [id, amount] : cityData->AverageCurrencyPerHour) hash = hash * 31 + static_cast<uint32_t>(amount);
-  const bool late = turn.RecordOrCheckLate(std::to_string(hash));  // another device knows what the city earns by now
+  const bool isLate = turn.RecordOrCheckLate(std::to_string(hash));  // another device knows what the city earns by now
   turn.Checkpoint();
   for (const CurrencyPair& rate : Payload) {
     if (!rate.Id || rate.Id->empty()) continue;
-    if (!late) cityData->AverageCurrencyPerHour.Set(*rate.Id, rate.Amount);
+    if (!isLate) cityData->AverageCurrencyPerHour.Set(*rate.Id, rate.Amount);
     if (*rate.Id == kCoin) QuestHelper::CoinsPerHour(turn.Blob, turn.ProtoDB, rate.Amount, turn.Quest);
   }
   return turn.Done();

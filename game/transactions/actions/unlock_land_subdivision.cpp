@@ -17,9 +17,9 @@ Outcome UnlockLandSubdivision::Process(Turn& turn) {
     return {TransactionResultType::UnknownProtoDataID,
             "Unknown ProtoSubdivision " + SubdivisionId + " in City " + CityId};
   }
-  const bool unlocked = cityData->UnlockedSubdivisions.Contains(SubdivisionId);
-  if (turn.RecordOrCheckLate(unlocked ? "unlocked" : "")) return TransactionResultType::Success;
-  if (unlocked) return TransactionResultType::InvalidProtoData;
+  const bool isUnlocked = cityData->UnlockedSubdivisions.Contains(SubdivisionId);
+  if (turn.RecordOrCheckLate(isUnlocked ? "unlocked" : "")) return TransactionResultType::Success;
+  if (isUnlocked) return TransactionResultType::InvalidProtoData;
   turn.Checkpoint();
   cityData->UnlockedSubdivisions.Add(SubdivisionId);
   return turn.Done();

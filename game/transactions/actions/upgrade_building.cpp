@@ -11,8 +11,8 @@ namespace game {
 Outcome UpgradeBuilding::Process(Turn& turn) {
   const auto cityData = turn.City(CityId);
   if (!cityData) return TransactionResultType::UnknownCity;
-  const int32_t index = TileCoordinates::Index(X, Z);
-  const auto tileData = TileAt(*cityData, index);
+  const int32_t tileIndex = TileCoordinates::Index(X, Z);
+  const auto tileData = TileAt(*cityData, tileIndex);
   // Outside of the city: the caller's fault, so the result is `Exception`, not a refusal.
   if (!tileData) throw base::NoObject("There is no tile to upgrade.");
   if (!tileData->Id) return TransactionResultType::UnknownTileId;
@@ -29,7 +29,7 @@ Outcome UpgradeBuilding::Process(Turn& turn) {
   if (remainingXp < 0 && !turn.WasAccepted()) return TransactionResultType::XPInvalidLevel;
   turn.Checkpoint();
 
-  ChangeTile(*cityData, index, [&](TileData& changed) {
+  ChangeTile(*cityData, tileIndex, [&](TileData& changed) {
     changed.Id = upgraded;
     changed.Xp = std::max(remainingXp, 0);
   });

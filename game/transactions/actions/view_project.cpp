@@ -11,10 +11,10 @@ Outcome ViewProject::Process(Turn& turn) {
     return TransactionResultType::UnknownProtoDataID;
   }
   const auto* since = turn.Blob.NewProjects.find(ProjectScheduleId);
-  const bool late =
+  const bool isLate =
       turn.RecordOrCheckLate(since ? base::toText(*since, "o") : "");  // another page has come on another device
   turn.Checkpoint();
-  if (!late) turn.Blob.NewProjects.remove(ProjectScheduleId);
+  if (!isLate) turn.Blob.NewProjects.remove(ProjectScheduleId);
   QuestHelper::ViewProject(turn.Blob, turn.ProtoDB, turn.Quest);
   return turn.Done();
 }

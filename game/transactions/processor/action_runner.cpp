@@ -60,13 +60,13 @@ base::Task<TransactionResultPtr> ActionRunner::runAction(OperationContext& opera
   if (hasThrown) co_return refuse(result);
 
   transaction->ChecksumAtEnd = checksum;
-  const bool changed = transaction->ChecksumAtBeginning != checksum;
+  const bool hasChanged = transaction->ChecksumAtBeginning != checksum;
   log.AppendFormat(transaction->GetLogLevelForResult(*result), "Result: {0}, ChecksumAtBeginning: {1}",
                    result->ToString(), transaction->ChecksumAtBeginning);
   log.AppendLine(transaction->GetLogLevelForResult(*result),
-                 ", ChecksumAtEnd: " + (changed ? std::to_string(checksum) : "(unchanged)"));
+                 ", ChecksumAtEnd: " + (hasChanged ? std::to_string(checksum) : "(unchanged)"));
   if (logsSave_ && blob_.IsDirty) log.AppendLineFormat(Info, "Modified Blob: {0}", blob_.Serialize());
-  if (!result->IsSuccess() && changed) {
+  if (!result->IsSuccess() && hasChanged) {
     co_return std::make_shared<NestedTransactionResult>(BlobModifiedByUnsuccessfulTransaction, base::OptText(), result);
   }
   co_return result;
@@ -77,7 +77,7 @@ int32_t ActionRunner::AcceptSave() { return checksum_ = blob_.ComputeChecksum();
 // The server discards the changes of an action that threw, so the device must undo them, too. The last stored save is
 // the state before the action, except during a rebase or while suspended.
 bool ActionRunner::undoChanges(int32_t checksum) {
-  const std::optional<std::string>& storedSave = saveStorage_.CurrentSnapshot().Bytes;
+  const std::optional<std::string>& storedSave = blobStorage_.CurrentSnapshot().Bytes;
   if (!storedSave) return false;
   try {
     PlayerBlob before(context_.PrimaryPid(), &context_.ProtoDB(), context_.Patcher());

@@ -14,7 +14,7 @@ class ActionRunner {
   // `logsSave`: whether the whole save is logged after each change. The waits of actions end with `owner`.
   ActionRunner(const TransactionContext& context, PlayerBlobStorage& stored, const bool& logsSave,
                const base::Life& owner)
-      : context_(context), saveStorage_(stored), blob_(stored.Blob), logsSave_(logsSave), ownerLife_(owner) {}
+      : context_(context), blobStorage_(stored), blob_(stored.Blob), logsSave_(logsSave), ownerLife_(owner) {}
 
   // The data that the actions have requested must be loaded.
   base::Task<std::vector<TransactionResultPtr>> Run(OperationContext& operation,
@@ -29,7 +29,7 @@ class ActionRunner {
   bool undoChanges(int32_t checksum);
 
   const TransactionContext& context_;
-  PlayerBlobStorage& saveStorage_;
+  PlayerBlobStorage& blobStorage_;
   PlayerBlob& blob_;
   const bool& logsSave_;
   const base::Life& ownerLife_;

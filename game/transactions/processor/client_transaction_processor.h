@@ -115,7 +115,7 @@ class ClientTransactionProcessor {
   // Reads all that the actions need. Throws before any of them has changed something.
   base::Task<> prepare(Operation& operation, std::vector<TransactionPtr> transactions);
   base::Task<> preparePending(Operation& operation, std::vector<TransactionPtr> others = {});  // and `others`
-  void stageAndCommit(OperationLog& log);
+  void writeFiles(OperationLog& log);
 
   base::Task<PushResult> push(Operation& operation);
   base::Task<PushResult> pushBatches(Operation& operation);
@@ -168,7 +168,7 @@ base::Task<T> ClientTransactionProcessor::thenSave(Operation& operation, base::T
   if constexpr (std::is_same_v<T, PushResult> || std::is_same_v<T, PullResult> || std::is_same_v<T, SyncResult>) {
     if (RecentResults) RecentResults->AddResult(result.ToString());
   }
-  stageAndCommit(operation.OperationLog());
+  writeFiles(operation.OperationLog());
   co_return result;
 }
 

@@ -88,7 +88,7 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::commitAndSave(Opera
   const TransactionResultPtr result = co_await committing;
   if (RecentResults)
     RecentResults->AddResult((transaction ? transaction->ToString() : "null") + ": " + result->ToString());
-  stageAndCommit(operation.OperationLog());
+  writeFiles(operation.OperationLog());
   co_return result;
 }
 
@@ -154,7 +154,7 @@ static SaveTrouble reasonOf(const std::exception_ptr& failure) {
   }
 }
 
-void ClientTransactionProcessor::stageAndCommit(OperationLog& log) {
+void ClientTransactionProcessor::writeFiles(OperationLog& log) {
   if (isSuspended()) return;
   try {
     save_.Group.StageAndCommit(&log);
@@ -176,7 +176,7 @@ void ClientTransactionProcessor::stageAndCommit(OperationLog& log) {
 void ClientTransactionProcessor::RetryFailedWrites() {
   if (isSuspended() || !save_.Group.IsDirty()) return;
   OperationLog log;
-  stageAndCommit(log);
+  writeFiles(log);
   log.MakeLogCall(Log::Instance());
 }
 

@@ -26,9 +26,9 @@ base::BadOperation BlobContext::OtherType(const sdk::BlobId& blobId, const std::
 void BlobContext::RequestPrimaryPlayerBlob() {
   if (GetPrimaryPlayerBlobOrNull()) return;
   const sdk::Pid player = context_.PrimaryPid();
-  fetchedSave_ = std::make_shared<PlayerBlob>(player, &context_.ProtoDB(), context_.Patcher());
+  fetchedBlob_ = std::make_shared<PlayerBlob>(player, &context_.ProtoDB(), context_.Patcher());
   RequestOtherPlayerBlob({player, PlayerBlob::kSummaryBlobName});
-  regularBlobs_.set(sdk::BlobId(player, PlayerBlob::kBlobName), fetchedSave_);
+  regularBlobs_.set(sdk::BlobId(player, PlayerBlob::kBlobName), fetchedBlob_);
 }
 
 void BlobContext::RequestOtherPlayerBlob(const sdk::BlobId& blobId) {

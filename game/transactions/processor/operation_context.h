@@ -23,7 +23,7 @@ class BlobContext {
  public:
   // `primary`: the player's own save on the device; null on the server.
   BlobContext(const TransactionContext& context, OperationLog& log, PlayerBlob* primary)
-      : context_(context), log_(log), localSave_(primary) {}
+      : context_(context), log_(log), localBlob_(primary) {}
   BlobContext(const BlobContext&) = delete;
 
   // ---- requests ----
@@ -49,7 +49,7 @@ class BlobContext {
   base::Task<> FetchRequestedData();  // everything requested since the last call
 
   // ---- results ----
-  PlayerBlob* GetPrimaryPlayerBlobOrNull() const { return localSave_ ? localSave_ : fetchedSave_.get(); }
+  PlayerBlob* GetPrimaryPlayerBlobOrNull() const { return localBlob_ ? localBlob_ : fetchedBlob_.get(); }
   PlayerBlob& GetPrimaryPlayerBlobOrThrow() const;  // throws the result MissingPrimaryBlob
   template <class T>
   T& GetRegularBlobOrThrow(const sdk::BlobId& blobId) const {
@@ -73,8 +73,8 @@ class BlobContext {
 
   const TransactionContext& context_;
   OperationLog& log_;
-  PlayerBlob* localSave_;
-  std::shared_ptr<PlayerBlob> fetchedSave_;
+  PlayerBlob* localBlob_;
+  std::shared_ptr<PlayerBlob> fetchedBlob_;
   base::OrderedMap<sdk::BlobId, std::shared_ptr<IRegularBlob>> regularBlobs_;
   base::OrderedMap<sdk::BlobId, base::OptText> appendTexts_;
   base::OrderedSet<sdk::BlobId> readRegularIds_, readAppendIds_;  // read only once per operation

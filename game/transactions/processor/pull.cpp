@@ -281,12 +281,12 @@ bool ClientTransactionProcessor::isAnotherCity(const InitResult& answer, const P
   const auto* theirs = remote.Cities.TryGetValue("0");
   if (!ours || theirs) return ours && (*ours)->Salt != (*theirs)->Salt;
   // This city may not have been sent yet, or both sides had it.
-  PlayerBlob commonSave(context_.PrimaryPid(), &context_.ProtoDB(), context_.Patcher());
+  PlayerBlob commonBlob(context_.PrimaryPid(), &context_.ProtoDB(), context_.Patcher());
   try {
-    commonSave.Deserialize(save_.LastSyncedBlob.Text(), false);
+    commonBlob.Deserialize(save_.LastSyncedBlob.Text(), false);
   } catch (const base::Error&) {
   }
-  return commonSave.Cities.ContainsKey("0");
+  return commonBlob.Cities.ContainsKey("0");
 }
 
 // The player began a new city here while the server could not be asked for the old one: on another device, or because

@@ -113,7 +113,7 @@ base::Task<PushResult> ClientTransactionProcessor::pushBatches(Operation& operat
         if (isSuspended()) --*batchesBeforeSuspension_;
       }
       snapshot();
-      if (++unwritten % kMaxUnwrittenBatches == 0) stageAndCommit(log);
+      if (++unwritten % kMaxUnwrittenBatches == 0) writeFiles(log);
     }
   } catch (...) {
     snapshot();
@@ -143,8 +143,8 @@ base::Task<bool> ClientTransactionProcessor::giveBack(Operation& operation) {
     commonSave = save_.LastSyncedBlob.Text().value_or("");
   } else {
     const auto rebasing = rebaseOnLastSynced(operation, &commonSave);
-    const bool rebased = co_await rebasing;
-    if (!rebased) co_return false;
+    const bool hasRebased = co_await rebasing;
+    if (!hasRebased) co_return false;
   }
   if (commonSave.empty()) co_return false;
   const auto giving = operations_.AwaitOutside(
@@ -274,9 +274,9 @@ base::Task<> ClientTransactionProcessor::handleBatchAnswer(OperationContext& ope
       log.AppendLine(Error, "Transaction Not Processed At All");
       continue;
     }
-    const bool answered = i < answer.TransactionResults.size() && answer.TransactionResults[i];
-    const auto result = answered ? answer.TransactionResults[i]
-                                 : std::make_shared<TransactionResult>(TransactionResultType::NotProcessed);
+    const bool wasAnswered = i < answer.TransactionResults.size() && answer.TransactionResults[i];
+    const auto result = wasAnswered ? answer.TransactionResults[i]
+                                    : std::make_shared<TransactionResult>(TransactionResultType::NotProcessed);
     state.result.TransactionResults.set(transaction, result);
     try {
       const auto handling = transaction->HandleServerResultAsync(operation, *result);

@@ -114,8 +114,8 @@ base::Task<BlobRecoveryResultType> ClientTransactionProcessor::RecoverBlobIfCorr
   const auto& state = PrimaryPlayerBlob.LoadState;
   if (state.Value() != BlobLoadState::Corrupted) co_return NotCorrupt;
   const auto rebasing = Owner.AwaitsReplacement() ? base::finished(false) : LoadLastSyncedBlobAndRebaseAsync();
-  const bool rebased = co_await base::within(life_, rebasing);
-  if (rebased || state.Value() != BlobLoadState::Corrupted) co_return RecoveredFromLocalData;
+  const bool hasRebased = co_await base::within(life_, rebasing);
+  if (hasRebased || state.Value() != BlobLoadState::Corrupted) co_return RecoveredFromLocalData;
   const auto pullTask = PullAsync(true);
   const PullResult pulled = co_await base::within(life_, pullTask);
   const PullResultType type = pulled.ResultType;

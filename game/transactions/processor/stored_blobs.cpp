@@ -14,7 +14,7 @@ base::Task<sdk::CasResult> StoredBlob::WriteToStorage(sdk::BlobId blobId, sdk::I
   const sdk::CasResult result = co_await saving;
   if (result.IsSuccessful()) {
     cas_ = result.SuccessValue();
-    changed_ = false;
+    hasChanged_ = false;
   }
   co_return result;
 }

@@ -14,8 +14,8 @@ class StoredBlob : public IRegularBlob {
   explicit StoredBlob(bool fetchOnClient) : FetchOnClient(fetchOnClient) {}
   const bool FetchOnClient;
 
-  bool Changed() const override { return changed_; }
-  void SetChanged(bool changed) override { changed_ = changed; }
+  bool Changed() const override { return hasChanged_; }
+  void SetChanged(bool hasChanged) override { hasChanged_ = hasChanged; }
   std::optional<sdk::Cas> Cas() const override { return cas_; }
   void SetCas(std::optional<sdk::Cas> cas) override { cas_ = cas; }
   bool ShouldFetch(ClientServerType side, const PlayerBlob*) const override {
@@ -29,7 +29,7 @@ class StoredBlob : public IRegularBlob {
   virtual std::string serialized() const = 0;
 
   std::optional<sdk::Cas> cas_;
-  bool changed_ = false;
+  bool hasChanged_ = false;
 };
 
 class RawRegularBlob final : public StoredBlob {

@@ -66,8 +66,8 @@ base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation
   const PushResultType pushed = synced.GetLastPush().ResultType;
   // If the server answers a new player's first actions with a save of its own, these are settled, too.
   const auto& answer = synced.Iterations.back().Pull;
-  const bool settled = answer && answer->ResultType == PullResultType::FastForward && !Batcher.GetFirstTransaction();
-  if (!settled && pushed != PushResultType::NoLocalChanges && pushed != PushResultType::PushedAllChanges) {
+  const bool isSettled = answer && answer->ResultType == PullResultType::FastForward && !Batcher.GetFirstTransaction();
+  if (!isSettled && pushed != PushResultType::NoLocalChanges && pushed != PushResultType::PushedAllChanges) {
     operation.OperationLog().AppendLine(Error, "Push Failed");
     co_return HardSyncResult{HardSyncResultType::PushFailed};
   }
@@ -122,7 +122,7 @@ ResumeResultType ClientTransactionProcessor::resume(OperationContext& operation,
     log.Warn("Resume: Saved");
     Batcher.Save();
     save_.Blob.TakeSnapshot();
-    stageAndCommit(log);
+    writeFiles(log);
     return ResumeResultType::Saved;
   }
   log.Warn("Resume: Reverted");

@@ -97,16 +97,16 @@ base::Task<TransactionResultPtr> TimeBasedTransaction::ProcessAsync(OperationCon
   const base::OffsetDate mostRecent = last ? *last : base::OffsetDate();
   const base::OffsetDate latest = LatestPossible();
   // The device's clock may have been set back since, or be wrong now. Correct the time here, before the action is sent.
-  const bool device = !context.IsServer();
-  const bool inOrder = checks(TimestampCheckingMode::DisableNotAfterMostRecentTimestampCheck);
-  if (device && inOrder) KeepTimesInOrder(*this, blob, DeviceId);
+  const bool isOnDevice = !context.IsServer();
+  const bool mustBeInOrder = checks(TimestampCheckingMode::DisableNotAfterMostRecentTimestampCheck);
+  if (isOnDevice && mustBeInOrder) KeepTimesInOrder(*this, blob, DeviceId);
   if (checks(TimestampCheckingMode::DisableEarliestPossibleTimeCheck) && Timestamp < earliest) {
     co_return refused(InvalidTimestampBeforeEarliestPossibleTime, "{0:o} < {1:o}", Timestamp, earliest);
   }
-  if (inOrder && Timestamp < mostRecent) {
+  if (mustBeInOrder && Timestamp < mostRecent) {
     co_return refused(InvalidTimestampNotAfterMostRecentTimestamp, "{0:o} < {1:o}", Timestamp, mostRecent);
   }
-  if (!device && checks(TimestampCheckingMode::DisableAfterGraceWindowCheck) && Timestamp > latest) {
+  if (!isOnDevice && checks(TimestampCheckingMode::DisableAfterGraceWindowCheck) && Timestamp > latest) {
     co_return refused(InvalidTimestampAfterGraceWindow, "{0:o} > {1:o}", Timestamp, latest);
   }
 
@@ -120,10 +120,10 @@ base::Task<TransactionResultPtr> TimeBasedTransaction::ProcessAsync(OperationCon
 }
 
 Pushability TimeBasedTransaction::GetPushability(const OperationContext& operation) const {
-  const int64_t device = operation.TransactionContext().DeviceId();
-  if (DeviceId != 0 && DeviceId == device)
+  const int64_t deviceId = operation.TransactionContext().DeviceId();
+  if (DeviceId != 0 && DeviceId == deviceId)
     return Timestamp > LatestPossible() ? Pushability::WantsRebase : Pushability::Ready;
-  return device != 0 ? Pushability::WantsRebase : Pushability::RetryLater;
+  return deviceId != 0 ? Pushability::WantsRebase : Pushability::RetryLater;
 }
 
 void TimeBasedTransaction::CorrectFutureTime() {

@@ -104,11 +104,11 @@ void TransactionBatcher::AddTransaction(TransactionPtr transaction, const base::
 }
 
 bool TransactionBatcher::RemoveBatch(const TransactionBatchPtr& batch, bool saveToStorage) {
-  const bool removed = std::erase(BatchList.Batches, batch) > 0;
+  const bool wasRemoved = std::erase(BatchList.Batches, batch) > 0;
   if (batch == CurrentBatch) EndCurrentBatch();  // otherwise new actions in it would be neither saved nor sent
-  if (removed) isStored_ = false;
-  if (removed && saveToStorage) Save();
-  return removed;
+  if (wasRemoved) isStored_ = false;
+  if (wasRemoved && saveToStorage) Save();
+  return wasRemoved;
 }
 
 void TransactionBatcher::Clear() {

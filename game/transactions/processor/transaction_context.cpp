@@ -20,12 +20,12 @@ void SplitProtoSetting::splitWords() {
   }
 }
 
-TransactionContext::TransactionContext(Parts parts)
-    : parts_(std::move(parts)), blacklist_(*parts_.ProtoDB, "BlacklistedPlayerNames") {}
+TransactionContext::TransactionContext(Needs needs)
+    : needs_(std::move(needs)), blacklist_(*needs_.ProtoDB, "BlacklistedPlayerNames") {}
 
 ProtoExpressionBaseEvalContext& TransactionContext::ExpressionContext() const {
-  if (!parts_.ExpressionContext) throw base::NoObject("The session has no expression context.");
-  return *parts_.ExpressionContext;
+  if (!needs_.ExpressionContext) throw base::NoObject("The session has no expression context.");
+  return *needs_.ExpressionContext;
 }
 
 void TransactionContext::EnsureProtoDBIsLoadedOrThrow() const {

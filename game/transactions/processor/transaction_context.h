@@ -33,7 +33,7 @@ class SplitProtoSetting {
 
 class TransactionContext {
  public:
-  struct Parts {
+  struct Needs {
     ClientServerType ClientServer = ClientServerType::Client;
     std::string AppId;
     const Observable<sdk::Pid>* PrimaryPid;  // both are shared with the game and read at each use
@@ -44,18 +44,18 @@ class TransactionContext {
     IServiceLocator* ServiceLocator;
     bool AllowCheats = false;
   };
-  explicit TransactionContext(Parts parts);
+  explicit TransactionContext(Needs needs);
 
-  ClientServerType ClientServer() const { return parts_.ClientServer; }
-  bool IsServer() const { return parts_.ClientServer == ClientServerType::Server; }
-  bool AllowCheats() const { return parts_.AllowCheats; }
-  const std::string& AppId() const { return parts_.AppId; }
-  sdk::Pid PrimaryPid() const { return parts_.PrimaryPid->Value(); }
-  int64_t DeviceId() const { return parts_.DeviceId->Value(); }
-  const IProtoDatabase& ProtoDB() const { return *parts_.ProtoDB; }
-  const std::shared_ptr<const IPatcher>& Patcher() const { return parts_.Patcher; }
+  ClientServerType ClientServer() const { return needs_.ClientServer; }
+  bool IsServer() const { return needs_.ClientServer == ClientServerType::Server; }
+  bool AllowCheats() const { return needs_.AllowCheats; }
+  const std::string& AppId() const { return needs_.AppId; }
+  sdk::Pid PrimaryPid() const { return needs_.PrimaryPid->Value(); }
+  int64_t DeviceId() const { return needs_.DeviceId->Value(); }
+  const IProtoDatabase& ProtoDB() const { return *needs_.ProtoDB; }
+  const std::shared_ptr<const IPatcher>& Patcher() const { return needs_.Patcher; }
   ProtoExpressionBaseEvalContext& ExpressionContext() const;
-  IServiceLocator& ServiceLocator() const { return *parts_.ServiceLocator; }
+  IServiceLocator& ServiceLocator() const { return *needs_.ServiceLocator; }
   const SplitProtoSetting& PlayerNameBlacklist() const { return blacklist_; }
 
   // These throw the action's result.
@@ -63,7 +63,7 @@ class TransactionContext {
   void EnsureCheatsAllowedOrThrow() const;
 
  private:
-  Parts parts_;
+  Needs needs_;
   SplitProtoSetting blacklist_;
 };
 

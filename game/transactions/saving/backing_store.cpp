@@ -31,7 +31,7 @@ void BackingStoreFile::Stage(Snapshot& snapshot, OperationLog* log) {
       throw base::Error("Data verification failed.");
     snapshot.WrittenBytes = before;
     logLine(log, "{0}: Added {1} bytes.", Path, snapshot.Bytes->size() - before);
-    staged_ = true;
+    isStaged_ = true;
     return;
   }
   try {
@@ -46,11 +46,11 @@ void BackingStoreFile::Stage(Snapshot& snapshot, OperationLog* log) {
     files_->Remove(TempPath);
     throw;
   }
-  staged_ = true;
+  isStaged_ = true;
 }
 
 void BackingStoreFile::Commit(Snapshot& snapshot, OperationLog* log) {
-  if (!staged_) return;
+  if (!isStaged_) return;
   if (snapshot.WrittenBytes > 0) {
     // Already written in place.
   } else if (snapshot.Bytes) {
@@ -61,11 +61,11 @@ void BackingStoreFile::Commit(Snapshot& snapshot, OperationLog* log) {
   }
   snapshot.IsDirty = false;
   snapshot.WrittenBytes = snapshot.Bytes ? snapshot.Bytes->size() : 0;
-  staged_ = false;
+  isStaged_ = false;
 }
 
 void BackingStoreFile::DeleteStagedData(OperationLog* log) {
-  staged_ = false;
+  isStaged_ = false;
   if (!files_->Exists(TempPath)) return;
   files_->Remove(TempPath);
   logLine(log, "Delete Staged: {0}", TempPath);

@@ -34,13 +34,13 @@ class BackingStoreFile {
   std::optional<std::string> Read(const std::optional<SaveSeal>& seal) const;
 
   void Stage(Snapshot& snapshot, OperationLog* log);
-  bool Staged() const { return staged_; }
+  bool Staged() const { return isStaged_; }
   void Commit(Snapshot& snapshot, OperationLog* log);
   void DeleteStagedData(OperationLog* log);
 
  private:
   std::shared_ptr<SaveFiles> files_;
-  bool staged_ = false;
+  bool isStaged_ = false;
 };
 
 // A value with a file of its own. Without a file it is kept in memory only.
@@ -74,9 +74,9 @@ class Storage {
     checksumProgress_ = {};
     readError_ = nullptr;
   }
-  void extend(std::string_view end) {
-    if (!snapshot_.Bytes) return take(std::string(end));
-    *snapshot_.Bytes += end;
+  void append(std::string_view bytes) {
+    if (!snapshot_.Bytes) return take(std::string(bytes));
+    *snapshot_.Bytes += bytes;
     snapshot_.IsDirty = true;
   }
 

@@ -95,7 +95,7 @@ void FlushedCopy::Flush() {
     const std::lock_guard lock(stateMutex_);
     if (!std::exchange(hasChanges_, false)) return;
   }
-  if (!restored_) return;
+  if (!isRestored_) return;
   try {
     FlushedSet set{deviceStart_, {}, {}, {}};
     {
@@ -108,9 +108,9 @@ void FlushedCopy::Flush() {
       }
     }
     if (!set.Files.empty()) file_.Write(set);
-    failing_ = false;
+    isFailing_ = false;
   } catch (const base::Error& error) {
-    if (!std::exchange(failing_, true)) Log::Warn(error, "The save cannot be copied; trying again until it can.");
+    if (!std::exchange(isFailing_, true)) Log::Warn(error, "The save cannot be copied; trying again until it can.");
     flushIn(kRetryDelay);
   }
 }
@@ -143,7 +143,7 @@ bool FlushedCopy::repairFiles(const FlushedSet& copy) const {
   return true;
 }
 
-void FlushedCopy::restore() {
+void FlushedCopy::restoreFiles() {
   if (!base::fileExists(base::joinPath(folder_, kFileName))) return;
   FlushedSet copy = file_.Read();
   if (repairFiles(copy)) return;
@@ -163,15 +163,15 @@ void FlushedCopy::restore() {
 bool FlushedCopy::Restore() {
   {
     const std::lock_guard flushLock(flushMutex_);
-    if (restored_) return true;
+    if (isRestored_) return true;
     try {
-      restore();
+      restoreFiles();
     } catch (const base::Error& error) {
       Log::Error(error, "The copy of the save cannot be used; the save stays as it is.");
       const auto* io = dynamic_cast<const base::IoError*>(&error);
       if (io && io->kind() != base::IoKind::NoSpace) return false;
     }
-    restored_ = true;
+    isRestored_ = true;
   }
   OnSaved();  // the last session may have been killed before its last save was copied
   return true;

@@ -36,7 +36,7 @@ class FlushedCopy : public std::enable_shared_from_this<FlushedCopy> {
 
  private:
   FlushedCopy(std::string folder, std::vector<std::string> names, std::string deviceStart);
-  void restore();
+  void restoreFiles();
   bool repairFiles(const FlushedSet& copy) const;
   void flushIn(base::TimeSpan delay);
 
@@ -46,7 +46,7 @@ class FlushedCopy : public std::enable_shared_from_this<FlushedCopy> {
   std::mutex filesMutex_;  // locked while the save files change
   std::mutex flushMutex_;  // allows one flush at a time
   FlushedFile file_;       // guarded by `flushMutex_`, like the next two members
-  bool restored_ = false, failing_ = false;
+  bool isRestored_ = false, isFailing_ = false;
   std::mutex stateMutex_;  // guards the members below
   bool hasChanges_ = false;
   base::Timer timer_;

@@ -69,7 +69,7 @@ class ProtobufStorage final : public IObjectStorage<T> {
     }
   }
   // Two messages in a row are read as one that holds the lists of both.
-  void Extend(const T& more) { this->extend(GeneratedSerializer::Serialize(more)); }
+  void Extend(const T& more) { this->append(GeneratedSerializer::Serialize(more)); }
 };
 
 class PlayerBlobStorage final : public Storage {

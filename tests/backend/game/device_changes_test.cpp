@@ -57,10 +57,10 @@ TEST(FirstLogin, ChecksAgainWhetherTheServerHasACity) {
   world.createPlayer(world.tablet);
   for (int i = 0; i < 3; ++i) world.addMarker(world.tablet);
   world.tablet.processor().SynchronizeAsync().value();
-  bool told = false;
-  const base::Subscription subscription = world.phone.processor().CityReturned.on([&] { told = true; });
+  bool wasTold = false;
+  const base::Subscription subscription = world.phone.processor().CityReturned.on([&] { wasTold = true; });
   world.phone.processor().SynchronizeAsync().value();
-  EXPECT_TRUE(told);
+  EXPECT_TRUE(wasTold);
   EXPECT_EQ(world.markersOf(world.phone), 3);
   EXPECT_EQ(world.phone.blob().ComputeChecksum(), world.storedChecksum());
 }

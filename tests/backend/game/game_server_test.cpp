@@ -191,7 +191,7 @@ TEST_F(GameServers, SettleNothingWhileAServiceIsDown) {
   args.Batch->Transactions = {std::make_shared<game::SetBlobFlag>("before", 1), std::make_shared<AskingAction>(isDown),
                               std::make_shared<game::SetBlobFlag>("after", 1)};
   const auto isStored = [&](const char* flag) {
-    return players.readSave(player).User->find(flag) != std::string::npos;
+    return players.readSave(player).BlobText->find(flag) != std::string::npos;
   };
   EXPECT_EQ(server.batch(player, args).ResultType, game::BatchResultType::Exception);
   EXPECT_FALSE(isStored("before"));
@@ -232,8 +232,8 @@ TEST_F(GameServers, RefuseWhatDevicesMustNotDo) {
   EXPECT_EQ(result.ResultType, game::BatchResultType::TransactionFailure);
   for (size_t i = 0; i < std::size(actions); ++i)
     EXPECT_EQ(result.TransactionResults.at(i)->ResultType, actions[i].second) << i;
-  EXPECT_NE(players.readSave(player).User->find("intro"), std::string::npos) << "the city is still there";
-  EXPECT_EQ(players.readSave(player).User->find("half"), std::string::npos);
+  EXPECT_NE(players.readSave(player).BlobText->find("intro"), std::string::npos) << "the city is still there";
+  EXPECT_EQ(players.readSave(player).BlobText->find("half"), std::string::npos);
   const auto visits =
       players.readBlob(host, sdk::BlobType::Append, game::VisitText::BlobName("0", game::VisitText::Week(now())));
   EXPECT_EQ(visits.value().Text, "~1|7|1|20000000001|4,-2,like") << "only once, although the batch was tried twice";
@@ -251,11 +251,11 @@ TEST_F(GameServers, KeepSavesThatDevelopersShare) {
   };
   EXPECT_TRUE(run(player.Value(), std::make_shared<game::CheatSaveSharedBlob>("my town"))->IsSuccess());
   EXPECT_TRUE(run(20000000002, std::make_shared<game::CheatLoadSharedBlob>("my_town"))->IsSuccess());
-  EXPECT_TRUE(players.readSave(sdk::Pid(20000000002)).User->find("\"Coin\":300") != std::string::npos);
+  EXPECT_TRUE(players.readSave(sdk::Pid(20000000002)).BlobText->find("\"Coin\":300") != std::string::npos);
   const auto blobList = std::dynamic_pointer_cast<game::GetSharedBlobListTransactionResult>(
       run(player.Value(), std::make_shared<game::CheatGetSharedBlobList>()));
   EXPECT_EQ(blobList->SharedBlobList->ToString(), "my_town");
-  const std::string save = players.readSave(player).User.value();
+  const std::string save = players.readSave(player).BlobText.value();
   EXPECT_TRUE(run(20000000003, std::make_shared<game::CheatSetBlob>(save))->IsSuccess()) << "a save is a long text";
 }
 

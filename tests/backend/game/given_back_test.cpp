@@ -155,7 +155,7 @@ TEST_F(SaveFromTheDevice, KeepsThePurchasesOfTheSaveThatItReplaces) {
   world.server.findPurchase = [](const std::string& id) {
     return game::PurchaseRecord{.ProductId = "gold_pouch", .TransactionId = id};
   };
-  const game::SaveGivenBack older{world.players.readSave(world.player).User, sdk::Cas{1000}};
+  const game::SaveGivenBack older{world.players.readSave(world.player).BlobText, sdk::Cas{1000}};
   const auto grant = [&] {
     game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
     args.Batch->Guid = base::Guid::random();
@@ -171,7 +171,7 @@ TEST_F(SaveFromTheDevice, KeepsThePurchasesOfTheSaveThatItReplaces) {
 }
 
 TEST_F(SaveFromTheDevice, IsAcceptedOnlyIfItIsNewerAndReadable) {
-  const game::SaveGivenBack save{world.players.readSave(world.player).User, sdk::Cas{1}};
+  const game::SaveGivenBack save{world.players.readSave(world.player).BlobText, sdk::Cas{1}};
   addMarkers(1);
   const int64_t cas = world.players.readSave(world.player).Cas;
   const auto& batch = world.phone.processor().Batcher.BatchList.Batches.at(0);
@@ -190,7 +190,7 @@ TEST_F(SaveFromTheDevice, IsAcceptedOnlyIfItIsNewerAndReadable) {
 
 // Other players visit the city, and its checksum is computed after each action.
 TEST_F(SaveFromTheDevice, IsRefusedIfItIsTooLarge) {
-  const std::string save = *world.players.readSave(world.player).User;
+  const std::string save = *world.players.readSave(world.player).BlobText;
   const auto with = [&](const std::string& list, int count, const std::string& value) {
     std::string entries;
     for (int i = 0; i < count; ++i) entries += base::format("\"{0}\":{1},", i, value);
@@ -207,9 +207,9 @@ TEST_F(SaveFromTheDevice, IsRefusedIfItIsTooLarge) {
   for (const std::string& text : cases)
     EXPECT_THROW(world.server.restoreSave(world.player, {text, sdk::Cas{1000}}), base::BadArgument)
         << text.substr(0, 500);
-  EXPECT_EQ(world.players.readSave(world.player).User, save);
+  EXPECT_EQ(world.players.readSave(world.player).BlobText, save);
   world.server.restoreSave(world.player, {with("Flags", 100, "1"), sdk::Cas{1000}});
-  EXPECT_NE(world.players.readSave(world.player).User, save);
+  EXPECT_NE(world.players.readSave(world.player).BlobText, save);
 }
 
 // A tampered device sends a city that nobody built.
@@ -219,14 +219,14 @@ TEST(UnaskedSave, IsRefusedIfTheServerHasLostNothing) {
   world.createPlayer(world.phone);
   world.addMarker(world.phone);
   world.phone.processor().SynchronizeAsync().value();
-  const base::OptText rich = world.players.readSave(world.player).User;
+  const base::OptText rich = world.players.readSave(world.player).BlobText;
   const sdk::Pid newPlayer(20000000002);
   EXPECT_THROW(world.server.restoreSave(world.player, {rich, sdk::Cas{1000}}), base::BadOperation);
   EXPECT_THROW(world.server.restoreSave(newPlayer, {rich, sdk::Cas{1000}}), base::BadOperation);
-  EXPECT_EQ(world.players.readSave(newPlayer).User, std::nullopt);
+  EXPECT_EQ(world.players.readSave(newPlayer).BlobText, std::nullopt);
   world.players.removeSave(world.player);
   world.server.restoreSave(world.player, {rich, sdk::Cas{1000}});
-  EXPECT_EQ(world.players.readSave(world.player).User, rich);
+  EXPECT_EQ(world.players.readSave(world.player).BlobText, rich);
 }
 
 }  // namespace

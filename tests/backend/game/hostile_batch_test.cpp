@@ -147,7 +147,7 @@ TEST(HostileBatches, MakeNoSaveTooLarge) {
   };
   EXPECT_TRUE(paint(20));
   EXPECT_FALSE(paint(3000));
-  EXPECT_LT(world.players.readSave(world.player).User->size(), 200'000u);
+  EXPECT_LT(world.players.readSave(world.player).BlobText->size(), 200'000u);
   EXPECT_TRUE(paint(30)) << "the player must still be able to paint";
 
   world.server.edit(world.player, [](game::PlayerBlob& blob) {  // the save is from before there was a limit

@@ -62,8 +62,8 @@ class KilledGameAndServer : public testing::Test {
                            : report.acceptedActions) = number;
       return true;
     };
-    const bool early = seed % 4 == 0;  // also kills it while it starts
-    while (!early && report.actionsAtStart < 0 && read()) {
+    const bool isEarly = seed % 4 == 0;  // also kills it while it starts
+    while (!isEarly && report.actionsAtStart < 0 && read()) {
     }
     ::usleep(static_cast<useconds_t>(base::Random(seed).between(0, 20'000)));
     ::kill(child, SIGKILL);

@@ -34,12 +34,12 @@ struct FromANewerGame : testing::Test {
 
 TEST_F(FromANewerGame, TheSaveAtTheServicesStays) {
   StoredSave save = world.players.readSave(world.player);
-  save.User = withNewerVersion(save.User);
+  save.BlobText = withNewerVersion(save.BlobText);
   world.players.writeSave(world.player, save);
   game::ClientTransactionProcessor& processor = world.phone.processor();
   EXPECT_EQ(processor.PushAsync().value().ResultType, game::PushResultType::RemoteBlobRequiresClientUpgrade);
   EXPECT_EQ(processor.PullAsync().value().ResultType, game::PullResultType::RemoteBlobRequiresClientUpgrade);
-  EXPECT_EQ(world.players.readSave(world.player).User, save.User);
+  EXPECT_EQ(world.players.readSave(world.player).BlobText, save.BlobText);
   EXPECT_EQ(world.markersOf(world.phone), 2);
   EXPECT_EQ(processor.Batcher.BatchList.Batches.size(), 1u) << "the work waits for the newer game";
 }

@@ -378,7 +378,7 @@ TEST_F(PlayersServices, ForgetEverythingOfADeletedPlayer) {
   const std::string files = folder.file("players/" + player(ada));
   const auto save = [&] {
     backend->loop().call(
-        [&] { backend->find<Players>()->writeSave(sdk::Pid(player(ada)), {.User = "Adaville", .Cas = 1}); });
+        [&] { backend->find<Players>()->writeSave(sdk::Pid(player(ada)), {.BlobText = "Adaville", .Cas = 1}); });
   };
   save();
   std::string damaged = base::readFile(files + "/save.bin");
@@ -441,9 +441,9 @@ TEST_F(PlayersServices, KeepNeitherNameNorIdOfADeletedPlayer) {
   const auto host = sdk::Pid(player(ben));  // has seen two likes already, one of them Ada's, and has visited her
   backend->loop().call([&] {
     StoredSave save = backend->find<Players>()->readSave(host);
-    save.User = R"({"Cities":{"0":{"visitd":{"33153":[{"v":)" + adaId +
-                R"(,"d":"like"},{"v":7,"d":"like"}],"33154":[{"v":)" + adaId +
-                R"(,"d":"like"}]}}},"LastVisitTimes":{")" + adaId + R"(":"638000000000000000:0"}})";
+    save.BlobText = R"({"Cities":{"0":{"visitd":{"33153":[{"v":)" + adaId +
+                    R"(,"d":"like"},{"v":7,"d":"like"}],"33154":[{"v":)" + adaId +
+                    R"(,"d":"like"}]}}},"LastVisitTimes":{")" + adaId + R"(":"638000000000000000:0"}})";
     backend->find<Players>()->writeSave(host, save);
   });
   network("Adaville", "me", {});
@@ -505,7 +505,7 @@ TEST_F(PlayersServices, KeepNeitherNameNorIdOfADeletedPlayer) {
   restart();  // writes what was waiting
   EXPECT_EQ(naming(), (std::set<std::string>{"save of " + adaId, "save.bin of " + adaId}));
   backend->loop().call([&] {
-    const Value city = base::parseJson(*backend->find<Players>()->readSave(host).User)["Cities"]["0"];
+    const Value city = base::parseJson(*backend->find<Players>()->readSave(host).BlobText)["Cities"]["0"];
     EXPECT_EQ(base::writeJson(city["visitd"]), R"({"33153":[{"v":7,"d":"like"}]})");
   });
 }

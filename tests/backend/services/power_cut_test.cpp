@@ -96,7 +96,7 @@ class PowerCut : public testing::TestWithParam<bool> {
     std::vector<Accounts::Install> installs;
     while (cities-- > 0) {
       installs.push_back(accounts->addInstall(std::nullopt));
-      players->writeSave(installs.back().player, {.User = "new", .Cas = 1});
+      players->writeSave(installs.back().player, {.BlobText = "new", .Cas = 1});
     }
     return installs;
   }
@@ -116,7 +116,7 @@ TEST_P(PowerCut, LosesNothingThatTheServicesHadAccepted) {
   start();
   for (const auto& install : installs) {
     EXPECT_TRUE(accounts->findInstall(install.id, install.secret)) << install.id;
-    EXPECT_EQ(players->readSave(install.player).User, "new") << install.player.ToString();
+    EXPECT_EQ(players->readSave(install.player).BlobText, "new") << install.player.ToString();
   }
   EXPECT_EQ(accounts->findLogin("FB", "ada")->Player, installs[0].player.Value());
   EXPECT_EQ(accounts->loginsOf(installs[1].player).size(), 1u);
@@ -149,7 +149,7 @@ TEST(FullDisk, LetsTheServicesAcceptNothing) {
       {"guilds/v3/app/1/guild", base::Value::map({{"name", "Swans"}}), "Swans"},
       {"leaderboards/v2/app/1/leaderboard/race/id/20000000001", base::Value::map({{"incr", 5}}), "\"score\":5,"},
       {"conversation/message", town, "Hello"}};
-  const auto isFounded = [&] { return Players(folder.path()).readSave(sdk::Pid(20000000001)).User.has_value(); };
+  const auto isFounded = [&] { return Players(folder.path()).readSave(sdk::Pid(20000000001)).BlobText.has_value(); };
   for (const auto& [path, body, answer] : calls) {
     isFull = true;
     EXPECT_EQ(send(path, body).status, 503) << path;

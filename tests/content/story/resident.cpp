@@ -286,7 +286,7 @@ bool Resident::placeGift() {
           for (int32_t y = 0; y < building.Depth(); ++y)
             street |= board().IsRoad(TileCoordinates(index) + TileCoordinates(x, y));
         }
-        if (street || !isNearRoad(index) || building.DropOutcome() == HeldBuilding::Drop::Nothing ||
+        if (street || !isNearRoad(index) || building.PutDownOutcome() == HeldBuilding::Outcome::Nothing ||
             building.PlacingCost() <= least)
           continue;
         least = building.PlacingCost();

@@ -55,7 +55,7 @@ TEST(OldFolder, OpensWithNothingLostAndNothingPaidTwice) {
   const auto checksumAtServer = [&] {
     PlayerBlob blob;
     backend.loop().call([&] {
-      blob.Deserialize(backend.find<backend::Players>()->readSave(root.LocalPlayerInfo->Pid.Value()).User, true);
+      blob.Deserialize(backend.find<backend::Players>()->readSave(root.LocalPlayerInfo->Pid.Value()).BlobText, true);
     });
     return blob.ComputeChecksum();
   };

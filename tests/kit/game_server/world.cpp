@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "backend/game/services.h"
+#include "backend/game/action_services.h"
 #include "game/data/expressions/simple_functions.h"
 #include "game/transactions/actions/collect_city_currency.h"
 #include "game/transactions/actions/new_city.h"
@@ -16,7 +16,7 @@ World::World(backend::GameServerOptions options) : server(players, shelf, option
   game::TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
   for (Device* device : {&phone, &tablet}) {
     device->expressions = &expressions;
-    device->services = std::make_shared<backend::GameServices>(players, nullptr);
+    device->services = std::make_shared<backend::ActionServices>(players, nullptr);
     device->start();
   }
 }
@@ -47,7 +47,7 @@ void World::moveClock(base::TimeSpan offset) {
 
 int32_t World::storedChecksum() {
   game::PlayerBlob blob(player, shelf.get({}, {}).get(), nullptr);
-  blob.Deserialize(players.readSave(player).User, true);
+  blob.Deserialize(players.readSave(player).BlobText, true);
   return blob.ComputeChecksum();
 }
 

@@ -15,7 +15,7 @@ class World {
 
   void createPlayer(Device& device);  // as the game does for a new player
   // Gives another player a city that can be visited.
-  void addCityFor(sdk::Pid other) { players.writeSave(other, {.User = R"({"Cities":{"0":{}}})", .Cas = 1}); }
+  void addCityFor(sdk::Pid other) { players.writeSave(other, {.BlobText = R"({"Cities":{"0":{}}})", .Cas = 1}); }
   // Adds one to an item that nothing else changes, by an action that is never refused.
   void addMarker(Device& device);
   int32_t markersOf(Device& device) { return device.blob().GetInventoryAmount("Marker"); }

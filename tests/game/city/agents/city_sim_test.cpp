@@ -297,11 +297,11 @@ TEST(CitySim, CoinsAreCollectedWithoutTapsOnceAGiftAllowsIt) {
   }
   kit::acceptSave(town.device.processor());
   town.reloadBoard();
-  bool covered = true;
-  town.sim.Earnings.MayAutoCollect = [&] { return !covered; };
+  bool isCovered = true;
+  town.sim.Earnings.IsCityCovered = [&] { return isCovered; };
   for (int i = 0; i < 20; ++i) town.sim.Update(0.1f);
   EXPECT_EQ(player.GetInventoryAmount("Coin"), before) << "the player would not see the coins arrive";
-  covered = false;
+  isCovered = false;
   for (int i = 0; i < 20; ++i) town.sim.Update(0.1f);
   EXPECT_EQ(player.GetInventoryAmount("Coin"), before + 7);
   EXPECT_EQ(player.GetInventoryAmount("EPGreen"), 0) << "these points are only collected by a tap";

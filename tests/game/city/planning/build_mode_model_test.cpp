@@ -90,13 +90,13 @@ TEST(Planning, FinishesOneBuildingAfterTheOther) {
   city.plan.Set({4, 0}, moved);
   city.plan.Set({6, 0}, building("BuildingEmpty"));  // changes nothing
   const base::OffsetDate now = base::offsetNow();
-  bool done = false;
+  bool isDone = false;
   std::string celebrated;
   const auto subscription =
       city.plan.Discovered.on([&](TileCoordinates, const ProtoBuilding& building) { celebrated += building.id; });
-  city.plan.ApplyPlanning([&] { done = true; });
+  city.plan.ApplyPlanning([&] { isDone = true; });
   EXPECT_EQ(celebrated, "BuildingHome") << "the shop is only a site";
-  EXPECT_TRUE(done);
+  EXPECT_TRUE(isDone);
   EXPECT_FALSE(city.plan.AnyPlanning.Value());
   const auto seconds = [&](int32_t x) {
     return (city.board.Get(District::at(x, 0))->ConstructionTime - now).totalSeconds();

@@ -17,7 +17,7 @@ namespace game {
 namespace {
 
 using kit::District;
-using Drop = HeldBuilding::Drop;
+using Outcome = HeldBuilding::Outcome;
 
 // Cottages that merge. A finished quest lets up to `cap` of them merge at once.
 struct Town : District {
@@ -110,7 +110,6 @@ TEST(HeldBuilding, MergesFiveToThree) {
 }
 
 TEST(HeldBuilding, FindsWhyItCannotBePutDown) {
-  using Why = HeldBuilding::Obstacle;
   Town town({"HH#.HH"}, 10);
   const TilePtr site = town.board.Get(District::at(5, 0))->Clone();
   site->ConstructionTime = base::offsetNow().plus(base::TimeSpan::exactSeconds(60));
@@ -118,15 +117,19 @@ TEST(HeldBuilding, FindsWhyItCannotBePutDown) {
       .CommitAsync(std::make_shared<ModifyCity>(town.board.CityId.Value(), std::vector<ModifyCityAction>{{5, 0, site}}))
       .value();
   HeldBuilding held(town.db, town.board, town.plan, town.land, {0, 0});
-  const auto obstacleAt = [&](int32_t x) {
+  const auto refusalAt = [&](int32_t x) {
     held.MoveTo({x, 0});
-    return held.FindObstacle();
+    return held.FindRefusal();
   };
-  for (const auto& [x, reason] : std::map<int32_t, Why>{
-           {1, Why::Coins}, {2, Why::Ground}, {3, Why::None}, {4, Why::Coins}, {5, Why::Unfinished}, {6, Why::Land}})
-    EXPECT_EQ(obstacleAt(x), reason) << x;
+  for (const auto& [x, reason] : std::map<int32_t, Refusal>{{1, Refusal::CannotAfford},
+                                                            {2, Refusal::Taken},
+                                                            {3, Refusal::None},
+                                                            {4, Refusal::CannotAfford},
+                                                            {5, Refusal::Unfinished},
+                                                            {6, Refusal::Locked}})
+    EXPECT_EQ(refusalAt(x), reason) << x;
   town.plan.EnabledTiles.emplace();  // during a lesson
-  EXPECT_EQ(obstacleAt(3), Why::Lesson);
+  EXPECT_EQ(refusalAt(3), Refusal::Lesson);
 }
 
 TEST(HeldBuilding, ANewOneListsTheBuildingsThatItReplaces) {
@@ -139,12 +142,12 @@ TEST(HeldBuilding, ANewOneListsTheBuildingsThatItReplaces) {
 }
 
 TEST(HeldBuilding, ANewOneStaysInTheHandUntilItCanBePaid) {
-  for (const auto& [coins, drop] : std::map<int32_t, Drop>{{49, Drop::Nothing}, {50, Drop::Move}}) {
+  for (const auto& [coins, outcome] : std::map<int32_t, Outcome>{{49, Outcome::Nothing}, {50, Outcome::Move}}) {
     Town town({"H.#"}, coins);
     HeldBuilding held(town.db, town.board, town.plan, town.land, std::make_shared<TileData>("BuildingHome", 7), {1, 0});
-    EXPECT_EQ(held.DropOutcome(), drop) << coins;
-    EXPECT_EQ(held.PutDown(nullptr), drop == Drop::Move);
-    EXPECT_EQ(town.device.blob().GetInventoryAmount("Coin"), drop == Drop::Move ? 0 : coins);
+    EXPECT_EQ(held.PutDownOutcome(), outcome) << coins;
+    EXPECT_EQ(held.PutDown(nullptr), outcome == Outcome::Move);
+    EXPECT_EQ(town.device.blob().GetInventoryAmount("Coin"), outcome == Outcome::Move ? 0 : coins);
   }
 }
 
@@ -181,11 +184,13 @@ TEST(HeldBuilding, StaysInTheHandWhereItWouldCoverOthersOrForeignLand) {
                    TileCoordinates(2, 0));
     else
       held.emplace(town.db, town.board, town.plan, town.land, TileCoordinates(0, 0));
-    for (const auto& [x, drop] : std::map<int32_t, Drop>{
-             {3, isNew ? Drop::Move : Drop::Nothing}, {6, Drop::Move}, {7, Drop::Nothing}, {9, Drop::Nothing}}) {
+    for (const auto& [x, outcome] : std::map<int32_t, Outcome>{{3, isNew ? Outcome::Move : Outcome::Nothing},
+                                                               {6, Outcome::Move},
+                                                               {7, Outcome::Nothing},
+                                                               {9, Outcome::Nothing}}) {
       if (x == 7 && !isNew) continue;  // it changes places with the park
       held->MoveTo({x, 0});
-      EXPECT_EQ(held->DropOutcome(), drop) << x << isNew;
+      EXPECT_EQ(held->PutDownOutcome(), outcome) << x << isNew;
     }
   }
 }
@@ -255,7 +260,7 @@ TEST(HeldBuilding, LongBuildingsThatChangePlacesCoverTheSameTiles) {
   city.plan.ApplyPlanning({}, {.preBuilt = true});
   HeldBuilding held(city.db, city.board, city.plan, city.land, {1, 0});
   held.MoveTo({1, 1});
-  ASSERT_EQ(held.DropOutcome(), Drop::Swap);
+  ASSERT_EQ(held.PutDownOutcome(), Outcome::Swap);
   EXPECT_TRUE(held.PutDown(nullptr));
   for (const int32_t x : {1, 2}) {
     EXPECT_EQ(city.board.Get({x, 0})->Id, "BuildingBar") << x;
@@ -290,9 +295,9 @@ TEST(BuildTool, BuildsOnEveryTileThatTheFingerPassed) {
   tool.Undo();
   EXPECT_EQ(city.plan.GetZoneCount(ZoneType::ROAD), 5);
   EXPECT_EQ(refreshed, 2) << "the road must also disappear from the picture";
-  bool done = false;
-  EXPECT_TRUE(tool.Apply([&] { done = true; }));
-  EXPECT_TRUE(done);
+  bool isDone = false;
+  EXPECT_TRUE(tool.Apply([&] { isDone = true; }));
+  EXPECT_TRUE(isDone);
   EXPECT_EQ(city.board.roads.size(), 5u);
   tool.SelectTool(BuildModeType::ROAD);
   tool.Undo();
@@ -309,9 +314,9 @@ TEST(BuildTool, BuildsOnEveryTileThatTheFingerPassed) {
 TEST(BuildTool, BuildsOnlyOnThePlayersLandAndForTheirCoins) {
   Town town({"#........."}, 19);
   BuildTool tool(town.db, town.board, town.plan, town.land);
-  std::vector<BuildTool::Refusal> refusals;
+  std::vector<Refusal> refusals;
   const base::Subscription subscription =
-      tool.Refused.on([&](BuildTool::Refusal refusal, TileCoordinates) { refusals.push_back(refusal); });
+      tool.Refused.on([&](Refusal refusal, TileCoordinates) { refusals.push_back(refusal); });
   tool.SelectTool(BuildModeType::ROAD);
   tool.Tap({9, 0});
   EXPECT_FALSE(town.plan.AnyPlanningChanges()) << "this land is locked";
@@ -320,7 +325,7 @@ TEST(BuildTool, BuildsOnlyOnThePlayersLandAndForTheirCoins) {
   tool.EndStroke();
   EXPECT_EQ(town.plan.GetZoneCount(ZoneType::ROAD), 9);
   EXPECT_FALSE(tool.Apply({}));
-  EXPECT_EQ(refusals, (std::vector{BuildTool::Refusal::Locked, BuildTool::Refusal::CannotAfford}));
+  EXPECT_EQ(refusals, (std::vector{Refusal::Locked, Refusal::CannotAfford}));
   EXPECT_EQ(town.board.roads.size(), 1u);
   tool.SelectTool(BuildModeType::ROAD);                  // begins a new plan
   town.plan.EnabledTiles = TileSet{District::at(2, 0)};  // during a lesson
@@ -339,22 +344,22 @@ TEST(BuildTool, AStrokeReportsOnceWhyItBuildsNothing) {
   kit::acceptSave(city.device.processor());
   city.reloadBoard();
   BuildTool tool(city.db, city.board, city.plan, city.land);
-  std::vector<BuildTool::Refusal> refusals;
+  std::vector<Refusal> refusals;
   const base::Subscription subscription =
-      tool.Refused.on([&](BuildTool::Refusal refusal, TileCoordinates) { refusals.push_back(refusal); });
+      tool.Refused.on([&](Refusal refusal, TileCoordinates) { refusals.push_back(refusal); });
   tool.SelectTool(BuildModeType::ZONE, ZoneType::HOME);
   tool.Tap({1, 0});
   tool.Tap({0, 1});
   EXPECT_EQ(city.plan.Get({0, 1})->Rotation, 3) << "its door must face the road";
   city.device.blob().Flags.Set("MaxCaps", 0);
   tool.Tap({1, 1});
-  EXPECT_EQ(std::exchange(refusals, {}), std::vector{BuildTool::Refusal::AtZoneLimit});
+  EXPECT_EQ(std::exchange(refusals, {}), std::vector{Refusal::AtZoneLimit});
   city.device.blob().Flags.Set("MaxCaps", 9);
   for (int stroke = 1; stroke < 3; ++stroke) {
     ASSERT_TRUE(tool.BeginStroke({1, 0}));
     tool.Stroke({4, 3});
     tool.EndStroke();
-    EXPECT_EQ(refusals, std::vector<BuildTool::Refusal>(static_cast<size_t>(stroke), BuildTool::Refusal::NoRoad));
+    EXPECT_EQ(refusals, std::vector<Refusal>(static_cast<size_t>(stroke), Refusal::NoRoad));
   }
 }
 
@@ -368,20 +373,20 @@ TEST(BuildTool, ReplacesNoUnknownBuilding) {
   ASSERT_TRUE(put("BuildingOfTomorrow")->IsSuccess());
   {
     BuildTool tool(town.db, town.board, town.plan, town.land);
-    std::vector<BuildTool::Refusal> refusals;
+    std::vector<Refusal> refusals;
     const base::Subscription subscription =
-        tool.Refused.on([&](BuildTool::Refusal refusal, TileCoordinates) { refusals.push_back(refusal); });
+        tool.Refused.on([&](Refusal refusal, TileCoordinates) { refusals.push_back(refusal); });
     for (const BuildModeType mode : {BuildModeType::ZONE, BuildModeType::ROAD, BuildModeType::ERASE}) {
       tool.SelectTool(mode, mode == BuildModeType::ZONE ? ZoneType::HOME : ZoneType::EMPTY);
       tool.Tap({2, 0});
     }
-    EXPECT_EQ(refusals, std::vector<BuildTool::Refusal>(3, BuildTool::Refusal::Taken));
+    EXPECT_EQ(refusals, std::vector<Refusal>(3, Refusal::Taken));
     EXPECT_FALSE(town.plan.AnyPlanningChanges());
     tool.SelectTool(BuildModeType::NONE);
   }
   HeldBuilding held(town.db, town.board, town.plan, town.land, {0, 0});
   held.MoveTo({2, 0});
-  EXPECT_EQ(held.DropOutcome(), Drop::Nothing);
+  EXPECT_EQ(held.PutDownOutcome(), Outcome::Nothing);
   for (const char* id : {"BuildingHome", TileData::kEmptyPlotId})
     EXPECT_EQ(put(id)->ResultType, TransactionResultType::InvalidCityModification);
   EXPECT_EQ(town.board.Get({2, 0})->Id, "BuildingOfTomorrow");

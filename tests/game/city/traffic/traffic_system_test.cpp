@@ -34,8 +34,8 @@ struct Driver : ITrafficEntity {
   bool ShouldCull() const override { return isCullable; }
   void Spawn() override { log += name + " goes;"; }
   void Cull() override { log += name + " stays;"; }
-  void Collide(float time, const TrafficCapsuleChain::Ptr&, bool colliding) override {
-    log += name + (colliding ? " meets;" : " passes;");
+  void Collide(float time, const TrafficCapsuleChain::Ptr&, bool isColliding) override {
+    log += name + (isColliding ? " meets;" : " passes;");
     lastMeetingTime = std::max(lastMeetingTime, time);
   }
   const std::vector<int32_t>& TileMask() const override { return mask; }

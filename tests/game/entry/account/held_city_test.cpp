@@ -66,16 +66,16 @@ class HeldCity : public testing::Test {
       auto& players = *backend->find<backend::Players>();
       backend::StoredSave save = players.readSave(player);
       PlayerBlob blob(player, game->ProtoDB, nullptr);
-      blob.Deserialize(save.User, true);
+      blob.Deserialize(save.BlobText, true);
       blob.DiscoveredIds.Add(item);
-      save.User = blob.Serialize();
+      save.BlobText = blob.Serialize();
       players.writeSave(player, save);
     });
   }
   int32_t saltAtServices() {
     PlayerBlob blob(game->ClientPackages->Pid.Value(), game->ProtoDB, nullptr);
     backend->loop().call([&] {
-      blob.Deserialize(backend->find<backend::Players>()->readSave(game->ClientPackages->Pid.Value()).User, true);
+      blob.Deserialize(backend->find<backend::Players>()->readSave(game->ClientPackages->Pid.Value()).BlobText, true);
     });
     return blob.Cities["0"]->Salt;
   }

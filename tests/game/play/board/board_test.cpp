@@ -213,7 +213,7 @@ TEST_F(Play, ANeighboursHouseCannotBeLifted) {
 TEST_F(Play, AHouseGoesBackWhenThePhoneEndsTheTouch) {
   constexpr TileCoordinates kHome(-5, 2), kFree(-5, -1);
   start.startAt("Quest007");  // it can be lifted
-  root->CitySim->Earnings.MayAutoCollect = [] { return false; };
+  root->CitySim->Earnings.IsCityCovered = [] { return true; };
   root->GameboardModel->GetTapToCollectObservable(kHome.index).Set("Coin", 12);
   stage.frames(30);
   bool givesCoins = false;

@@ -591,14 +591,14 @@ TEST_F(Processor, SynchronisesUntilNothingMovesAnyMore) {
 TEST_F(Processor, HardSyncDropsNothingThatWasNotSent) {
   give(5);
   server.answers = {{BatchResultType::Exception, "down"}};
-  bool worked = false;
-  const auto work = [&] { return worked = true, base::finished(); };
+  bool hasWorked = false;
+  const auto work = [&] { return hasWorked = true, base::finished(); };
   EXPECT_EQ(device.processor().HardSynchronizeAsync(work).value().ResultType, HardSyncResultType::PushFailed);
-  EXPECT_FALSE(worked);
+  EXPECT_FALSE(hasWorked);
   EXPECT_EQ(pendingBatchCount(), 1);
   server.initResult.Blob = saveWithCoins(77);
   EXPECT_EQ(device.processor().HardSynchronizeAsync(work).value().ResultType, HardSyncResultType::Success);
-  EXPECT_TRUE(worked);
+  EXPECT_TRUE(hasWorked);
   EXPECT_EQ(coins(), 77);
   restart();
   EXPECT_EQ(coins(), 77);

@@ -339,7 +339,7 @@ TEST_F(Accounts, OnlyDevelopersMayPlayAsAnotherPlayer) {
   const Pid other(int64_t{20000000077});
   open.loop().call([&] {
     backend::StoredSave city;
-    city.User = "{}";
+    city.BlobText = "{}";
     city.Cas = 1;
     open.find<backend::Players>()->writeSave(other, city);
   });

@@ -26,14 +26,14 @@ class DelayedStorage final : public Storage {
   std::vector<Pending> appends_;
 };
 
-class GameServices final : public game::IServiceLocator {
+class ActionServices final : public game::IServiceLocator {
  public:
   using FindPurchase = std::function<std::optional<game::PurchaseRecord>(const std::string& transactionId)>;
   using Account = sdk::Result<std::string, std::string>;  // as JSON, or why there is none
   using OpenAccount = std::function<Account(sdk::Pid player)>;
   // Each function may be null: see `GameServer`.
-  GameServices(Players& players, std::function<bool(const std::string& text)> isProfane,
-               FindPurchase findPurchase = nullptr, OpenAccount openAccount = nullptr)
+  ActionServices(Players& players, std::function<bool(const std::string& text)> isProfane,
+                 FindPurchase findPurchase = nullptr, OpenAccount openAccount = nullptr)
       : storage_(players),
         isProfane_(std::move(isProfane)),
         findPurchase_(std::move(findPurchase)),

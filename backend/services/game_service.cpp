@@ -47,8 +47,8 @@ class GameService : public Service, public Contests {
     }
     server_.openAccount = [this](sdk::Pid player) {
       const auto opened = impersonate(backend_.tokens(), players_, player);
-      return opened.IsSuccessful() ? GameServices::Account::Success(sdk::JsonText(sdk::ToJson(opened.SuccessValue())))
-                                   : GameServices::Account::Error(opened.ErrorValue());
+      return opened.IsSuccessful() ? ActionServices::Account::Success(sdk::JsonText(sdk::ToJson(opened.SuccessValue())))
+                                   : ActionServices::Account::Error(opened.ErrorValue());
     };
     if (hasNeighbours_) {
       updateNeighbours(players_, server_);
@@ -232,7 +232,7 @@ class GameService : public Service, public Contests {
 
 }  // namespace
 
-std::unique_ptr<Service> makeGameServer(Backend& backend) {
+std::unique_ptr<Service> makeGameService(Backend& backend) {
   // Without definitions there is nothing to judge by; the other services still work.
   if (backend.options().definitions.empty()) return nullptr;
   return std::make_unique<GameService>(backend);

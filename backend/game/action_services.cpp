@@ -1,4 +1,4 @@
-#include "backend/game/services.h"
+#include "backend/game/action_services.h"
 
 #include <utility>
 
@@ -15,13 +15,13 @@ void DelayedStorage::publish() {
     sdk::ResultHelper::DropErrors(append(next.id, next.text, next.ttl));
 }
 
-base::Task<std::optional<bool>> GameServices::ContainsProfanity(std::string text, std::string) {
+base::Task<std::optional<bool>> ActionServices::ContainsProfanity(std::string text, std::string) {
   return base::finished(std::optional(isProfane_ && isProfane_(text)));
 }
-base::Task<std::optional<game::PurchaseRecord>> GameServices::ValidateReceipt(sdk::Pid, std::string transactionId) {
+base::Task<std::optional<game::PurchaseRecord>> ActionServices::ValidateReceipt(sdk::Pid, std::string transactionId) {
   return base::finished(findPurchase_ ? findPurchase_(transactionId) : std::nullopt);
 }
-base::Task<GameServices::Account> GameServices::Impersonate(sdk::Pid player) {
+base::Task<ActionServices::Account> ActionServices::Impersonate(sdk::Pid player) {
   return base::finished(openAccount_ ? openAccount_(player) : Account::Error("There are no accounts here."));
 }
 
