@@ -107,7 +107,7 @@ class AdvisorSceneViewModel final : public ScreenModel {
     return praise + "\n" + T("Dialogs", words, {{"quests", base::Any(base::join(untold, ", "))}});
   }
   bool IsTooMuch() const {
-    return quest && IsDone() && MustRestWait(*root->ProtoDB, root->LocalPlayerInfo->Blob, *quest);
+    return quest && IsDone() && MustSurplusWait(*root->ProtoDB, root->LocalPlayerInfo->Blob, *quest);
   }
   void OnButtonPressed() { Close(); }
   void CloseDialog() { Close(); }

@@ -24,7 +24,7 @@ bool IsTimeFor(Notice notice, const CityRoot& root) {
   if (story && story->IsPlaying()) return false;
   if (notice == Notice::News) return true;
   if (ToDoList::Busy() || camera.IsPresenting()) return false;
-  if (notice == Notice::WantedPoint) return camera.IsFree();
+  if (notice == Notice::QuestPoints) return camera.IsFree();
   if (SecondsUntilBuilt(*root.City, INFINITY) > 0) return false;  // the player waits for a house
   if (notice == Notice::Lesson) return true;
   return camera.IsFree() && !Flyoff::IsAnyToBeRead() && !HotAirBalloon::IsWaitingForTap(*root.City, *root.UIContext);

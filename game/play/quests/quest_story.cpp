@@ -93,7 +93,7 @@ QuestStory* QuestStory::Instance() { return ModelRoot::Current() ? ModelRoot::Cu
 
 QuestStory::QuestStory(CityRoot& root)
     : root_(root),
-      wantedInSight_(root),
+      questPointsFinder_(root),
       reminder_(*this, root.City->Session, *root.GameboardModel),
       payout_(root.City->Session, *root.GameboardModel, root.CitySim->Earnings),
       unshownOutros_(*root.ProtoDB, root.LocalPlayerInfo->Blob),
@@ -121,8 +121,8 @@ void QuestStory::Begin() {
   root_.GameboardCameraSystem->IsHeldByTutorial = [] { return Instance() && Instance()->IsCameraLocked(); };
   restoreLocks();
   restoreUnshownOutros();
-  for (const ProtoQuest* quest : completedQuests()) unshownOutros_.AddTold(*quest);  // at earlier starts
-  wantedInSight_.Begin();
+  for (const ProtoQuest* quest : completedQuests()) unshownOutros_.MarkTold(*quest);  // at earlier starts
+  questPointsFinder_.Begin();
   continueStory();
 }
 
@@ -157,7 +157,7 @@ void QuestStory::resetForOtherSave() {
   isRewardDue_ = isRewardAsked_ = false;
   outroCamera_.Forget();
   payout_.Forget();
-  wantedInSight_.Forget();
+  questPointsFinder_.Forget();
 }
 
 // All quests before the current one, the first one first.
@@ -279,8 +279,8 @@ engine::Routine QuestStory::playDueParts() {
 engine::Routine QuestStory::intro() {
   const ProtoQuest* quest = Current();
   introduction_ = {.questId = quest ? quest->id : ""};
-  unshownOutros_.TellAgain(introduction_.questId);  // if it was completed before, the server did not know
-  restoreLocks();                                   // the player may have unlocked them on another device
+  unshownOutros_.UnmarkTold(introduction_.questId);  // if it was completed before, the server did not know
+  restoreLocks();                                    // the player may have unlocked them on another device
   QuestViewModel* card = QuestViewModel::Instance();
   if (card) card->SetState(State::OFFSCREEN);
   if (!quest) {
@@ -294,7 +294,7 @@ engine::Routine QuestStory::intro() {
   co_yield playSteps(*quest, QuestPart::Intro);
   if (quest != Current()) co_return;
   CreditEarlierProgress(*root_.City, *quest);
-  wantedInSight_.LeavePointFor(*quest);
+  questPointsFinder_.LeavePointFor(*quest);
 }
 
 engine::Routine QuestStory::playSteps(const ProtoQuest& quest, QuestPart part) {
@@ -371,7 +371,7 @@ engine::Routine QuestStory::outro() {
   const ProtoQuest& quest = unshownOutros_.TakeFirst();
   isRewardDue_ = true;
   // Only one attempt after a restart, so that a failing scene does not return at each start.
-  if (HasMissedRewards()) unshownOutros_.GiveUpShown();
+  if (HasMissedRewards()) unshownOutros_.TryCurrentOnlyOnce();
   do {
     co_yield untilFree;
     co_yield showNewBuilding(quest);
@@ -389,7 +389,7 @@ engine::Routine QuestStory::outro() {
 
   const engine::Wait landed([this] { return payout_.HasLanded(); });
   co_yield landed;  // before the next quest
-  unshownOutros_.EndShown();
+  unshownOutros_.FinishCurrent();
   rewardedAt_ = engine::frameTime().now;
   introduction_ = {};
   co_yield presentGifts(quest);
