@@ -8,7 +8,7 @@
 
 namespace game {
 
-class OfferedLand final : public engine::Component {
+class InspectedLand final : public engine::Component {
  public:
   void Initialize(LandSubdivisionSystem& land, const engine::Ref<BoardLook>& look);
 
@@ -25,4 +25,4 @@ void ShowLandSigns(bool on);
 
 }  // namespace game
 
-AUTHORED(OfferedLand);
+AUTHORED(InspectedLand);
