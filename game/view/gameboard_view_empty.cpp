@@ -108,7 +108,7 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& ti
   GameboardRandom random = models().Board.GetRNG(*data);
   // Newly unlocked land stays locked paper until its tile flips.
   const auto flipping = flips_.find(tile.index);
-  const bool isFlipping = flipping != flips_.end() && flipping->second.time < look().TileUnlockTileSwapDelay;
+  const bool isFlipping = flipping != flips_.end() && flipping->second.elapsedSeconds < look().TileUnlockTileSwapDelay;
   const bool isOpen = models().Land.IsUnlocked(tile.index) && !isFlipping;
   if (initialChange) signs_.erase(tile.index);  // it may belong to another city
   const SceneObject* formerSign = SignAt(tile);
@@ -162,7 +162,7 @@ void GameboardViewEmpty::StartFlips(const ProtoSubdivision& area) {
   std::ranges::stable_sort(order, {}, &std::pair<float, Flip*>::first);
   float wait = look().TileUnlockTileFlipInitialDelay;
   for (const auto& [distance, flip] : order) {
-    flip->time = -wait;
+    flip->elapsedSeconds = -wait;
     wait += look().TileUnlockDelayBetweenTiles;
   }
   RaiseAudio({.id = "SubdivisionUnlock", .delay = 0.07f});
@@ -216,10 +216,10 @@ void GameboardViewEmpty::RealizeChanges(bool) {
   if (std::exchange(haveRoadsChanged_, false)) redrawDrafts();  // once for a whole street
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   for (auto it = flips_.begin(); it != flips_.end();) {
-    const float before = it->second.time;
-    it->second.time += seconds;
+    const float before = it->second.elapsedSeconds;
+    it->second.elapsedSeconds += seconds;
     const TileCoordinates tile(it->first);
-    const bool goesOn = it->second.time <= 0 || flip(tile, it->second, before);
+    const bool goesOn = it->second.elapsedSeconds <= 0 || flip(tile, it->second, before);
     if (!goesOn) endFlip(it->second);
     it = goesOn ? std::next(it) : flips_.erase(it);
     if (goesOn) continue;
@@ -252,13 +252,13 @@ bool GameboardViewEmpty::flip(TileCoordinates tile, Flip& flip, float before) {
     return false;
   const glm::vec3 middle = MiddleOf(tile);
   if (before <= 0) beginFlip(tile, *tileView->object, flip);
-  if (before < swapSeconds && flip.time >= swapSeconds) {
+  if (before < swapSeconds && flip.elapsedSeconds >= swapSeconds) {
     engine::destroy(std::exchange(flip.back, std::exchange(tileView->object, {})));
     Set(tile, tileView->data, *tileView, false);
     if (tileView->object) grow(*tileView->object);
   }
   if (!tileView->object) return false;
-  const float share = std::min(1.0f, flip.time / std::max(landSeconds, 0.01f));
+  const float share = std::min(1.0f, flip.elapsedSeconds / std::max(landSeconds, 0.01f));
   const glm::vec3 hinge(flip.away.y, 0, -flip.away.x);  // it tips away from the sign
   const glm::vec3 now = middle + glm::vec3(0, share < 1 ? look().TileUnlockYOffsetCurve.at(share) : 0, 0);
   const auto lean = [&](SceneObject& side, float angle) {
@@ -266,7 +266,7 @@ bool GameboardViewEmpty::flip(TileCoordinates tile, Flip& flip, float before) {
     side.transform().setLocalRotation(share < 1 ? glm::angleAxis(glm::radians(angle), hinge) : glm::quat(1, 0, 0, 0));
   };
   const float angle = look().TileUnlockXRotationCurve.at(share);
-  const bool swapped = flip.time >= swapSeconds;
+  const bool swapped = flip.elapsedSeconds >= swapSeconds;
   lean(*tileView->object, angle - (swapped ? 180.0f : 0.0f));
   if (flip.back) lean(*flip.back, angle - (swapped ? 0.0f : 180.0f));
   if (share >= 1) place(look().TileUnlockLandVfx, middle, 0);

@@ -41,7 +41,7 @@ class GameboardViewEmpty final : public GameboardView {
 
   // ---- unlocking land ----
   struct Flip {
-    float time;                             // seconds since the start; negative while waiting
+    float elapsedSeconds;                   // seconds since the start; negative while waiting
     glm::vec2 away;                         // direction away from the sign
     engine::Ref<engine::SceneObject> plug;  // hides the gap in the ground
     engine::Ref<engine::SceneObject> back;  // the side that the board does not show at the moment

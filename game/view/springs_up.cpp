@@ -37,12 +37,12 @@ float scaleAt(const Key (&keys)[N], float time) {
 void SpringsUp::Begin(engine::SceneObject& building, const How& how) {
   auto* spring = building.get<SpringsUp>();
   if (!spring) spring = &building.add<SpringsUp>();
-  if (spring->time_ < 0) spring->restPosition_ = building.transform().localPosition();
-  const bool isPainting = spring->time_ >= 0 && spring->settings_.paints;
+  if (spring->elapsedSeconds_ < 0) spring->restPosition_ = building.transform().localPosition();
+  const bool isPainting = spring->elapsedSeconds_ >= 0 && spring->settings_.paints;
   if (isPainting && !how.paints) setValue(building, "_Bare", 0.0f);  // nothing would finish it
   spring->settings_ = how;
   spring->startsSmall_ = false;
-  spring->time_ = 0;
+  spring->elapsedSeconds_ = 0;
   spring->setUpdates(Updates::Update);
   spring->show();
 }
@@ -53,15 +53,15 @@ void SpringsUp::StartSmall() {
 }
 
 void SpringsUp::onUpdate() {
-  if (time_ < 0) return;
-  time_ += static_cast<float>(engine::frameTime().delta);
+  if (elapsedSeconds_ < 0) return;
+  elapsedSeconds_ += static_cast<float>(engine::frameTime().delta);
   show();
 }
 
 void SpringsUp::show() {
   engine::Transform& ownTransform = transform();
   const float flight = !settings_.from ? 0 : settings_.leap > 0 ? kFlightSeconds : kFallSeconds;
-  const float sinceStart = time_ - settings_.delay, landed = sinceStart - flight;
+  const float sinceStart = elapsedSeconds_ - settings_.delay, landed = sinceStart - flight;
   const auto resize = [this](const glm::vec3& size) { CombinedScale::Set(object(), CombinedScale::By::Growing, size); };
   if (sinceStart < 0) return resize(glm::vec3(settings_.paints ? 0 : 1));
   if (landed < 0) {
@@ -89,14 +89,14 @@ void SpringsUp::show() {
                                      : kLandingScales[std::size(kLandingScales) - 1].time;
   if (landed < end) return;
   resize(glm::vec3(1));
-  time_ = -1;
+  elapsedSeconds_ = -1;
   settledAt_ = engine::frameTime().now;
   setUpdates(Updates::None);
 }
 
 bool SpringsUp::IsNew() const {
   constexpr double kNewSeconds = 3;
-  return time_ >= 0 || (settledAt_ > 0 && engine::frameTime().now < settledAt_ + kNewSeconds);
+  return elapsedSeconds_ >= 0 || (settledAt_ > 0 && engine::frameTime().now < settledAt_ + kNewSeconds);
 }
 
 }  // namespace game

@@ -37,7 +37,7 @@ class SpringsUp final : public engine::Component {
   How settings_;
   bool startsSmall_ = false;
   glm::vec3 restPosition_{0};
-  float time_ = -1;
+  float elapsedSeconds_ = -1;
   double settledAt_ = 0;
 };
 

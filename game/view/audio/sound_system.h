@@ -97,7 +97,7 @@ class SoundSystem {
   std::vector<Queue> queues_;
   std::vector<std::string> playlist_;
   engine::RoutineRef playlistStart_;
-  bool inOrder_ = true;
+  bool playsInOrder_ = true;
   size_t songIndex_ = 0;
   std::string lastSong_;
   LoopingSounds loops_;

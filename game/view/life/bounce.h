@@ -14,8 +14,8 @@ class Bounce final : public engine::Component {
   void onUpdate() override;
 
  private:
-  float elapsed_ = -1;
-  bool welcomes_ = false;
+  float elapsedSeconds_ = -1;
+  bool isWelcome_ = false;
 };
 
 }  // namespace game

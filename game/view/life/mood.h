@@ -26,8 +26,8 @@ class Mood final : public engine::Component {
  private:
   void showWantedMood();
   QualityLevel shown_ = QualityLevel::NONE, wanted_ = QualityLevel::NONE;
-  float delay_ = 0;
-  bool animate_ = false;
+  float delaySeconds_ = 0;
+  bool isAnimated_ = false;
 };
 
 }  // namespace game
