@@ -12,9 +12,10 @@
 namespace game {
 
 void GameboardViewBuild::onInitialized() {
-  planEvents_.end();
-  planEvents_ += models().Plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { redraw(tile); }));
-  planEvents_ += models().Plan.Demolish.on(engine::safely([this](TileCoordinates tile, bool free) {
+  planSubscriptions_.end();
+  planSubscriptions_ +=
+      models().Plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { redraw(tile); }));
+  planSubscriptions_ += models().Plan.Demolish.on(engine::safely([this](TileCoordinates tile, bool free) {
     const auto coins = free ? engine::Ref<engine::SceneObject>() : engine::load<engine::SceneObject>("effects/coins");
     for (const auto& effect : {look().DemolishEffect, coins}) {
       if (!effect) continue;

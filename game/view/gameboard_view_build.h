@@ -12,7 +12,7 @@ class GameboardViewBuild final : public GameboardView {
   void Set(TileCoordinates tile, const TilePtr& data, Data& tileView, bool initialChange) override;
   bool folds(TileCoordinates tile, const Data& tileView) const;
   void showAsPlan(engine::SceneObject& building) const;
-  base::Subscriptions planEvents_;
+  base::Subscriptions planSubscriptions_;
 };
 
 }  // namespace game

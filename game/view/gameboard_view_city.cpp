@@ -65,7 +65,7 @@ bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data,
 }
 
 void GameboardViewCity::onInitialized() {
-  planEvents_ =
+  planSubscription_ =
       models().Plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { updateVisibility(tile); }));
 }
 

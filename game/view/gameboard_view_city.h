@@ -55,7 +55,7 @@ class GameboardViewCity final : public GameboardView {
 
   engine::Routine endSheen(TileCoordinates tile, engine::Ref<engine::SceneObject> building);
 
-  base::Subscription planEvents_;
+  base::Subscription planSubscription_;
   std::set<int32_t> automaticSites_;  // tiles with automatic unwrapping
   double retriesAt_ = 0;              // earliest time for the next try
   bool startedConstruction_ = false, startedMerge_ = false;

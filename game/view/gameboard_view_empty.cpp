@@ -67,13 +67,14 @@ void eachGround(const SceneObject& land, F&& visit) {
 }  // namespace
 
 void GameboardViewEmpty::onInitialized() {
-  landEvents_.end();
-  landEvents_ += models().Land.SubdivisionUnlock.on(engine::safely([this](const std::string& id) { unlock(id); }));
-  landEvents_ += models().Land.SubdivisionVisualRefresh.on(engine::safely([this](TileCoordinates tile) {
+  landSubscriptions_.end();
+  landSubscriptions_ +=
+      models().Land.SubdivisionUnlock.on(engine::safely([this](const std::string& id) { unlock(id); }));
+  landSubscriptions_ += models().Land.SubdivisionVisualRefresh.on(engine::safely([this](TileCoordinates tile) {
     signs_.erase(tile.index);
     redraw(tile);
   }));
-  landEvents_ += models().Land.SubdivisionVisualChange.on(
+  landSubscriptions_ += models().Land.SubdivisionVisualChange.on(
       engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, SubdivisionVisualUpdate update) {
         if (update != SubdivisionVisualUpdate::AddBorder) {
           for (const ProtoTileCoordinate& tile : tiles) enlargeSign(tile.ToTileCoordinates());
@@ -81,18 +82,18 @@ void GameboardViewEmpty::onInitialized() {
           showBorders(tiles, true);
         }
       }));
-  landEvents_ += models().Land.OnSubdivisionInspect.on(
+  landSubscriptions_ += models().Land.OnSubdivisionInspect.on(
       engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {
         showBorders(tiles, entered || isPlanning_, entered);
       }));
-  landEvents_ += models().Board.OnGameboardInitialized.on(
+  landSubscriptions_ += models().Board.OnGameboardInitialized.on(
       engine::safely([this] { finishFlips(Flips::All); }));  // for another city
-  landEvents_ += models().Board.RoadsChanged.on(engine::safely([this] { haveRoadsChanged_ = true; }));
-  landEvents_ += models().Offers.Changed.on(engine::safely([this](TileCoordinates tile) { redraw(tile); }));
-  landEvents_ += models().Plan.OnChanged.on(
+  landSubscriptions_ += models().Board.RoadsChanged.on(engine::safely([this] { haveRoadsChanged_ = true; }));
+  landSubscriptions_ += models().Offers.Changed.on(engine::safely([this](TileCoordinates tile) { redraw(tile); }));
+  landSubscriptions_ += models().Plan.OnChanged.on(
       engine::safely([this](TileCoordinates tile, int32_t distance) { onPlanned(tile, distance); }));
-  landEvents_ += models().Plan.BuildMode.Changed.on(engine::safely([this] { onBuildModeChanged(); }));
-  landEvents_ += models().Plan.IsBuildPanel.Changed.on(engine::safely([this] {
+  landSubscriptions_ += models().Plan.BuildMode.Changed.on(engine::safely([this] { onBuildModeChanged(); }));
+  landSubscriptions_ += models().Plan.IsBuildPanel.Changed.on(engine::safely([this] {
     if (models().Plan.IsBuildPanel.Value()) FinishUnlocks();  // the player needs to see where to build
   }));
 }

@@ -86,7 +86,7 @@ class GameboardViewEmpty final : public GameboardView {
   std::map<int32_t, int32_t> shownDistances_;    // distance of open land from buildings, as last drawn
   bool haveRoadsChanged_ = false;
   bool isPlanning_ = false;  // the current tool builds on free land
-  base::Subscriptions landEvents_;
+  base::Subscriptions landSubscriptions_;
 };
 
 }  // namespace game

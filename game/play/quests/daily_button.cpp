@@ -73,7 +73,7 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
   void showYesterdaysRewards();
 
   const CityRoot* root_ = nullptr;
-  base::Subscriptions taskEvents_, questEvents_;
+  base::Subscriptions taskSubscriptions_, deliverySubscriptions_;
   bool isCoolingDown_ = false, isShowingNote_ = false;
   bool isKnown_ = true;     // the player has seen the button before
   bool hasLooked_ = false;  // at the list, before the note appeared
@@ -117,21 +117,21 @@ void DynamicQuestButtonViewModel::onStarted() {
 }
 
 void DynamicQuestButtonViewModel::followTasks() {
-  taskEvents_.end();
+  taskSubscriptions_.end();
   for (const TaskPtr& task : root_->LocalPlayerInfo->Blob.DailyTasks) {
     if (!task) continue;
-    taskEvents_ += task->Progress.Changed.on(engine::safely([this] { updateState(); }));
-    taskEvents_ += task->Collected.Changed.on(engine::safely([this] { updateState(); }));
+    taskSubscriptions_ += task->Progress.Changed.on(engine::safely([this] { updateState(); }));
+    taskSubscriptions_ += task->Collected.Changed.on(engine::safely([this] { updateState(); }));
   }
   updateState();
 }
 
 void DynamicQuestButtonViewModel::followQuest() {
-  questEvents_.end();
+  deliverySubscriptions_.end();
   const ProtoDynamicQuest* current = quest();
   for (const auto* goal : {current ? &current->goal1 : nullptr, current ? &current->goal2 : nullptr}) {
     if (!goal || !*goal || (*goal)->item.empty()) continue;
-    questEvents_ +=
+    deliverySubscriptions_ +=
         root_->GameboardModel->GetDynamicQuestInventoryObservable((*goal)->item).Changed.on(engine::safely([this] {
           updateState();
         }));

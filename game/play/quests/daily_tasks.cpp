@@ -76,16 +76,16 @@ void DailyTaskCellViewModel::onStarted() {
 }
 
 void DailyTaskCellViewModel::showTask() {
-  following_.end();
+  subscriptions_.end();
   const auto& tasks = root_->LocalPlayerInfo->Blob.DailyTasks;
   hasTask_ = index >= 0 && static_cast<size_t>(index) < tasks.size() && tasks[static_cast<size_t>(index)];
   if (hasTask_) {
     task_ = tasks[static_cast<size_t>(index)];
-    following_ += task_->Progress.Changed.on(engine::safely([this] {
+    subscriptions_ += task_->Progress.Changed.on(engine::safely([this] {
       for (const char* name : {"GetCurrentProgress", "GetDone", "GetRatio", "IsReady", "GetState"})
         NotifyPropertyChanged(name);
     }));
-    following_ += task_->Collected.Changed.on(engine::safely([this] {
+    subscriptions_ += task_->Collected.Changed.on(engine::safely([this] {
       for (const char* name : {"IsComplete", "GetState"}) NotifyPropertyChanged(name);
       if (dialog_) dialog_->HandleDailyTaskCompleted();
     }));

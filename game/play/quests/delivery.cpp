@@ -89,7 +89,7 @@ void DynamicQuestDialogViewModel::showQuest() {
 }
 
 void DynamicQuestDialogViewModel::makeRadials() {
-  questEvents_.end();
+  deliverySubscriptions_.end();
   if (RadialAnchor) {
     for (SceneObject* old : RadialAnchor->children()) engine::destroy(engine::Ref<SceneObject>(old));
   }
@@ -97,7 +97,7 @@ void DynamicQuestDialogViewModel::makeRadials() {
   if (!current) return;
   for (const auto* goal : {&current->goal1, &current->goal2}) {
     if (!*goal || (*goal)->item.empty()) continue;
-    questEvents_ +=
+    deliverySubscriptions_ +=
         root_->GameboardModel->GetDynamicQuestInventoryObservable((*goal)->item).Changed.on(engine::safely([this] {
           updateDeliveryState();
         }));

@@ -58,10 +58,10 @@ static std::optional<HiddenBubble> findHiddenBubble(const CityRoot& root, const 
 }
 
 void QuestPointsFinder::Begin() {
-  following_.end();
-  following_ += root_.GameboardModel->TapToCollectData.CollectionModified.on(
+  subscriptions_.end();
+  subscriptions_ += root_.GameboardModel->TapToCollectData.CollectionModified.on(
       engine::safely([this](const auto&) { checkForPoints(); }));
-  following_ += root_.QuestStory->Finished.on(engine::safely([this] { checkForPoints(); }));
+  subscriptions_ += root_.QuestStory->Finished.on(engine::safely([this] { checkForPoints(); }));
   checkForPoints();
 }
 

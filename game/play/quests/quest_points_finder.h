@@ -24,7 +24,7 @@ class QuestPointsFinder {
   void checkForPoints();
   engine::Routine showPoints();
   const CityRoot& root_;
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
   engine::RoutineRef showRoutine_;
   std::string shownForQuestId_;  // the quest for which it was shown
 };

@@ -183,12 +183,13 @@ Pause withholdYellowPoints(Context context) {
 Pause waitForTaps(Context context) {
   struct Taps {
     int32_t left;
-    base::Subscription tap, scribble;
+    base::Subscription tapSubscription, scribbleSubscription;
   };
   const auto taps = std::make_shared<Taps>(Taps{std::atoi(context.param.c_str()), {}, {}});
   BuildModeModel& plan = *context.root.BuildModeModel;
-  taps->tap = plan.OnBuildTap.on(engine::safely([taps = taps.get()] { --taps->left; }));
-  taps->scribble = plan.OnBuildScribble.on(engine::safely([taps = taps.get()] { taps->tap.end(); }));
+  taps->tapSubscription = plan.OnBuildTap.on(engine::safely([taps = taps.get()] { --taps->left; }));
+  taps->scribbleSubscription =
+      plan.OnBuildScribble.on(engine::safely([taps = taps.get()] { taps->tapSubscription.end(); }));
   return {.skipsFrame = true,
           .until = [&story = context.story, taps] { return taps->left < 1 || story.IsPlayerAhead(); },
           .isForPlayer = true};

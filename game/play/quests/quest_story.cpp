@@ -102,22 +102,22 @@ QuestStory::QuestStory(CityRoot& root)
 }
 
 QuestStory::~QuestStory() {
-  following_.end();
+  subscriptions_.end();
   for (engine::RoutineRef* routine : {&storyRoutine_, &growthRoutine_}) routine->stop();
   root_.QuestStory = nullptr;
 }
 
 void QuestStory::Begin() {
   lookAroundFor(CityIsFirstShown() ? INFINITY : kLandingSeconds + kLookingSeconds);
-  following_.end();
+  subscriptions_.end();
   followGoals();
   followPlayer();
-  following_ += Finished.on(engine::safely([this] {
+  subscriptions_ += Finished.on(engine::safely([this] {
     if (IsPlaying()) return;
     for (const auto& act : std::exchange(afterStoryCalls_, {})) act();
   }));
   for (base::Event<>* event : SaveReplacedEvents(*root_.TransactionProcessor))
-    following_ += event->on(engine::safely([this] { resetForOtherSave(); }));
+    subscriptions_ += event->on(engine::safely([this] { resetForOtherSave(); }));
   root_.GameboardCameraSystem->IsHeldByTutorial = [] { return Instance() && Instance()->IsCameraLocked(); };
   restoreLocks();
   restoreUnshownOutros();
@@ -128,21 +128,21 @@ void QuestStory::Begin() {
 
 void QuestStory::followGoals() {
   const PlayerBlob& blob = root_.LocalPlayerInfo->Blob;
-  following_ += blob.CompletedQuest.Changed.on(engine::safely([this] { continueStory(); }));
-  following_ += blob.QuestProgress.Changed.on(engine::safely([this] {
+  subscriptions_ += blob.CompletedQuest.Changed.on(engine::safely([this] { continueStory(); }));
+  subscriptions_ += blob.QuestProgress.Changed.on(engine::safely([this] {
     const ProtoQuest* quest = Current();
     if (quest && root_.LocalPlayerInfo->Blob.QuestProgress.Value() == quest->goalAmount) goalReached(*quest);
   }));
   const auto grown = [this] {
     if (!growthRoutine_.running()) growthRoutine_ = root_.City->Session.StartRoutine(countGrowth());
   };
-  following_ += root_.GameboardModel->CityScore.Changed.on(engine::safely(grown));
-  following_ += root_.CitySimFast->OnReport.on(engine::safely(grown));
+  subscriptions_ += root_.GameboardModel->CityScore.Changed.on(engine::safely(grown));
+  subscriptions_ += root_.CitySimFast->OnReport.on(engine::safely(grown));
 }
 
 void QuestStory::followPlayer() {
-  following_ += root_.InputSystem->AnyTouch.on([this](auto&) { touchedAt_ = engine::frameTime().now; });
-  following_ += root_.InnerToDoList->OnControllerChanged.on(engine::safely([this] {
+  subscriptions_ += root_.InputSystem->AnyTouch.on([this](auto&) { touchedAt_ = engine::frameTime().now; });
+  subscriptions_ += root_.InnerToDoList->OnControllerChanged.on(engine::safely([this] {
     if (lookedAroundAt_ == INFINITY && !CityIsFirstShown()) lookAroundFor(kLookingSeconds);  // the camera has landed
     if (ToDoList::Busy()) return;
     reminder_.Restart();

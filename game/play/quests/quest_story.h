@@ -119,7 +119,7 @@ class QuestStory {
   QuestPayout payout_;
   UnshownOutros unshownOutros_;
   OutroCamera outroCamera_;
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
 
   Phase phase_ = Phase::Idle;
   Introduction introduction_;

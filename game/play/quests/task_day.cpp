@@ -34,7 +34,7 @@ CountStat DailyTasksCount(const IProtoDatabase& db, const PlayerBlob& blob, cons
 TaskDay::TaskDay(const CitySession& session, GameboardModel& board, CityEarnings& earnings, const Purse& purse)
     : session_(session), board_(board), earnings_(earnings), purse_(purse) {
   for (base::Event<>* event : SaveReplacedEvents(*session.Processor))
-    following_ += event->on([this] { UnshownPrizes.clear(); });
+    subscriptions_ += event->on([this] { UnshownPrizes.clear(); });
 }
 
 void TaskDay::Begin() {

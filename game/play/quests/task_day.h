@@ -49,7 +49,7 @@ class TaskDay {
   const std::shared_ptr<bool> isChanging_ = std::make_shared<bool>(false);
   engine::RoutineRef watchRoutine_;
   std::weak_ptr<base::Hold> frozenCounters_;  // held until the prizes are shown
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
 };
 
 // What the statistics are told about the use of the tasks' sheet.

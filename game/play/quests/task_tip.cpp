@@ -226,7 +226,7 @@ static engine::Routine lookOnceThere(const CityRoot& root, Goal type) {
   engine::destroyLater(&street, 3);
   SpawnFlyoff<FlyoffTextSimple>("ui/refusal", street).Initialize(isCar ? "NextCarSoon" : "NextAnimalSoon", 0);
   bool hasLeft = false;
-  const base::Subscription touches = root.InputSystem->AnyTouch.on([&](const auto&) { hasLeft = true; });
+  const base::Subscription touchSubscription = root.InputSystem->AnyTouch.on([&](const auto&) { hasLeft = true; });
   const engine::Wait found([&, latest = engine::frameTime().now + kLongestWaitSeconds] {
     hasLeft = hasLeft || ToDoList::Busy() || engine::frameTime().now > latest;
     return hasLeft || targetToTap(root, type);

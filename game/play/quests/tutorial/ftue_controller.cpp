@@ -49,12 +49,12 @@ engine::RoutineRef FTUEController::StartRoutine(engine::Routine body) {
 }
 
 void FTUEController::Enter() {
-  following_ += system_.OnFTUESkipped.on(engine::safely([this] { isSkipped_ = true; }));
-  following_ += system_.OnFTUEReset.on(engine::safely([this](const std::string& id) {
+  subscriptions_ += system_.OnFTUESkipped.on(engine::safely([this] { isSkipped_ = true; }));
+  subscriptions_ += system_.OnFTUEReset.on(engine::safely([this](const std::string& id) {
     if (id == tutorial_.id) isSkipped_ = wantsRestart_ = true;
   }));
   // If the player touches a button just as the tutorial begins, they have not noticed it: it comes another time.
-  following_ += root_.InputSystem->AnyTouch.on(engine::safely([this](const engine::PointerEvent& touch) {
+  subscriptions_ += root_.InputSystem->AnyTouch.on(engine::safely([this](const engine::PointerEvent& touch) {
     if (!engine::isClick(touch)) draggedAt_ = engine::frameTime().now;
     const auto& hud = root_.UIContext->HUDRoot;
     // Stays true for later movements and taps. With a filter the lesson asks for this very touch.
@@ -89,7 +89,7 @@ static engine::Routine press(engine::Ref<engine::SceneObject> button) {
 
 void FTUEController::Exit() {
   resumeSaving();
-  following_.end();
+  subscriptions_.end();
   const bool beginsAgain = wantsRestart_ && !system_.CheckCriteriaAndBucket(tutorial_);
   FTUESystem& system = system_;
   const ProtoFTUE& tutorial = tutorial_;

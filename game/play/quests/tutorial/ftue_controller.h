@@ -98,7 +98,7 @@ class FTUEController final : public GameController {
   InputFilter filterInput_;
   std::vector<std::pair<std::string, UndoAction>> undoActions_;
   std::vector<std::shared_ptr<ProtoActionController>> steps_;
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
   engine::RoutineRef tutorialRoutine_;
   double draggedAt_ = -1;
   bool wasChecked_ = false;                        // was checked once already

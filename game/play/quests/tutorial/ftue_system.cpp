@@ -34,8 +34,8 @@ FTUESystem* FTUESystem::Instance() { return ModelRoot::Current() ? ModelRoot::Cu
 
 FTUESystem::FTUESystem(const CityRoot& root) : Root(root) {
   const PlayerBlob& blob = root.LocalPlayerInfo->Blob;
-  following_ += root.ProtoDB->IsLoaded().Changed.on(engine::safely([this] { retryEverything(); }));
-  following_ += blob.CompletedFTUEs.CollectionModified.on(engine::safely([this](const auto& change) {
+  subscriptions_ += root.ProtoDB->IsLoaded().Changed.on(engine::safely([this] { retryEverything(); }));
+  subscriptions_ += blob.CompletedFTUEs.CollectionModified.on(engine::safely([this](const auto& change) {
     using enum HashSetModification;
     const auto each = [&](const auto& visit) {
       if (change.Modification == Add || change.Modification == Remove) return visit(change.SingleItem.value_or(""));
@@ -47,20 +47,20 @@ FTUESystem::FTUESystem(const CityRoot& root) : Root(root) {
       if (const auto* tutorial = Root.ProtoDB->GetDataByTypeAndId<ProtoFTUE>(id)) TryStart(*tutorial);
     });
   }));
-  following_ += blob.Flags.CollectionModified.on(engine::safely([this](const auto& change) {
+  subscriptions_ += blob.Flags.CollectionModified.on(engine::safely([this](const auto& change) {
     using enum DictionaryModification;
     if (change.Modification == Set || change.Modification == Add) retryBucket(byFlag_, change.Key);
     if (change.Modification != AddRange && change.Modification != ReplaceRange) return;
     for (const auto& [flag, value] : change.MultipleItems) retryBucket(byFlag_, flag);
   }));
-  following_ +=
+  subscriptions_ +=
       blob.ProjectScheduleProgress.CollectionModified.on(engine::safely([this](const auto&) { retryProjects(); }));
-  following_ += blob.Cities.CollectionModified.on(engine::safely([this](const auto&) { retryProjects(); }));
-  following_ += blob.DiscoveredIds.CollectionModified.on(engine::safely([this](const auto&) { retryProjects(); }));
-  following_ += root.QuestStory->Finished.on(engine::safely([this] { onStateChanged(); }));
-  following_ += root.InputSystem->AnyClick.on(
+  subscriptions_ += blob.Cities.CollectionModified.on(engine::safely([this](const auto&) { retryProjects(); }));
+  subscriptions_ += blob.DiscoveredIds.CollectionModified.on(engine::safely([this](const auto&) { retryProjects(); }));
+  subscriptions_ += root.QuestStory->Finished.on(engine::safely([this] { onStateChanged(); }));
+  subscriptions_ += root.InputSystem->AnyClick.on(
       engine::safely([this](const engine::PointerEvent& finger) { completeTutorialsAt(finger.position); }));
-  following_ += root.InnerToDoList->OnControllerChanged.on(engine::safely([this] { onStateChanged(); }));
+  subscriptions_ += root.InnerToDoList->OnControllerChanged.on(engine::safely([this] { onStateChanged(); }));
 }
 
 FTUESystem::~FTUESystem() = default;

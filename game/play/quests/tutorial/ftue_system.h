@@ -54,7 +54,7 @@ class FTUESystem {
   Bucket byState_, byParent_, byFlag_, byProject_;
   double stateChangedAt_ = 0;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
 };
 
 }  // namespace game

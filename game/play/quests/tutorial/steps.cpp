@@ -112,8 +112,8 @@ class ShowTooltipStep final : public ProtoActionController {
       Tooltip::Hide();
       undone();
     });
-    following_ += Tooltip::OnTooltipHidden().on(engine::safely(completionCallback()));
-    following_ +=
+    subscriptions_ += Tooltip::OnTooltipHidden().on(engine::safely(completionCallback()));
+    subscriptions_ +=
         controller_->Root().InputSystem->AnyTouch.on(engine::safely([this](const engine::PointerEvent& touch) {
           const auto& hud = controller_->Root().UIContext->HUDRoot;
           if (const auto button = hud ? ButtonUnder(touch.position, *hud) : nullptr)
@@ -123,7 +123,7 @@ class ShowTooltipStep final : public ProtoActionController {
     controller_->StartRoutine(giveWay(weak_from_this(), controller_->Root()));
   }
   void Finish() override {
-    following_.end();
+    subscriptions_.end();
     ProtoActionController::Finish();
   }
 
@@ -138,7 +138,7 @@ class ShowTooltipStep final : public ProtoActionController {
     co_yield interruption;
     if (const auto step = self.lock(); step && !step->IsComplete) Tooltip::Hide();
   }
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
 };
 
 // Also runs if the tutorial is skipped, as the object must be removed then, too.
