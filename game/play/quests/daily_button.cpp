@@ -70,7 +70,7 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
   void showNote(News news);
   bool isItsTurn() const;
   engine::Routine showNoteWhenFree();
-  void showYesterdaysRewards();
+  void showYesterdaysPrizes();
 
   const CityRoot* root_ = nullptr;
   base::Subscriptions taskSubscriptions_, deliverySubscriptions_;
@@ -261,7 +261,7 @@ engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
     if (news_ == News::FirstDay) HUDTween::Show(pieces::kDynamicQuestContents);
     HUDTween::Show(pieces::kDynamicQuestToast);
     if (news_ == News::Yesterday) {
-      showYesterdaysRewards();
+      showYesterdaysPrizes();
     } else {
       RaiseAudio("sndUIAlert");
     }
@@ -280,7 +280,7 @@ engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
   updateState();
 }
 
-void DynamicQuestButtonViewModel::showYesterdaysRewards() {
+void DynamicQuestButtonViewModel::showYesterdaysPrizes() {
   TaskDay* day = root_->TaskDay;
   if (!day || day->UnshownPrizes.empty()) return;
   RaiseAudio("DailyTaskRewardCollect");

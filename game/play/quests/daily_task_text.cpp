@@ -13,7 +13,7 @@ using sdk::localization::TokenPtr;
 const ProtoDailyTaskGoal* TaskText::Goal() const {
   return task_ ? db_->GetDataByTypeAndId<ProtoDailyTaskGoal>(task_->GoalId.value_or("")) : nullptr;
 }
-const ProtoDailyTaskReward* TaskText::Reward() const {
+const ProtoDailyTaskReward* TaskText::Prize() const {
   return task_ ? db_->GetDataByTypeAndId<ProtoDailyTaskReward>(task_->RewardId.value_or("")) : nullptr;
 }
 

@@ -93,8 +93,8 @@ DooberWorker::Winnings TaskDay::uncollectedPrizes() const {
     if (amount > 0) prizes.set(item, base::saturatingAdd(prizes.valueOr(item, 0), amount));
   };
   for (const TaskPtr& task : CompletedTasks(session_.LocalBlob)) {
-    const ProtoDailyTaskReward* reward = TaskText(session_.ProtoDB, task.get()).Reward();
-    for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>())
+    const ProtoDailyTaskReward* prize = TaskText(session_.ProtoDB, task.get()).Prize();
+    for (const ProtoDailyTaskRewardPair& grant : prize ? prize->grant : std::vector<ProtoDailyTaskRewardPair>())
       add(grant.item, grant.amount);
   }
   if (isChestUncollected()) add(kCoin, CompleteDailyTask::kBonusCoins);
@@ -122,10 +122,10 @@ void TaskDay::StartNext(std::function<void()> onDone) {
   });
 }
 
-// Not during a tutorial, as its changes may be undone.
+// Not during a lesson, as its changes may be undone.
 bool TaskDay::canChangeTasks() const {
-  const bool isTutorial = session_.Processor->GetSuspendStateWithoutWaiting() == SuspendState::Suspended;
-  return !*isChanging_ && !isTutorial && !board_.IsVisiting();
+  const bool isLessonOn = session_.Processor->GetSuspendStateWithoutWaiting() == SuspendState::Suspended;
+  return !*isChanging_ && !isLessonOn && !board_.IsVisiting();
 }
 
 // The offline earnings come before yesterday's prizes: the player waits for them, and until they are collected, prizes
@@ -134,9 +134,9 @@ bool TaskDay::mayEndDay() const {
   return canChangeTasks() && isOver() && (!board_.AreOfflineEarningsWaiting() || uncollectedPrizes().empty());
 }
 
-// A task may be left from last evening, when the town was smaller. Its reward does not grow while the player keeps
+// A task may be left from last evening, when the town was smaller. Its prize does not grow while the player keeps
 // playing, as a town that has just begun would be flooded with coins.
-bool TaskDay::hasOutgrownRewards() const {
+bool TaskDay::hasOutgrownPrizes() const {
   constexpr double kNightSeconds = 4 * 60 * 60;
   if (!board_.AreOfflineEarningsWaiting() || !canChangeTasks() || isOver()) return false;
   const base::TimeSpan away = base::offsetNow() - board_.City()->LastBankTime.Value();
@@ -160,7 +160,7 @@ engine::Routine TaskDay::watch() {
   constexpr float kRetrySeconds = 10;
   constexpr double kFlightSeconds = 8;
   while (true) {
-    const engine::Wait dayEnd([this] { return mayEndDay() || hasOutgrownRewards(); });
+    const engine::Wait dayEnd([this] { return mayEndDay() || hasOutgrownPrizes(); });
     co_yield dayEnd;
     if (!isOver()) {
       DrawTasks();
