@@ -30,7 +30,7 @@ bool IsTimeFor(Notice notice, const CityRoot& root) {
   return camera.IsFree() && !Flyoff::IsAnyToBeRead() && !HotAirBalloon::IsWaitingForTap(*root.City, *root.UIContext);
 }
 
-// An advisor waits for open tutorials, which would block the scene, until the player has stopped moving the city, and
+// An advisor waits for an open lesson, which would block the scene, until the player has stopped moving the city, and
 // for what the scene would cover: a balloon in sight and its coins, or a building that was just paid for. While the
 // tools are open, the player may be building what the advisor asks for.
 engine::Wait UntilAdvisorMaySpeak(const CityRoot& root) {

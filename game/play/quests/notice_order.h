@@ -25,7 +25,7 @@ enum class Notice : uint8_t {
   Outro,            // the end of a quest
   News,             // finished tasks, land that can be opened
   QuestPoints,      // the camera shows where a point waits that the quest asks for
-  Lesson,           // a tutorial for an idle player
+  Lesson,           // for an idle player
   Question          // for the player's name, or for stars
 };
 

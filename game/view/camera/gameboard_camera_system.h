@@ -54,7 +54,7 @@ class GameboardCameraSystem {
   base::Hold Present() { return presentations_.take(); }
   bool IsPresenting() const { return presentations_.held(); }
   bool IsCameraLockedForFTUE() const { return IsHeldByTutorial && IsHeldByTutorial(); }
-  // True if the camera is free for moves by the game: not led by the player, a tutorial or something new.
+  // True if the camera is free for moves by the game: not led by the player, the tutorial or something new.
   bool IsFree() const { return !IsTaken() && !IsCameraLockedForFTUE() && !IsPresenting(); }
 
   // ---- moves of the game ----

@@ -1,4 +1,4 @@
-// All steps of tutorials. What a step shows stays until another step hides it, or until the tutorial ends.
+// All steps of lessons. What a step shows stays until another step hides it, or until the lesson ends.
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
@@ -141,7 +141,7 @@ class ShowTooltipStep final : public ProtoActionController {
   base::Subscriptions subscriptions_;
 };
 
-// Also runs if the tutorial is skipped, as the object must be removed then, too.
+// Also runs if the lesson is skipped, as the object must be removed then, too.
 class UndoStep final : public ProtoActionController {
  public:
   explicit UndoStep(const char* step) : undoneStep_(step) {}
