@@ -221,8 +221,8 @@ int32_t GameboardView::distanceFromBuildings(TileCoordinates tile) const {
   return distance;
 }
 
-void GameboardView::AnimateLowering(TileCoordinates tile, SceneObject& building, const glm::vec3& from, float delay) {
-  SpringsUp::Begin(building, {.from = from, .delay = delay, .paints = false});
+void GameboardView::AnimateLowering(TileCoordinates tile, SceneObject& object, const glm::vec3& from, float delay) {
+  SpringsUp::Begin(object, {.from = from, .delay = delay, .paints = false});
   const Data* tileView = Find(tile);
   if (!tileView || !tileView->data) return;
   const Footprint ground(ProtoBuilding::Find(models_->ProtoDB, tileView->data->Id.value_or("")),
@@ -358,10 +358,10 @@ void GameboardView::decorateStreet(SceneObject& road, TileCoordinates tile) cons
 }
 
 // Gives walls that only differ in their pattern a common material, so that they are drawn together.
-static void shareTiling(const SceneObject& building, const std::shared_ptr<engine::Material>& shared) {
+static void shareTiling(const SceneObject& object, const std::shared_ptr<engine::Material>& shared) {
   static const engine::PropertyId authored = engine::propertyId("_DesignerTilingData"),
                                   own = engine::propertyId("_Tiling");
-  building.each<engine::MeshRenderer>(
+  object.each<engine::MeshRenderer>(
       [&](engine::MeshRenderer& part) {
         auto materials = part.materials();
         engine::ValueBlock values;
@@ -392,12 +392,12 @@ SceneObject* GameboardView::spawnBuilding(TileCoordinates tile, const TileData& 
 }
 
 // Adds the decoration that a project gives to all homes.
-void GameboardView::decorateHome(SceneObject& building, const TileData& data) const {
+void GameboardView::decorateHome(SceneObject& object, const TileData& data) const {
   const auto* sight = sights_ ? sights_->AtHome(data.Id.value_or("")) : nullptr;
-  if (!sight || !*sight || building.find(kSightName)) return;
-  SceneObject& instance = engine::copy(**sight, &building);
+  if (!sight || !*sight || object.find(kSightName)) return;
+  SceneObject& instance = engine::copy(**sight, &object);
   instance.transform().setLocalEuler({0, 180, 0});  // models are drawn from the front
-  instance.setLayers(building.layer());
+  instance.setLayers(object.layer());
   instance.rename(kSightName);
 }
 

@@ -44,7 +44,7 @@ class GameboardView : public engine::Component {
   void RestoreAllMaterials();
 
   // Lowers a building of this layer onto its plot. Its lawn moves with it, so another one covers the plot meanwhile.
-  void AnimateLowering(TileCoordinates tile, engine::SceneObject& building, const glm::vec3& from, float delay = 0);
+  void AnimateLowering(TileCoordinates tile, engine::SceneObject& object, const glm::vec3& from, float delay = 0);
 
   void onLateUpdate() override;
 
@@ -74,7 +74,7 @@ class GameboardView : public engine::Component {
   Data* tileViewAt(TileCoordinates tile);
   engine::SceneObject* spawnRoad(const ITileGetter& tiles, TileCoordinates tile);
   void decorateStreet(engine::SceneObject& road, TileCoordinates tile) const;
-  void decorateHome(engine::SceneObject& building, const TileData& data) const;
+  void decorateHome(engine::SceneObject& object, const TileData& data) const;
   static engine::SceneObject* placeOnPavement(const engine::Ref<engine::SceneObject>& original,
                                               engine::SceneObject& road, bool far);
   engine::SceneObject* spawnBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random);

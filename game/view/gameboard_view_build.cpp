@@ -26,11 +26,11 @@ void GameboardViewBuild::onInitialized() {
   }));
 }
 
-static void raiseDust(const engine::SceneObject& building) {
+static void raiseDust(const engine::SceneObject& object) {
   const auto dust = engine::load<engine::SceneObject>("effects/landed");
   if (!dust) return;
-  engine::SceneObject& burst = engine::copy(*dust, building.parent());
-  burst.transform().setLocalPosition(building.transform().localPosition());
+  engine::SceneObject& burst = engine::copy(*dust, object.parent());
+  burst.transform().setLocalPosition(object.transform().localPosition());
   burst.setLayers(engine::Layer::Overlay);
 }
 
@@ -83,9 +83,9 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& ti
   }
 }
 
-void GameboardViewBuild::showAsPlan(engine::SceneObject& building) const {
+void GameboardViewBuild::showAsPlan(engine::SceneObject& object) const {
   if (!look().PlanMaterial) return;
-  MakeGhost(building, false,
+  MakeGhost(object, false,
             [this](engine::MeshRenderer& part) { part.setMaterials({look().PlanMaterial->material()}); });
 }
 

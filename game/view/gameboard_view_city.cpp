@@ -85,13 +85,13 @@ static void paintStreet(engine::SceneObject& road, float delay) {
 }
 
 // Animates a new building, then its details one after the other. Details that show the mood have timings of their own.
-static void springUp(engine::SceneObject& building, float delay = 0) {
+static void springUp(engine::SceneObject& object, float delay = 0) {
   constexpr float kDetailsSeconds = 1;
-  SpringsUp::Begin(building, {.delay = delay});
-  const auto* spawner = building.get<AccentSpawner>();
+  SpringsUp::Begin(object, {.delay = delay});
+  const auto* spawner = object.get<AccentSpawner>();
   if (!spawner) return;
   AccentSpawner::Pieces details;
-  building.each<AccentPiece>(
+  object.each<AccentPiece>(
       [&](AccentPiece& piece) {
         const auto tellsMood = [](const auto& part) { return part->type().name == "HappinessSettings"; };
         if (!std::ranges::any_of(piece.object().components(), tellsMood)) details.push_back(&piece);
@@ -131,10 +131,10 @@ static void squash(const engine::Ref<engine::SceneObject>& site) {
   sink(site, kSiteSquashSeconds);
 }
 
-static void burstFromRoof(SceneObject& building, const engine::Ref<SceneObject>& effect) {
+static void burstFromRoof(SceneObject& object, const engine::Ref<SceneObject>& effect) {
   if (!effect) return;
-  SceneObject& burst = engine::copy(*effect, &building, engine::Attach::Fresh);
-  burst.transform().setLocalPosition({0, HeightOfRoof(building), 0});
+  SceneObject& burst = engine::copy(*effect, &object, engine::Attach::Fresh);
+  burst.transform().setLocalPosition({0, HeightOfRoof(object), 0});
 }
 
 // Dust around the base, and an effect on the roof.
@@ -196,20 +196,20 @@ void GameboardViewCity::showSpawned(TileCoordinates tile, SceneObject* instance)
 engine::SceneObject* GameboardViewCity::spawnFinished(TileCoordinates tile, const TileData& data,
                                                       GameboardRandom random) {
   if (IsUnknown(models().ProtoDB, data)) return spawnConstruction(tile, data, random);
-  engine::SceneObject* building = spawnBuilding(tile, data, random);
-  if (auto* action = building ? building->get<IBuildingAction>() : nullptr) action->StartForGameboard();
+  engine::SceneObject* object = spawnBuilding(tile, data, random);
+  if (auto* action = object ? object->get<IBuildingAction>() : nullptr) action->StartForGameboard();
   const ProtoBuildingConstruction& plan = ProtoBuilding::Find(models().ProtoDB, data.Id.value_or("")).ConstructionData;
   const bool canGrow = plan.UpgradeXpProgression == BuildingXPProgression::CRITTER && !plan.UpgradeTo.empty() &&
                        data.Xp >= plan.UpgradeXp;
-  if (building && (canGrow || data.Bonus)) MaterialMapper::Instance().RemapMaterials(*building, MaterialMapType::SHEEN);
-  if (building && data.Bonus && !canGrow) start(endSheen(tile, engine::Ref<SceneObject>(building)));
-  return building;
+  if (object && (canGrow || data.Bonus)) MaterialMapper::Instance().RemapMaterials(*object, MaterialMapType::SHEEN);
+  if (object && data.Bonus && !canGrow) start(endSheen(tile, engine::Ref<SceneObject>(object)));
+  return object;
 }
 
-engine::Routine GameboardViewCity::endSheen(TileCoordinates tile, engine::Ref<SceneObject> building) {
+engine::Routine GameboardViewCity::endSheen(TileCoordinates tile, engine::Ref<SceneObject> object) {
   constexpr float kSeconds = 4;
   co_yield engine::Seconds{kSeconds};
-  if (building && GetBuilding(tile) == building.get()) ShowSheen(tile, false);
+  if (object && GetBuilding(tile) == object.get()) ShowSheen(tile, false);
 }
 
 void GameboardViewCity::ShowSheen(TileCoordinates tile, bool on) {

@@ -53,7 +53,7 @@ class GameboardViewCity final : public GameboardView {
   void unwrapSite(TileCoordinates tile, By by);
   double secondsLeft(const TileData& data) const;
 
-  engine::Routine endSheen(TileCoordinates tile, engine::Ref<engine::SceneObject> building);
+  engine::Routine endSheen(TileCoordinates tile, engine::Ref<engine::SceneObject> object);
 
   base::Subscription planSubscription_;
   std::set<int32_t> automaticSites_;  // tiles with automatic unwrapping

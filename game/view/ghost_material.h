@@ -17,7 +17,7 @@ class GhostedHouse final : public engine::Component {
 };
 
 // `others`: keep unmarked parts, too. Buildings without marks are shown completely.
-void MakeGhost(engine::SceneObject& building, bool others, const std::function<void(engine::MeshRenderer&)>& paint);
+void MakeGhost(engine::SceneObject& object, bool others, const std::function<void(engine::MeshRenderer&)>& paint);
 
 }  // namespace game
 

@@ -33,8 +33,8 @@ ShownBoard ShowBoard(const BoardModels& models, engine::SceneObject* parent) {
   };
   models.Plan.IsDefaultPalette = [&db = models.ProtoDB, city = engine::Ref<GameboardViewCity>(&shown.city)](
                                      TileCoordinates tile, const std::string& palette) {
-    const engine::SceneObject* building = city ? city->GetBuilding(tile) : nullptr;
-    const auto* painter = building ? building->get<MeshPainter>() : nullptr;
+    const engine::SceneObject* object = city ? city->GetBuilding(tile) : nullptr;
+    const auto* painter = object ? object->get<MeshPainter>() : nullptr;
     return painter && painter->DefaultPalette() && painter->DefaultPalette() == GetPaletteByProtoId(db, palette);
   };
   shown.land.Initialize(models, look);

@@ -51,12 +51,12 @@ void ShownOffers::add(const OfferedHouses::House& house) {
   turning.transform().setLocalScale(glm::vec3(0));
   TileData tileData(house.id, house.tile.index);
   tileData.PaletteId = house.palette;
-  if (SceneObject* building = MakeBuilding(*models_, tileData, house.tile, turning)) {
-    building->transform().setLocalPosition(glm::vec3(0));
-    MakeGhost(*building, false,
+  if (SceneObject* model = MakeBuilding(*models_, tileData, house.tile, turning)) {
+    model->transform().setLocalPosition(glm::vec3(0));
+    MakeGhost(*model, false,
               [](engine::MeshRenderer& part) { MaterialMapper::Instance().Remap(part, MaterialMapType::FADE); });
-    setValue(*building, "_Fade", kOfferOpacity);
-    setValue(*building, "_Bare", kOfferPaleness);
+    setValue(*model, "_Fade", kOfferOpacity);
+    setValue(*model, "_Bare", kOfferPaleness);
   }
   offers_[house.tile.index] = {engine::Ref<SceneObject>(&plot), engine::Ref<SceneObject>(&turning)};
 }

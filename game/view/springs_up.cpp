@@ -34,12 +34,12 @@ float scaleAt(const Key (&keys)[N], float time) {
 }
 }  // namespace
 
-void SpringsUp::Begin(engine::SceneObject& building, const How& how) {
-  auto* spring = building.get<SpringsUp>();
-  if (!spring) spring = &building.add<SpringsUp>();
-  if (spring->elapsedSeconds_ < 0) spring->restPosition_ = building.transform().localPosition();
+void SpringsUp::Begin(engine::SceneObject& object, const How& how) {
+  auto* spring = object.get<SpringsUp>();
+  if (!spring) spring = &object.add<SpringsUp>();
+  if (spring->elapsedSeconds_ < 0) spring->restPosition_ = object.transform().localPosition();
   const bool isPainting = spring->elapsedSeconds_ >= 0 && spring->settings_.paints;
-  if (isPainting && !how.paints) setValue(building, "_Bare", 0.0f);  // nothing would finish it
+  if (isPainting && !how.paints) setValue(object, "_Bare", 0.0f);  // nothing would finish it
   spring->settings_ = how;
   spring->startsSmall_ = false;
   spring->elapsedSeconds_ = 0;

@@ -24,8 +24,8 @@ class SpringsUp final : public engine::Component {
     float delay = 0;
     bool paints = true;  // false: not a new building, so it stays painted and visible
   };
-  static void Begin(engine::SceneObject& building, const How& how);
-  static void Begin(engine::SceneObject& building) { Begin(building, How()); }
+  static void Begin(engine::SceneObject& object, const How& how);
+  static void Begin(engine::SceneObject& object) { Begin(object, How()); }
   void StartSmall();  // for a building that falls from a place where nothing was visible
 
   bool IsNew() const;  // true while it appears, and for some seconds after that

@@ -45,8 +45,8 @@ static std::optional<HiddenBubble> findHiddenBubble(const CityRoot& root, const 
     if (waiting->Items().valueOr(item, 0) <= 0) continue;
     const TileCoordinates coordinates(tileIndex);
     const glm::vec2 roof = glm::vec2(coordinates.x, coordinates.y) + 0.5f;
-    const engine::SceneObject* building = root.ShownBoard ? root.ShownBoard->city.GetBuilding(coordinates) : nullptr;
-    const engine::SceneObject* anchor = RoofOf(building);
+    const engine::SceneObject* object = root.ShownBoard ? root.ShownBoard->city.GetBuilding(coordinates) : nullptr;
+    const engine::SceneObject* anchor = RoofOf(object);
     const float height = anchor ? anchor->transform().position().y : kUsualRoof;
     const glm::vec3 screen = context.CityCamera->worldToScreen({roof.x, height, roof.y});
     const glm::vec2 tip(context.UICamera->screenToWorld({screen.x, screen.y, 0}));

@@ -48,13 +48,13 @@ std::string QuestRewardCellZone::GetText() const {
   return T("Dialogs", "BuildModePlanned", {{"num", base::Any(amount_)}, {"things", base::Any(things)}});
 }
 
-void QuestRewardCellBuilding::Initialize(std::string building) {
-  building_ = std::move(building);
+void QuestRewardCellBuilding::Initialize(std::string id) {
+  id_ = std::move(id);
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
 }
 
-std::string QuestRewardCellBuilding::GetName() const { return AsTitle(T("Dialogs", building_ + "_name")); }
+std::string QuestRewardCellBuilding::GetName() const { return AsTitle(T("Dialogs", id_ + "_name")); }
 
 int32_t AddedPurseRoom(const ProtoBuff& buff) {
   int32_t coins = 0;

@@ -27,19 +27,19 @@ float sizeAt(std::span<const Key> keys, float time) {
 }
 }  // namespace
 
-void Bounce::Begin(engine::SceneObject& building) {
-  auto& bounce = building.getOrAdd<Bounce>();
+void Bounce::Begin(engine::SceneObject& object) {
+  auto& bounce = object.getOrAdd<Bounce>();
   if (bounce.elapsedSeconds_ >= 0 && bounce.isWelcome_) return;  // the running animation is answer enough
   bounce.elapsedSeconds_ = 0;
   bounce.isWelcome_ = false;
 }
 
-void Bounce::Welcome(engine::SceneObject& building) {
-  auto& bounce = building.getOrAdd<Bounce>();
+void Bounce::Welcome(engine::SceneObject& object) {
+  auto& bounce = object.getOrAdd<Bounce>();
   bounce.elapsedSeconds_ = 0;
   bounce.isWelcome_ = true;
-  CombinedScale::Set(building, CombinedScale::By::Touch, glm::vec3(kWelcomeCurve[0].size));
-  building.start(FlashReact(&building, std::rbegin(kWelcomeCurve)->time));
+  CombinedScale::Set(object, CombinedScale::By::Touch, glm::vec3(kWelcomeCurve[0].size));
+  object.start(FlashReact(&object, std::rbegin(kWelcomeCurve)->time));
 }
 
 void Bounce::onUpdate() {

@@ -9,8 +9,8 @@ namespace game {
 
 class Bounce final : public engine::Component {
  public:
-  static void Begin(engine::SceneObject& building);
-  static void Welcome(engine::SceneObject& building);
+  static void Begin(engine::SceneObject& object);
+  static void Welcome(engine::SceneObject& object);
   void onUpdate() override;
 
  private:

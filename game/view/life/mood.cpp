@@ -26,10 +26,10 @@ bool HappinessSettings::At(QualityLevel level) const {
   }
 }
 
-void Mood::Furnish(engine::SceneObject& building, int32_t happiness) {
+void Mood::Furnish(engine::SceneObject& object, int32_t happiness) {
   const auto original = engine::load<engine::SceneObject>("board/mood");
-  if (!original || building.below<Mood>(engine::Search::All)) return;
-  engine::SceneObject& instance = engine::copy(*original, &building, engine::Attach::Fresh);
+  if (!original || object.below<Mood>(engine::Search::All)) return;
+  engine::SceneObject& instance = engine::copy(*original, &object, engine::Attach::Fresh);
   if (auto* mood = instance.get<Mood>()) mood->SetHappiness(happiness, 0, false);
 }
 
