@@ -266,11 +266,11 @@ engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
       RaiseAudio("sndUIAlert");
     }
     const Flyoff::DialogDelay dialogDelay(true);
-    const engine::Wait reading([&wasRead, since = engine::frameTime().now] {
-      const double time = engine::frameTime().now - since;
-      const bool covered = !isButtonVisible();
-      wasRead = time >= (covered ? kGlanceSeconds : kReadingSeconds);
-      return wasRead || covered;
+    const engine::Wait reading([&wasRead, shownAt = engine::frameTime().now] {
+      const double shownSeconds = engine::frameTime().now - shownAt;
+      const bool isCovered = !isButtonVisible();
+      wasRead = shownSeconds >= (isCovered ? kGlanceSeconds : kReadingSeconds);
+      return wasRead || isCovered;
     });
     co_yield reading;
     HUDTween::Hide(pieces::kDynamicQuestToast);

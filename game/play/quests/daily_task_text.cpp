@@ -102,8 +102,8 @@ std::string TaskText::Write(std::string_view suffix) const {
 std::vector<TaskPtr> CompletedTasks(const PlayerBlob& player) {
   std::vector<TaskPtr> completed;
   for (const TaskPtr& task : player.DailyTasks) {
-    const bool done = task && task->Requirement >= 1 && task->Progress.Value() >= task->Requirement;
-    if (done && !task->Collected.Value()) completed.push_back(task);
+    const bool isDone = task && task->Requirement >= 1 && task->Progress.Value() >= task->Requirement;
+    if (isDone && !task->Collected.Value()) completed.push_back(task);
   }
   return completed;
 }

@@ -133,7 +133,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   void updateHint() const;
   void questChanged(const base::OptText& before);
   void collectCrate();
-  void showTooltip(bool on);
+  void showTooltip(bool isShown);
   bool goToTarget(DailyTaskGoalType goal);
   bool goToGrowth(DailyTaskGoalType goal);
   bool goToProject();

@@ -56,8 +56,9 @@ int32_t Deliveries::QuestsUntilUnlocked(const CitySystems& city) {
 
 bool Deliveries::HasNewDelivery(const CitySystems& city) {
   const PlayerBlob& blob = city.Session.LocalBlob;
-  const double elapsed = base::utcNow().unixSeconds() - static_cast<double>(kLastDelivery.Value());
-  return IsUnlocked(city) && !blob.DynamicQuestId.Value() && (elapsed < 0 || elapsed >= kBetweenDeliveriesSeconds) &&
+  const double elapsedSeconds = base::utcNow().unixSeconds() - static_cast<double>(kLastDelivery.Value());
+  return IsUnlocked(city) && !blob.DynamicQuestId.Value() &&
+         (elapsedSeconds < 0 || elapsedSeconds >= kBetweenDeliveriesSeconds) &&
          StartDynamicQuest::GetNextDynamicQuestId(city.Session.ProtoDB, blob);
 }
 

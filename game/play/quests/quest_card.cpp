@@ -108,8 +108,8 @@ void QuestViewModel::moveCard() {
 bool QuestViewModel::AllowsBuildingTaps() const {
   const QuestStory* story = QuestStory::Instance();
   const bool isExplained = story && !story->IsIntroducing() && state_ != State::HIDDEN;
-  const bool ready = (isExplained || state_ == State::OPEN || state_ == State::SILENT) && !isCompletePending();
-  return !root_ || ready || !currentQuest();
+  const bool isReady = (isExplained || state_ == State::OPEN || state_ == State::SILENT) && !isCompletePending();
+  return !root_ || isReady || !currentQuest();
 }
 
 // ---- what it shows -------------------------------------------------------------------------------------------------
@@ -146,9 +146,9 @@ static constexpr float kBarFillsSeconds = 0.25f;  // the same as in the template
 bool QuestViewModel::IsDone() const { return fullBarSeconds_ >= kBarFillsSeconds; }
 
 void QuestViewModel::updateDone() {
-  const bool before = IsDone(), isFull = shownQuest_ && shownProgress_ >= GetGoal();
+  const bool wasDone = IsDone(), isFull = shownQuest_ && shownProgress_ >= GetGoal();
   fullBarSeconds_ = isFull ? fullBarSeconds_ + static_cast<float>(engine::frameTime().delta) : 0;
-  if (IsDone() == before) return;
+  if (IsDone() == wasDone) return;
   for (const char* name : {"IsDone", "GetCountAlpha", "GetAdvisorModel"}) NotifyPropertyChanged(name);
 }
 

@@ -404,8 +404,9 @@ bool QuestStory::mayConclude(bool waitsUntilIdle) const {
 // Before the words about it, the camera shows what the player has built for the quest.
 engine::Routine QuestStory::showNewBuilding(const ProtoQuest& quest) {
   const bool leadsElsewhere = std::ranges::any_of(quest.Rewards, isShownElsewhere);
-  if (const double left = SecondsUntilBuilt(*root_.City, leadsElsewhere ? INFINITY : kJustBegunSeconds); left > 0)
-    co_yield engine::Seconds{left};
+  if (const double secondsLeft = SecondsUntilBuilt(*root_.City, leadsElsewhere ? INFINITY : kJustBegunSeconds);
+      secondsLeft > 0)
+    co_yield engine::Seconds{secondsLeft};
   co_yield engine::NextFrame{};  // the board draws it at the end of this frame
   Progressed.raise();            // removes the hints, as the goal is reached
   co_yield engine::NextFrame{};

@@ -45,8 +45,8 @@ void TaskDay::Begin() {
 double TaskDay::SecondsLeft() const {
   constexpr double kDaySeconds = 24 * 60 * 60;
   const auto now = base::offsetNow();
-  const double elapsed = (now - session_.LocalBlob.DailyTaskStartTime.Value()).totalSeconds();
-  return kDaySeconds - std::max(elapsed, 0.0);  // the device's clock may have been ahead
+  const double elapsedSeconds = (now - session_.LocalBlob.DailyTaskStartTime.Value()).totalSeconds();
+  return kDaySeconds - std::max(elapsedSeconds, 0.0);  // the device's clock may have been ahead
 }
 
 // Also before the first day: what the player does before opening the tasks counts for them.
@@ -168,8 +168,8 @@ engine::Routine TaskDay::watch() {
       continue;
     }
     const auto pullTask = session_.Processor->PullAsync();
-    const engine::Wait answered([pullTask, until = engine::frameTime().now + kAnswerSeconds] {
-      return pullTask.ended() || engine::frameTime().now >= until;
+    const engine::Wait answered([pullTask, latestAt = engine::frameTime().now + kAnswerSeconds] {
+      return pullTask.ended() || engine::frameTime().now >= latestAt;
     });
     co_yield answered;
     const bool isTooOld =
@@ -179,8 +179,8 @@ engine::Routine TaskDay::watch() {
       const auto counterHold = std::make_shared<base::Hold>(board_.FreezeInventory(uncollectedPrizes().keys()));
       frozenCounters_ = counterHold;
       StartNext();
-      const engine::Wait flies([this, until = engine::frameTime().now + kFlightSeconds] {
-        return UnshownPrizes.empty() || engine::frameTime().now >= until;
+      const engine::Wait flies([this, latestAt = engine::frameTime().now + kFlightSeconds] {
+        return UnshownPrizes.empty() || engine::frameTime().now >= latestAt;
       });
       co_yield flies;
     }

@@ -97,8 +97,9 @@ void FTUESystem::onStateChanged() {
 void FTUESystem::checkLater(double seconds) {
   Root.BogTimeline->Insert(static_cast<float>(seconds) + 0.1f, [this, lives = std::weak_ptr(alive_)] {
     if (lives.expired()) return;
-    const double left = SecondsUntilBuilt(*Root.City, kNoTimeLimit);
-    if (left > 0 || Root.GameboardCameraSystem->IsPresenting() || isPurseFull(Root)) checkLater(left + kIdleSeconds);
+    const double secondsLeft = SecondsUntilBuilt(*Root.City, kNoTimeLimit);
+    if (secondsLeft > 0 || Root.GameboardCameraSystem->IsPresenting() || isPurseFull(Root))
+      checkLater(secondsLeft + kIdleSeconds);
     retryBucket(byState_, currentState());
   });
 }
@@ -195,10 +196,10 @@ void FTUESystem::ResetFTUE(const std::string& id) {
 
 bool FTUESystem::IsFTUEDisabled() { return PlayerPrefsManager::FTUEDisabled.Value().value_or(false); }
 
-void FTUESystem::SetFTUEDisabled(bool disabled) {
-  if (disabled == IsFTUEDisabled()) return;
-  PlayerPrefsManager::FTUEDisabled.Set(disabled);
-  if (disabled && Instance()) Instance()->SkipActiveFTUE();
+void FTUESystem::SetFTUEDisabled(bool isDisabled) {
+  if (isDisabled == IsFTUEDisabled()) return;
+  PlayerPrefsManager::FTUEDisabled.Set(isDisabled);
+  if (isDisabled && Instance()) Instance()->SkipActiveFTUE();
 }
 
 }  // namespace game

@@ -32,7 +32,7 @@ class FTUESystem {
 
   // If disabled, every lesson is skipped and counts as done.
   static bool IsFTUEDisabled();
-  static void SetFTUEDisabled(bool disabled);
+  static void SetFTUEDisabled(bool isDisabled);
 
   base::Event<> OnFTUESkipped;
   base::Event<const std::string&> OnFTUEReset;

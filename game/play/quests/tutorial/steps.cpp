@@ -156,20 +156,20 @@ class UndoStep final : public ProtoActionController {
 
 class WaitStep final : public ProtoActionController {
  public:
-  explicit WaitStep(bool forObject) : forObject_(forObject) {}
-  void Enter() override { controller_->StartRoutine(wait(weak_from_this(), data_, forObject_)); }
+  explicit WaitStep(bool waitsForObject) : waitsForObject_(waitsForObject) {}
+  void Enter() override { controller_->StartRoutine(wait(weak_from_this(), data_, waitsForObject_)); }
 
  private:
-  static engine::Routine wait(std::weak_ptr<ProtoActionController> self, ProtoAction data, bool forObject) {
-    for (float left = data.durationSeconds; left > 0 || !forObject;) {
-      if (self.expired() || (forObject && find(data.locator)) || left <= 0) break;
+  static engine::Routine wait(std::weak_ptr<ProtoActionController> self, ProtoAction data, bool waitsForObject) {
+    for (float secondsLeft = data.durationSeconds; secondsLeft > 0 || !waitsForObject;) {
+      if (self.expired() || (waitsForObject && find(data.locator)) || secondsLeft <= 0) break;
       co_yield engine::NextFrame{};
-      left -= static_cast<float>(engine::frameTime().delta);
+      secondsLeft -= static_cast<float>(engine::frameTime().delta);
     }
     co_yield engine::NextFrame{};
     if (const auto step = self.lock()) step->IsComplete = true;
   }
-  const bool forObject_;
+  const bool waitsForObject_;
 };
 
 // Only these can be touched, until one of them was.
