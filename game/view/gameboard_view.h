@@ -22,7 +22,7 @@ class GameboardView : public engine::Component {
   struct Data {
     engine::Ref<engine::SceneObject> object;  // null: this layer shows nothing here
     TilePtr data;                             // as last drawn
-    bool marked = false;                      // the current tool affects it
+    bool isMarked = false;                    // the current tool affects it
   };
 
   void Initialize(const BoardModels& models, engine::Ref<BoardLook> look);
@@ -76,7 +76,7 @@ class GameboardView : public engine::Component {
   void decorateStreet(engine::SceneObject& road, TileCoordinates tile) const;
   void decorateHome(engine::SceneObject& object, const TileData& data) const;
   static engine::SceneObject* placeOnPavement(const engine::Ref<engine::SceneObject>& original,
-                                              engine::SceneObject& road, bool far);
+                                              engine::SceneObject& road, bool isFar);
   engine::SceneObject* spawnBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random);
   // True if the plan draws this tile, as it changes the building here, or how a road joins the next.
   bool isDrawnByPlan(TileCoordinates tile) const;

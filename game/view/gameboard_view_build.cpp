@@ -15,8 +15,8 @@ void GameboardViewBuild::onInitialized() {
   planSubscriptions_.end();
   planSubscriptions_ +=
       models().Plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { redraw(tile); }));
-  planSubscriptions_ += models().Plan.Demolish.on(engine::safely([this](TileCoordinates tile, bool free) {
-    const auto coins = free ? engine::Ref<engine::SceneObject>() : engine::load<engine::SceneObject>("effects/coins");
+  planSubscriptions_ += models().Plan.Demolish.on(engine::safely([this](TileCoordinates tile, bool isFree) {
+    const auto coins = isFree ? engine::Ref<engine::SceneObject>() : engine::load<engine::SceneObject>("effects/coins");
     for (const auto& effect : {look().DemolishEffect, coins}) {
       if (!effect) continue;
       engine::SceneObject& burst = engine::copy(*effect, &object());
@@ -39,8 +39,8 @@ bool GameboardViewBuild::folds(TileCoordinates tile, const Data& tileView) const
   if (!tileView.object || !tileView.data) return false;
   const ZoneType zone = tileView.data->ZoneType(models().ProtoDB);
   const TilePtr saved = models().Board.Get(tile);
-  const bool stands = saved && saved->ZoneType(models().ProtoDB) != ZoneType::EMPTY && IsBuilt(*saved);
-  return zone != ZoneType::EMPTY && zone != ZoneType::ROAD && zone != ZoneType::HOLE && !stands;
+  const bool isStanding = saved && saved->ZoneType(models().ProtoDB) != ZoneType::EMPTY && IsBuilt(*saved);
+  return zone != ZoneType::EMPTY && zone != ZoneType::ROAD && zone != ZoneType::HOLE && !isStanding;
 }
 
 // A planned house folds flat when it is paid for or taken back.

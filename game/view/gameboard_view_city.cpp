@@ -58,9 +58,9 @@ bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data,
     PaintModel(*tileView.object, palette);
   }
   if (!automaticSites_.contains(tile.index)) decorateHome(*tileView.object, *data);
-  const bool otherAnimal = before->CritterId.value_or("") != data->CritterId.value_or("");
+  const bool isOtherAnimal = before->CritterId.value_or("") != data->CritterId.value_or("");
   tileView.data = data;
-  if (otherAnimal) AnimalChanged.raise(tile, data->CritterId.value_or(""));
+  if (isOtherAnimal) AnimalChanged.raise(tile, data->CritterId.value_or(""));
   return true;
 }
 
@@ -167,10 +167,10 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& til
     if (tileView.object && zone != ZoneType::FROSTING && !(building.ZoneData && building.ZoneData->RequiresTap))
       automaticSites_.insert(tile.index);
     if (tileView.object && !initialChange) rise(*tileView.object);
-    startedConstruction_ |= !initialChange;
+    hasStartedConstruction_ |= !initialChange;
   } else {
     tileView.object = spawnFinished(tile, *data, random);
-    startedMerge_ |= isMerge;
+    hasStartedMerge_ |= isMerge;
     if (isMerge && tileView.object) {
       springUp(*tileView.object);
       noteNewestObject(*tileView.object, kHousePaintingSeconds);
@@ -212,14 +212,14 @@ engine::Routine GameboardViewCity::endSheen(TileCoordinates tile, engine::Ref<Sc
   if (object && GetBuilding(tile) == object.get()) ShowSheen(tile, false);
 }
 
-void GameboardViewCity::ShowSheen(TileCoordinates tile, bool on) {
+void GameboardViewCity::ShowSheen(TileCoordinates tile, bool hasSheen) {
   const Data* tileView = Find(tile);
   if (!tileView || !tileView->object) return;
   // Swapped materials must be removed in reverse order.
   const auto swapped = swappedMaterialsAt(tile);
   MaterialMapper& mapper = MaterialMapper::Instance();
   if (swapped) mapper.RestoreMaterials(*tileView->object, *swapped);
-  if (on)
+  if (hasSheen)
     mapper.RemapMaterials(*tileView->object, MaterialMapType::SHEEN);
   else
     mapper.RestoreMaterials(*tileView->object, MaterialMapType::SHEEN);
@@ -234,7 +234,7 @@ static bool isInSight(const SceneObject& object) {
 
 void GameboardViewCity::RealizeChanges(bool) {
   // One sound for all construction started in this frame, when it has landed.
-  if (startedConstruction_ && !startedMerge_) RaiseAudio({.id = "ConstructionBuild", .delay = 0.18f});
+  if (hasStartedConstruction_ && !hasStartedMerge_) RaiseAudio({.id = "ConstructionBuild", .delay = 0.18f});
   // Later, the work is heard every few seconds while a site is in sight. Sites that take a day are heard only near the
   // end: hammering without a pause would tire the player.
   constexpr float kMinSeconds = 3, kMaxSeconds = 6;
@@ -246,11 +246,11 @@ void GameboardViewCity::RealizeChanges(bool) {
     const double left = tileView && tileView->object ? secondsLeft(*tileView->data) : 0;
     return left > kNearlyDoneSeconds && left < kHeardBeforeSeconds && isInSight(*tileView->object);
   };
-  if (startedConstruction_ || (now >= *nextWork && std::ranges::any_of(automaticSites_, isAtWork))) {
-    if (!startedConstruction_) RaiseAudio("ConstructionWork");
+  if (hasStartedConstruction_ || (now >= *nextWork && std::ranges::any_of(automaticSites_, isAtWork))) {
+    if (!hasStartedConstruction_) RaiseAudio("ConstructionWork");
     *nextWork = now + base::random().between(kMinSeconds, kMaxSeconds);
   }
-  startedConstruction_ = startedMerge_ = false;
+  hasStartedConstruction_ = hasStartedMerge_ = false;
   newStreetCount_ = 0;
   unwrapFinished();
 }

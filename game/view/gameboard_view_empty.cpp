@@ -38,10 +38,10 @@ float foldingScale(float share) {
 }
 float growingScale(float share) { return share < 0.6f ? 1.16f * share / 0.6f : 1.16f - 0.16f * (share - 0.6f) / 0.4f; }
 
-MaterialMapper::MaterialPtr withBorder(const MaterialMapper::MaterialPtr& material, bool on) {
+MaterialMapper::MaterialPtr withBorder(const MaterialMapper::MaterialPtr& material, bool hasBorder) {
   MaterialMapper& mapper = MaterialMapper::Instance();
-  return on ? mapper.RemapMaterial(material, MaterialMapType::SUBDIVISION_BORDER)
-            : mapper.RestoreMaterial(material, MaterialMapType::SUBDIVISION_BORDER);
+  return hasBorder ? mapper.RemapMaterial(material, MaterialMapType::SUBDIVISION_BORDER)
+                   : mapper.RestoreMaterial(material, MaterialMapType::SUBDIVISION_BORDER);
 }
 
 // Trees, flowers and sketched houses, but no signs.
@@ -83,8 +83,8 @@ void GameboardViewEmpty::onInitialized() {
         }
       }));
   landSubscriptions_ += models().Land.OnSubdivisionInspect.on(
-      engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {
-        showBorders(tiles, entered || isPlanning_, entered);
+      engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, bool isEntered) {
+        showBorders(tiles, isEntered || isPlanning_, isEntered);
       }));
   landSubscriptions_ += models().Board.OnGameboardInitialized.on(
       engine::safely([this] { finishFlips(Flips::All); }));  // for another city
@@ -217,10 +217,10 @@ void GameboardViewEmpty::RealizeChanges(bool) {
   if (std::exchange(haveRoadsChanged_, false)) redrawDrafts();  // once for a whole street
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   for (auto it = flips_.begin(); it != flips_.end();) {
-    const float before = it->second.elapsedSeconds;
+    const float formerSeconds = it->second.elapsedSeconds;
     it->second.elapsedSeconds += seconds;
     const TileCoordinates tile(it->first);
-    const bool goesOn = it->second.elapsedSeconds <= 0 || flip(tile, it->second, before);
+    const bool goesOn = it->second.elapsedSeconds <= 0 || advanceFlip(tile, it->second, formerSeconds);
     if (!goesOn) endFlip(it->second);
     it = goesOn ? std::next(it) : flips_.erase(it);
     if (goesOn) continue;
@@ -245,15 +245,15 @@ void GameboardViewEmpty::beginFlip(TileCoordinates tile, const SceneObject& pape
 // Flips a tile of cardboard, which has paper on one side and lawn on the other. The side that ends at the top is drawn
 // as the back of the first one until half of the flip has passed. False when it has landed, or something was built on
 // it.
-bool GameboardViewEmpty::flip(TileCoordinates tile, Flip& flip, float before) {
+bool GameboardViewEmpty::advanceFlip(TileCoordinates tile, Flip& flip, float formerSeconds) {
   const float swapSeconds = look().TileUnlockTileSwapDelay, landSeconds = look().TileUnlockTileFlipDuration;
   Data* tileView = tileViewAt(tile);
   if (!tileView || !tileView->object || !tileView->data ||
       tileView->data->ZoneType(models().ProtoDB) != ZoneType::EMPTY)
     return false;
   const glm::vec3 middle = MiddleOf(tile);
-  if (before <= 0) beginFlip(tile, *tileView->object, flip);
-  if (before < swapSeconds && flip.elapsedSeconds >= swapSeconds) {
+  if (formerSeconds <= 0) beginFlip(tile, *tileView->object, flip);
+  if (formerSeconds < swapSeconds && flip.elapsedSeconds >= swapSeconds) {
     engine::destroy(std::exchange(flip.back, std::exchange(tileView->object, {})));
     Set(tile, tileView->data, *tileView, false);
     if (tileView->object) grow(*tileView->object);
@@ -267,9 +267,9 @@ bool GameboardViewEmpty::flip(TileCoordinates tile, Flip& flip, float before) {
     side.transform().setLocalRotation(share < 1 ? glm::angleAxis(glm::radians(angle), hinge) : glm::quat(1, 0, 0, 0));
   };
   const float angle = look().TileUnlockXRotationCurve.at(share);
-  const bool swapped = flip.elapsedSeconds >= swapSeconds;
-  lean(*tileView->object, angle - (swapped ? 180.0f : 0.0f));
-  if (flip.back) lean(*flip.back, angle - (swapped ? 0.0f : 180.0f));
+  const bool hasSwapped = flip.elapsedSeconds >= swapSeconds;
+  lean(*tileView->object, angle - (hasSwapped ? 180.0f : 0.0f));
+  if (flip.back) lean(*flip.back, angle - (hasSwapped ? 0.0f : 180.0f));
   if (share >= 1) place(look().TileUnlockLandVfx, middle, 0);
   return share < 1;
 }
@@ -353,17 +353,17 @@ GameboardViewEmpty::Draft GameboardViewEmpty::draftOf(TileCoordinates tile) cons
   constexpr int32_t kPlotsPerHouseBehind = 2, kPlotsPerHouseInFront = 7;  // of the city
   Draft draft{streetFrom(tile), -1};
   if (draft.street >= 0 || models().Land.IsActiveSign(tile.index)) return draft;
-  bool near = false;
+  bool isNear = false;
   int32_t ahead = 0;  // above 0, the city is behind this tile in the initial view, and must stay visible
   for (int32_t x = -kHouseDistanceTiles; x <= kHouseDistanceTiles; ++x) {
     for (int32_t y = -kHouseDistanceTiles; y <= kHouseDistanceTiles; ++y) {
       const TileCoordinates neighbour = tile + TileCoordinates(x, y);
       if (!models().Board.Get(neighbour) || !models().Land.IsUnlocked(neighbour.index)) continue;
-      near = true;
+      isNear = true;
       ahead += x + y;
     }
   }
-  if (!near || models().Board.GetRNG(tile.index).Next(ahead > 0 ? kPlotsPerHouseInFront : kPlotsPerHouseBehind) != 0)
+  if (!isNear || models().Board.GetRNG(tile.index).Next(ahead > 0 ? kPlotsPerHouseInFront : kPlotsPerHouseBehind) != 0)
     return draft;
   for (size_t side = 0; side < TileCoordinates::CardinalNeighbors.size(); ++side) {
     const TileCoordinates neighbour = tile + TileCoordinates::CardinalNeighbors[side];
@@ -436,12 +436,12 @@ void GameboardViewEmpty::markBorder(SceneObject& land, TileCoordinates tile) con
 }
 
 // A border fades together with the grid of the tools, or as its area lights up.
-void GameboardViewEmpty::showBorders(const std::vector<ProtoTileCoordinate>& tiles, bool on, bool lightsUp) {
+void GameboardViewEmpty::showBorders(const std::vector<ProtoTileCoordinate>& tiles, bool areShown, bool lightsUp) {
   constexpr float kSeconds = 0.25f;
   static const engine::PropertyId kLit = engine::propertyId("_GridFade");
-  const auto mark = [](engine::MeshRenderer& ground, bool marked) {
+  const auto mark = [](engine::MeshRenderer& ground, bool isMarked) {
     auto materials = ground.materials();
-    for (auto& material : materials) material = withBorder(material, marked);
+    for (auto& material : materials) material = withBorder(material, isMarked);
     ground.setMaterials(std::move(materials));
   };
   for (const ProtoTileCoordinate& tile : tiles) {
@@ -450,11 +450,11 @@ void GameboardViewEmpty::showBorders(const std::vector<ProtoTileCoordinate>& til
     Sequence& change = borderSequences_[tile.GetIndex()];
     change.Reset();
     eachGround(*tileView->object, [&](engine::MeshRenderer& ground) {
-      if (on) mark(ground, true);
+      if (areShown) mark(ground, true);
       engine::ValueBlock values;
       ground.read(values);
       const float from = values.getFloat(kLit), to = lightsUp ? 1.0f : 0.0f;
-      if (on && from == to) return;
+      if (areShown && from == to) return;
       change.Number(
           Ref<SceneObject>(ground.object()), from, to, kSeconds, Ease::Linear,
           [&ground](float now) {
@@ -464,8 +464,8 @@ void GameboardViewEmpty::showBorders(const std::vector<ProtoTileCoordinate>& til
             ground.write(lit);
           },
           0,
-          [&ground, on, mark] {
-            if (!on) mark(ground, false);
+          [&ground, areShown, mark] {
+            if (!areShown) mark(ground, false);
           });
     });
   }
@@ -497,14 +497,14 @@ void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t distanceFromCha
     if (before > 0 && before != distance) redraw(tile);
     return passDistance(*tileView, distance);
   }
-  const bool free = isFree(tile);
-  if (tileView->object->activeSelf() == free) return;
-  if (free) {
+  const bool isFreeLand = isFree(tile);
+  if (tileView->object->activeSelf() == isFreeLand) return;
+  if (isFreeLand) {
     redraw(tile);
   } else {
     clearAway(plantsOn(*tileView->object));
   }
-  tileView->object->setActive(free);
+  tileView->object->setActive(isFreeLand);
 }
 
 // Writes the score that unlocks the area, formatted like the counters. Long numbers are made smaller.
@@ -557,15 +557,15 @@ SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRand
     sign->setLayers(land->layer());
     return land;
   }
-  const bool premium = area && area->LandType == SubdivisionType::Premium;
-  const auto& original = premium ? look().EmptyLockedPremiumSign : look().EmptyLockedSign;
+  const bool isPremium = area && area->LandType == SubdivisionType::Premium;
+  const auto& original = isPremium ? look().EmptyLockedPremiumSign : look().EmptyLockedSign;
   if (!original) return land;
   SceneObject& sign = engine::copy(*original, land);
   sign.transform().setLocalEuler({0, 60, 0});  // until `FacesEye` turns it to the camera
   sign.add<FacesEye>();
   if (models().Land.IsClosestUnlock(tile.index))
     CombinedScale::Set(sign, CombinedScale::By::Importance, glm::vec3(kNextSignScale));
-  if (!premium && area) writePrice(sign, area->UnlockAmount);
+  if (!isPremium && area) writePrice(sign, area->UnlockAmount);
   sign.setLayers(land->layer());
   signs_[tile.index] = Ref<SceneObject>(&sign);
   return land;

@@ -41,11 +41,11 @@ void addEdges(SceneObject& sheet, const std::vector<TileCoordinates>& tiles, Til
 
 void InspectedLand::Initialize(LandSubdivisionSystem& land, const engine::Ref<BoardLook>& look) {
   look_ = look;
-  listen(land.OnSubdivisionInspect, [this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {
+  listen(land.OnSubdivisionInspect, [this](const std::vector<ProtoTileCoordinate>& tiles, bool isEntered) {
     removeSheet();
     std::vector<TileCoordinates> inspected;
     for (const ProtoTileCoordinate& tile : tiles) inspected.push_back(tile.ToTileCoordinates());
-    if (entered && !inspected.empty()) coverWithSheet(inspected);
+    if (isEntered && !inspected.empty()) coverWithSheet(inspected);
   });
 }
 
@@ -79,7 +79,7 @@ void InspectedLand::coverWithSheet(const std::vector<TileCoordinates>& tiles) {
   QTween::Instance().ScaleTo(sheet_, glm::vec3(1), kSheetRisesSeconds, Ease::EaseOutBack);
 }
 
-void ShowLandSigns(bool on) {
+void ShowLandSigns(bool areShown) {
   constexpr float kSeconds = 0.25f, kFoldedScale = 0.001f;
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->ShownBoard || !root->LandSubdivisionSystem) return;
@@ -89,8 +89,8 @@ void ShowLandSigns(bool on) {
     const TileCoordinates tile = area->SignCoordinate->ToTileCoordinates();
     const float shownScale = land.IsClosestUnlock(tile.index) ? GameboardViewEmpty::kNextSignScale : 1;
     if (SceneObject* sign = root->ShownBoard->land.SignAt(tile))
-      QTween::Instance().ScaleTo(engine::Ref<SceneObject>(sign), glm::vec3(on ? shownScale : kFoldedScale), kSeconds,
-                                 on ? Ease::EaseOutBack : Ease::EaseInSine);
+      QTween::Instance().ScaleTo(engine::Ref<SceneObject>(sign), glm::vec3(areShown ? shownScale : kFoldedScale),
+                                 kSeconds, areShown ? Ease::EaseOutBack : Ease::EaseInSine);
   }
 }
 

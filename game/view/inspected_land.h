@@ -21,7 +21,7 @@ class InspectedLand final : public engine::Component {
 };
 
 // Hides the signs on locked land during big announcements.
-void ShowLandSigns(bool on);
+void ShowLandSigns(bool areShown);
 
 }  // namespace game
 

@@ -80,8 +80,8 @@ void CoinRotator::onUpdate() { transform().setLocalEuler(transform().localEuler(
 
 void ItemShake::onCreated() { phase_ = base::random().between(0.0f, 3.0f); }
 
-void ItemShake::Reset(bool enabled) {
-  isShaking_ = enabled;
+void ItemShake::Reset(bool isShaking) {
+  isShaking_ = isShaking;
   introShare_ = shakeSeconds_ = 0;
 }
 

@@ -64,7 +64,7 @@ class CoinRotator final : public engine::Component {
 class ItemShake final : public engine::Component {
  public:
   float IntroSpeed = 7, CurveRadians = 10, WiggleDegrees = 12.5f;
-  void Reset(bool enabled);
+  void Reset(bool isShaking);
   void onCreated() override;
   void onUpdate() override;
 

@@ -135,9 +135,9 @@ bool SoundGroup::Stop(const ProtoSound& sound, float fadeSeconds) {
   for (Voice& voice : voices_) {
     if (!voice.IsPlaying() || !voice.sound || voice.isEnding) continue;
     const auto &theirs = voice.sound->soundFiles, &ours = sound.soundFiles;
-    bool shares = false;
-    for (size_t i = 0; theirs.size() == ours.size() && i < ours.size(); ++i) shares |= theirs[i] == ours[i];
-    if (!shares) continue;
+    bool sharesFile = false;
+    for (size_t i = 0; theirs.size() == ours.size() && i < ours.size(); ++i) sharesFile |= theirs[i] == ours[i];
+    if (!sharesFile) continue;
     Stop(voice, fadeSeconds);
     return true;
   }

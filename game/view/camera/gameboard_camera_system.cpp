@@ -47,11 +47,11 @@ void GameboardCameraSystem::SetCameraFocus(const glm::vec2& targetPosition) {
   callOnce(focusCallback_);
   FocusPoint.SetValue(ClampFocusPoint ? ClampFocusPoint(targetPosition) : targetPosition);
   velocity_ = glm::vec2(0);
-  initialized_ = true;
+  isInitialized_ = true;
 }
 
 void GameboardCameraSystem::LookAtMe(const glm::vec2& targetPosition, float tweenTime, Callback callback) {
-  if (!initialized_ || tweenTime <= 0) {
+  if (!isInitialized_ || tweenTime <= 0) {
     SetCameraFocus(targetPosition);
     return callOnce(callback);
   }
@@ -129,7 +129,7 @@ void GameboardCameraSystem::StopFollowing() {
 }
 
 void GameboardCameraSystem::SetCameraOffset(const glm::vec2& targetOffset, float tweenTime) {
-  if (tweenTime > 0.001f && initialized_) {
+  if (tweenTime > 0.001f && isInitialized_) {
     offset_ = CameraMove::EaseOut(Offset.Value(), targetOffset, tweenTime);
   } else {
     offset_ = {};
@@ -137,9 +137,9 @@ void GameboardCameraSystem::SetCameraOffset(const glm::vec2& targetOffset, float
   }
 }
 
-void GameboardCameraSystem::SetExtraZoom(float target, float duration, bool freeze) {
+void GameboardCameraSystem::SetExtraZoom(float target, float duration, bool freezesZoom) {
   zoom_ = {ExtraZoom.Value(), target, 0, duration};
-  zoomFrozen = freeze;
+  zoomFrozen = freezesZoom;
 }
 
 void GameboardCameraSystem::EndExtraZoom(float duration) {

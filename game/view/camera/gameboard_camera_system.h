@@ -58,14 +58,14 @@ class GameboardCameraSystem {
   bool IsFree() const { return !IsTaken() && !IsCameraLockedForFTUE() && !IsPresenting(); }
 
   // ---- moves of the game ----
-  bool IsInitialized() const { return initialized_; }
+  bool IsInitialized() const { return isInitialized_; }
   void SetCameraFocus(const glm::vec2& targetPosition);  // without a transition
   void LookAtMe(const glm::vec2& targetPosition, float tweenTime, Callback callback = {});
   // Call each frame with the position of the followed object.
   void Follow(const glm::vec2& newPosition, Callback callback = {});
   void StopFollowing();
   void SetCameraOffset(const glm::vec2& targetOffset, float tweenTime);
-  void SetExtraZoom(float target, float duration, bool freeze);
+  void SetExtraZoom(float target, float duration, bool freezesZoom);
   void EndExtraZoom(float duration);  // does nothing while the camera is moving closer to something
   void SetPitch(float percent);
   void SetLeastPitch(float degrees, float duration);  // 0: none
@@ -105,7 +105,7 @@ class GameboardCameraSystem {
   void moveYaw(float seconds);
   void moveZoom(float seconds);
 
-  bool initialized_ = false, isFocusDragged_ = false, isYawDragged_ = false, isFollowing_ = false;
+  bool isInitialized_ = false, isFocusDragged_ = false, isYawDragged_ = false, isFollowing_ = false;
   CameraMove focus_, offset_, leastPitch_;
   glm::vec2 velocity_{0}, target_{0}, shownPlace_{0}, followStart_{0}, followPoint_{0};
   float shownZoom_ = 0;  // the zoom when the game showed `shownPlace_`

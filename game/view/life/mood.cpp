@@ -33,10 +33,10 @@ void Mood::Furnish(engine::SceneObject& object, int32_t happiness) {
   if (auto* mood = instance.get<Mood>()) mood->SetHappiness(happiness, 0, false);
 }
 
-void Mood::SetHappiness(int32_t happiness, float delay, bool animate) {
+void Mood::SetHappiness(int32_t happiness, float delay, bool isAnimated) {
   wanted_ = QualityOf(happiness);
   delaySeconds_ = delay;
-  isAnimated_ = animate;
+  isAnimated_ = isAnimated;
   if (object().active()) showWantedMood();
 }
 

@@ -20,7 +20,7 @@ class Mood final : public engine::Component {
  public:
   static void Furnish(engine::SceneObject& object, int32_t happiness);  // adds the template if necessary
   // Without animation, all objects appear at once.
-  void SetHappiness(int32_t happiness, float delay, bool animate);
+  void SetHappiness(int32_t happiness, float delay, bool isAnimated);
   void onEnabled() override { showWantedMood(); }
 
  private:

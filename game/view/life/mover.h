@@ -28,7 +28,7 @@ class Mover final : public engine::Component {
 
   void ChooseLook(uint64_t seed);  // call `Place` next
   // Call each frame. Fades by TrafficSettings::FadeOutCurve.
-  void Show(bool visible);
+  void Show(bool isVisible);
   // The gate stands `ahead` of its centre. Call before `Show`, every frame, also without a gate.
   void HideBeyondGate(std::optional<float> ahead, bool enters);
   void Fold(float height);  // instead of `HideBeyondGate`: lowers it; it is invisible at 0
