@@ -60,12 +60,13 @@ void SpringsUp::onUpdate() {
 
 void SpringsUp::show() {
   engine::Transform& ownTransform = transform();
-  const float flight = !settings_.from ? 0 : settings_.leap > 0 ? kFlightSeconds : kFallSeconds;
-  const float sinceStart = elapsedSeconds_ - settings_.delay, landed = sinceStart - flight;
+  const float flightSeconds = !settings_.from ? 0 : settings_.leap > 0 ? kFlightSeconds : kFallSeconds;
+  const float secondsSinceStart = elapsedSeconds_ - settings_.delay,
+              secondsSinceLanding = secondsSinceStart - flightSeconds;
   const auto resize = [this](const glm::vec3& size) { CombinedScale::Set(object(), CombinedScale::By::Growing, size); };
-  if (sinceStart < 0) return resize(glm::vec3(settings_.paints ? 0 : 1));
-  if (landed < 0) {
-    const float share = sinceStart / flight;
+  if (secondsSinceStart < 0) return resize(glm::vec3(settings_.paints ? 0 : 1));
+  if (secondsSinceLanding < 0) {
+    const float share = secondsSinceStart / flightSeconds;
     glm::vec3 now = *settings_.from +
                     (restPosition_ - *settings_.from) * (settings_.leap > 0 ? share : 1 - (1 - share) * (1 - share));
     now.y = settings_.from->y + (restPosition_.y - settings_.from->y) * share * share +
@@ -75,19 +76,20 @@ void SpringsUp::show() {
     return resize(glm::vec3(startsSmall_ ? 0.1f + 0.9f * share : settings_.leap > 0 ? 0.55f + 0.45f * share : 1));
   }
   ownTransform.setLocalPosition(restPosition_);
-  const float size = !settings_.paints ? scaleAt(kLandingScales, landed)
-                     : settings_.from  ? scaleAt(kLeapScales, landed)
-                                       : scaleAt(kGrowthScales, landed);
+  const float size = !settings_.paints ? scaleAt(kLandingScales, secondsSinceLanding)
+                     : settings_.from  ? scaleAt(kLeapScales, secondsSinceLanding)
+                                       : scaleAt(kGrowthScales, secondsSinceLanding);
   const float width = std::min(1 / std::sqrt(size), kWidestScale);
   resize({width, size, width});
   if (settings_.paints)
     setValue(
         object(), "_Bare",
-        std::min(1 - std::clamp((landed - kPaintBeginsSeconds) / (kPaintEndsSeconds - kPaintBeginsSeconds), 0.0f, 1.0f),
+        std::min(1 - std::clamp((secondsSinceLanding - kPaintBeginsSeconds) / (kPaintEndsSeconds - kPaintBeginsSeconds),
+                                0.0f, 1.0f),
                  kUnpaintedShare));
-  const float end = settings_.paints ? kGrowthScales[std::size(kGrowthScales) - 1].time
-                                     : kLandingScales[std::size(kLandingScales) - 1].time;
-  if (landed < end) return;
+  const float endSeconds = settings_.paints ? kGrowthScales[std::size(kGrowthScales) - 1].time
+                                            : kLandingScales[std::size(kLandingScales) - 1].time;
+  if (secondsSinceLanding < endSeconds) return;
   resize(glm::vec3(1));
   elapsedSeconds_ = -1;
   settledAt_ = engine::frameTime().now;

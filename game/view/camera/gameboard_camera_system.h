@@ -20,9 +20,9 @@ namespace game {
 // A smooth move: a polynomial of degree four over time.
 struct CameraMove {
   glm::vec2 from{0}, velocity{0}, acceleration{0}, jerk{0}, jounce{0};
-  float time = 0, duration = 0;
+  float elapsedSeconds = 0, duration = 0;
 
-  bool IsRunning() const { return time < duration; }
+  bool IsRunning() const { return elapsedSeconds < duration; }
   glm::vec2 Advance(float seconds);
   // Starts fast and comes to rest at the target.
   static CameraMove EaseOut(const glm::vec2& from, const glm::vec2& to, float seconds);
@@ -112,7 +112,7 @@ class GameboardCameraSystem {
   float followSeconds_ = 0, frameSeconds_ = 1.0f / 60;
   float dragYaw_ = 0, yawSeconds_ = 0, recenterSeconds_ = 1;
   struct {
-    float from = 0, to = 0, time = 0, duration = 0.5f;
+    float from = 0, to = 0, elapsedSeconds = 0, duration = 0.5f;
     bool becomesOwn = false;  // once reached, it is the player's own zoom
   } zoom_;
   Callback focusCallback_, followCallback_;
