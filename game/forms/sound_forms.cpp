@@ -63,7 +63,7 @@ AudioSource* SoundGroup::PlaySoundSlot(int32_t voice, const ProtoSound& sound, f
   if (voice < 0 || std::cmp_greater_equal(voice, group_.Voices().size())) return nullptr;
   const Voice* started =
       group_.Start(group_.Voices()[static_cast<size_t>(voice)], sound,
-                   {.fadeIn = fadeIn, .pitch = pitch, .volume = customVolume, .anyFile = playVariations});
+                   {.fadeIn = fadeIn, .pitch = pitch, .volume = customVolume, .usesAnyFile = playVariations});
   return started ? started->source.get() : nullptr;
 }
 
@@ -93,7 +93,7 @@ void SoundGroup::StopSoundInSlot(int32_t voice, float fadeOutTime, std::function
   Voice* voiceInSlot = at(voice);
   if (!voiceInSlot) return;
   if (fadeOutTime > 0 && voiceInSlot->IsPlaying()) {
-    voiceInSlot->ending = true;
+    voiceInSlot->isEnding = true;
     return game::SoundGroup::Fade(*voiceInSlot, 0, fadeOutTime, [voiceInSlot, callback = std::move(callback)] {
       game::SoundGroup::Stop(*voiceInSlot);
       if (callback) callback();

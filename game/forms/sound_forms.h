@@ -30,7 +30,7 @@ class SoundGroup {
   void StopSoundInSlot(int32_t voice, float fadeOutTime, std::function<void()> callback);
   int32_t GetPlayingSoundSlot() const;
 
-  bool AllowedToPlaySoundEvent(const ProtoSound& sound) { return group_.MakeRoom(sound); }
+  bool AllowedToPlaySoundEvent(const ProtoSound& sound) { return group_.FreeVoiceFor(sound); }
   bool IsSoundEventFinished(std::string_view soundId) const;  // true if a voice has finished it and not been reused
   void FreeFinishedSoundSlot(std::string_view soundId);       // makes its voice forget the sound
   bool StopSound(const ProtoSound& sound, float fadeTime) { return group_.Stop(sound, fadeTime); }

@@ -102,7 +102,7 @@ bool isHouse(const GameboardView::Data& tileView, const BoardModels& models) {
 
 std::optional<TileCoordinates> TouchedOffer(const engine::Ray& ray, const ShownBoard& shown) {
   Nearest nearest{ray};
-  shown.ghosts.ForEach([&](TileCoordinates tile, const engine::SceneObject& house) { nearest.consider(tile, house); });
+  shown.offers.ForEach([&](TileCoordinates tile, const engine::SceneObject& house) { nearest.consider(tile, house); });
   return nearest.tile;
 }
 
@@ -162,7 +162,7 @@ std::optional<TileCoordinates> TouchedBuildingOrSign(const engine::Ray& ray, con
   shown.city.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
     if (isHouse(tileView, models)) consider(tile, tileView);
   });
-  shown.ghosts.ForEach(lookAt);
+  shown.offers.ForEach(lookAt);
   shown.land.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
     if (models.Land.IsActiveSign(tile.index)) consider(tile, tileView);
   });

@@ -21,7 +21,7 @@ const T& cached(const std::string& path) {
     bool isMissing = false;
   };
   struct Cache : std::map<std::string, Entry> {
-    base::Subscription outdated = JXAssetManager::onAssetCacheDestroyed().on([this](CachePolicy) {
+    base::Subscription cacheSubscription = JXAssetManager::onAssetCacheDestroyed().on([this](CachePolicy) {
       for (auto& [path, entry] : *this) {
         entry.found = {};
         entry.isMissing = false;

@@ -4,20 +4,20 @@
 
 namespace game {
 
-void CombinedScale::Set(engine::SceneObject& building, By cause, const glm::vec3& size) {
-  auto* shared = building.get<CombinedScale>();
+void CombinedScale::Set(engine::SceneObject& object, By cause, const glm::vec3& size) {
+  auto* shared = object.get<CombinedScale>();
   if (!shared) {
-    shared = &building.add<CombinedScale>();
-    shared->baseScale_ = building.transform().localScale();
+    shared = &object.add<CombinedScale>();
+    shared->baseScale_ = object.transform().localScale();
   }
   shared->sizes_[static_cast<size_t>(cause)] = size;
   glm::vec3 scale = shared->baseScale_;
   for (const glm::vec3& factor : shared->sizes_) scale *= factor;
-  building.transform().setLocalScale(scale);
+  object.transform().setLocalScale(scale);
 }
 
-glm::vec3 CombinedScale::Get(const engine::SceneObject& building, By cause) {
-  const auto* shared = building.get<CombinedScale>();
+glm::vec3 CombinedScale::Get(const engine::SceneObject& object, By cause) {
+  const auto* shared = object.get<CombinedScale>();
   return shared ? shared->sizes_[static_cast<size_t>(cause)] : glm::vec3(1);
 }
 

@@ -16,8 +16,8 @@ namespace game {
 class CombinedScale final : public engine::Component {
  public:
   enum class By : uint8_t { Growing, Merging, Hold, Touch, Folding, Importance };
-  static void Set(engine::SceneObject& building, By cause, const glm::vec3& size = glm::vec3(1));
-  static glm::vec3 Get(const engine::SceneObject& building, By cause);
+  static void Set(engine::SceneObject& object, By cause, const glm::vec3& size = glm::vec3(1));
+  static glm::vec3 Get(const engine::SceneObject& object, By cause);
 
  private:
   glm::vec3 baseScale_{1};

@@ -12,16 +12,16 @@ void ConstructionState::onCreated() {
 }
 
 void ConstructionState::Construct() {
-  if (constructed_) return;
+  if (isConstructed_) return;
   if (auto* accents = object().get<AccentSpawner>()) accents->SpawnAccents(ConstructionTime, false);
   object().root().start(finishAfterDelay(this, ConstructionTime));  // on the root, as a plan may hide the site
 }
 
 engine::Routine ConstructionState::finishAfterDelay(engine::Ref<ConstructionState> self, double delay) {
   if (delay > 0) co_yield engine::RealSeconds{delay};
-  if (!self || self->constructed_) co_return;
+  if (!self || self->isConstructed_) co_return;
   if (self->ReadyVFX) self->readyEffect_ = engine::copy(*self->ReadyVFX, &self->object(), engine::Attach::Fresh);
-  self->constructed_ = true;
+  self->isConstructed_ = true;
   if (BuildingManager* manager = BuildingManager::Instance()) manager->CurrentlyConstructing = {};
 }
 

@@ -18,12 +18,12 @@ class ConstructionState final : public engine::Component {
   // `x` and `z`: the footprint as placed on the board, in tiles. Without `UpgradesTo` the site stays, and its owner
   // must replace it.
   void Tap(int32_t x, int32_t z);
-  bool IsConstructed() const { return constructed_; }
+  bool IsConstructed() const { return isConstructed_; }
 
  private:
   static engine::Routine finishAfterDelay(engine::Ref<ConstructionState> self, double delay);
   engine::SceneObject* spawnEffect(const engine::Ref<engine::SceneObject>& effect, const glm::vec3& offset);
-  bool constructed_ = false;
+  bool isConstructed_ = false;
   engine::Ref<engine::SceneObject> readyEffect_;
 };
 

@@ -53,26 +53,26 @@ bool GameboardView::isAffectedByTool(TileCoordinates tile, const TileData& data)
   const IProtoDatabase& db = models_->ProtoDB;
   const BuildModeModel& plan = models_->Plan;
   const ZoneType zone = data.ZoneType(db);
-  const bool empty = zone == ZoneType::EMPTY, pending = plan.AnyChanges(tile);
+  const bool isEmpty = zone == ZoneType::EMPTY, isPending = plan.AnyChanges(tile);
   const auto isSavedRoad = [&] {
     const TilePtr saved = models_->Board.Get(tile);
     return saved && saved->ZoneType(db) == ZoneType::ROAD;
   };
-  if (plan.BuildMode.Value() == BuildModeType::NONE) return pending;
+  if (plan.BuildMode.Value() == BuildModeType::NONE) return isPending;
   if (!models_->Land.IsUnlocked(tile.index)) return false;
   switch (plan.BuildMode.Value()) {
     case BuildModeType::STORAGE:
-      return zone == ZoneType::FROSTING && pending;
+      return zone == ZoneType::FROSTING && isPending;
     case BuildModeType::ROAD:
-      return zone == ZoneType::ROAD || (empty && isSavedRoad());
+      return zone == ZoneType::ROAD || (isEmpty && isSavedRoad());
     case BuildModeType::ZONE: {
-      if (!empty) return zone != ZoneType::ROAD && pending;
+      if (!isEmpty) return zone != ZoneType::ROAD && isPending;
       const ProtoBuilding* kind = ProtoBuilding::GetCake2(db, plan.BuildZone.Value(), 0);
       return HasRequiredNeighbour(models_->Board, db, tile,
                                   kind && kind->ZoneData ? kind->ZoneData->Rule : AdjacencyRule::FREE);
     }
     case BuildModeType::ERASE:
-      return !empty || (pending && !isSavedRoad());
+      return !isEmpty || (isPending && !isSavedRoad());
     case BuildModeType::MERGE:
       return !ProtoBuilding::Find(db, data.Id.value_or("")).ConstructionData.UpgradeTo.empty() && IsBuilt(data) &&
              data.Id == plan.LastTargetBuildingId;
@@ -96,7 +96,7 @@ void GameboardView::refreshLayer(TileCoordinates tile, Data& tileView) const {
   if (tileView.object->layer() != layer) tileView.object->setLayers(layer);
   // Without a tool the whole grid fades out, so keep its tiles marked until the next tool is taken.
   if (!showsGrid && models_->Plan.BuildMode.Value() == BuildModeType::NONE) return;
-  if (std::exchange(tileView.marked, showsGrid) != showsGrid)
+  if (std::exchange(tileView.isMarked, showsGrid) != showsGrid)
     engine::setValue(*tileView.object, "_GridFade", showsGrid ? 1.0f : 0.0f);
 }
 
@@ -149,7 +149,7 @@ void GameboardView::processChange(TileCoordinates tile, bool initialChange) {
     const engine::Ref<SceneObject> before = tileView.object;
     Set(tile, data, tileView, initialChange);
     if (tileView.object != before) {
-      tileView.marked = false;
+      tileView.isMarked = false;
       reswapMaterials(tile);
     }
     return refreshLayer(tile, tileView);
@@ -221,8 +221,8 @@ int32_t GameboardView::distanceFromBuildings(TileCoordinates tile) const {
   return distance;
 }
 
-void GameboardView::AnimateLowering(TileCoordinates tile, SceneObject& building, const glm::vec3& from, float delay) {
-  SpringsUp::Begin(building, {.from = from, .delay = delay, .paints = false});
+void GameboardView::AnimateLowering(TileCoordinates tile, SceneObject& object, const glm::vec3& from, float delay) {
+  SpringsUp::Begin(object, {.from = from, .delay = delay, .paints = false});
   const Data* tileView = Find(tile);
   if (!tileView || !tileView->data) return;
   const Footprint ground(ProtoBuilding::Find(models_->ProtoDB, tileView->data->Id.value_or("")),
@@ -293,7 +293,7 @@ static constexpr float kGroundShadeHeight = 0.01f, kHeadHeight = 0.24f;  // ligh
 
 // Moves an object on the pavement aside, so that it does not block the gate in the middle of its tile, and shrinks it
 // if it would reach beyond `end`.
-static void fitBesideGate(SceneObject& object, bool far, float end) {
+static void fitBesideGate(SceneObject& object, bool isFar, float end) {
   constexpr float kHalfGateWidth = 0.11f, kFullTileWidth = 0.8f;  // things as long as the tile have a gap of their own
   float low = 0, high = 0;
   eachCorner(object, kGroundShadeHeight, std::numeric_limits<float>::max(), [&](const glm::vec3& corner) {
@@ -304,7 +304,7 @@ static void fitBesideGate(SceneObject& object, bool far, float end) {
   const float size = std::min(1.0f, (end - kHalfGateWidth) / std::max(high - low, kGroundShadeHeight)),
               aside = kHalfGateWidth - low * size;
   glm::vec3 position = object.transform().localPosition();
-  position.x = far ? -aside : aside;
+  position.x = isFar ? -aside : aside;
   object.transform().setLocalPosition(position);
   object.transform().setLocalScale(glm::vec3(size));
 }
@@ -320,14 +320,14 @@ static float distanceBehindWalkers(const SceneObject& object) {
 }
 
 // Places an object on one of the road's pavements, facing the road. People walk between it and the kerb.
-SceneObject* GameboardView::placeOnPavement(const Ref<SceneObject>& original, SceneObject& road, bool far) {
+SceneObject* GameboardView::placeOnPavement(const Ref<SceneObject>& original, SceneObject& road, bool isFar) {
   constexpr float kPavementDistance = 0.425f, kNextGateDistance = 0.89f;
   if (!original) return nullptr;
   SceneObject& instance = engine::copy(*original, &road);
   const float distance = kPavementDistance + distanceBehindWalkers(instance);
-  instance.transform().setLocalPosition({0, kLawnHeight, far ? distance : -distance});
-  instance.transform().setLocalEuler({0, far ? 180.0f : 0.0f, 0});
-  fitBesideGate(instance, far, kNextGateDistance);
+  instance.transform().setLocalPosition({0, kLawnHeight, isFar ? distance : -distance});
+  instance.transform().setLocalEuler({0, isFar ? 180.0f : 0.0f, 0});
+  fitBesideGate(instance, isFar, kNextGateDistance);
   instance.getOrAdd<Sway>();
   return &instance;
 }
@@ -340,17 +340,17 @@ void GameboardView::decorateStreet(SceneObject& road, TileCoordinates tile) cons
   // Where another street joins the next tile from this side, the pavement ends at a corner, and people keep close to
   // it.
   constexpr float kCornerDistance = 0.54f;
-  const auto isAtCorner = [&](bool far) {
-    const glm::vec3 next = road.transform().rotation() * glm::vec3(far ? -1 : 1, 0, far ? 1 : -1);
+  const auto isAtCorner = [&](bool isFar) {
+    const glm::vec3 next = road.transform().rotation() * glm::vec3(isFar ? -1 : 1, 0, isFar ? 1 : -1);
     return models_->Board.IsRoad(
         tile + TileCoordinates(static_cast<int32_t>(std::lround(next.x)), static_cast<int32_t>(std::lround(next.z))));
   };
   for (size_t i = 0; sights && i < sights->size(); ++i) {
-    const bool across = i == 1;
-    SceneObject* sight = placeOnPavement((*sights)[i], road, across);
+    const bool isFar = i == 1;
+    SceneObject* sight = placeOnPavement((*sights)[i], road, isFar);
     if (!sight) continue;
     sight->rename(kSightName);
-    if (isAtCorner(across)) fitBesideGate(*sight, across, kCornerDistance);
+    if (isAtCorner(isFar)) fitBesideGate(*sight, isFar, kCornerDistance);
   }
   if (look().Roadside.empty() || (sights && (*sights)[side])) return;
   if (SceneObject* instance = placeOnPavement(look().Roadside[turn % look().Roadside.size()], road, side == 1))
@@ -358,10 +358,10 @@ void GameboardView::decorateStreet(SceneObject& road, TileCoordinates tile) cons
 }
 
 // Gives walls that only differ in their pattern a common material, so that they are drawn together.
-static void shareTiling(const SceneObject& building, const std::shared_ptr<engine::Material>& shared) {
+static void shareTiling(const SceneObject& object, const std::shared_ptr<engine::Material>& shared) {
   static const engine::PropertyId authored = engine::propertyId("_DesignerTilingData"),
                                   own = engine::propertyId("_Tiling");
-  building.each<engine::MeshRenderer>(
+  object.each<engine::MeshRenderer>(
       [&](engine::MeshRenderer& part) {
         auto materials = part.materials();
         engine::ValueBlock values;
@@ -392,12 +392,12 @@ SceneObject* GameboardView::spawnBuilding(TileCoordinates tile, const TileData& 
 }
 
 // Adds the decoration that a project gives to all homes.
-void GameboardView::decorateHome(SceneObject& building, const TileData& data) const {
+void GameboardView::decorateHome(SceneObject& object, const TileData& data) const {
   const auto* sight = sights_ ? sights_->AtHome(data.Id.value_or("")) : nullptr;
-  if (!sight || !*sight || building.find(kSightName)) return;
-  SceneObject& instance = engine::copy(**sight, &building);
+  if (!sight || !*sight || object.find(kSightName)) return;
+  SceneObject& instance = engine::copy(**sight, &object);
   instance.transform().setLocalEuler({0, 180, 0});  // models are drawn from the front
-  instance.setLayers(building.layer());
+  instance.setLayers(object.layer());
   instance.rename(kSightName);
 }
 
@@ -443,9 +443,9 @@ void GameboardView::addWild(SceneObject& land, TileCoordinates tile, const std::
                             GameboardRandom& random) {
   if (kinds.empty()) return;
   // Locked land is still wild, even right beside buildings.
-  const bool locked = !models_->Land.IsUnlocked(tile.index);
-  const int32_t distance = locked ? std::max(2, distanceFromBuildings(tile)) : distanceFromBuildings(tile);
-  const float density = groveDensity(tile) + (locked ? 0.5f : 0);
+  const bool isLocked = !models_->Land.IsUnlocked(tile.index);
+  const int32_t distance = isLocked ? std::max(2, distanceFromBuildings(tile)) : distanceFromBuildings(tile);
+  const float density = groveDensity(tile) + (isLocked ? 0.5f : 0);
   int32_t count = 0;
   if (distance == 1)
     count = density > 0.7f ? 1 + random.Next(2) : random.Next(4) == 0;  // gardens, and a bush here and there
@@ -454,7 +454,7 @@ void GameboardView::addWild(SceneObject& land, TileCoordinates tile, const std::
   else if (density > -0.2f)
     count = random.Next(2) == 0;
   for (int32_t i = 0; i < count; ++i) {
-    if (SceneObject* tree = plant(land, kinds, locked ? kPaperHeight : kLawnHeight, random)) tree->rename(kTreeName);
+    if (SceneObject* tree = plant(land, kinds, isLocked ? kPaperHeight : kLawnHeight, random)) tree->rename(kTreeName);
   }
 }
 

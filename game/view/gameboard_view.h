@@ -22,7 +22,7 @@ class GameboardView : public engine::Component {
   struct Data {
     engine::Ref<engine::SceneObject> object;  // null: this layer shows nothing here
     TilePtr data;                             // as last drawn
-    bool marked = false;                      // the current tool affects it
+    bool isMarked = false;                    // the current tool affects it
   };
 
   void Initialize(const BoardModels& models, engine::Ref<BoardLook> look);
@@ -44,7 +44,7 @@ class GameboardView : public engine::Component {
   void RestoreAllMaterials();
 
   // Lowers a building of this layer onto its plot. Its lawn moves with it, so another one covers the plot meanwhile.
-  void AnimateLowering(TileCoordinates tile, engine::SceneObject& building, const glm::vec3& from, float delay = 0);
+  void AnimateLowering(TileCoordinates tile, engine::SceneObject& object, const glm::vec3& from, float delay = 0);
 
   void onLateUpdate() override;
 
@@ -74,9 +74,9 @@ class GameboardView : public engine::Component {
   Data* tileViewAt(TileCoordinates tile);
   engine::SceneObject* spawnRoad(const ITileGetter& tiles, TileCoordinates tile);
   void decorateStreet(engine::SceneObject& road, TileCoordinates tile) const;
-  void decorateHome(engine::SceneObject& building, const TileData& data) const;
+  void decorateHome(engine::SceneObject& object, const TileData& data) const;
   static engine::SceneObject* placeOnPavement(const engine::Ref<engine::SceneObject>& original,
-                                              engine::SceneObject& road, bool far);
+                                              engine::SceneObject& road, bool isFar);
   engine::SceneObject* spawnBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random);
   // True if the plan draws this tile, as it changes the building here, or how a road joins the next.
   bool isDrawnByPlan(TileCoordinates tile) const;

@@ -12,10 +12,11 @@
 namespace game {
 
 void GameboardViewBuild::onInitialized() {
-  planEvents_.end();
-  planEvents_ += models().Plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { redraw(tile); }));
-  planEvents_ += models().Plan.Demolish.on(engine::safely([this](TileCoordinates tile, bool free) {
-    const auto coins = free ? engine::Ref<engine::SceneObject>() : engine::load<engine::SceneObject>("effects/coins");
+  planSubscriptions_.end();
+  planSubscriptions_ +=
+      models().Plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { redraw(tile); }));
+  planSubscriptions_ += models().Plan.Demolish.on(engine::safely([this](TileCoordinates tile, bool isFree) {
+    const auto coins = isFree ? engine::Ref<engine::SceneObject>() : engine::load<engine::SceneObject>("effects/coins");
     for (const auto& effect : {look().DemolishEffect, coins}) {
       if (!effect) continue;
       engine::SceneObject& burst = engine::copy(*effect, &object());
@@ -25,11 +26,11 @@ void GameboardViewBuild::onInitialized() {
   }));
 }
 
-static void raiseDust(const engine::SceneObject& building) {
+static void raiseDust(const engine::SceneObject& object) {
   const auto dust = engine::load<engine::SceneObject>("effects/landed");
   if (!dust) return;
-  engine::SceneObject& burst = engine::copy(*dust, building.parent());
-  burst.transform().setLocalPosition(building.transform().localPosition());
+  engine::SceneObject& burst = engine::copy(*dust, object.parent());
+  burst.transform().setLocalPosition(object.transform().localPosition());
   burst.setLayers(engine::Layer::Overlay);
 }
 
@@ -38,8 +39,8 @@ bool GameboardViewBuild::folds(TileCoordinates tile, const Data& tileView) const
   if (!tileView.object || !tileView.data) return false;
   const ZoneType zone = tileView.data->ZoneType(models().ProtoDB);
   const TilePtr saved = models().Board.Get(tile);
-  const bool stands = saved && saved->ZoneType(models().ProtoDB) != ZoneType::EMPTY && IsBuilt(*saved);
-  return zone != ZoneType::EMPTY && zone != ZoneType::ROAD && zone != ZoneType::HOLE && !stands;
+  const bool isStanding = saved && saved->ZoneType(models().ProtoDB) != ZoneType::EMPTY && IsBuilt(*saved);
+  return zone != ZoneType::EMPTY && zone != ZoneType::ROAD && zone != ZoneType::HOLE && !isStanding;
 }
 
 // A planned house folds flat when it is paid for or taken back.
@@ -82,9 +83,9 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& ti
   }
 }
 
-void GameboardViewBuild::showAsPlan(engine::SceneObject& building) const {
+void GameboardViewBuild::showAsPlan(engine::SceneObject& object) const {
   if (!look().PlanMaterial) return;
-  MakeGhost(building, false,
+  MakeGhost(object, false,
             [this](engine::MeshRenderer& part) { part.setMaterials({look().PlanMaterial->material()}); });
 }
 

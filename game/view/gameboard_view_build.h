@@ -11,8 +11,8 @@ class GameboardViewBuild final : public GameboardView {
   TilePtr tileAtPlace(TileCoordinates tile) const override { return models().Plan.GetInternal(tile.index); }
   void Set(TileCoordinates tile, const TilePtr& data, Data& tileView, bool initialChange) override;
   bool folds(TileCoordinates tile, const Data& tileView) const;
-  void showAsPlan(engine::SceneObject& building) const;
-  base::Subscriptions planEvents_;
+  void showAsPlan(engine::SceneObject& object) const;
+  base::Subscriptions planSubscriptions_;
 };
 
 }  // namespace game

@@ -58,14 +58,14 @@ bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data,
     PaintModel(*tileView.object, palette);
   }
   if (!automaticSites_.contains(tile.index)) decorateHome(*tileView.object, *data);
-  const bool otherAnimal = before->CritterId.value_or("") != data->CritterId.value_or("");
+  const bool isOtherAnimal = before->CritterId.value_or("") != data->CritterId.value_or("");
   tileView.data = data;
-  if (otherAnimal) AnimalChanged.raise(tile, data->CritterId.value_or(""));
+  if (isOtherAnimal) AnimalChanged.raise(tile, data->CritterId.value_or(""));
   return true;
 }
 
 void GameboardViewCity::onInitialized() {
-  planEvents_ =
+  planSubscription_ =
       models().Plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { updateVisibility(tile); }));
 }
 
@@ -85,13 +85,13 @@ static void paintStreet(engine::SceneObject& road, float delay) {
 }
 
 // Animates a new building, then its details one after the other. Details that show the mood have timings of their own.
-static void springUp(engine::SceneObject& building, float delay = 0) {
+static void springUp(engine::SceneObject& object, float delay = 0) {
   constexpr float kDetailsSeconds = 1;
-  SpringsUp::Begin(building, {.delay = delay});
-  const auto* spawner = building.get<AccentSpawner>();
+  SpringsUp::Begin(object, {.delay = delay});
+  const auto* spawner = object.get<AccentSpawner>();
   if (!spawner) return;
   AccentSpawner::Pieces details;
-  building.each<AccentPiece>(
+  object.each<AccentPiece>(
       [&](AccentPiece& piece) {
         const auto tellsMood = [](const auto& part) { return part->type().name == "HappinessSettings"; };
         if (!std::ranges::any_of(piece.object().components(), tellsMood)) details.push_back(&piece);
@@ -131,10 +131,10 @@ static void squash(const engine::Ref<engine::SceneObject>& site) {
   sink(site, kSiteSquashSeconds);
 }
 
-static void burstFromRoof(SceneObject& building, const engine::Ref<SceneObject>& effect) {
+static void burstFromRoof(SceneObject& object, const engine::Ref<SceneObject>& effect) {
   if (!effect) return;
-  SceneObject& burst = engine::copy(*effect, &building, engine::Attach::Fresh);
-  burst.transform().setLocalPosition({0, HeightOfRoof(building), 0});
+  SceneObject& burst = engine::copy(*effect, &object, engine::Attach::Fresh);
+  burst.transform().setLocalPosition({0, HeightOfRoof(object), 0});
 }
 
 // Dust around the base, and an effect on the roof.
@@ -167,10 +167,10 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& til
     if (tileView.object && zone != ZoneType::FROSTING && !(building.ZoneData && building.ZoneData->RequiresTap))
       automaticSites_.insert(tile.index);
     if (tileView.object && !initialChange) rise(*tileView.object);
-    startedConstruction_ |= !initialChange;
+    hasStartedConstruction_ |= !initialChange;
   } else {
     tileView.object = spawnFinished(tile, *data, random);
-    startedMerge_ |= isMerge;
+    hasStartedMerge_ |= isMerge;
     if (isMerge && tileView.object) {
       springUp(*tileView.object);
       noteNewestObject(*tileView.object, kHousePaintingSeconds);
@@ -196,30 +196,30 @@ void GameboardViewCity::showSpawned(TileCoordinates tile, SceneObject* instance)
 engine::SceneObject* GameboardViewCity::spawnFinished(TileCoordinates tile, const TileData& data,
                                                       GameboardRandom random) {
   if (IsUnknown(models().ProtoDB, data)) return spawnConstruction(tile, data, random);
-  engine::SceneObject* building = spawnBuilding(tile, data, random);
-  if (auto* action = building ? building->get<IBuildingAction>() : nullptr) action->StartForGameboard();
+  engine::SceneObject* object = spawnBuilding(tile, data, random);
+  if (auto* action = object ? object->get<IBuildingAction>() : nullptr) action->StartForGameboard();
   const ProtoBuildingConstruction& plan = ProtoBuilding::Find(models().ProtoDB, data.Id.value_or("")).ConstructionData;
   const bool canGrow = plan.UpgradeXpProgression == BuildingXPProgression::CRITTER && !plan.UpgradeTo.empty() &&
                        data.Xp >= plan.UpgradeXp;
-  if (building && (canGrow || data.Bonus)) MaterialMapper::Instance().RemapMaterials(*building, MaterialMapType::SHEEN);
-  if (building && data.Bonus && !canGrow) start(endSheen(tile, engine::Ref<SceneObject>(building)));
-  return building;
+  if (object && (canGrow || data.Bonus)) MaterialMapper::Instance().RemapMaterials(*object, MaterialMapType::SHEEN);
+  if (object && data.Bonus && !canGrow) start(endSheen(tile, engine::Ref<SceneObject>(object)));
+  return object;
 }
 
-engine::Routine GameboardViewCity::endSheen(TileCoordinates tile, engine::Ref<SceneObject> building) {
+engine::Routine GameboardViewCity::endSheen(TileCoordinates tile, engine::Ref<SceneObject> object) {
   constexpr float kSeconds = 4;
   co_yield engine::Seconds{kSeconds};
-  if (building && GetBuilding(tile) == building.get()) ShowSheen(tile, false);
+  if (object && GetBuilding(tile) == object.get()) ShowSheen(tile, false);
 }
 
-void GameboardViewCity::ShowSheen(TileCoordinates tile, bool on) {
+void GameboardViewCity::ShowSheen(TileCoordinates tile, bool hasSheen) {
   const Data* tileView = Find(tile);
   if (!tileView || !tileView->object) return;
   // Swapped materials must be removed in reverse order.
   const auto swapped = swappedMaterialsAt(tile);
   MaterialMapper& mapper = MaterialMapper::Instance();
   if (swapped) mapper.RestoreMaterials(*tileView->object, *swapped);
-  if (on)
+  if (hasSheen)
     mapper.RemapMaterials(*tileView->object, MaterialMapType::SHEEN);
   else
     mapper.RestoreMaterials(*tileView->object, MaterialMapType::SHEEN);
@@ -234,7 +234,7 @@ static bool isInSight(const SceneObject& object) {
 
 void GameboardViewCity::RealizeChanges(bool) {
   // One sound for all construction started in this frame, when it has landed.
-  if (startedConstruction_ && !startedMerge_) RaiseAudio({.id = "ConstructionBuild", .delay = 0.18f});
+  if (hasStartedConstruction_ && !hasStartedMerge_) RaiseAudio({.id = "ConstructionBuild", .delay = 0.18f});
   // Later, the work is heard every few seconds while a site is in sight. Sites that take a day are heard only near the
   // end: hammering without a pause would tire the player.
   constexpr float kMinSeconds = 3, kMaxSeconds = 6;
@@ -246,11 +246,11 @@ void GameboardViewCity::RealizeChanges(bool) {
     const double left = tileView && tileView->object ? secondsLeft(*tileView->data) : 0;
     return left > kNearlyDoneSeconds && left < kHeardBeforeSeconds && isInSight(*tileView->object);
   };
-  if (startedConstruction_ || (now >= *nextWork && std::ranges::any_of(automaticSites_, isAtWork))) {
-    if (!startedConstruction_) RaiseAudio("ConstructionWork");
+  if (hasStartedConstruction_ || (now >= *nextWork && std::ranges::any_of(automaticSites_, isAtWork))) {
+    if (!hasStartedConstruction_) RaiseAudio("ConstructionWork");
     *nextWork = now + base::random().between(kMinSeconds, kMaxSeconds);
   }
-  startedConstruction_ = startedMerge_ = false;
+  hasStartedConstruction_ = hasStartedMerge_ = false;
   newStreetCount_ = 0;
   unwrapFinished();
 }

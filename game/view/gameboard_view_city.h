@@ -36,7 +36,7 @@ class GameboardViewCity final : public GameboardView {
   base::Event<TileCoordinates, engine::SceneObject&> Spawned;
   base::Event<TileCoordinates, const std::string&> AnimalChanged;  // the park stays, but its animal has changed or left
   // Adds a sheen to a building, for a bonus from a merge or a park that can grow. Other swapped materials stay on top.
-  void ShowSheen(TileCoordinates tile, bool on);
+  void ShowSheen(TileCoordinates tile, bool hasSheen);
 
  private:
   void onInitialized() override;
@@ -53,12 +53,12 @@ class GameboardViewCity final : public GameboardView {
   void unwrapSite(TileCoordinates tile, By by);
   double secondsLeft(const TileData& data) const;
 
-  engine::Routine endSheen(TileCoordinates tile, engine::Ref<engine::SceneObject> building);
+  engine::Routine endSheen(TileCoordinates tile, engine::Ref<engine::SceneObject> object);
 
-  base::Subscription planEvents_;
+  base::Subscription planSubscription_;
   std::set<int32_t> automaticSites_;  // tiles with automatic unwrapping
   double retriesAt_ = 0;              // earliest time for the next try
-  bool startedConstruction_ = false, startedMerge_ = false;
+  bool hasStartedConstruction_ = false, hasStartedMerge_ = false;
   int32_t newStreetCount_ = 0;  // number in this frame
   std::optional<Newest> newest_;
 };

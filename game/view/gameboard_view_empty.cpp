@@ -38,10 +38,10 @@ float foldingScale(float share) {
 }
 float growingScale(float share) { return share < 0.6f ? 1.16f * share / 0.6f : 1.16f - 0.16f * (share - 0.6f) / 0.4f; }
 
-MaterialMapper::MaterialPtr withBorder(const MaterialMapper::MaterialPtr& material, bool on) {
+MaterialMapper::MaterialPtr withBorder(const MaterialMapper::MaterialPtr& material, bool hasBorder) {
   MaterialMapper& mapper = MaterialMapper::Instance();
-  return on ? mapper.RemapMaterial(material, MaterialMapType::SUBDIVISION_BORDER)
-            : mapper.RestoreMaterial(material, MaterialMapType::SUBDIVISION_BORDER);
+  return hasBorder ? mapper.RemapMaterial(material, MaterialMapType::SUBDIVISION_BORDER)
+                   : mapper.RestoreMaterial(material, MaterialMapType::SUBDIVISION_BORDER);
 }
 
 // Trees, flowers and sketched houses, but no signs.
@@ -67,13 +67,14 @@ void eachGround(const SceneObject& land, F&& visit) {
 }  // namespace
 
 void GameboardViewEmpty::onInitialized() {
-  landEvents_.end();
-  landEvents_ += models().Land.SubdivisionUnlock.on(engine::safely([this](const std::string& id) { unlock(id); }));
-  landEvents_ += models().Land.SubdivisionVisualRefresh.on(engine::safely([this](TileCoordinates tile) {
+  landSubscriptions_.end();
+  landSubscriptions_ +=
+      models().Land.SubdivisionUnlock.on(engine::safely([this](const std::string& id) { unlock(id); }));
+  landSubscriptions_ += models().Land.SubdivisionVisualRefresh.on(engine::safely([this](TileCoordinates tile) {
     signs_.erase(tile.index);
     redraw(tile);
   }));
-  landEvents_ += models().Land.SubdivisionVisualChange.on(
+  landSubscriptions_ += models().Land.SubdivisionVisualChange.on(
       engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, SubdivisionVisualUpdate update) {
         if (update != SubdivisionVisualUpdate::AddBorder) {
           for (const ProtoTileCoordinate& tile : tiles) enlargeSign(tile.ToTileCoordinates());
@@ -81,18 +82,18 @@ void GameboardViewEmpty::onInitialized() {
           showBorders(tiles, true);
         }
       }));
-  landEvents_ += models().Land.OnSubdivisionInspect.on(
-      engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {
-        showBorders(tiles, entered || isPlanning_, entered);
+  landSubscriptions_ += models().Land.OnSubdivisionInspect.on(
+      engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, bool isEntered) {
+        showBorders(tiles, isEntered || isPlanning_, isEntered);
       }));
-  landEvents_ += models().Board.OnGameboardInitialized.on(
+  landSubscriptions_ += models().Board.OnGameboardInitialized.on(
       engine::safely([this] { finishFlips(Flips::All); }));  // for another city
-  landEvents_ += models().Board.RoadsChanged.on(engine::safely([this] { haveRoadsChanged_ = true; }));
-  landEvents_ += models().Offers.Changed.on(engine::safely([this](TileCoordinates tile) { redraw(tile); }));
-  landEvents_ += models().Plan.OnChanged.on(
+  landSubscriptions_ += models().Board.RoadsChanged.on(engine::safely([this] { haveRoadsChanged_ = true; }));
+  landSubscriptions_ += models().Offers.Changed.on(engine::safely([this](TileCoordinates tile) { redraw(tile); }));
+  landSubscriptions_ += models().Plan.OnChanged.on(
       engine::safely([this](TileCoordinates tile, int32_t distance) { onPlanned(tile, distance); }));
-  landEvents_ += models().Plan.BuildMode.Changed.on(engine::safely([this] { onBuildModeChanged(); }));
-  landEvents_ += models().Plan.IsBuildPanel.Changed.on(engine::safely([this] {
+  landSubscriptions_ += models().Plan.BuildMode.Changed.on(engine::safely([this] { onBuildModeChanged(); }));
+  landSubscriptions_ += models().Plan.IsBuildPanel.Changed.on(engine::safely([this] {
     if (models().Plan.IsBuildPanel.Value()) FinishUnlocks();  // the player needs to see where to build
   }));
 }
@@ -108,7 +109,7 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& ti
   GameboardRandom random = models().Board.GetRNG(*data);
   // Newly unlocked land stays locked paper until its tile flips.
   const auto flipping = flips_.find(tile.index);
-  const bool isFlipping = flipping != flips_.end() && flipping->second.time < look().TileUnlockTileSwapDelay;
+  const bool isFlipping = flipping != flips_.end() && flipping->second.elapsedSeconds < look().TileUnlockTileSwapDelay;
   const bool isOpen = models().Land.IsUnlocked(tile.index) && !isFlipping;
   if (initialChange) signs_.erase(tile.index);  // it may belong to another city
   const SceneObject* formerSign = SignAt(tile);
@@ -162,7 +163,7 @@ void GameboardViewEmpty::StartFlips(const ProtoSubdivision& area) {
   std::ranges::stable_sort(order, {}, &std::pair<float, Flip*>::first);
   float wait = look().TileUnlockTileFlipInitialDelay;
   for (const auto& [distance, flip] : order) {
-    flip->time = -wait;
+    flip->elapsedSeconds = -wait;
     wait += look().TileUnlockDelayBetweenTiles;
   }
   RaiseAudio({.id = "SubdivisionUnlock", .delay = 0.07f});
@@ -216,10 +217,10 @@ void GameboardViewEmpty::RealizeChanges(bool) {
   if (std::exchange(haveRoadsChanged_, false)) redrawDrafts();  // once for a whole street
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   for (auto it = flips_.begin(); it != flips_.end();) {
-    const float before = it->second.time;
-    it->second.time += seconds;
+    const float formerSeconds = it->second.elapsedSeconds;
+    it->second.elapsedSeconds += seconds;
     const TileCoordinates tile(it->first);
-    const bool goesOn = it->second.time <= 0 || flip(tile, it->second, before);
+    const bool goesOn = it->second.elapsedSeconds <= 0 || advanceFlip(tile, it->second, formerSeconds);
     if (!goesOn) endFlip(it->second);
     it = goesOn ? std::next(it) : flips_.erase(it);
     if (goesOn) continue;
@@ -244,21 +245,21 @@ void GameboardViewEmpty::beginFlip(TileCoordinates tile, const SceneObject& pape
 // Flips a tile of cardboard, which has paper on one side and lawn on the other. The side that ends at the top is drawn
 // as the back of the first one until half of the flip has passed. False when it has landed, or something was built on
 // it.
-bool GameboardViewEmpty::flip(TileCoordinates tile, Flip& flip, float before) {
+bool GameboardViewEmpty::advanceFlip(TileCoordinates tile, Flip& flip, float formerSeconds) {
   const float swapSeconds = look().TileUnlockTileSwapDelay, landSeconds = look().TileUnlockTileFlipDuration;
   Data* tileView = tileViewAt(tile);
   if (!tileView || !tileView->object || !tileView->data ||
       tileView->data->ZoneType(models().ProtoDB) != ZoneType::EMPTY)
     return false;
   const glm::vec3 middle = MiddleOf(tile);
-  if (before <= 0) beginFlip(tile, *tileView->object, flip);
-  if (before < swapSeconds && flip.time >= swapSeconds) {
+  if (formerSeconds <= 0) beginFlip(tile, *tileView->object, flip);
+  if (formerSeconds < swapSeconds && flip.elapsedSeconds >= swapSeconds) {
     engine::destroy(std::exchange(flip.back, std::exchange(tileView->object, {})));
     Set(tile, tileView->data, *tileView, false);
     if (tileView->object) grow(*tileView->object);
   }
   if (!tileView->object) return false;
-  const float share = std::min(1.0f, flip.time / std::max(landSeconds, 0.01f));
+  const float share = std::min(1.0f, flip.elapsedSeconds / std::max(landSeconds, 0.01f));
   const glm::vec3 hinge(flip.away.y, 0, -flip.away.x);  // it tips away from the sign
   const glm::vec3 now = middle + glm::vec3(0, share < 1 ? look().TileUnlockYOffsetCurve.at(share) : 0, 0);
   const auto lean = [&](SceneObject& side, float angle) {
@@ -266,9 +267,9 @@ bool GameboardViewEmpty::flip(TileCoordinates tile, Flip& flip, float before) {
     side.transform().setLocalRotation(share < 1 ? glm::angleAxis(glm::radians(angle), hinge) : glm::quat(1, 0, 0, 0));
   };
   const float angle = look().TileUnlockXRotationCurve.at(share);
-  const bool swapped = flip.time >= swapSeconds;
-  lean(*tileView->object, angle - (swapped ? 180.0f : 0.0f));
-  if (flip.back) lean(*flip.back, angle - (swapped ? 0.0f : 180.0f));
+  const bool hasSwapped = flip.elapsedSeconds >= swapSeconds;
+  lean(*tileView->object, angle - (hasSwapped ? 180.0f : 0.0f));
+  if (flip.back) lean(*flip.back, angle - (hasSwapped ? 0.0f : 180.0f));
   if (share >= 1) place(look().TileUnlockLandVfx, middle, 0);
   return share < 1;
 }
@@ -352,17 +353,17 @@ GameboardViewEmpty::Draft GameboardViewEmpty::draftOf(TileCoordinates tile) cons
   constexpr int32_t kPlotsPerHouseBehind = 2, kPlotsPerHouseInFront = 7;  // of the city
   Draft draft{streetFrom(tile), -1};
   if (draft.street >= 0 || models().Land.IsActiveSign(tile.index)) return draft;
-  bool near = false;
+  bool isNear = false;
   int32_t ahead = 0;  // above 0, the city is behind this tile in the initial view, and must stay visible
   for (int32_t x = -kHouseDistanceTiles; x <= kHouseDistanceTiles; ++x) {
     for (int32_t y = -kHouseDistanceTiles; y <= kHouseDistanceTiles; ++y) {
       const TileCoordinates neighbour = tile + TileCoordinates(x, y);
       if (!models().Board.Get(neighbour) || !models().Land.IsUnlocked(neighbour.index)) continue;
-      near = true;
+      isNear = true;
       ahead += x + y;
     }
   }
-  if (!near || models().Board.GetRNG(tile.index).Next(ahead > 0 ? kPlotsPerHouseInFront : kPlotsPerHouseBehind) != 0)
+  if (!isNear || models().Board.GetRNG(tile.index).Next(ahead > 0 ? kPlotsPerHouseInFront : kPlotsPerHouseBehind) != 0)
     return draft;
   for (size_t side = 0; side < TileCoordinates::CardinalNeighbors.size(); ++side) {
     const TileCoordinates neighbour = tile + TileCoordinates::CardinalNeighbors[side];
@@ -435,12 +436,12 @@ void GameboardViewEmpty::markBorder(SceneObject& land, TileCoordinates tile) con
 }
 
 // A border fades together with the grid of the tools, or as its area lights up.
-void GameboardViewEmpty::showBorders(const std::vector<ProtoTileCoordinate>& tiles, bool on, bool lightsUp) {
+void GameboardViewEmpty::showBorders(const std::vector<ProtoTileCoordinate>& tiles, bool areShown, bool lightsUp) {
   constexpr float kSeconds = 0.25f;
   static const engine::PropertyId kLit = engine::propertyId("_GridFade");
-  const auto mark = [](engine::MeshRenderer& ground, bool marked) {
+  const auto mark = [](engine::MeshRenderer& ground, bool isMarked) {
     auto materials = ground.materials();
-    for (auto& material : materials) material = withBorder(material, marked);
+    for (auto& material : materials) material = withBorder(material, isMarked);
     ground.setMaterials(std::move(materials));
   };
   for (const ProtoTileCoordinate& tile : tiles) {
@@ -449,11 +450,11 @@ void GameboardViewEmpty::showBorders(const std::vector<ProtoTileCoordinate>& til
     Sequence& change = borderSequences_[tile.GetIndex()];
     change.Reset();
     eachGround(*tileView->object, [&](engine::MeshRenderer& ground) {
-      if (on) mark(ground, true);
+      if (areShown) mark(ground, true);
       engine::ValueBlock values;
       ground.read(values);
       const float from = values.getFloat(kLit), to = lightsUp ? 1.0f : 0.0f;
-      if (on && from == to) return;
+      if (areShown && from == to) return;
       change.Number(
           Ref<SceneObject>(ground.object()), from, to, kSeconds, Ease::Linear,
           [&ground](float now) {
@@ -463,8 +464,8 @@ void GameboardViewEmpty::showBorders(const std::vector<ProtoTileCoordinate>& til
             ground.write(lit);
           },
           0,
-          [&ground, on, mark] {
-            if (!on) mark(ground, false);
+          [&ground, areShown, mark] {
+            if (!areShown) mark(ground, false);
           });
     });
   }
@@ -496,14 +497,14 @@ void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t distanceFromCha
     if (before > 0 && before != distance) redraw(tile);
     return passDistance(*tileView, distance);
   }
-  const bool free = isFree(tile);
-  if (tileView->object->activeSelf() == free) return;
-  if (free) {
+  const bool isFreeLand = isFree(tile);
+  if (tileView->object->activeSelf() == isFreeLand) return;
+  if (isFreeLand) {
     redraw(tile);
   } else {
     clearAway(plantsOn(*tileView->object));
   }
-  tileView->object->setActive(free);
+  tileView->object->setActive(isFreeLand);
 }
 
 // Writes the score that unlocks the area, formatted like the counters. Long numbers are made smaller.
@@ -556,15 +557,15 @@ SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRand
     sign->setLayers(land->layer());
     return land;
   }
-  const bool premium = area && area->LandType == SubdivisionType::Premium;
-  const auto& original = premium ? look().EmptyLockedPremiumSign : look().EmptyLockedSign;
+  const bool isPremium = area && area->LandType == SubdivisionType::Premium;
+  const auto& original = isPremium ? look().EmptyLockedPremiumSign : look().EmptyLockedSign;
   if (!original) return land;
   SceneObject& sign = engine::copy(*original, land);
   sign.transform().setLocalEuler({0, 60, 0});  // until `FacesEye` turns it to the camera
   sign.add<FacesEye>();
   if (models().Land.IsClosestUnlock(tile.index))
     CombinedScale::Set(sign, CombinedScale::By::Importance, glm::vec3(kNextSignScale));
-  if (!premium && area) writePrice(sign, area->UnlockAmount);
+  if (!isPremium && area) writePrice(sign, area->UnlockAmount);
   sign.setLayers(land->layer());
   signs_[tile.index] = Ref<SceneObject>(&sign);
   return land;

@@ -41,7 +41,7 @@ class GameboardViewEmpty final : public GameboardView {
 
   // ---- unlocking land ----
   struct Flip {
-    float time;                             // seconds since the start; negative while waiting
+    float elapsedSeconds;                   // seconds since the start; negative while waiting
     glm::vec2 away;                         // direction away from the sign
     engine::Ref<engine::SceneObject> plug;  // hides the gap in the ground
     engine::Ref<engine::SceneObject> back;  // the side that the board does not show at the moment
@@ -55,7 +55,7 @@ class GameboardViewEmpty final : public GameboardView {
   void enlargeSign(TileCoordinates tile) const;
   void foldSign(TileCoordinates tile);
   void beginFlip(TileCoordinates tile, const engine::SceneObject& paper, Flip& flip);
-  bool flip(TileCoordinates tile, Flip& flip, float before);
+  bool advanceFlip(TileCoordinates tile, Flip& flip, float formerSeconds);
   static void endFlip(const Flip& flip);
   void grow(engine::SceneObject& land) const;
   // New plants grow, those that the land has lost shrink away, and all others stay.
@@ -76,7 +76,7 @@ class GameboardViewEmpty final : public GameboardView {
 
   // ---- borders of the next land ----
   void markBorder(engine::SceneObject& land, TileCoordinates tile) const;
-  void showBorders(const std::vector<ProtoTileCoordinate>& tiles, bool on, bool lightsUp = false);
+  void showBorders(const std::vector<ProtoTileCoordinate>& tiles, bool areShown, bool lightsUp = false);
   void onBuildModeChanged();
 
   std::map<int32_t, Flip> flips_;
@@ -86,7 +86,7 @@ class GameboardViewEmpty final : public GameboardView {
   std::map<int32_t, int32_t> shownDistances_;    // distance of open land from buildings, as last drawn
   bool haveRoadsChanged_ = false;
   bool isPlanning_ = false;  // the current tool builds on free land
-  base::Subscriptions landEvents_;
+  base::Subscriptions landSubscriptions_;
 };
 
 }  // namespace game

@@ -42,16 +42,16 @@ void GameboardViewMerge::ClearMergeHighlights() {
 
 void GameboardViewMerge::SetBend(TileCoordinates tile, float bend) {
   float& now = bends_[tile.index];
-  SceneObject* building = city_->GetBuilding(tile);
-  if (std::exchange(now, bend) == bend || !building) return;
-  const SceneObject* roof = RoofOf(building);
-  const glm::vec3 position = building->transform().localPosition();
+  SceneObject* object = city_->GetBuilding(tile);
+  if (std::exchange(now, bend) == bend || !object) return;
+  const SceneObject* roof = RoofOf(object);
+  const glm::vec3 position = object->transform().localPosition();
   const glm::vec4 value(position.x, position.z, roof ? roof->transform().localPosition().y : 0, -bend);
-  setValue(*building, "_Bend", value);
+  setValue(*object, "_Bend", value);
 }
 
-void GameboardViewMerge::SpawnMoveGhost(TileCoordinates tile, const TileData& building) {
-  SceneObject* ghost = MakeBuilding(*models_, building, tile, object());
+void GameboardViewMerge::SpawnMoveGhost(TileCoordinates tile, const TileData& tileData) {
+  SceneObject* ghost = MakeBuilding(*models_, tileData, tile, object());
   if (!ghost) return;
   ghost->setLayers(engine::Layer::Held);
   MakeGhost(*ghost, true,

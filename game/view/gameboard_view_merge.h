@@ -24,7 +24,7 @@ class GameboardViewMerge final : public engine::Component {
   // From 0 to 1, towards the point set by `GlobalShaderManager::SetBend`.
   void SetBend(TileCoordinates tile, float bend);
 
-  void SpawnMoveGhost(TileCoordinates tile, const TileData& building);
+  void SpawnMoveGhost(TileCoordinates tile, const TileData& tileData);
   void ClearMoveGhost();
 
   void Reset();  // removes all of these effects

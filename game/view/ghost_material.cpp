@@ -5,13 +5,13 @@
 
 namespace game {
 
-void MakeGhost(engine::SceneObject& building, bool others, const std::function<void(engine::MeshRenderer&)>& paint) {
-  building.each<engine::ParticleSystem>([](engine::ParticleSystem& smoke) { engine::destroy(smoke.object()); },
-                                        engine::Search::All);
-  const bool marked = building.below<GhostedHouse>(engine::Search::All) != nullptr;
-  for (engine::MeshRenderer* part : building.all<engine::MeshRenderer>(engine::Search::All)) {
+void MakeGhost(engine::SceneObject& object, bool keepsOthers, const std::function<void(engine::MeshRenderer&)>& paint) {
+  object.each<engine::ParticleSystem>([](engine::ParticleSystem& smoke) { engine::destroy(smoke.object()); },
+                                      engine::Search::All);
+  const bool hasMarks = object.below<GhostedHouse>(engine::Search::All) != nullptr;
+  for (engine::MeshRenderer* part : object.all<engine::MeshRenderer>(engine::Search::All)) {
     const auto* mark = part->object().get<GhostedHouse>();
-    if (marked && !mark && !others)
+    if (hasMarks && !mark && !keepsOthers)
       part->setEnabled(false);
     else if (!mark || !mark->preserveMaterial)
       paint(*part);

@@ -16,8 +16,8 @@ class GhostedHouse final : public engine::Component {
   bool preserveMaterial = false;
 };
 
-// `others`: keep unmarked parts, too. Buildings without marks are shown completely.
-void MakeGhost(engine::SceneObject& building, bool others, const std::function<void(engine::MeshRenderer&)>& paint);
+// `keepsOthers`: keep unmarked parts, too. Buildings without marks are shown completely.
+void MakeGhost(engine::SceneObject& object, bool keepsOthers, const std::function<void(engine::MeshRenderer&)>& paint);
 
 }  // namespace game
 

@@ -36,8 +36,8 @@ class GlobalShaderManager final : public engine::Component {
   void SetBend(glm::vec2 position);
   // Offset from a held building to the place where it would be put down.
   void SetFootprintOffset(const glm::vec3& offset);
-  void ShowGrid(engine::SceneObject& city, bool shown);  // tile lines, shown while planning
-  Observable<float> MergeFade{1};                        // 0: a building is held
+  void ShowGrid(engine::SceneObject& city, bool isShown);  // tile lines, shown while planning
+  Observable<float> MergeFade{1};                          // 0: a building is held
   void FadeTo(engine::SceneObject& city, float merge, float seconds, std::function<void()> then = {});
   void Reset();
 

@@ -8,7 +8,7 @@ namespace game {
 
 PaintController* PaintController::Instance() { return engine::singleton<PaintController>.get(); }
 
-static std::shared_ptr<engine::Mesh> makePlane(bool withCoordinates) {
+static std::shared_ptr<engine::Mesh> makePlane(bool hasCoordinates) {
   constexpr int32_t kHalf = PaintController::kHalf;
   constexpr glm::vec2 kCorners[] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
   std::vector<engine::Vertex> vertices;
@@ -19,7 +19,7 @@ static std::shared_ptr<engine::Mesh> makePlane(bool withCoordinates) {
       for (const glm::vec2& corner : kCorners) {
         engine::Vertex vertex;
         vertex.position = {static_cast<float>(x) + corner.x, 0, static_cast<float>(z) + corner.y};
-        if (withCoordinates) vertex.uv = glm::vec2(vertex.position);
+        if (hasCoordinates) vertex.uv = glm::vec2(vertex.position);
         vertices.push_back(vertex);
       }
       for (const uint32_t offset : {0u, 1u, 2u, 0u, 2u, 3u}) indices.push_back(first + offset);

@@ -89,14 +89,14 @@ void RoadGlow::SetRoadGlow(TileCoordinates road, int32_t level) {
   Changed.raise(road, level);
 }
 
-void RoadGlow::SpawnRoadGlowTerminator(TileCoordinates from, TileCoordinates towards, bool source, int32_t level) {
+void RoadGlow::SpawnRoadGlowTerminator(TileCoordinates from, TileCoordinates towards, bool isSource, int32_t level) {
   const TilePtr currentTile = models_ && look_ ? models_->Board.Get(from) : nullptr;
   if (!currentTile) return;
   SceneObject& end = engine::makeObject(towards.ToString() + "_Glow", &object());
   end.transform().setLocalPosition(MiddleOf(from));
   const glm::vec2 direction(towards.x - from.x, towards.y - from.y);
   addPiece(isRoad(*models_, towards) ? look_->GlowArm
-           : source                  ? look_->GlowSource
+           : isSource                ? look_->GlowSource
                                      : look_->GlowEnd,
            end, direction, level, Appear::Growing);
   ends_.emplace_back(&end);

@@ -22,8 +22,8 @@ class RoadGlow final : public engine::Component {
 
   void SetRoadGlow(TileCoordinates road, int32_t level);  // 0: off
   int32_t LevelOf(TileCoordinates road) const;
-  // From the centre of a road or building to a neighbour, which may be diagonal. `source`: the light starts here.
-  void SpawnRoadGlowTerminator(TileCoordinates from, TileCoordinates towards, bool source, int32_t level);
+  // From the centre of a road or building to a neighbour, which may be diagonal. `isSource`: the light starts here.
+  void SpawnRoadGlowTerminator(TileCoordinates from, TileCoordinates towards, bool isSource, int32_t level);
   void RestoreAllRoads();
   base::Event<TileCoordinates, int32_t> Changed;  // a road and its new level
 

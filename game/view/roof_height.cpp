@@ -7,9 +7,7 @@
 
 namespace game {
 
-engine::SceneObject* RoofOf(const engine::SceneObject* building) {
-  return building ? building->find("CoinAnchor") : nullptr;
-}
+engine::SceneObject* RoofOf(const engine::SceneObject* object) { return object ? object->find("CoinAnchor") : nullptr; }
 
 bool IsHouse(const engine::SceneObject& shown) { return RoofOf(&shown) != nullptr; }
 
@@ -31,10 +29,10 @@ static float heightAt(const engine::Mesh& mesh, const glm::vec2& position) {
   return highest;
 }
 
-float HeightOfRoof(const engine::SceneObject& building) {
+float HeightOfRoof(const engine::SceneObject& object) {
   constexpr float kSampleDistance = 0.12f;  // sample around the centre, where there may be a ridge or a gap
   float highest = 0;
-  const engine::SceneObject* model = building.find("Model");
+  const engine::SceneObject* model = object.find("Model");
   if (!model) return highest;
   model->each<engine::MeshFilter>([&](const engine::MeshFilter& part) {
     if (!part.mesh()) return;

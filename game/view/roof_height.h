@@ -5,11 +5,11 @@
 
 namespace game {
 
-// The point over the roof where bubbles and words appear. Null for streets and free land, and if `building` is null.
-engine::SceneObject* RoofOf(const engine::SceneObject* building);
+// The point over the roof where bubbles and words appear. Null for streets and free land, and if `object` is null.
+engine::SceneObject* RoofOf(const engine::SceneObject* object);
 bool IsHouse(const engine::SceneObject& shown);  // any building, also a park; false for streets and free land
 
 // The height near the centre of the plot, in the building's local space; a chimney at the edge may be much higher.
-float HeightOfRoof(const engine::SceneObject& building);
+float HeightOfRoof(const engine::SceneObject& object);
 
 }  // namespace game

@@ -8,8 +8,8 @@
 #include "game/view/faces_eye.h"
 #include "game/view/ghost_material.h"
 #include "game/view/global_shader_manager.h"
+#include "game/view/inspected_land.h"
 #include "game/view/mesh_painter.h"
-#include "game/view/offered_land.h"
 #include "game/view/paint_controller.h"
 #include "game/view/shadow_controller.h"
 #include "game/view/sway.h"
@@ -25,7 +25,7 @@ ShownBoard ShowBoard(const BoardModels& models, engine::SceneObject* parent) {
                    engine::makeObject("City", &root).add<GameboardViewCity>(),
                    engine::makeObject("Plan", &root).add<GameboardViewBuild>(),
                    engine::makeObject("Merge", &root).add<GameboardViewMerge>(),
-                   engine::makeObject("Ghosts", &root).add<GhostHouses>(),
+                   engine::makeObject("OfferedHouses", &root).add<ShownOffers>(),
                    engine::makeObject("Glow", &root).add<RoadGlow>(),
                    engine::makeObject("Sights", &root).add<StreetSights>()};
   models.Plan.RandomPalette = [&db = models.ProtoDB](ZoneType zone, int32_t subType) {
@@ -33,20 +33,20 @@ ShownBoard ShowBoard(const BoardModels& models, engine::SceneObject* parent) {
   };
   models.Plan.IsDefaultPalette = [&db = models.ProtoDB, city = engine::Ref<GameboardViewCity>(&shown.city)](
                                      TileCoordinates tile, const std::string& palette) {
-    const engine::SceneObject* building = city ? city->GetBuilding(tile) : nullptr;
-    const auto* painter = building ? building->get<MeshPainter>() : nullptr;
+    const engine::SceneObject* object = city ? city->GetBuilding(tile) : nullptr;
+    const auto* painter = object ? object->get<MeshPainter>() : nullptr;
     return painter && painter->DefaultPalette() && painter->DefaultPalette() == GetPaletteByProtoId(db, palette);
   };
   shown.land.Initialize(models, look);
   shown.city.Initialize(models, look);
   shown.plan.Initialize(models, look);
   shown.merge.Initialize(models, shown.city);
-  shown.ghosts.Initialize(models, look);
+  shown.offers.Initialize(models, look);
   shown.glow.Initialize(models, look);
   shown.sights.Initialize(models, look);
   shown.city.ShowSights(shown.sights);
   shown.plan.ShowSights(shown.sights);
-  engine::makeObject("Offered", &root).add<OfferedLand>().Initialize(models.Land, look);
+  engine::makeObject("InspectedLand", &root).add<InspectedLand>().Initialize(models.Land, look);
   return shown;
 }
 

@@ -8,8 +8,8 @@
 #include "game/view/gameboard_view_city.h"
 #include "game/view/gameboard_view_empty.h"
 #include "game/view/gameboard_view_merge.h"
-#include "game/view/ghost_houses.h"
 #include "game/view/road_glow.h"
+#include "game/view/shown_offers.h"
 #include "game/view/street_sights.h"
 
 namespace game {
@@ -20,7 +20,7 @@ struct ShownBoard {
   GameboardViewCity& city;
   GameboardViewBuild& plan;
   GameboardViewMerge& merge;
-  GhostHouses& ghosts;
+  ShownOffers& offers;
   RoadGlow& glow;
   StreetSights& sights;
 };

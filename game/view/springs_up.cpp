@@ -34,15 +34,15 @@ float scaleAt(const Key (&keys)[N], float time) {
 }
 }  // namespace
 
-void SpringsUp::Begin(engine::SceneObject& building, const How& how) {
-  auto* spring = building.get<SpringsUp>();
-  if (!spring) spring = &building.add<SpringsUp>();
-  if (spring->time_ < 0) spring->restPosition_ = building.transform().localPosition();
-  const bool isPainting = spring->time_ >= 0 && spring->settings_.paints;
-  if (isPainting && !how.paints) setValue(building, "_Bare", 0.0f);  // nothing would finish it
+void SpringsUp::Begin(engine::SceneObject& object, const How& how) {
+  auto* spring = object.get<SpringsUp>();
+  if (!spring) spring = &object.add<SpringsUp>();
+  if (spring->elapsedSeconds_ < 0) spring->restPosition_ = object.transform().localPosition();
+  const bool isPainting = spring->elapsedSeconds_ >= 0 && spring->settings_.paints;
+  if (isPainting && !how.paints) setValue(object, "_Bare", 0.0f);  // nothing would finish it
   spring->settings_ = how;
   spring->startsSmall_ = false;
-  spring->time_ = 0;
+  spring->elapsedSeconds_ = 0;
   spring->setUpdates(Updates::Update);
   spring->show();
 }
@@ -53,19 +53,20 @@ void SpringsUp::StartSmall() {
 }
 
 void SpringsUp::onUpdate() {
-  if (time_ < 0) return;
-  time_ += static_cast<float>(engine::frameTime().delta);
+  if (elapsedSeconds_ < 0) return;
+  elapsedSeconds_ += static_cast<float>(engine::frameTime().delta);
   show();
 }
 
 void SpringsUp::show() {
   engine::Transform& ownTransform = transform();
-  const float flight = !settings_.from ? 0 : settings_.leap > 0 ? kFlightSeconds : kFallSeconds;
-  const float sinceStart = time_ - settings_.delay, landed = sinceStart - flight;
+  const float flightSeconds = !settings_.from ? 0 : settings_.leap > 0 ? kFlightSeconds : kFallSeconds;
+  const float secondsSinceStart = elapsedSeconds_ - settings_.delay,
+              secondsSinceLanding = secondsSinceStart - flightSeconds;
   const auto resize = [this](const glm::vec3& size) { CombinedScale::Set(object(), CombinedScale::By::Growing, size); };
-  if (sinceStart < 0) return resize(glm::vec3(settings_.paints ? 0 : 1));
-  if (landed < 0) {
-    const float share = sinceStart / flight;
+  if (secondsSinceStart < 0) return resize(glm::vec3(settings_.paints ? 0 : 1));
+  if (secondsSinceLanding < 0) {
+    const float share = secondsSinceStart / flightSeconds;
     glm::vec3 now = *settings_.from +
                     (restPosition_ - *settings_.from) * (settings_.leap > 0 ? share : 1 - (1 - share) * (1 - share));
     now.y = settings_.from->y + (restPosition_.y - settings_.from->y) * share * share +
@@ -75,28 +76,29 @@ void SpringsUp::show() {
     return resize(glm::vec3(startsSmall_ ? 0.1f + 0.9f * share : settings_.leap > 0 ? 0.55f + 0.45f * share : 1));
   }
   ownTransform.setLocalPosition(restPosition_);
-  const float size = !settings_.paints ? scaleAt(kLandingScales, landed)
-                     : settings_.from  ? scaleAt(kLeapScales, landed)
-                                       : scaleAt(kGrowthScales, landed);
+  const float size = !settings_.paints ? scaleAt(kLandingScales, secondsSinceLanding)
+                     : settings_.from  ? scaleAt(kLeapScales, secondsSinceLanding)
+                                       : scaleAt(kGrowthScales, secondsSinceLanding);
   const float width = std::min(1 / std::sqrt(size), kWidestScale);
   resize({width, size, width});
   if (settings_.paints)
     setValue(
         object(), "_Bare",
-        std::min(1 - std::clamp((landed - kPaintBeginsSeconds) / (kPaintEndsSeconds - kPaintBeginsSeconds), 0.0f, 1.0f),
+        std::min(1 - std::clamp((secondsSinceLanding - kPaintBeginsSeconds) / (kPaintEndsSeconds - kPaintBeginsSeconds),
+                                0.0f, 1.0f),
                  kUnpaintedShare));
-  const float end = settings_.paints ? kGrowthScales[std::size(kGrowthScales) - 1].time
-                                     : kLandingScales[std::size(kLandingScales) - 1].time;
-  if (landed < end) return;
+  const float endSeconds = settings_.paints ? kGrowthScales[std::size(kGrowthScales) - 1].time
+                                            : kLandingScales[std::size(kLandingScales) - 1].time;
+  if (secondsSinceLanding < endSeconds) return;
   resize(glm::vec3(1));
-  time_ = -1;
+  elapsedSeconds_ = -1;
   settledAt_ = engine::frameTime().now;
   setUpdates(Updates::None);
 }
 
 bool SpringsUp::IsNew() const {
   constexpr double kNewSeconds = 3;
-  return time_ >= 0 || (settledAt_ > 0 && engine::frameTime().now < settledAt_ + kNewSeconds);
+  return elapsedSeconds_ >= 0 || (settledAt_ > 0 && engine::frameTime().now < settledAt_ + kNewSeconds);
 }
 
 }  // namespace game

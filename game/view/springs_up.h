@@ -24,8 +24,8 @@ class SpringsUp final : public engine::Component {
     float delay = 0;
     bool paints = true;  // false: not a new building, so it stays painted and visible
   };
-  static void Begin(engine::SceneObject& building, const How& how);
-  static void Begin(engine::SceneObject& building) { Begin(building, How()); }
+  static void Begin(engine::SceneObject& object, const How& how);
+  static void Begin(engine::SceneObject& object) { Begin(object, How()); }
   void StartSmall();  // for a building that falls from a place where nothing was visible
 
   bool IsNew() const;  // true while it appears, and for some seconds after that
@@ -37,7 +37,7 @@ class SpringsUp final : public engine::Component {
   How settings_;
   bool startsSmall_ = false;
   glm::vec3 restPosition_{0};
-  float time_ = -1;
+  float elapsedSeconds_ = -1;
   double settledAt_ = 0;
 };
 

@@ -55,8 +55,8 @@ const StreetSights::Sides* StreetSights::At(TileCoordinates tile) const {
   return found == sidesByTile_.end() ? nullptr : &found->second;
 }
 
-const engine::Ref<engine::SceneObject>* StreetSights::AtHome(const std::string& building) const {
-  const auto found = homeSights_.find(building);
+const engine::Ref<engine::SceneObject>* StreetSights::AtHome(const std::string& buildingId) const {
+  const auto found = homeSights_.find(buildingId);
   return found == homeSights_.end() ? nullptr : &found->second;
 }
 

@@ -20,8 +20,8 @@ class StreetSights final : public engine::Component {
 
   void Initialize(const BoardModels& models, engine::Ref<BoardLook> look);
   const Sides* At(TileCoordinates tile) const;  // null: only the usual street objects
-  const engine::Ref<engine::SceneObject>* AtHome(const std::string& building) const;  // null: no decoration
-  std::vector<TileCoordinates> TilesOf(const std::string& project) const;             // tiles where it is visible
+  const engine::Ref<engine::SceneObject>* AtHome(const std::string& buildingId) const;  // null: no decoration
+  std::vector<TileCoordinates> TilesOf(const std::string& project) const;               // tiles where it is visible
   // The pavement that it occupies, as an index for `At`. Null if it uses both, or decorates homes. The other pavement
   // may belong to another project.
   std::optional<size_t> SideOf(const std::string& project) const;

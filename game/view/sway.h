@@ -24,7 +24,7 @@ class Sway final : public engine::Component {
   void sway();
   void leap();
 
-  float time_ = -1;
+  float elapsedSeconds_ = -1;
   glm::quat restRotation_{1, 0, 0, 0};
   glm::vec3 restPosition_{0}, ahead_{0, 0, 1};
 };

@@ -1,4 +1,4 @@
-// Tutorials and their scripted steps.
+// The lessons of the tutorial, and their steps.
 #pragma once
 
 #include <string>
@@ -37,7 +37,7 @@ struct ProtoActionSequenceMacro : ProtoData {
 };
 
 struct ProtoFTUE : ProtoData {
-  std::string spawnsFrom;  // id of the tutorial that must be completed first
+  std::string spawnsFrom;  // id of the lesson that must be completed first
   ProtoFTUEStartState startState = ProtoFTUEStartState::None;
   int32_t startLevel = 0;
   std::string flag;  // player flag that must be set

@@ -263,7 +263,7 @@ class CollectOfflineDialogController final : public CollectDialogController {
   State CheckState() override {
     return !hasUncollectedEarnings() ? State::ABORT : AdvisorIsOpen() ? State::PENDING : State::READY;
   }
-  // During a tutorial no dialog opens, but the earnings are booked.
+  // During a lesson no dialog opens, but the earnings are booked.
   void Cleanup() override {
     CollectDialogController::Cleanup();
     if (outdated_) return;

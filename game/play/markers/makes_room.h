@@ -47,7 +47,7 @@ class MakesRoom final : public engine::Component {
   PlaceOverCity overCity_;
 };
 
-// For the hand of a tutorial: hides the bubbles in its way, so that the player sees what it points at.
+// For the hand of a lesson: hides the bubbles in its way, so that the player sees what it points at.
 class ShowsTheWay final : public engine::Component {
  public:
   static constexpr int kLateOrder = MakesRoom::kLateOrder;

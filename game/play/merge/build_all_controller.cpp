@@ -301,7 +301,7 @@ void BuildAllController::TryClose() {
   discardPlanAnd([this, plannedCount] { Close([this, plannedCount] { track("close", "cancel", plannedCount); }); });
 }
 
-// During a tutorial the back key leaves the game instead.
+// During a lesson the back key leaves the game instead.
 bool BuildAllController::OnBackButton() {
   if (root_.InputSystem->Limits.HintObjects())
     ShowExitGame();

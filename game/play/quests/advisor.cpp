@@ -30,8 +30,8 @@ std::string AdvisorPicture(const IProtoDatabase& db, const std::string& advisorI
   return advisor ? advisor->UIVisual : "";
 }
 
-std::string AdvisorModelOf(const std::string& picture, bool glad) {
-  return picture.empty() ? "" : "models/" + picture + (glad ? "_glad" : "");
+std::string AdvisorModelOf(const std::string& picture, bool isGlad) {
+  return picture.empty() ? "" : "models/" + picture + (isGlad ? "_glad" : "");
 }
 
 static std::string nameKey(const IProtoDatabase& db, const ProtoQuest& quest) {
@@ -41,11 +41,12 @@ static std::string nameKey(const IProtoDatabase& db, const ProtoQuest& quest) {
 
 // ---- a line above the city -----------------------------------------------------------------------------------------
 
-void AdvisorPopViewModel::Initialize(const IProtoDatabase& db, const ProtoQuest& quest, std::string param, bool intro) {
+void AdvisorPopViewModel::Initialize(const IProtoDatabase& db, const ProtoQuest& quest, std::string param,
+                                     bool isIntro) {
   db_ = &db;
   quest_ = &quest;
   textKey_ = std::move(param);
-  isIntro_ = intro;
+  isIntro_ = isIntro;
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
 }
@@ -107,7 +108,7 @@ class AdvisorSceneViewModel final : public ScreenModel {
     return praise + "\n" + T("Dialogs", words, {{"quests", base::Any(base::join(untold, ", "))}});
   }
   bool IsTooMuch() const {
-    return quest && IsDone() && MustRestWait(*root->ProtoDB, root->LocalPlayerInfo->Blob, *quest);
+    return quest && IsDone() && MustSurplusWait(*root->ProtoDB, root->LocalPlayerInfo->Blob, *quest);
   }
   void OnButtonPressed() { Close(); }
   void CloseDialog() { Close(); }
@@ -121,7 +122,7 @@ namespace {
 class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
  public:
   AdvisorSceneController(const CityRoot& root, const ProtoQuest& quest, const std::string& suffix)
-      : Screen({.id = screens::kAdvisor, .room = [this] { return makeRoom(); }},
+      : Screen({.id = screens::kAdvisor, .room = [this] { return takeRoom(); }},
                [&root, &quest, suffix](AdvisorSceneViewModel& model) {
                  model.root = &root;
                  model.quest = &quest;
@@ -152,7 +153,7 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
   }
 
  private:
-  base::Hold makeRoom() const {
+  base::Hold takeRoom() const {
     QuestViewModel* card = QuestViewModel::Instance();
     if (isOutro_ && card) card->SetState(QuestViewModel::State::OFFSCREEN);  // a quest that is done does not come back
     return MakeRoom({.otherPieces = {pieces::kTopBar},

@@ -13,12 +13,12 @@ struct ProtoQuest;
 // Text key in the package "Dialogs", for example "Quest005_directive".
 std::string QuestKey(const ProtoQuest& quest, std::string_view suffix);
 std::string AdvisorPicture(const IProtoDatabase& db, const std::string& advisorId);
-std::string AdvisorModelOf(const std::string& picture, bool glad);  // the same person as a model
+std::string AdvisorModelOf(const std::string& picture, bool isGlad);  // the same person as a model
 
 class AdvisorPopViewModel final : public ViewModelBase {
  public:
   using ViewModelBase::Initialize;
-  void Initialize(const IProtoDatabase& db, const ProtoQuest& quest, std::string param, bool intro);
+  void Initialize(const IProtoDatabase& db, const ProtoQuest& quest, std::string param, bool isIntro);
   std::string AdvisorImage() const;
   std::string AdvisorModel() const { return AdvisorModelOf(AdvisorImage(), false); }
   std::string AdvisorName() const;

@@ -47,9 +47,9 @@ class Announcer final : public engine::Component {
   // Waits until its icon has faded over the roof, but not for long, as another screen may hide that.
   static engine::Routine announceDiscovery(std::string id) {
     constexpr double kLongestWaitSeconds = 2;
-    const double latest = engine::frameTime().now + kLongestWaitSeconds;
+    const double latestAt = engine::frameTime().now + kLongestWaitSeconds;
     const engine::Wait faded(
-        [latest] { return !BuildingCollectViewModel::AnyShowsDiscovery() || engine::frameTime().now > latest; });
+        [latestAt] { return !BuildingCollectViewModel::AnyShowsDiscovery() || engine::frameTime().now > latestAt; });
     const Flyoff::DialogDelay dialogDelay(true);  // the story waits, too
     co_yield faded;
     ShowAnnouncement(AnnouncementType::EPDiscovered, std::move(id));

@@ -24,7 +24,7 @@ static engine::Routine fly(engine::Ref<engine::SceneObject> flying, DooberParams
   }
 }
 
-void FlyBuilding(const std::string& building, engine::SceneObject* from, std::function<void()> landed) {
+void FlyBuilding(const std::string& buildingId, engine::SceneObject* from, std::function<void()> landed) {
   const UIContext& context = UIContext::Instance();
   const ProtoPrefab* data = GetDialogData("BuildingDoober");
   const auto original = data ? engine::load<engine::SceneObject>(data->prefabPath) : engine::Ref<engine::SceneObject>();
@@ -40,7 +40,7 @@ void FlyBuilding(const std::string& building, engine::SceneObject* from, std::fu
   engine::SceneObject& flying = engine::copy(*original, context.DooberRoot.get(), engine::Attach::Fresh);
   flying.setLayers(context.DooberRoot->layer());
   flying.transform().setPosition(from->transform().position());
-  if (auto* cell = flying.below<QuestRewardCellBuilding>(engine::Search::All)) cell->Initialize(building);
+  if (auto* cell = flying.below<QuestRewardCellBuilding>(engine::Search::All)) cell->Initialize(buildingId);
   if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ShowBuildPanel();
   context.DooberRoot->start(fly(engine::Ref<engine::SceneObject>(&flying), std::move(params), 1, std::move(landed)));
 }

@@ -13,7 +13,7 @@ class CardSlide {
   };
 
   CardSlide() = default;  // stays in its place
-  explicit CardSlide(float outside) : outside_(outside), start_(outside), offset_(outside) {}
+  explicit CardSlide(float outside) : outsideOffset_(outside), startOffset_(outside), offset_(outside) {}
 
   // Call in each frame. `isVisible`: nothing else hides the card; while it is hidden, it moves at once.
   void Advance(bool isIn, bool isVisible, const Motion& motion);
@@ -22,9 +22,9 @@ class CardSlide {
   bool HasArrived() const { return isIn_ && offset_ == 0; }
 
  private:
-  float outside_ = 0, start_ = 0, offset_ = 0;
+  float outsideOffset_ = 0, startOffset_ = 0, offset_ = 0;
   bool isIn_ = false;
-  float seconds_ = 0;  // since it began to slide
+  float elapsedSeconds_ = 0;  // since it began to slide
   float hiddenSeconds_ = 0;
 };
 

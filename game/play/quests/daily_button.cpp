@@ -70,10 +70,10 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
   void showNote(News news);
   bool isItsTurn() const;
   engine::Routine showNoteWhenFree();
-  void showYesterdaysRewards();
+  void showYesterdaysPrizes();
 
   const CityRoot* root_ = nullptr;
-  base::Subscriptions taskEvents_, questEvents_;
+  base::Subscriptions taskSubscriptions_, deliverySubscriptions_;
   bool isCoolingDown_ = false, isShowingNote_ = false;
   bool isKnown_ = true;     // the player has seen the button before
   bool hasLooked_ = false;  // at the list, before the note appeared
@@ -117,21 +117,21 @@ void DynamicQuestButtonViewModel::onStarted() {
 }
 
 void DynamicQuestButtonViewModel::followTasks() {
-  taskEvents_.end();
+  taskSubscriptions_.end();
   for (const TaskPtr& task : root_->LocalPlayerInfo->Blob.DailyTasks) {
     if (!task) continue;
-    taskEvents_ += task->Progress.Changed.on(engine::safely([this] { updateState(); }));
-    taskEvents_ += task->Collected.Changed.on(engine::safely([this] { updateState(); }));
+    taskSubscriptions_ += task->Progress.Changed.on(engine::safely([this] { updateState(); }));
+    taskSubscriptions_ += task->Collected.Changed.on(engine::safely([this] { updateState(); }));
   }
   updateState();
 }
 
 void DynamicQuestButtonViewModel::followQuest() {
-  questEvents_.end();
+  deliverySubscriptions_.end();
   const ProtoDynamicQuest* current = quest();
   for (const auto* goal : {current ? &current->goal1 : nullptr, current ? &current->goal2 : nullptr}) {
     if (!goal || !*goal || (*goal)->item.empty()) continue;
-    questEvents_ +=
+    deliverySubscriptions_ +=
         root_->GameboardModel->GetDynamicQuestInventoryObservable((*goal)->item).Changed.on(engine::safely([this] {
           updateState();
         }));
@@ -261,16 +261,16 @@ engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
     if (news_ == News::FirstDay) HUDTween::Show(pieces::kDynamicQuestContents);
     HUDTween::Show(pieces::kDynamicQuestToast);
     if (news_ == News::Yesterday) {
-      showYesterdaysRewards();
+      showYesterdaysPrizes();
     } else {
       RaiseAudio("sndUIAlert");
     }
     const Flyoff::DialogDelay dialogDelay(true);
-    const engine::Wait reading([&wasRead, since = engine::frameTime().now] {
-      const double time = engine::frameTime().now - since;
-      const bool covered = !isButtonVisible();
-      wasRead = time >= (covered ? kGlanceSeconds : kReadingSeconds);
-      return wasRead || covered;
+    const engine::Wait reading([&wasRead, shownAt = engine::frameTime().now] {
+      const double shownSeconds = engine::frameTime().now - shownAt;
+      const bool isCovered = !isButtonVisible();
+      wasRead = shownSeconds >= (isCovered ? kGlanceSeconds : kReadingSeconds);
+      return wasRead || isCovered;
     });
     co_yield reading;
     HUDTween::Hide(pieces::kDynamicQuestToast);
@@ -280,7 +280,7 @@ engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
   updateState();
 }
 
-void DynamicQuestButtonViewModel::showYesterdaysRewards() {
+void DynamicQuestButtonViewModel::showYesterdaysPrizes() {
   TaskDay* day = root_->TaskDay;
   if (!day || day->UnshownPrizes.empty()) return;
   RaiseAudio("DailyTaskRewardCollect");

@@ -13,7 +13,7 @@ using sdk::localization::TokenPtr;
 const ProtoDailyTaskGoal* TaskText::Goal() const {
   return task_ ? db_->GetDataByTypeAndId<ProtoDailyTaskGoal>(task_->GoalId.value_or("")) : nullptr;
 }
-const ProtoDailyTaskReward* TaskText::Reward() const {
+const ProtoDailyTaskReward* TaskText::Prize() const {
   return task_ ? db_->GetDataByTypeAndId<ProtoDailyTaskReward>(task_->RewardId.value_or("")) : nullptr;
 }
 
@@ -102,8 +102,8 @@ std::string TaskText::Write(std::string_view suffix) const {
 std::vector<TaskPtr> CompletedTasks(const PlayerBlob& player) {
   std::vector<TaskPtr> completed;
   for (const TaskPtr& task : player.DailyTasks) {
-    const bool done = task && task->Requirement >= 1 && task->Progress.Value() >= task->Requirement;
-    if (done && !task->Collected.Value()) completed.push_back(task);
+    const bool isDone = task && task->Requirement >= 1 && task->Progress.Value() >= task->Requirement;
+    if (isDone && !task->Collected.Value()) completed.push_back(task);
   }
   return completed;
 }

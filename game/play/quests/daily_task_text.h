@@ -32,7 +32,7 @@ class TaskText {
   std::string Write(std::string_view suffix) const;  // with all placeholders filled
 
   const ProtoDailyTaskGoal* Goal() const;
-  const ProtoDailyTaskReward* Reward() const;
+  const ProtoDailyTaskReward* Prize() const;
 
  private:
   sdk::localization::TokenPtr wordWithCount(const std::string& key) const;

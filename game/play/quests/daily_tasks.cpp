@@ -43,8 +43,8 @@ TaskDay* taskDay() {
 
 int32_t coinsFor(const IProtoDatabase& db, const DailyTaskData* task) {
   int32_t coins = 0;
-  const ProtoDailyTaskReward* reward = TaskText(db, task).Reward();
-  for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
+  const ProtoDailyTaskReward* prize = TaskText(db, task).Prize();
+  for (const ProtoDailyTaskRewardPair& grant : prize ? prize->grant : std::vector<ProtoDailyTaskRewardPair>()) {
     if (grant.item == kCoin) coins = base::saturatingAdd(coins, grant.amount);
   }
   return coins;
@@ -76,16 +76,16 @@ void DailyTaskCellViewModel::onStarted() {
 }
 
 void DailyTaskCellViewModel::showTask() {
-  following_.end();
+  subscriptions_.end();
   const auto& tasks = root_->LocalPlayerInfo->Blob.DailyTasks;
   hasTask_ = index >= 0 && static_cast<size_t>(index) < tasks.size() && tasks[static_cast<size_t>(index)];
   if (hasTask_) {
     task_ = tasks[static_cast<size_t>(index)];
-    following_ += task_->Progress.Changed.on(engine::safely([this] {
+    subscriptions_ += task_->Progress.Changed.on(engine::safely([this] {
       for (const char* name : {"GetCurrentProgress", "GetDone", "GetRatio", "IsReady", "GetState"})
         NotifyPropertyChanged(name);
     }));
-    following_ += task_->Collected.Changed.on(engine::safely([this] {
+    subscriptions_ += task_->Collected.Changed.on(engine::safely([this] {
       for (const char* name : {"IsComplete", "GetState"}) NotifyPropertyChanged(name);
       if (dialog_) dialog_->HandleDailyTaskCompleted();
     }));
@@ -108,9 +108,9 @@ std::string DailyTaskCellViewModel::GetIcon() const {
 }
 
 std::string DailyTaskCellViewModel::GetRewards() const {
-  const ProtoDailyTaskReward* reward = taskText().Reward();
+  const ProtoDailyTaskReward* prize = taskText().Prize();
   std::string line;
-  for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
+  for (const ProtoDailyTaskRewardPair& grant : prize ? prize->grant : std::vector<ProtoDailyTaskRewardPair>()) {
     const auto* item = root_->ProtoDB->GetDataByTypeAndId<ProtoCityItem>(grant.item);
     if (!item || grant.amount <= 0) continue;
     const std::string amount = base::toText(int64_t{grant.amount}, "N0", PlayersCulture());  // there is room for it
@@ -122,8 +122,8 @@ std::string DailyTaskCellViewModel::GetRewards() const {
 void DailyTaskCellViewModel::Collect() {
   if (!dialog_ || GetState() != State::READY) return;
   if (TellIfPurseFull(*root_->Purse, coinsFor(*root_->ProtoDB, task_.get()))) return;
-  const ProtoDailyTaskReward* reward = taskText().Reward();
-  std::vector<ProtoDailyTaskRewardPair> paid = reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>();
+  const ProtoDailyTaskReward* prize = taskText().Prize();
+  std::vector<ProtoDailyTaskRewardPair> paid = prize ? prize->grant : std::vector<ProtoDailyTaskRewardPair>();
   std::erase_if(paid, [](const ProtoDailyTaskRewardPair& grant) { return grant.amount <= 0; });
   DooberWorker::Winnings winnings;
   for (const ProtoDailyTaskRewardPair& grant : paid)

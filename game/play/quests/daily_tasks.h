@@ -55,7 +55,7 @@ class DailyTaskCellViewModel final : public ViewModelBase {
   TaskPtr task_;
   bool hasTask_ = false;
   engine::Ref<DynamicQuestDialogViewModel> dialog_;
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
 };
 
 class DynamicQuestDialogViewModel final : public ScreenModel {
@@ -133,7 +133,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   void updateHint() const;
   void questChanged(const base::OptText& before);
   void collectCrate();
-  void showTooltip(bool on);
+  void showTooltip(bool isShown);
   bool goToTarget(DailyTaskGoalType goal);
   bool goToGrowth(DailyTaskGoalType goal);
   bool goToProject();
@@ -146,7 +146,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   const ProtoDynamicQuest* fulfilled_ = nullptr;  // the completed delivery, while its thanks are shown
   TooltipState tip_ = TooltipState::Reward;
   engine::Ref<DailyTaskCellViewModel> explainedRow_;  // the task in the tooltip
-  base::Subscriptions questEvents_;
+  base::Subscriptions deliverySubscriptions_;
 };
 
 }  // namespace game

@@ -56,8 +56,9 @@ int32_t Deliveries::QuestsUntilUnlocked(const CitySystems& city) {
 
 bool Deliveries::HasNewDelivery(const CitySystems& city) {
   const PlayerBlob& blob = city.Session.LocalBlob;
-  const double elapsed = base::utcNow().unixSeconds() - static_cast<double>(kLastDelivery.Value());
-  return IsUnlocked(city) && !blob.DynamicQuestId.Value() && (elapsed < 0 || elapsed >= kBetweenDeliveriesSeconds) &&
+  const double elapsedSeconds = base::utcNow().unixSeconds() - static_cast<double>(kLastDelivery.Value());
+  return IsUnlocked(city) && !blob.DynamicQuestId.Value() &&
+         (elapsedSeconds < 0 || elapsedSeconds >= kBetweenDeliveriesSeconds) &&
          StartDynamicQuest::GetNextDynamicQuestId(city.Session.ProtoDB, blob);
 }
 
@@ -89,7 +90,7 @@ void DynamicQuestDialogViewModel::showQuest() {
 }
 
 void DynamicQuestDialogViewModel::makeRadials() {
-  questEvents_.end();
+  deliverySubscriptions_.end();
   if (RadialAnchor) {
     for (SceneObject* old : RadialAnchor->children()) engine::destroy(engine::Ref<SceneObject>(old));
   }
@@ -97,7 +98,7 @@ void DynamicQuestDialogViewModel::makeRadials() {
   if (!current) return;
   for (const auto* goal : {&current->goal1, &current->goal2}) {
     if (!*goal || (*goal)->item.empty()) continue;
-    questEvents_ +=
+    deliverySubscriptions_ +=
         root_->GameboardModel->GetDynamicQuestInventoryObservable((*goal)->item).Changed.on(engine::safely([this] {
           updateDeliveryState();
         }));

@@ -84,7 +84,7 @@ float frontVisibility(const Ref<SceneObject>& atHome) {
 engine::Routine keepBubblesAway(std::vector<Ref<SceneObject>> sights, float seconds) {
   constexpr glm::vec2 kReach(80, 60);  // size of a stall, in interface units
   PlaceOverCity over;
-  for (const double until = engine::frameTime().now + seconds; engine::frameTime().now < until;) {
+  for (const double endsAt = engine::frameTime().now + seconds; engine::frameTime().now < endsAt;) {
     engine::Box bounds{glm::vec2(INFINITY), glm::vec2(-INFINITY)};
     for (const Ref<SceneObject>& sight : sights) {
       if (!sight) continue;
@@ -99,39 +99,40 @@ engine::Routine keepBubblesAway(std::vector<Ref<SceneObject>> sights, float seco
 // The camera moves to the middle one; from there they appear towards both ends.
 engine::Routine presentSights(const CityRoot& root, std::vector<Ref<SceneObject>> sights,
                               std::function<void(bool)> then) {
-  const bool atHomes = IsHouse(*sights.front()->parent());
+  const bool areAtHomes = IsHouse(*sights.front()->parent());
   // Zoom factor; degrees. Windows are shown from close up and not from above.
-  const float kNear = atHomes ? 1.28f : 1.16f, kDown = atHomes ? 0 : 22.0f;
+  const float kNear = areAtHomes ? 1.28f : 1.16f, kDown = areAtHomes ? 0 : 22.0f;
   constexpr float kWaySeconds = 0.7f, kWayBackSeconds = 1.4f, kBetweenSightsSeconds = 0.09f, kPaintingSeconds = 0.8f,
                   kLookSeconds = 1.8f;
   const Flyoff::DialogDelay dialogDelay(true);
   const Ref<SceneObject> first =
-      atHomes ? *std::ranges::max_element(sights, {}, frontVisibility) : sights[sights.size() / 2];
+      areAtHomes ? *std::ranges::max_element(sights, {}, frontVisibility) : sights[sights.size() / 2];
   const glm::vec3 middle = first->transform().position();
   const auto away = [&](const Ref<SceneObject>& sight) { return glm::distance(sight->transform().position(), middle); };
   std::ranges::stable_sort(sights, {}, away);
-  float delay = kWaySeconds;
-  for (size_t i = 0; i < sights.size(); ++i, delay += kBetweenSightsSeconds) {
-    SpringsUp::Begin(*sights[i], {.delay = delay});
+  float delaySeconds = kWaySeconds;
+  for (size_t i = 0; i < sights.size(); ++i, delaySeconds += kBetweenSightsSeconds) {
+    SpringsUp::Begin(*sights[i], {.delay = delaySeconds});
     // Play a sound for every second one, each a note higher.
     if (i % 2 == 0)
-      RaiseAudio({.id = "SightAppears", .delay = delay, .freqMult = ClimbingNote(static_cast<int32_t>(i / 2))});
+      RaiseAudio({.id = "SightAppears", .delay = delaySeconds, .freqMult = ClimbingNote(static_cast<int32_t>(i / 2))});
   }
-  const float duration = delay + kPaintingSeconds;
-  root.ShownBoard->root.start(keepBubblesAway(sights, duration + kLookSeconds));
+  const float durationSeconds = delaySeconds + kPaintingSeconds;
+  root.ShownBoard->root.start(keepBubblesAway(sights, durationSeconds + kLookSeconds));
   constexpr float kBelowWallsTiles = 0.5f;
   std::vector<glm::vec3> places;
   if (isLow(*sights.front()))
     for (const Ref<SceneObject>& sight : sights)
       places.push_back(sight->transform().position() - glm::vec3(0, kBelowWallsTiles, 0));
-  if (!atHomes) root.ShownBoard->city.RevealPlace(middle, duration, places);  // for homes, no neighbour folds down
+  if (!areAtHomes)
+    root.ShownBoard->city.RevealPlace(middle, durationSeconds, places);  // for homes, no neighbour folds down
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   base::Hold presentation = camera.Present();
   camera.LookAtMe({middle.x, middle.z}, kWaySeconds);
   const float extraZoom = std::max(0.0f, kNear - camera.Zoom.Value());
   camera.SetExtraZoom(extraZoom, kWaySeconds, false);
   co_yield lookDown(camera, kDown, kWaySeconds);
-  co_yield engine::Seconds{duration - kWaySeconds + kLookSeconds};
+  co_yield engine::Seconds{durationSeconds - kWaySeconds + kLookSeconds};
   if (camera.ExtraZoomTarget() == extraZoom)
     camera.SetExtraZoom(0, kWayBackSeconds, false);  // otherwise the player has moved on
   co_yield lookDown(camera, 0, kWayBackSeconds);
@@ -143,8 +144,8 @@ engine::Routine presentSights(const CityRoot& root, std::vector<Ref<SceneObject>
 engine::Routine hideSights(const CityRoot& root, std::string project) {
   constexpr double kAppearsWithinSeconds = 0.5;
   constexpr float kLatestSeconds = 120;  // a limit in case they are never shown
-  for (const double until = engine::frameTime().now + kAppearsWithinSeconds;
-       engine::frameTime().now < until && root.ShownBoard;) {
+  for (const double endsAt = engine::frameTime().now + kAppearsWithinSeconds;
+       engine::frameTime().now < endsAt && root.ShownBoard;) {
     const auto sights = sightsOf(*root.ShownBoard, project);
     for (const Ref<SceneObject>& sight : sights) SpringsUp::Begin(*sight, {.delay = kLatestSeconds});
     if (!sights.empty()) co_return;

@@ -27,29 +27,31 @@ engine::Routine UntilBuildingSeen(const ShownBoard* shown) {
   // Wait for the building's name and earnings, or for collected coins. In a busy city something always rises, so there
   // is a limit.
   constexpr double kRiseSeconds = 2.4, kReadSeconds = 6;
-  const engine::Wait seen([since = engine::frameTime().now] {
-    const double elapsed = engine::frameTime().now - since;
-    return elapsed > kReadSeconds || !(elapsed > kRiseSeconds ? Flyoff::IsAnyToBeRead() : Flyoff::IsAnyRising());
+  const engine::Wait seen([startedAt = engine::frameTime().now] {
+    const double elapsedSeconds = engine::frameTime().now - startedAt;
+    return elapsedSeconds > kReadSeconds ||
+           !(elapsedSeconds > kRiseSeconds ? Flyoff::IsAnyToBeRead() : Flyoff::IsAnyRising());
   });
   co_yield seen;
 }
 
-double SecondsUntilBuilt(const CitySystems& city, double begunWithin) {
+double SecondsUntilBuilt(const CitySystems& city, double begunWithinSeconds) {
   constexpr double kShortSeconds = 25, kTogetherSeconds = 15;  // constructions begun together end one after the other
   const GameboardModel& board = *city.GameboardModel;
   const auto now = base::offsetNow();
-  double longest = 0;
+  double longestSeconds = 0;
   for (const int32_t site : board.constructing) {
     const TilePtr tileData = board.Get(site);
     const ProtoBuilding& building =
         ProtoBuilding::Find(city.Session.ProtoDB, tileData ? tileData->Id.value_or("") : "");
-    const double duration = building.ConstructionData.ConstructionSeconds;
-    const double left = tileData ? (tileData->ConstructionTime - now).totalSeconds() : 0;
+    const double durationSeconds = building.ConstructionData.ConstructionSeconds;
+    const double secondsLeft = tileData ? (tileData->ConstructionTime - now).totalSeconds() : 0;
     // If more is left than it takes in all, the clock was set back.
-    const bool takesLong = duration > kShortSeconds || left > duration + kTogetherSeconds;
-    if (!takesLong && duration - left < begunWithin) longest = std::max(longest, left);
+    const bool takesLong = durationSeconds > kShortSeconds || secondsLeft > durationSeconds + kTogetherSeconds;
+    if (!takesLong && durationSeconds - secondsLeft < begunWithinSeconds)
+      longestSeconds = std::max(longestSeconds, secondsLeft);
   }
-  return longest;
+  return longestSeconds;
 }
 
 }  // namespace game

@@ -18,8 +18,8 @@ engine::Routine UntilBuildingSeen(const ShownBoard* shown);
 bool IsNewestSeen(const ShownBoard* shown);                                      // only checks the building
 std::optional<GameboardViewCity::Newest> NewestUnseen(const ShownBoard* shown);  // empty once the player has seen it
 constexpr double kJustBegunSeconds = 5;  // a construction begun within this time is shown before an advisor speaks
-// Seconds until all buildings are finished that were begun within the last `begunWithin` seconds. Long constructions
+// Seconds until all buildings are finished that were begun within `begunWithinSeconds`. Long constructions
 // are ignored.
-double SecondsUntilBuilt(const CitySystems& city, double begunWithin);
+double SecondsUntilBuilt(const CitySystems& city, double begunWithinSeconds);
 
 }  // namespace game

@@ -24,36 +24,36 @@ bool IsTimeFor(Notice notice, const CityRoot& root) {
   if (story && story->IsPlaying()) return false;
   if (notice == Notice::News) return true;
   if (ToDoList::Busy() || camera.IsPresenting()) return false;
-  if (notice == Notice::WantedPoint) return camera.IsFree();
+  if (notice == Notice::QuestPoints) return camera.IsFree();
   if (SecondsUntilBuilt(*root.City, INFINITY) > 0) return false;  // the player waits for a house
   if (notice == Notice::Lesson) return true;
   return camera.IsFree() && !Flyoff::IsAnyToBeRead() && !HotAirBalloon::IsWaitingForTap(*root.City, *root.UIContext);
 }
 
-// An advisor waits for open tutorials, which would block the scene, until the player has stopped moving the city, and
+// An advisor waits for an open lesson, which would block the scene, until the player has stopped moving the city, and
 // for what the scene would cover: a balloon in sight and its coins, or a building that was just paid for. While the
 // tools are open, the player may be building what the advisor asks for.
 engine::Wait UntilAdvisorMaySpeak(const CityRoot& root) {
   constexpr double kRestSeconds = 0.7, kLongestWaitSeconds = 5,  // the player may go on dragging
       kLongestBuildSeconds = 15, kBalloonSeconds = 3;            // an untapped balloon waits behind the scene
   const GameboardCameraSystem& camera = *root.GameboardCameraSystem;
-  const double now = engine::frameTime().now;
-  return engine::Wait([&root, &camera, begins = now, at = camera.FocusPoint.Value(), since = now - kRestSeconds,
-                       latest = now + kLongestWaitSeconds]() mutable {
-    const double time = engine::frameTime().now;
+  const double calledAt = engine::frameTime().now;
+  return engine::Wait([&root, &camera, startedAt = calledAt, focus = camera.FocusPoint.Value(),
+                       movedAt = calledAt - kRestSeconds, latestAt = calledAt + kLongestWaitSeconds]() mutable {
+    const double now = engine::frameTime().now;
     if (ToolsAreOpen()) {
-      begins = time;
+      startedAt = now;
       return false;
     }
     const bool balloonInvites =
-        time < begins + kBalloonSeconds && HotAirBalloon::IsWaitingForTap(*root.City, *root.UIContext);
+        now < startedAt + kBalloonSeconds && HotAirBalloon::IsWaitingForTap(*root.City, *root.UIContext);
     if (!root.QuestStory->IsRewardAsked() && (balloonInvites || HotAirBalloon::IsShowingReward(*root.City)))
       return false;
-    if (time < begins + kLongestBuildSeconds &&
+    if (now < startedAt + kLongestBuildSeconds &&
         (SecondsUntilBuilt(*root.City, kJustBegunSeconds) > 0 || !IsNewestSeen(root.ShownBoard)))
       return false;
-    if (std::exchange(at, camera.FocusPoint.Value()) != camera.FocusPoint.Value()) since = time;
-    return !root.OuterToDoList->Controller() && (time - since >= kRestSeconds || time >= latest);
+    if (std::exchange(focus, camera.FocusPoint.Value()) != camera.FocusPoint.Value()) movedAt = now;
+    return !root.OuterToDoList->Controller() && (now - movedAt >= kRestSeconds || now >= latestAt);
   });
 }
 
@@ -62,17 +62,18 @@ engine::Wait UntilAdvisorMaySpeak(const CityRoot& root) {
 engine::Wait UntilOfflineEarningsMayShow(const CityRoot& root, std::function<bool()> catchesUp) {
   constexpr double kSeesCitySeconds = 2, kCalmSeconds = 0.6, kLongestWaitSeconds = 4, kServerAnswersSeconds = 7;
   constexpr double kLongestLoadingSeconds = 8;  // until the city is on the screen
-  return engine::Wait([&root, catchesUp = std::move(catchesUp), since = engine::frameTime().now,
-                       covered = engine::frameTime().now, leftOpen = true]() mutable {
+  return engine::Wait([&root, catchesUp = std::move(catchesUp), returnedAt = engine::frameTime().now,
+                       coveredAt = engine::frameTime().now, wereToolsLeftOpen = true]() mutable {
     const double now = engine::frameTime().now;
     const bool isBuilding = ToolsAreOpen() || MergeIsOpen();
-    leftOpen = leftOpen && isBuilding;
-    if (AdvisorIsOpen() || CityIsFirstShown()) since = covered = now;
-    if (ToDoList::Busy() || root.OuterToDoList->Controller()) covered = now;
-    if (isBuilding && !leftOpen) since = covered = now - kSeesCitySeconds + kCalmSeconds;  // they have seen the city
-    if (!IsTimeFor(Notice::OfflineEarnings, root)) return now - since > kLongestLoadingSeconds;
-    if (catchesUp() && now - since < kServerAnswersSeconds) return false;
-    return now - covered >= kSeesCitySeconds || now - since > kLongestWaitSeconds;
+    wereToolsLeftOpen = wereToolsLeftOpen && isBuilding;
+    if (AdvisorIsOpen() || CityIsFirstShown()) returnedAt = coveredAt = now;
+    if (ToDoList::Busy() || root.OuterToDoList->Controller()) coveredAt = now;
+    if (isBuilding && !wereToolsLeftOpen)
+      returnedAt = coveredAt = now - kSeesCitySeconds + kCalmSeconds;  // they have seen the city
+    if (!IsTimeFor(Notice::OfflineEarnings, root)) return now - returnedAt > kLongestLoadingSeconds;
+    if (catchesUp() && now - returnedAt < kServerAnswersSeconds) return false;
+    return now - coveredAt >= kSeesCitySeconds || now - returnedAt > kLongestWaitSeconds;
   });
 }
 

@@ -24,8 +24,8 @@ enum class Notice : uint8_t {
   Quest,            // its intro
   Outro,            // the end of a quest
   News,             // finished tasks, land that can be opened
-  WantedPoint,      // the camera shows where a point waits that the quest asks for
-  Lesson,           // a tutorial for an idle player
+  QuestPoints,      // the camera shows where a point waits that the quest asks for
+  Lesson,           // for an idle player
   Question          // for the player's name, or for stars
 };
 

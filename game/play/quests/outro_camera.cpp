@@ -16,8 +16,8 @@ static std::optional<glm::vec3> placeToShow(const GameboardModel& board, const P
   if (hasJustBuilt && city.GetNewest()) return city.GetNewest()->place;
   const TileSet* tiles = board.GetTilesById(quest.goalTileId);
   if (quest.goalType != QuestGoalType::BUILD || !tiles || tiles->size() != 1) return std::nullopt;
-  const engine::SceneObject* building = city.GetBuilding(TileCoordinates(*tiles->begin()));
-  return building ? std::optional(building->transform().position()) : std::nullopt;
+  const engine::SceneObject* object = city.GetBuilding(TileCoordinates(*tiles->begin()));
+  return object ? std::optional(object->transform().position()) : std::nullopt;
 }
 
 void OutroCamera::ShowBuilding(const ProtoQuest& quest, bool hasJustBuilt, const ShownBoard* view) {

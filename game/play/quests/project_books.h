@@ -61,7 +61,7 @@ class EnhancementInfoViewModel final : public ViewModelBase {
   using LineHeight = std::shared_ptr<Observable<float>>;  // the largest height of the lines that share it
   using ViewModelBase::Initialize;
   void Initialize(const CitySystems& city, std::string locKey, const ProtoProjectDescriptionIcon* icon,
-                  bool darkBackground, LineHeight lineHeight);
+                  bool hasDarkBackground, LineHeight lineHeight);
   std::string GetLocKey() const { return locKey_; }
   int32_t GetPurse() const;  // the coins that it holds now
   std::string GetIcon() const;

@@ -45,8 +45,8 @@ class HUDProjectCardViewModel final : public ViewModelBase {
   bool HasAnyProgress() const { return SliderProgress > 0; }
   // The first points may fill the first page at once.
   bool IsReady() const {
-    const bool full = CurrentState == ProjectScheduleState::JUST_UNLOCKED && SliderProgress >= 1;
-    return full || CurrentState == ProjectScheduleState::COMPLETE;
+    const bool isFull = CurrentState == ProjectScheduleState::JUST_UNLOCKED && SliderProgress >= 1;
+    return isFull || CurrentState == ProjectScheduleState::COMPLETE;
   }
   // A page that cannot be paid is not ready, even with enough points; the card shows its price.
   std::string GetFace() const { return !IsReady() ? base::nameOf(CurrentState) : canBePaid_ ? "COMPLETE" : "DEAR"; }
@@ -82,7 +82,7 @@ class HUDProjectCardViewModel final : public ViewModelBase {
   }
   const ProtoCityItem* points() const { return city_ ? PointsOf(city_->Session.ProtoDB, schedule()) : nullptr; }
   // Both numbers have the unit of the second, "0.4/1.6M", which leaves room for large letters.
-  static std::string progressText(int32_t points, int32_t goal) {
+  static std::string ratioText(int32_t points, int32_t goal) {
     constexpr int64_t kFirstShortened = 1000;  // as the card is small
     int64_t unit = 1;
     while (goal / unit >= kFirstShortened) unit *= 1000;
@@ -98,7 +98,7 @@ class HUDProjectCardViewModel final : public ViewModelBase {
     const bool hasNoGoal = state->Max <= 0;
     SliderProgress = hasNoGoal ? (CurrentState == ProjectScheduleState::LOCKED ? 0.0f : 1.0f)
                                : std::min(1.0f, static_cast<float>(state->Current) / static_cast<float>(state->Max));
-    ProgressText = progressText(state->Current, state->Max);
+    ProgressText = ratioText(state->Current, state->Max);
     ShowIcon = CurrentState == ProjectScheduleState::ACTIVE;
     MeetsGoldRequirements = state->MeetsGoldRequirement;
     price_ = state->MinGoldRequirement;

@@ -196,8 +196,8 @@ std::string ProjectCompleteViewModel::ButtonText() const {
     const bool hasOwnText = Localization() && Localization()->Translator().Exists("Enhancements", key);
     return hasOwnText ? T("Enhancements", key) : T("Dialogs", "LetsDoIt");
   }
-  const bool booksOpen = root->LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;
-  if (type == Type::EPDiscovered && !booksOpen) return T("Dialogs", "Awesome");
+  const bool areBooksOpen = root->LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;
+  if (type == Type::EPDiscovered && !areBooksOpen) return T("Dialogs", "Awesome");
   return T("Dialogs", rowOf(type).button);
 }
 
@@ -253,11 +253,11 @@ static engine::Routine holdBackDialogs(float seconds) {
 static void lookAtBuilding(const CityRoot& root, const std::string& newBuilding) {
   constexpr float kCameraMoveSeconds = 0.6f, kCelebratedSeconds = 4;
   const auto tile = root.GameboardModel->TryFindBuilding(newBuilding);
-  const engine::SceneObject* building = tile && root.ShownBoard ? root.ShownBoard->city.GetBuilding(*tile) : nullptr;
+  const engine::SceneObject* object = tile && root.ShownBoard ? root.ShownBoard->city.GetBuilding(*tile) : nullptr;
   const auto& camera = root.UIContext->CityCamera;
-  if (!building || !camera) return;
-  const glm::vec3 position = building->transform().position(), ahead = camera->transform().forward();
-  const engine::SceneObject* roof = RoofOf(building);
+  if (!object || !camera) return;
+  const glm::vec3 position = object->transform().position(), ahead = camera->transform().forward();
+  const engine::SceneObject* roof = RoofOf(object);
   const float middle = roof ? roof->transform().position().y / 2 : 0;
   const float behind = middle / std::max(0.3f, -ahead.y);
   root.GameboardCameraSystem->LookAtMe({position.x + ahead.x * behind, position.z + ahead.z * behind},

@@ -109,12 +109,12 @@ void EnhancementTempViewModel::Initialize(const CitySystems& city, const ProtoPr
 // ---- its benefits ---------------------------------------------------------------------------------------------------
 
 void EnhancementInfoViewModel::Initialize(const CitySystems& city, std::string locKey,
-                                          const ProtoProjectDescriptionIcon* icon, bool darkBackground,
+                                          const ProtoProjectDescriptionIcon* icon, bool hasDarkBackground,
                                           LineHeight lineHeight) {
   city_ = &city;
   locKey_ = std::move(locKey);
   icon_ = icon;
-  isDark_ = darkBackground;
+  isDark_ = hasDarkBackground;
   lineHeight_ = std::move(lineHeight);
   heightSubscription_ = lineHeight_->Changed.on(engine::safely([this] { growToLineHeight(); }));
   ViewModelBase::Initialize();
@@ -171,7 +171,7 @@ void EnhancementContentViewModel::Initialize(const CitySystems& city, Enhancemen
       if (isFrozen_) return;
       for (const char* name : {"MeetsGoldRequirements", "MeetsAllRequirements"}) NotifyPropertyChanged(name);
     });
-    listen(PointsTooltipToggled(), [this](bool on) { SetProperty(isTooltipShown_, on, "IsTooltipVisible"); });
+    listen(PointsTooltipToggled(), [this](bool isShown) { SetProperty(isTooltipShown_, isShown, "IsTooltipVisible"); });
     showLines(lineHeight);
   }
   NotifyAllPropertiesChanged();

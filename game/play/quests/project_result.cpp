@@ -73,12 +73,12 @@ bool questAsksForRoads(const IProtoDatabase& db, const QuestStory* story) {
 
 }  // namespace
 
-void OfferWonBuilding(const CityRoot& root, const std::string& id) {
-  const auto* building = root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(id);
+void OfferWonBuilding(const CityRoot& root, const std::string& buildingId) {
+  const auto* building = root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(buildingId);
   if (!building) return;
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
   const TileCoordinates coordinates = root.GameboardModel->PlaceToOffer(*building, focus.x, focus.y);
-  const auto tileData = std::make_shared<TileData>(id, root.CitySim->Random(TileData::kSeedLimit));
+  const auto tileData = std::make_shared<TileData>(buildingId, root.CitySim->Random(TileData::kSeedLimit));
   root.GameboardInputSystem->MergeRequested.raise({coordinates, tileData, "effects/ready"});
 }
 

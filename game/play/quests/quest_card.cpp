@@ -108,8 +108,8 @@ void QuestViewModel::moveCard() {
 bool QuestViewModel::AllowsBuildingTaps() const {
   const QuestStory* story = QuestStory::Instance();
   const bool isExplained = story && !story->IsIntroducing() && state_ != State::HIDDEN;
-  const bool ready = (isExplained || state_ == State::OPEN || state_ == State::SILENT) && !isCompletePending();
-  return !root_ || ready || !currentQuest();
+  const bool isReady = (isExplained || state_ == State::OPEN || state_ == State::SILENT) && !isCompletePending();
+  return !root_ || isReady || !currentQuest();
 }
 
 // ---- what it shows -------------------------------------------------------------------------------------------------
@@ -146,9 +146,9 @@ static constexpr float kBarFillsSeconds = 0.25f;  // the same as in the template
 bool QuestViewModel::IsDone() const { return fullBarSeconds_ >= kBarFillsSeconds; }
 
 void QuestViewModel::updateDone() {
-  const bool before = IsDone(), isFull = shownQuest_ && shownProgress_ >= GetGoal();
+  const bool wasDone = IsDone(), isFull = shownQuest_ && shownProgress_ >= GetGoal();
   fullBarSeconds_ = isFull ? fullBarSeconds_ + static_cast<float>(engine::frameTime().delta) : 0;
-  if (IsDone() == before) return;
+  if (IsDone() == wasDone) return;
   for (const char* name : {"IsDone", "GetCountAlpha", "GetAdvisorModel"}) NotifyPropertyChanged(name);
 }
 
@@ -201,7 +201,7 @@ static std::string_view diagramOf(const ProtoQuest& quest) {
 }
 
 // The diagram, unless an earlier quest is about the same: then the card's own text says more.
-static std::string_view lessonOf(const ProtoQuest& quest, const IProtoDatabase& db) {
+static std::string_view diagramToShow(const ProtoQuest& quest, const IProtoDatabase& db) {
   const std::string_view diagram = diagramOf(quest);
   const auto quests = db.GetDataByType<ProtoQuest>();
   const auto first = std::ranges::find(quests, diagram, diagramOf);
@@ -213,8 +213,8 @@ void QuestViewModel::Explain() {
   if (isCompletePending()) return QuestStory::Instance()->AskForReward();
   if (state_ == State::COMPLETE) return;  // the reward is on its way
   const CityRoot& root = *root_;
-  if (const std::string_view lesson = lessonOf(*shownQuest_, *root.ProtoDB); !lesson.empty())
-    return ShowDiagram(lesson);
+  if (const std::string_view diagram = diagramToShow(*shownQuest_, *root.ProtoDB); !diagram.empty())
+    return ShowDiagram(diagram);
   Tooltip::Show(object(), {0, -152, 0}, "QuestTooltip", "", GetExplanationKey());  // below its rewards
   const auto tile = PlaceOfQuest(*shownQuest_, *root.ProtoDB, *root.GameboardModel);
   if (!tile) return;

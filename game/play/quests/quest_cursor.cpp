@@ -76,13 +76,13 @@ engine::Routine QuestHint::loop() {
       co_yield waitForTarget(Actions[0], isSeen);
       isSeen = true;
     }
-    bool waited = false;
-    co_yield move(Actions[index], waited);
-    if (!waited) co_yield engine::NextFrame{};
+    bool hasWaited = false;
+    co_yield move(Actions[index], hasWaited);
+    if (!hasWaited) co_yield engine::NextFrame{};
   }
 }
 
-engine::Routine QuestHint::move(const QuestHintAction& action, bool& waited) {
+engine::Routine QuestHint::move(const QuestHintAction& action, bool& hasWaited) {
   trigger(action.Trigger);
   engine::Transform& hand = Cursor->transform();
   const glm::vec3 from = hand.position();
@@ -90,17 +90,17 @@ engine::Routine QuestHint::move(const QuestHintAction& action, bool& waited) {
   const auto turn = [&](float share) { hand.setEuler({0, 0, turn_ = startTurn + (targetTurn_ - startTurn) * share}); };
   targetTurn_ = 0;
   glm::vec3 to = boardPosition(action);
-  for (float time = 0; time < action.TweenSeconds;) {
+  for (float elapsedSeconds = 0; elapsedSeconds < action.TweenSeconds;) {
     const auto target = action.Target.empty() ? std::optional(boardPosition(action)) : targetPosition(action);
     to = target.value_or(hand.position());  // it stays where it is if its target has gone
-    const float share = target ? action.curve.at(time / action.TweenSeconds) : 1;
+    const float share = target ? action.curve.at(elapsedSeconds / action.TweenSeconds) : 1;
     hand.setPosition(from + (to - from) * share);
     turn(share);
     co_yield engine::NextFrame{};
-    time += static_cast<float>(engine::frameTime().delta);
-    waited = true;
+    elapsedSeconds += static_cast<float>(engine::frameTime().delta);
+    hasWaited = true;
   }
-  while (!waited && !action.Target.empty()) {
+  while (!hasWaited && !action.Target.empty()) {
     if (const auto target = targetPosition(action)) {
       to = *target;
       break;

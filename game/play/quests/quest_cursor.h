@@ -34,7 +34,7 @@ class QuestHint final : public engine::Component {
  private:
   engine::Routine loop();
   engine::Routine waitForTarget(const QuestHintAction& action, bool isSeen);
-  engine::Routine move(const QuestHintAction& action, bool& waited);
+  engine::Routine move(const QuestHintAction& action, bool& hasWaited);
   void trigger(const std::string& name) const;
   std::optional<glm::vec3> targetPosition(const QuestHintAction& action);
   glm::vec3 boardPosition(const QuestHintAction& action) const;

@@ -95,19 +95,19 @@ void QuestHints::ClearHints() {
   hasPlannedTiles_ = false;
 }
 
-void QuestHints::ForceAllowInput(bool on) {
-  isAllInputAllowed_ = on;
+void QuestHints::ForceAllowInput(bool isAllowed) {
+  isAllInputAllowed_ = isAllowed;
   ClearHints();
   reportLimit();
 }
 
-void QuestHints::ForceHint(QuestHintType type, std::string target, float delay) {
+void QuestHints::ForceHint(QuestHintType type, std::string target, float delaySeconds) {
   forcedHintRoutine_.stop();
-  forcedHintRoutine_ = start(forceLater(type, std::move(target), delay));
+  forcedHintRoutine_ = start(forceLater(type, std::move(target), delaySeconds));
 }
 
-engine::Routine QuestHints::forceLater(QuestHintType type, std::string target, float delay) {
-  if (delay > 0) co_yield engine::Seconds{delay};
+engine::Routine QuestHints::forceLater(QuestHintType type, std::string target, float delaySeconds) {
+  if (delaySeconds > 0) co_yield engine::Seconds{delaySeconds};
   forcedHint_ = {type, std::move(target)};
   SetHints();
 }
@@ -118,8 +118,8 @@ void QuestHints::ProcessForcedHint(QuestHintType type, std::string_view source) 
   SetHints();
 }
 
-void QuestHints::HintTool(ZoneType zone, float delay) {
-  if (std::string tool = toolOf(zone); !tool.empty()) ForceHint(QuestHintType::TOOLS, std::move(tool), delay);
+void QuestHints::HintTool(ZoneType zone, float delaySeconds) {
+  if (std::string tool = toolOf(zone); !tool.empty()) ForceHint(QuestHintType::TOOLS, std::move(tool), delaySeconds);
 }
 
 void QuestHints::FreezeHints() {

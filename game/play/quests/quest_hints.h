@@ -25,12 +25,12 @@ class QuestHints final : public engine::Component {
 
   void SetHints();
   void ClearHints();
-  void ForceAllowInput(bool on);  // removes all restrictions and hints
+  void ForceAllowInput(bool isAllowed);  // removes all restrictions and hints
 
   // Shows an additional hand until ProcessForcedHint reports the press.
-  void ForceHint(QuestHintType type, std::string target, float delay);
+  void ForceHint(QuestHintType type, std::string target, float delaySeconds);
   void ProcessForcedHint(QuestHintType type, std::string_view source);
-  void HintTool(ZoneType zone, float delay);  // at the tool for that kind, after the way to the toolbox
+  void HintTool(ZoneType zone, float delaySeconds);  // at the tool for that kind, after the way to the toolbox
 
   // While frozen, the hints stay with the quest of that moment.
   void FreezeHints();
@@ -71,7 +71,7 @@ class QuestHints final : public engine::Component {
   void positionHints() const;
   engine::SceneObject* spawn(const std::string& prefabId);
   engine::Routine retryNextFrame();
-  engine::Routine forceLater(QuestHintType type, std::string target, float delay);
+  engine::Routine forceLater(QuestHintType type, std::string target, float delaySeconds);
 
   const CitySystems* city_ = nullptr;
   std::optional<InputLimits::Roots> enabledUI_{std::in_place};

@@ -37,7 +37,7 @@ bool DidOverfillPurse(const IProtoDatabase& db, const PlayerBlob& blob, const Pr
   return CoinsOf(quest) > 0 && BuffHelper::GetMaxGold(db, blob) - coins <= addedRoomOf(db, quest);
 }
 
-bool MustRestWait(const IProtoDatabase& db, const PlayerBlob& blob, const ProtoQuest& quest) {
+bool MustSurplusWait(const IProtoDatabase& db, const PlayerBlob& blob, const ProtoQuest& quest) {
   return addedRoomOf(db, quest) < CoinsOf(quest) && DidOverfillPurse(db, blob, quest);
 }
 

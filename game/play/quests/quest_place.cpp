@@ -36,8 +36,8 @@ std::optional<int32_t> MinutesUntilBuilt(const ProtoQuest& quest, const IProtoDa
                                          const GameboardModel& board) {
   const auto site = siteOfQuest(quest, db, board);
   if (!site) return {};
-  const double left = (board.Get(*site)->ConstructionTime - base::offsetNow()).totalSeconds();
-  return std::max(0, static_cast<int32_t>(std::ceil(left / 60)));
+  const double secondsLeft = (board.Get(*site)->ConstructionTime - base::offsetNow()).totalSeconds();
+  return std::max(0, static_cast<int32_t>(std::ceil(secondsLeft / 60)));
 }
 
 std::optional<TileCoordinates> PlaceOfQuest(const ProtoQuest& quest, const IProtoDatabase& db,

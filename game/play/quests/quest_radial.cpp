@@ -25,9 +25,9 @@ void QuestRadialViewModel::notifyProgress() {
 }
 
 engine::Routine QuestRadialViewModel::fill() {
-  for (float elapsed = warmUp_ = 0; warmUp_ < 1;) {
-    elapsed += static_cast<float>(engine::frameTime().delta);
-    warmUp_ = warmUpDuration > 0 ? std::min(1.0f, elapsed / warmUpDuration) : 1;
+  for (float elapsedSeconds = warmUpShare_ = 0; warmUpShare_ < 1;) {
+    elapsedSeconds += static_cast<float>(engine::frameTime().delta);
+    warmUpShare_ = warmUpDuration > 0 ? std::min(1.0f, elapsedSeconds / warmUpDuration) : 1;
     notifyProgress();
     co_yield engine::NextFrame{};
   }
@@ -51,7 +51,7 @@ int32_t QuestRadialViewModel::GetTargetProgress() const {
 
 int32_t QuestRadialViewModel::GetCurrentProgress() const {
   const int32_t collected = board().GetDynamicQuestInventoryObservable(itemId).Value();
-  return static_cast<int32_t>(static_cast<float>(std::clamp(collected, 0, GetTargetProgress())) * warmUp_);
+  return static_cast<int32_t>(static_cast<float>(std::clamp(collected, 0, GetTargetProgress())) * warmUpShare_);
 }
 
 float QuestRadialViewModel::SliderProgress() const {

@@ -21,7 +21,7 @@ class QuestRadialViewModel final : public ViewModelBase {
  private:
   engine::Routine fill();
   void notifyProgress();
-  float warmUp_ = 0;
+  float warmUpShare_ = 0;
 };
 
 }  // namespace game

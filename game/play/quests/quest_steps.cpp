@@ -122,14 +122,14 @@ std::string topPanel() { return HUDPanels::Instance() ? HUDPanels::Instance()->G
 Pause showAdvisorLine(Context context) {
   constexpr struct {
     std::string_view below, speech;
-    bool alsoAtTheEnd;
+    bool isAlsoForOutro;
   } kPlaces[] = {{pieces::kCityPanel, pieces::kSpeech, true},
                  {pieces::kProjectPanel, pieces::kSpeech, true},
                  {"EPRadialPanel", pieces::kSpeech, true},
                  {pieces::kTools, pieces::kSpeechOverTools, true},
                  {pieces::kStorage, pieces::kSpeechOverStorage, false}};
   for (const auto& place : kPlaces) {
-    if (topPanel() != place.below || !(context.isIntro() || place.alsoAtTheEnd)) continue;
+    if (topPanel() != place.below || !(context.isIntro() || place.isAlsoForOutro)) continue;
     HUDPanels::Show(std::string(place.speech));
     HUDPanel* panel = HUDPanels::Instance()->Find(std::string(place.speech));
     if (auto* speech = panel ? panel->object().below<AdvisorPopViewModel>(engine::Search::All) : nullptr)
@@ -156,24 +156,24 @@ Pause callHints(Context) {
   if (QuestHints* hints = QuestHints::Instance()) (hints->*act)();
   return {};
 }
-template <bool blocked>
+template <bool areBlocked>
 Pause blockHints(Context context) {
-  context.story.SetHintsBlocked(blocked);
+  context.story.SetHintsBlocked(areBlocked);
   return {};
 }
-template <ZoneType zone, bool locked>
+template <ZoneType zone, bool isLocked>
 Pause lockTool(Context context) {
-  context.root.ToolBox->ForceLockZone(zone, locked);
+  context.root.ToolBox->ForceLockZone(zone, isLocked);
   return {};
 }
-template <bool blocked>
+template <bool isBlocked>
 Pause blockStorage(Context context) {
-  context.root.ToolBox->SetBlockStorage(blocked);
+  context.root.ToolBox->SetBlockStorage(isBlocked);
   return {};
 }
-template <bool withheld>
+template <bool areWithheld>
 Pause withholdYellowPoints(Context context) {
-  context.root.GameboardModel->WithheldItem = withheld ? PlayerBlob::Inventory_EP_TravelTrade_ID : "";
+  context.root.GameboardModel->WithheldItem = areWithheld ? PlayerBlob::Inventory_EP_TravelTrade_ID : "";
   return {};
 }
 
@@ -183,12 +183,13 @@ Pause withholdYellowPoints(Context context) {
 Pause waitForTaps(Context context) {
   struct Taps {
     int32_t left;
-    base::Subscription tap, scribble;
+    base::Subscription tapSubscription, scribbleSubscription;
   };
   const auto taps = std::make_shared<Taps>(Taps{std::atoi(context.param.c_str()), {}, {}});
   BuildModeModel& plan = *context.root.BuildModeModel;
-  taps->tap = plan.OnBuildTap.on(engine::safely([taps = taps.get()] { --taps->left; }));
-  taps->scribble = plan.OnBuildScribble.on(engine::safely([taps = taps.get()] { taps->tap.end(); }));
+  taps->tapSubscription = plan.OnBuildTap.on(engine::safely([taps = taps.get()] { --taps->left; }));
+  taps->scribbleSubscription =
+      plan.OnBuildScribble.on(engine::safely([taps = taps.get()] { taps->tapSubscription.end(); }));
   return {.skipsFrame = true,
           .until = [&story = context.story, taps] { return taps->left < 1 || story.IsPlayerAhead(); },
           .isForPlayer = true};
@@ -255,11 +256,11 @@ Pause endIntroduction(Context context) {
 
 constexpr float kCloseUpMoveSeconds = 1.6f;  // there, and as long back
 
-template <bool closer>
+template <bool isCloser>
 Pause zoom(Context context) {
   GameboardCameraSystem& camera = *context.root.GameboardCameraSystem;
   const float returnSeconds = camera.ExtraZoom.Value() > kCloserZoom ? kCloseUpMoveSeconds : kReturnSeconds;
-  camera.SetExtraZoom(closer ? kCloserZoom : 0, closer ? kZoomInSeconds : returnSeconds, false);
+  camera.SetExtraZoom(isCloser ? kCloserZoom : 0, isCloser ? kZoomInSeconds : returnSeconds, false);
   return {};
 }
 // Zooms in on something small for a moment if the step gives a zoom; skipped after a restart, when the camera is
@@ -278,9 +279,9 @@ Pause zoomIn(Context context) {
                 if (ToDoList::Busy() && MayQuestMoveCamera()) camera.SetExtraZoom(0, kReturnSeconds, false);
               }};
 }
-template <bool locked>
+template <bool isLocked>
 Pause lockCamera(Context context) {
-  context.story.SetCameraLocked(locked);
+  context.story.SetCameraLocked(isLocked);
   return {};
 }
 Pause lookAtPlace(Context context) {
@@ -314,9 +315,9 @@ Pause followCar(Context context) {
     });
     return car != agents.end() && story.ViewOfAgent ? story.ViewOfAgent(**car) : nullptr;
   };
-  const double latest = engine::frameTime().now + kLongestWaitSeconds;
-  const auto isReady = [view, latest, &camera, &story = context.story] {
-    return (view() && camera.IsInitialized()) || story.IsPlayerAhead() || engine::frameTime().now > latest;
+  const double latestAt = engine::frameTime().now + kLongestWaitSeconds;
+  const auto isReady = [view, latestAt, &camera, &story = context.story] {
+    return (view() && camera.IsInitialized()) || story.IsPlayerAhead() || engine::frameTime().now > latestAt;
   };
   return {.until = isReady, .then = [view, &camera] {
             engine::SceneObject* car = view();
@@ -372,13 +373,13 @@ constexpr struct {
               {Step::BLOCK_STORAGE, blockStorage<true>, blockStorage<true>},
               {Step::ALLOW_STORAGE, blockStorage<false>, blockStorage<false>}};
 
-constexpr bool inOrder() {
+constexpr bool areInOrder() {
   for (size_t i = 0; i < std::size(kSteps); ++i) {
     if (static_cast<size_t>(kSteps[i].type) != i) return false;
   }
   return std::size(kSteps) == std::size(base::Names<Step>::list);
 }
-static_assert(inOrder());
+static_assert(areInOrder());
 
 }  // namespace
 

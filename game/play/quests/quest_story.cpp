@@ -93,7 +93,7 @@ QuestStory* QuestStory::Instance() { return ModelRoot::Current() ? ModelRoot::Cu
 
 QuestStory::QuestStory(CityRoot& root)
     : root_(root),
-      wantedInSight_(root),
+      questPointsFinder_(root),
       reminder_(*this, root.City->Session, *root.GameboardModel),
       payout_(root.City->Session, *root.GameboardModel, root.CitySim->Earnings),
       unshownOutros_(*root.ProtoDB, root.LocalPlayerInfo->Blob),
@@ -102,47 +102,47 @@ QuestStory::QuestStory(CityRoot& root)
 }
 
 QuestStory::~QuestStory() {
-  following_.end();
+  subscriptions_.end();
   for (engine::RoutineRef* routine : {&storyRoutine_, &growthRoutine_}) routine->stop();
   root_.QuestStory = nullptr;
 }
 
 void QuestStory::Begin() {
   lookAroundFor(CityIsFirstShown() ? INFINITY : kLandingSeconds + kLookingSeconds);
-  following_.end();
+  subscriptions_.end();
   followGoals();
   followPlayer();
-  following_ += Finished.on(engine::safely([this] {
+  subscriptions_ += Finished.on(engine::safely([this] {
     if (IsPlaying()) return;
     for (const auto& act : std::exchange(afterStoryCalls_, {})) act();
   }));
   for (base::Event<>* event : SaveReplacedEvents(*root_.TransactionProcessor))
-    following_ += event->on(engine::safely([this] { resetForOtherSave(); }));
+    subscriptions_ += event->on(engine::safely([this] { resetForOtherSave(); }));
   root_.GameboardCameraSystem->IsHeldByTutorial = [] { return Instance() && Instance()->IsCameraLocked(); };
   restoreLocks();
   restoreUnshownOutros();
-  for (const ProtoQuest* quest : completedQuests()) unshownOutros_.AddTold(*quest);  // at earlier starts
-  wantedInSight_.Begin();
+  for (const ProtoQuest* quest : completedQuests()) unshownOutros_.MarkTold(*quest);  // at earlier starts
+  questPointsFinder_.Begin();
   continueStory();
 }
 
 void QuestStory::followGoals() {
   const PlayerBlob& blob = root_.LocalPlayerInfo->Blob;
-  following_ += blob.CompletedQuest.Changed.on(engine::safely([this] { continueStory(); }));
-  following_ += blob.QuestProgress.Changed.on(engine::safely([this] {
+  subscriptions_ += blob.CompletedQuest.Changed.on(engine::safely([this] { continueStory(); }));
+  subscriptions_ += blob.QuestProgress.Changed.on(engine::safely([this] {
     const ProtoQuest* quest = Current();
     if (quest && root_.LocalPlayerInfo->Blob.QuestProgress.Value() == quest->goalAmount) goalReached(*quest);
   }));
   const auto grown = [this] {
     if (!growthRoutine_.running()) growthRoutine_ = root_.City->Session.StartRoutine(countGrowth());
   };
-  following_ += root_.GameboardModel->CityScore.Changed.on(engine::safely(grown));
-  following_ += root_.CitySimFast->OnReport.on(engine::safely(grown));
+  subscriptions_ += root_.GameboardModel->CityScore.Changed.on(engine::safely(grown));
+  subscriptions_ += root_.CitySimFast->OnReport.on(engine::safely(grown));
 }
 
 void QuestStory::followPlayer() {
-  following_ += root_.InputSystem->AnyTouch.on([this](auto&) { touchedAt_ = engine::frameTime().now; });
-  following_ += root_.InnerToDoList->OnControllerChanged.on(engine::safely([this] {
+  subscriptions_ += root_.InputSystem->AnyTouch.on([this](auto&) { touchedAt_ = engine::frameTime().now; });
+  subscriptions_ += root_.InnerToDoList->OnControllerChanged.on(engine::safely([this] {
     if (lookedAroundAt_ == INFINITY && !CityIsFirstShown()) lookAroundFor(kLookingSeconds);  // the camera has landed
     if (ToDoList::Busy()) return;
     reminder_.Restart();
@@ -157,7 +157,7 @@ void QuestStory::resetForOtherSave() {
   isRewardDue_ = isRewardAsked_ = false;
   outroCamera_.Forget();
   payout_.Forget();
-  wantedInSight_.Forget();
+  questPointsFinder_.Forget();
 }
 
 // All quests before the current one, the first one first.
@@ -279,8 +279,8 @@ engine::Routine QuestStory::playDueParts() {
 engine::Routine QuestStory::intro() {
   const ProtoQuest* quest = Current();
   introduction_ = {.questId = quest ? quest->id : ""};
-  unshownOutros_.TellAgain(introduction_.questId);  // if it was completed before, the server did not know
-  restoreLocks();                                   // the player may have unlocked them on another device
+  unshownOutros_.UnmarkTold(introduction_.questId);  // if it was completed before, the server did not know
+  restoreLocks();                                    // the player may have unlocked them on another device
   QuestViewModel* card = QuestViewModel::Instance();
   if (card) card->SetState(State::OFFSCREEN);
   if (!quest) {
@@ -294,7 +294,7 @@ engine::Routine QuestStory::intro() {
   co_yield playSteps(*quest, QuestPart::Intro);
   if (quest != Current()) co_return;
   CreditEarlierProgress(*root_.City, *quest);
-  wantedInSight_.LeavePointFor(*quest);
+  questPointsFinder_.LeavePointFor(*quest);
 }
 
 engine::Routine QuestStory::playSteps(const ProtoQuest& quest, QuestPart part) {
@@ -371,7 +371,7 @@ engine::Routine QuestStory::outro() {
   const ProtoQuest& quest = unshownOutros_.TakeFirst();
   isRewardDue_ = true;
   // Only one attempt after a restart, so that a failing scene does not return at each start.
-  if (HasMissedRewards()) unshownOutros_.GiveUpShown();
+  if (HasMissedRewards()) unshownOutros_.TryCurrentOnlyOnce();
   do {
     co_yield untilFree;
     co_yield showNewBuilding(quest);
@@ -389,7 +389,7 @@ engine::Routine QuestStory::outro() {
 
   const engine::Wait landed([this] { return payout_.HasLanded(); });
   co_yield landed;  // before the next quest
-  unshownOutros_.EndShown();
+  unshownOutros_.FinishCurrent();
   rewardedAt_ = engine::frameTime().now;
   introduction_ = {};
   co_yield presentGifts(quest);
@@ -404,8 +404,9 @@ bool QuestStory::mayConclude(bool waitsUntilIdle) const {
 // Before the words about it, the camera shows what the player has built for the quest.
 engine::Routine QuestStory::showNewBuilding(const ProtoQuest& quest) {
   const bool leadsElsewhere = std::ranges::any_of(quest.Rewards, isShownElsewhere);
-  if (const double left = SecondsUntilBuilt(*root_.City, leadsElsewhere ? INFINITY : kJustBegunSeconds); left > 0)
-    co_yield engine::Seconds{left};
+  if (const double secondsLeft = SecondsUntilBuilt(*root_.City, leadsElsewhere ? INFINITY : kJustBegunSeconds);
+      secondsLeft > 0)
+    co_yield engine::Seconds{secondsLeft};
   co_yield engine::NextFrame{};  // the board draws it at the end of this frame
   Progressed.raise();            // removes the hints, as the goal is reached
   co_yield engine::NextFrame{};

@@ -10,9 +10,9 @@
 #include "game/data/records/tile_coordinates.h"
 #include "game/play/quests/outro_camera.h"
 #include "game/play/quests/quest_payout.h"
+#include "game/play/quests/quest_points_finder.h"
 #include "game/play/quests/quest_reminder.h"
 #include "game/play/quests/unshown_outros.h"
-#include "game/play/quests/wanted_in_sight.h"
 
 namespace game {
 
@@ -114,12 +114,12 @@ class QuestStory {
   engine::Routine presentGifts(const ProtoQuest& quest);
 
   CityRoot& root_;
-  WantedInSight wantedInSight_;
+  QuestPointsFinder questPointsFinder_;
   QuestReminder reminder_;
   QuestPayout payout_;
   UnshownOutros unshownOutros_;
   OutroCamera outroCamera_;
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
 
   Phase phase_ = Phase::Idle;
   Introduction introduction_;

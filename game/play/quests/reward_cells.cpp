@@ -48,13 +48,13 @@ std::string QuestRewardCellZone::GetText() const {
   return T("Dialogs", "BuildModePlanned", {{"num", base::Any(amount_)}, {"things", base::Any(things)}});
 }
 
-void QuestRewardCellBuilding::Initialize(std::string building) {
-  building_ = std::move(building);
+void QuestRewardCellBuilding::Initialize(std::string id) {
+  id_ = std::move(id);
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
 }
 
-std::string QuestRewardCellBuilding::GetName() const { return AsTitle(T("Dialogs", building_ + "_name")); }
+std::string QuestRewardCellBuilding::GetName() const { return AsTitle(T("Dialogs", id_ + "_name")); }
 
 int32_t AddedPurseRoom(const ProtoBuff& buff) {
   int32_t coins = 0;
@@ -106,17 +106,17 @@ void RewardCells::ShowRoom(const GameboardModel& board, engine::SceneObject& anc
 
 void RewardCells::showZones(const GameboardModel& board, engine::SceneObject& anchor, const ProtoBuff& buff,
                             RewardState state) const {
-  const bool granted = state == RewardState::Granted;
+  const bool isGranted = state == RewardState::Granted;
   base::OrderedMap<ZoneType, int32_t> room;
   for (const ProtoBuffEffectGeneral& effect : buff.TileData) {
     if (effect.Type != BuffType::ZONE_CAP || effect.Amount <= 0 || !effect.Tile) continue;
     room.set(effect.Tile->TileType, room.valueOr(effect.Tile->TileType, 0) + effect.Amount);
   }
   for (const auto& [zone, amount] : room) {
-    const int32_t limitBefore = board.GetZoneLimit(zone) - (granted ? amount : 0),
+    const int32_t limitBefore = board.GetZoneLimit(zone) - (isGranted ? amount : 0),
                   builtCount = board.GetZoneCount(zone);
     // The first room of a kind: all of it is new, or it also counts the buildings with which the city began.
-    const int32_t more = limitBefore > 0 ? amount : granted && builtCount > 0 ? std::max(amount - builtCount, 0) : 0;
+    const int32_t more = limitBefore > 0 ? amount : isGranted && builtCount > 0 ? std::max(amount - builtCount, 0) : 0;
     add<QuestRewardCellZone>(anchor, more > 0 ? ZoneAdd : ZoneUnlock, zone, more);
   }
 }

@@ -39,12 +39,12 @@ class QuestRewardCellZone final : public ViewModelBase {
 class QuestRewardCellBuilding final : public ViewModelBase {
  public:
   using ViewModelBase::Initialize;
-  void Initialize(std::string building);
-  std::string GetBuilding() const { return building_; }
+  void Initialize(std::string id);
+  std::string GetBuilding() const { return id_; }
   std::string GetName() const;
 
  private:
-  std::string building_;
+  std::string id_;
 };
 
 // For a reward that flies to the place where the player will use it.

@@ -46,9 +46,9 @@ void ShowProjectBooks(const ProtoProjectSchedule* schedule);
 void CloseProjectBooks();
 
 // The player holds the new building, and can place it at once.
-void OfferWonBuilding(const CityRoot& root, const std::string& id);
+void OfferWonBuilding(const CityRoot& root, const std::string& buildingId);
 
 // A building the player was given flies to the button where it can be found.
-void FlyBuilding(const std::string& building, engine::SceneObject* from, std::function<void()> landed);
+void FlyBuilding(const std::string& buildingId, engine::SceneObject* from, std::function<void()> landed);
 
 }  // namespace game

@@ -34,7 +34,7 @@ CountStat DailyTasksCount(const IProtoDatabase& db, const PlayerBlob& blob, cons
 TaskDay::TaskDay(const CitySession& session, GameboardModel& board, CityEarnings& earnings, const Purse& purse)
     : session_(session), board_(board), earnings_(earnings), purse_(purse) {
   for (base::Event<>* event : SaveReplacedEvents(*session.Processor))
-    following_ += event->on([this] { UnshownPrizes.clear(); });
+    subscriptions_ += event->on([this] { UnshownPrizes.clear(); });
 }
 
 void TaskDay::Begin() {
@@ -45,8 +45,8 @@ void TaskDay::Begin() {
 double TaskDay::SecondsLeft() const {
   constexpr double kDaySeconds = 24 * 60 * 60;
   const auto now = base::offsetNow();
-  const double elapsed = (now - session_.LocalBlob.DailyTaskStartTime.Value()).totalSeconds();
-  return kDaySeconds - std::max(elapsed, 0.0);  // the device's clock may have been ahead
+  const double elapsedSeconds = (now - session_.LocalBlob.DailyTaskStartTime.Value()).totalSeconds();
+  return kDaySeconds - std::max(elapsedSeconds, 0.0);  // the device's clock may have been ahead
 }
 
 // Also before the first day: what the player does before opening the tasks counts for them.
@@ -93,8 +93,8 @@ DooberWorker::Winnings TaskDay::uncollectedPrizes() const {
     if (amount > 0) prizes.set(item, base::saturatingAdd(prizes.valueOr(item, 0), amount));
   };
   for (const TaskPtr& task : CompletedTasks(session_.LocalBlob)) {
-    const ProtoDailyTaskReward* reward = TaskText(session_.ProtoDB, task.get()).Reward();
-    for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>())
+    const ProtoDailyTaskReward* prize = TaskText(session_.ProtoDB, task.get()).Prize();
+    for (const ProtoDailyTaskRewardPair& grant : prize ? prize->grant : std::vector<ProtoDailyTaskRewardPair>())
       add(grant.item, grant.amount);
   }
   if (isChestUncollected()) add(kCoin, CompleteDailyTask::kBonusCoins);
@@ -122,10 +122,10 @@ void TaskDay::StartNext(std::function<void()> onDone) {
   });
 }
 
-// Not during a tutorial, as its changes may be undone.
+// Not during a lesson, as its changes may be undone.
 bool TaskDay::canChangeTasks() const {
-  const bool isTutorial = session_.Processor->GetSuspendStateWithoutWaiting() == SuspendState::Suspended;
-  return !*isChanging_ && !isTutorial && !board_.IsVisiting();
+  const bool isLessonOn = session_.Processor->GetSuspendStateWithoutWaiting() == SuspendState::Suspended;
+  return !*isChanging_ && !isLessonOn && !board_.IsVisiting();
 }
 
 // The offline earnings come before yesterday's prizes: the player waits for them, and until they are collected, prizes
@@ -134,9 +134,9 @@ bool TaskDay::mayEndDay() const {
   return canChangeTasks() && isOver() && (!board_.AreOfflineEarningsWaiting() || uncollectedPrizes().empty());
 }
 
-// A task may be left from last evening, when the town was smaller. Its reward does not grow while the player keeps
+// A task may be left from last evening, when the town was smaller. Its prize does not grow while the player keeps
 // playing, as a town that has just begun would be flooded with coins.
-bool TaskDay::hasOutgrownRewards() const {
+bool TaskDay::hasOutgrownPrizes() const {
   constexpr double kNightSeconds = 4 * 60 * 60;
   if (!board_.AreOfflineEarningsWaiting() || !canChangeTasks() || isOver()) return false;
   const base::TimeSpan away = base::offsetNow() - board_.City()->LastBankTime.Value();
@@ -160,7 +160,7 @@ engine::Routine TaskDay::watch() {
   constexpr float kRetrySeconds = 10;
   constexpr double kFlightSeconds = 8;
   while (true) {
-    const engine::Wait dayEnd([this] { return mayEndDay() || hasOutgrownRewards(); });
+    const engine::Wait dayEnd([this] { return mayEndDay() || hasOutgrownPrizes(); });
     co_yield dayEnd;
     if (!isOver()) {
       DrawTasks();
@@ -168,8 +168,8 @@ engine::Routine TaskDay::watch() {
       continue;
     }
     const auto pullTask = session_.Processor->PullAsync();
-    const engine::Wait answered([pullTask, until = engine::frameTime().now + kAnswerSeconds] {
-      return pullTask.ended() || engine::frameTime().now >= until;
+    const engine::Wait answered([pullTask, latestAt = engine::frameTime().now + kAnswerSeconds] {
+      return pullTask.ended() || engine::frameTime().now >= latestAt;
     });
     co_yield answered;
     const bool isTooOld =
@@ -179,8 +179,8 @@ engine::Routine TaskDay::watch() {
       const auto counterHold = std::make_shared<base::Hold>(board_.FreezeInventory(uncollectedPrizes().keys()));
       frozenCounters_ = counterHold;
       StartNext();
-      const engine::Wait flies([this, until = engine::frameTime().now + kFlightSeconds] {
-        return UnshownPrizes.empty() || engine::frameTime().now >= until;
+      const engine::Wait flies([this, latestAt = engine::frameTime().now + kFlightSeconds] {
+        return UnshownPrizes.empty() || engine::frameTime().now >= latestAt;
       });
       co_yield flies;
     }

@@ -26,7 +26,7 @@ class TaskDay {
   void Begin();                                             // starts checking for the end of the day
   double SecondsLeft() const;                               // negative once it is over
   void StartNext(std::function<void()> onDone = {});        // ends the day and begins the next
-  void DrawTasks(std::function<void()> onDone = {}) const;  // draws other tasks, or only their rewards
+  void DrawTasks(std::function<void()> onDone = {}) const;  // draws other tasks, or only their prizes
   void Collect(int32_t index) const;                        // collects the prize of a task, or of `kChest`
   static constexpr int32_t kChest = -1;
 
@@ -39,7 +39,7 @@ class TaskDay {
   DooberWorker::Winnings uncollectedPrizes() const;
   bool canChangeTasks() const;
   bool mayEndDay() const;
-  bool hasOutgrownRewards() const;
+  bool hasOutgrownPrizes() const;
   engine::Routine watch();
 
   const CitySession& session_;
@@ -49,7 +49,7 @@ class TaskDay {
   const std::shared_ptr<bool> isChanging_ = std::make_shared<bool>(false);
   engine::RoutineRef watchRoutine_;
   std::weak_ptr<base::Hold> frozenCounters_;  // held until the prizes are shown
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
 };
 
 // What the statistics are told about the use of the tasks' sheet.

@@ -44,8 +44,8 @@ namespace game {
 using engine::SceneObject;
 using Goal = DailyTaskGoalType;
 
-void DynamicQuestDialogViewModel::showTooltip(bool on) {
-  SetProperty(isTooltipShown_, on, "ShouldShowTooltip");
+void DynamicQuestDialogViewModel::showTooltip(bool isShown) {
+  SetProperty(isTooltipShown_, isShown, "ShouldShowTooltip");
   for (const char* name :
        {"TipState", "TooltipTitle", "TooltipIcon", "TooltipDescription", "TooltipCTA", "CanShowTooltipCTA"})
     NotifyPropertyChanged(name);
@@ -178,11 +178,11 @@ static SceneObject* targetToTap(const CityRoot& root, Goal type) {
 }
 
 static engine::Routine follow(engine::Ref<SceneObject> hand, engine::Ref<SceneObject> target, double seconds) {
-  const double until = engine::frameTime().now + seconds;
+  const double endsAt = engine::frameTime().now + seconds;
   const auto isPointedTo = [&] {
-    const ModelRoot* now = ModelRoot::Current();
-    if (!target || !now || !now->GameboardCameraSystem) return false;
-    return now->GameboardCameraSystem->followTransform == target || engine::frameTime().now < until;
+    const ModelRoot* root = ModelRoot::Current();
+    if (!target || !root || !root->GameboardCameraSystem) return false;
+    return root->GameboardCameraSystem->followTransform == target || engine::frameTime().now < endsAt;
   };
   bool isListClosing = true;                                       // the list of tasks that led here
   while (isPointedTo() && (isListClosing || !ToDoList::Busy())) {  // otherwise the hand would be over a panel
@@ -226,9 +226,9 @@ static engine::Routine lookOnceThere(const CityRoot& root, Goal type) {
   engine::destroyLater(&street, 3);
   SpawnFlyoff<FlyoffTextSimple>("ui/refusal", street).Initialize(isCar ? "NextCarSoon" : "NextAnimalSoon", 0);
   bool hasLeft = false;
-  const base::Subscription touches = root.InputSystem->AnyTouch.on([&](const auto&) { hasLeft = true; });
-  const engine::Wait found([&, latest = engine::frameTime().now + kLongestWaitSeconds] {
-    hasLeft = hasLeft || ToDoList::Busy() || engine::frameTime().now > latest;
+  const base::Subscription touchSubscription = root.InputSystem->AnyTouch.on([&](const auto&) { hasLeft = true; });
+  const engine::Wait found([&, latestAt = engine::frameTime().now + kLongestWaitSeconds] {
+    hasLeft = hasLeft || ToDoList::Busy() || engine::frameTime().now > latestAt;
     return hasLeft || targetToTap(root, type);
   });
   co_yield found;

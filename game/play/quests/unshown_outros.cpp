@@ -15,7 +15,7 @@ bool OpensLand(const ProtoQuest& quest) {
 }
 
 bool UnshownOutros::Add(const ProtoQuest& quest) {
-  if (!toldQuests_.insert(quest.id).second) return false;
+  if (!toldIds_.insert(quest.id).second) return false;
   waitingQuests_.push_back(&quest);
   unshownIds_.push_back(quest.id);
   store(unshownIds_);
@@ -47,8 +47,8 @@ const ProtoQuest& UnshownOutros::TakeFirst() {
   return joined;
 }
 
-void UnshownOutros::EndShown() { store(waitingIds()); }
-void UnshownOutros::GiveUpShown() { kUnshownOutros.Set(base::join(waitingIds(), " ")); }
+void UnshownOutros::FinishCurrent() { store(waitingIds()); }
+void UnshownOutros::TryCurrentOnlyOnce() { kUnshownOutros.Set(base::join(waitingIds(), " ")); }
 
 bool UnshownOutros::WillOpen(const std::string& subdivisionId) const {
   return std::ranges::any_of(unshownIds_, [&](const std::string& id) {
@@ -64,16 +64,16 @@ void UnshownOutros::Restore() {
   if (unshownIds_.back() != blob_.CompletedQuest.Value()) return store({});  // of another save
   for (const std::string& id : unshownIds_) {
     const auto* quest = db_.GetDataByTypeAndId<ProtoQuest>(id);
-    if (quest && toldQuests_.insert(id).second) waitingQuests_.push_back(quest);
+    if (quest && toldIds_.insert(id).second) waitingQuests_.push_back(quest);
   }
 }
 
-void UnshownOutros::AddTold(const ProtoQuest& quest) { toldQuests_.insert(quest.id); }
-void UnshownOutros::TellAgain(const std::string& questId) { toldQuests_.erase(questId); }
+void UnshownOutros::MarkTold(const ProtoQuest& quest) { toldIds_.insert(quest.id); }
+void UnshownOutros::UnmarkTold(const std::string& questId) { toldIds_.erase(questId); }
 
 void UnshownOutros::Forget() {
   waitingQuests_.clear();
-  toldQuests_.clear();
+  toldIds_.clear();
   store({});
 }
 

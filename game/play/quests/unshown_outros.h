@@ -23,17 +23,18 @@ class UnshownOutros {
   bool IsEmpty() const { return waitingQuests_.empty(); }
   const std::deque<const ProtoQuest*>& Waiting() const { return waitingQuests_; }
 
-  // Removes the first one, joined with those that were completed in advance. It counts as unshown until `EndShown`.
+  // Removes the first one, joined with those that were completed in advance. It counts as unshown until
+  // `FinishCurrent`.
   const ProtoQuest& TakeFirst();
-  void EndShown();
-  void GiveUpShown();  // the next start will not show it again, even if it fails
+  void FinishCurrent();
+  void TryCurrentOnlyOnce();  // the next start will not show it again, even if it fails
 
   bool WillOpen(const std::string& subdivisionId) const;  // one of them opens this land
 
-  void Restore();                              // from the last start
-  void AddTold(const ProtoQuest& quest);       // at an earlier start
-  void TellAgain(const std::string& questId);  // it was completed before, but the server did not know
-  void Forget();                               // another save was loaded
+  void Restore();  // from the last start
+  void MarkTold(const ProtoQuest& quest);
+  void UnmarkTold(const std::string& questId);
+  void Forget();  // another save was loaded
 
  private:
   void store(std::vector<std::string> ids);
@@ -44,7 +45,7 @@ class UnshownOutros {
   std::deque<const ProtoQuest*> waitingQuests_;
   std::vector<std::string> unshownIds_;              // ids of the waiting quests, and of the one being shown
   std::vector<std::unique_ptr<ProtoQuest>> joined_;  // several quests with one outro; screens may still use them
-  std::set<std::string> toldQuests_;
+  std::set<std::string> toldIds_;
 };
 
 }  // namespace game

@@ -15,7 +15,7 @@ struct CheatSkipQuests final : Cheat<Loss::DevCheat> {
   bool needsDefinitions() const override { return false; }
 };
 
-// Marks one or all tutorials as not completed.
+// Marks one or all lessons as not completed.
 struct CheatResetFTUEs final : Cheat<Loss::DevCheat> {
   std::string Id;
   bool AllFTUEs = false;

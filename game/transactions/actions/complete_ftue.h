@@ -1,4 +1,4 @@
-// Marks a tutorial as finished.
+// Marks a lesson as finished.
 #pragma once
 
 #include "game/transactions/actions/action.h"

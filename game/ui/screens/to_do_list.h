@@ -3,7 +3,7 @@
 //
 //   ToDoList::Instance().Add(std::make_shared<SettingsDialog>());
 //
-// The outer list holds only the tutorial and the developer's menu. While one of them runs, it controls touches and the
+// The outer list holds only lessons and the developer's menu. While one of them runs, it controls touches and the
 // back key, and controllers of the inner list that become ready are dropped, unless they `MayOpenDuringLesson`.
 #pragma once
 

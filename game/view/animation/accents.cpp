@@ -30,19 +30,19 @@ float AccentData::Duration() const {
   return longest;
 }
 
-void AccentPiece::ScheduleAnimateInOut(bool spawn, float delay, bool activeBeforeStart, bool activeAtEnd) {
-  const Ref<AccentData>& data = spawn ? SpawnData : DespawnData;
+void AccentPiece::ScheduleAnimateInOut(bool isSpawning, float delaySeconds, bool isActiveBefore, bool isActiveAfter) {
+  const Ref<AccentData>& data = isSpawning ? SpawnData : DespawnData;
   if (!data) return;
   if (animationRoutine_.running()) {
     std::exchange(animationRoutine_, {}).stop();
     restoreInitialPose();
-    return object().setActive(activeAtEnd);
+    return object().setActive(isActiveAfter);
   }
   initial_ = {transform().localPosition(), transform().localRotation(), transform().localScale()};
-  object().setActive(activeBeforeStart);
-  if (activeBeforeStart) apply(*data, 0);
+  object().setActive(isActiveBefore);
+  if (isActiveBefore) apply(*data, 0);
   // Run it on the root, as the part itself is inactive while it waits, and its model may be, too.
-  animationRoutine_ = object().root().start(animate(this, data, delay, activeBeforeStart, activeAtEnd));
+  animationRoutine_ = object().root().start(animate(this, data, delaySeconds, isActiveBefore, isActiveAfter));
 }
 
 void AccentPiece::show(const AccentAnimCurve::Pose& pose) {
@@ -71,24 +71,24 @@ static engine::Routine endWithLastParticle(Ref<engine::SceneObject> effect) {
   engine::destroy(effect);
 }
 
-engine::Routine AccentPiece::animate(Ref<AccentPiece> self, Ref<AccentData> data, float delay, bool activeAtStart,
-                                     bool activeAtEnd) {
-  if (delay > 0) co_yield engine::Seconds{delay};
+engine::Routine AccentPiece::animate(Ref<AccentPiece> self, Ref<AccentData> data, float delaySeconds,
+                                     bool isActiveBefore, bool isActiveAfter) {
+  if (delaySeconds > 0) co_yield engine::Seconds{delaySeconds};
   if (!self || !data) co_return;
-  if (!activeAtStart) self->object().setActive(true);
+  if (!isActiveBefore) self->object().setActive(true);
   if (data->VFXPrefab && self->active()) {
     engine::SceneObject& effect = engine::copy(*data->VFXPrefab);
     effect.transform().setPosition(self->transform().position());
     effect.start(endWithLastParticle(Ref<engine::SceneObject>(&effect)));
   }
-  const float duration = data->Duration();
-  for (float time = 0; time < duration; time += static_cast<float>(engine::frameTime().delta)) {
+  const float durationSeconds = data->Duration();
+  for (float time = 0; time < durationSeconds; time += static_cast<float>(engine::frameTime().delta)) {
     self->apply(*data, time);
     co_yield engine::NextFrame{};
     if (!self || !data) co_return;
   }
   self->restoreInitialPose();
-  if (!activeAtEnd) self->object().setActive(false);
+  if (!isActiveAfter) self->object().setActive(false);
 }
 
 // Sorts by the order that `rankOf` gives each priority, and shuffles parts of equal order.
@@ -106,23 +106,23 @@ static std::vector<AccentPiece*> sortPieces(const AccentSpawner::Pieces& pieces,
   return found;
 }
 
-void AccentSpawner::SpawnAccents(const Pieces& pieces, float duration, float delay, bool activeAtStart,
-                                 bool activeAtEnd) {
+void AccentSpawner::SpawnAccents(const Pieces& pieces, float durationSeconds, float delaySeconds, bool isActiveBefore,
+                                 bool isActiveAfter) {
   const Pieces order = sortPieces(pieces, [](int32_t priority) { return priority; });
   for (size_t i = 0; i < order.size(); ++i) {
     const float share = static_cast<float>(i) / static_cast<float>(order.size());
-    order[i]->ScheduleAnimateInOut(true, delay + duration * share, activeAtStart, activeAtEnd);
+    order[i]->ScheduleAnimateInOut(true, delaySeconds + durationSeconds * share, isActiveBefore, isActiveAfter);
   }
 }
 
-void AccentSpawner::DespawnAccents(const Pieces& pieces, float duration, float delay, bool activeAtStart,
-                                   bool activeAtEnd) {
+void AccentSpawner::DespawnAccents(const Pieces& pieces, float durationSeconds, float delaySeconds, bool isActiveBefore,
+                                   bool isActiveAfter) {
   const Pieces order = sortPieces(pieces, [](int32_t priority) { return -priority; });
   const auto stayingCount = static_cast<size_t>(std::ranges::count_if(
       order, [](const AccentPiece* piece) { return piece->Priority >= AccentPiece::kLastPriority; }));
   for (size_t i = stayingCount; i < order.size(); ++i) {
     const float share = static_cast<float>(i - stayingCount) / static_cast<float>(order.size());
-    order[i]->ScheduleAnimateInOut(false, delay + duration * share, activeAtStart, activeAtEnd);
+    order[i]->ScheduleAnimateInOut(false, delaySeconds + durationSeconds * share, isActiveBefore, isActiveAfter);
   }
 }
 
@@ -130,11 +130,13 @@ void AccentSpawner::HideAccents() {
   for (AccentPiece* piece : pieces()) piece->object().setActive(false);
 }
 
-void AccentSpawner::SpawnAccents(float duration, bool keepActive) {
+void AccentSpawner::SpawnAccents(float durationSeconds, bool staysActive) {
   HideAccents();
-  SpawnAccents(pieces(), duration, InitialDelay, keepActive, true);
+  SpawnAccents(pieces(), durationSeconds, InitialDelay, staysActive, true);
 }
 
-void AccentSpawner::DespawnAccents(float duration) { DespawnAccents(pieces(), duration, InitialDelay, true, false); }
+void AccentSpawner::DespawnAccents(float durationSeconds) {
+  DespawnAccents(pieces(), durationSeconds, InitialDelay, true, false);
+}
 
 }  // namespace game

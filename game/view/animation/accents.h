@@ -43,11 +43,11 @@ class AccentPiece final : public engine::Component {
   int32_t Priority = 1;
 
   // If the part is still moving, this only ends that motion and sets it active or inactive as planned.
-  void ScheduleAnimateInOut(bool spawn, float delay, bool activeBeforeStart, bool activeAtEnd);
+  void ScheduleAnimateInOut(bool isSpawning, float delaySeconds, bool isActiveBefore, bool isActiveAfter);
 
  private:
-  static engine::Routine animate(engine::Ref<AccentPiece> self, engine::Ref<AccentData> data, float delay,
-                                 bool activeAtStart, bool activeAtEnd);
+  static engine::Routine animate(engine::Ref<AccentPiece> self, engine::Ref<AccentData> data, float delaySeconds,
+                                 bool isActiveBefore, bool isActiveAfter);
   void apply(const AccentData& data, float time);
   void show(const AccentAnimCurve::Pose& pose);
   void restoreInitialPose();
@@ -62,10 +62,12 @@ class AccentSpawner final : public engine::Component {
   float InitialDelay = 0;
 
   void HideAccents();
-  void SpawnAccents(float duration, bool keepActive);
-  void DespawnAccents(float duration);
-  static void SpawnAccents(const Pieces& pieces, float duration, float delay, bool activeAtStart, bool activeAtEnd);
-  static void DespawnAccents(const Pieces& pieces, float duration, float delay, bool activeAtStart, bool activeAtEnd);
+  void SpawnAccents(float durationSeconds, bool staysActive);
+  void DespawnAccents(float durationSeconds);
+  static void SpawnAccents(const Pieces& pieces, float durationSeconds, float delaySeconds, bool isActiveBefore,
+                           bool isActiveAfter);
+  static void DespawnAccents(const Pieces& pieces, float durationSeconds, float delaySeconds, bool isActiveBefore,
+                             bool isActiveAfter);
 
  private:
   Pieces pieces() const { return object().all<AccentPiece>(engine::Search::All); }

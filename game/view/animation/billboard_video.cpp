@@ -20,17 +20,17 @@ void BillboardVideo::onEnabled() {
   if (!path) return FinishedPlaying.raise(true);
   if (player->isPrepared()) return show();
   player->path = *path;
-  prepared_ = player->prepared().on(engine::safely([this] { show(); }));
+  preparedSubscription_ = player->prepared().on(engine::safely([this] { show(); }));
   player->prepare();
 }
 
 void BillboardVideo::show() {
-  prepared_ = {};
+  preparedSubscription_ = {};
   if (!player_ || !_targetRenderer || !_videoMaterial) return;
   auto materials = _targetRenderer->materials();
   if (_rendererMaterialIndex < 0 || static_cast<size_t>(_rendererMaterialIndex) >= materials.size()) return;
-  ended_ = player_->ended().on(engine::safely([this] {
-    ended_ = {};  // the clip loops, but its end is reported once
+  endSubscription_ = player_->ended().on(engine::safely([this] {
+    endSubscription_ = {};  // the clip loops, but its end is reported once
     FinishedPlaying.raise(true);
   }));
   player_->play();

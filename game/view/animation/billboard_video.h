@@ -29,7 +29,7 @@ class BillboardVideo final : public engine::Component {
  private:
   void show();
   engine::Ref<engine::VideoPlayer> player_;
-  base::Subscription prepared_, ended_;
+  base::Subscription preparedSubscription_, endSubscription_;
 };
 
 }  // namespace game

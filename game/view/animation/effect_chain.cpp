@@ -18,7 +18,7 @@ IAnimatedEffect::Ptr AnimatedCallback::Update() {
 }
 
 void AnimatedCallback::FinishImmediately() {
-  if (!std::exchange(started_, true) && action_) action_();
+  if (!std::exchange(hasStarted_, true) && action_) action_();
 }
 
 IAnimatedEffect::Ptr AnimatedDelay::Update() {
@@ -28,27 +28,27 @@ IAnimatedEffect::Ptr AnimatedDelay::Update() {
 
 AnimatedParticles::AnimatedParticles(const glm::vec3& position, float blockingDuration, SceneObject& parent,
                                      engine::Ref<SceneObject> particles)
-    : position_(position), parent_(parent), original_(std::move(particles)), blockingDuration_(blockingDuration) {
+    : position_(position), parent_(parent), original_(std::move(particles)), blockingSeconds_(blockingDuration) {
   if (!original_) return;
   original_->each<engine::ParticleSystem>(
-      [this](const engine::ParticleSystem& system) { duration_ = std::max(duration_, system.duration); },
+      [this](const engine::ParticleSystem& system) { durationSeconds_ = std::max(durationSeconds_, system.duration); },
       engine::Search::All);
 }
 
 IAnimatedEffect::Ptr AnimatedParticles::Update() {
   const glm::vec3 kBefore(0, 25, -100);  // in front of the interface
-  elapsed_ += static_cast<float>(engine::frameTime().delta);
-  if (!shown_ && original_ && parent_) {
+  elapsedSeconds_ += static_cast<float>(engine::frameTime().delta);
+  if (!instance_ && original_ && parent_) {
     SceneObject& instance = engine::copy(*original_, parent_.get(), engine::Attach::Fresh);
     instance.transform().setLocalPosition(position_ + kBefore);
-    shown_ = instance;
+    instance_ = instance;
   }
-  if (elapsed_ < duration_) return shared_from_this();
+  if (elapsedSeconds_ < durationSeconds_) return shared_from_this();
   FinishImmediately();
   return nullptr;
 }
 
-void AnimatedParticles::FinishImmediately() { engine::destroy(std::exchange(shown_, {})); }
+void AnimatedParticles::FinishImmediately() { engine::destroy(std::exchange(instance_, {})); }
 
 IAnimatedEffect::Ptr After(float seconds, std::function<void()> action) {
   return std::make_shared<AnimatedDelay>(std::make_shared<AnimatedCallback>(std::move(action)), seconds);

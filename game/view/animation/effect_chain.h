@@ -34,17 +34,17 @@ class AnimatedCallback final : public IAnimatedEffect {
  public:
   explicit AnimatedCallback(std::function<void()> action) : action_(std::move(action)) {}
   bool NeedToWait = false;  // stays after its action, for as long as this is set
-  void SetBlocking(bool blocks) { blocks_ = blocks; }
-  bool IsStarted() const { return started_; }
+  void SetBlocking(bool blocks) { isBlocking_ = blocks; }
+  bool IsStarted() const { return hasStarted_; }
 
-  bool IsBlocking() const override { return blocks_; }
+  bool IsBlocking() const override { return isBlocking_; }
   bool PreventsUserInteraction() const override { return true; }
   Ptr Update() override;
   void FinishImmediately() override;
 
  private:
   std::function<void()> action_;
-  bool blocks_ = false, started_ = false;
+  bool isBlocking_ = false, hasStarted_ = false;
 };
 
 class AnimatedDelay final : public IAnimatedEffect {
@@ -66,7 +66,7 @@ class AnimatedParticles final : public IAnimatedEffect {
   AnimatedParticles(const glm::vec3& position, float blockingDuration, engine::SceneObject& parent,
                     engine::Ref<engine::SceneObject> particles);
   ~AnimatedParticles() override { FinishImmediately(); }
-  bool IsBlocking() const override { return elapsed_ < blockingDuration_; }
+  bool IsBlocking() const override { return elapsedSeconds_ < blockingSeconds_; }
   bool PreventsUserInteraction() const override { return false; }
   Ptr Update() override;
   void FinishImmediately() override;
@@ -74,9 +74,9 @@ class AnimatedParticles final : public IAnimatedEffect {
  private:
   const glm::vec3 position_;
   const engine::Ref<engine::SceneObject> parent_, original_;
-  engine::Ref<engine::SceneObject> shown_;
-  const float blockingDuration_;
-  float duration_ = 0, elapsed_ = 0;
+  engine::Ref<engine::SceneObject> instance_;
+  const float blockingSeconds_;
+  float durationSeconds_ = 0, elapsedSeconds_ = 0;
 };
 
 struct AnimationModifiers {

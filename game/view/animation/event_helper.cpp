@@ -78,13 +78,13 @@ void AnimationEventHelper::AnimationHelperDestroySelf() {
 
 // ---- play once -----------------------------------------------------------------------------------------------------
 
-static bool shownOnce = false;
+static bool wasShownOnce = false;
 
-void AnimatorPlayOnceThenHold::SetEnabled(bool shown) { shownOnce = shown; }
+void AnimatorPlayOnceThenHold::SetEnabled(bool wasShown) { wasShownOnce = wasShown; }
 
 void AnimatorPlayOnceThenHold::onEnabled() {
-  if (MasterAnimator && shownOnce) MasterAnimator->setTrigger(HoldTrigger);
-  shownOnce = true;
+  if (MasterAnimator && wasShownOnce) MasterAnimator->setTrigger(HoldTrigger);
+  wasShownOnce = true;
 }
 
 void AnimatedAlpha::onLateUpdate() {

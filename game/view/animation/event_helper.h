@@ -45,7 +45,7 @@ class AnimatorPlayOnceThenHold final : public engine::Component {
   engine::Ref<engine::Animator> MasterAnimator;
   std::string HoldTrigger;
   void onEnabled() override;
-  static void SetEnabled(bool shown);
+  static void SetEnabled(bool wasShown);
 };
 
 // Lets clips fade a label.

@@ -25,12 +25,12 @@ static void write(engine::Transform& transform, ControllerType type, const glm::
 
 void SineController::onEnabled() {
   for (int axis = 0; axis < 3; ++axis)
-    time_[axis] = base::random().between(MinMaxTimeOffsetSeconds.x, MinMaxTimeOffsetSeconds.y);
+    waveSeconds_[axis] = base::random().between(MinMaxTimeOffsetSeconds.x, MinMaxTimeOffsetSeconds.y);
   for (int axis = 0; axis < 3; ++axis) frequencyLerp_[axis] = base::random().between(0.0f, 1.0f);
 }
 
 void SineController::onUpdate() {
-  time_ += delta();
+  waveSeconds_ += delta();
   isOutdated_ = true;
 }
 
@@ -39,8 +39,8 @@ glm::vec3 SineController::Value() {
   const float middle = (MinMaxValues.x + MinMaxValues.y) / 2, height = (MinMaxValues.y - MinMaxValues.x) / 2;
   for (int axis = 0; axis < 3; ++axis) {
     const float hertz = glm::mix(MinMaxFrequencyHz.x, MinMaxFrequencyHz.y, frequencyLerp_[axis]);
-    if (hertz > 0) time_[axis] = std::fmod(time_[axis], 1 / hertz);
-    value_[axis] = middle + height * std::sin(time_[axis] * 6.2831855f * hertz);
+    if (hertz > 0) waveSeconds_[axis] = std::fmod(waveSeconds_[axis], 1 / hertz);
+    value_[axis] = middle + height * std::sin(waveSeconds_[axis] * 6.2831855f * hertz);
   }
   if (AddReference) value_ += AddReference->Value();
   if (MulReference) value_ *= MulReference->Value();
@@ -54,14 +54,14 @@ void SineController::onLateUpdate() {
 // ---- cycles --------------------------------------------------------------------------------------------------------
 
 void CycleController::onStarted() {
-  share_ = base::random().between(MinStartPercent, MaxStartPercent);
-  seconds_ = std::max(0.0001f, glm::mix(MinSpeedSeconds, MaxSpeedSeconds, base::random().between(0.0f, 1.0f)));
+  cycleShare_ = base::random().between(MinStartPercent, MaxStartPercent);
+  cycleSeconds_ = std::max(0.0001f, glm::mix(MinSpeedSeconds, MaxSpeedSeconds, base::random().between(0.0f, 1.0f)));
 }
 
 void CycleController::onUpdate() {
-  share_ += delta() / seconds_;
-  if (share_ > 1) share_ -= std::ceil(share_) - 1;
-  const float progress = std::clamp(positionAt(share_), 0.0f, 1.0f);
+  cycleShare_ += delta() / cycleSeconds_;
+  if (cycleShare_ > 1) cycleShare_ -= std::ceil(cycleShare_) - 1;
+  const float progress = std::clamp(positionAt(cycleShare_), 0.0f, 1.0f);
   write(transform(), controllerType, StartValue + (StopValue - StartValue) * progress, {true, true, true});
 }
 
@@ -80,16 +80,16 @@ void CoinRotator::onUpdate() { transform().setLocalEuler(transform().localEuler(
 
 void ItemShake::onCreated() { phase_ = base::random().between(0.0f, 3.0f); }
 
-void ItemShake::Reset(bool enabled) {
-  isShaking_ = enabled;
-  intro_ = cycle_ = 0;
+void ItemShake::Reset(bool isShaking) {
+  isShaking_ = isShaking;
+  introShare_ = shakeSeconds_ = 0;
 }
 
 void ItemShake::onUpdate() {
   if (!isShaking_) return;
-  intro_ = std::clamp(intro_ + delta() * IntroSpeed, 0.0f, 1.0f);
-  transform().setLocalEuler({0, 0, intro_ * WiggleDegrees * std::sin(cycle_ * CurveRadians + phase_)});
-  cycle_ += delta();
+  introShare_ = std::clamp(introShare_ + delta() * IntroSpeed, 0.0f, 1.0f);
+  transform().setLocalEuler({0, 0, introShare_ * WiggleDegrees * std::sin(shakeSeconds_ * CurveRadians + phase_)});
+  shakeSeconds_ += delta();
 }
 
 void SelfDestruct::onStarted() { engine::destroyLater(engine::Ref<engine::SceneObject>(object()), seconds); }

@@ -22,7 +22,7 @@ class SineController final : public engine::Component {
   void onLateUpdate() override;
 
  private:
-  glm::vec3 frequencyLerp_{0}, time_{0}, value_{0};
+  glm::vec3 frequencyLerp_{0}, waveSeconds_{0}, value_{0};
   bool isOutdated_ = true;
 };
 
@@ -40,7 +40,7 @@ class CycleController : public engine::Component {
   virtual float positionAt(float share) const = 0;
 
  private:
-  float share_ = 0, seconds_ = 1;
+  float cycleShare_ = 0, cycleSeconds_ = 1;
 };
 class BounceController final : public CycleController {  // there and back, like a ball
   float positionAt(float share) const override { return 4 * share * (1 - share); }
@@ -64,12 +64,12 @@ class CoinRotator final : public engine::Component {
 class ItemShake final : public engine::Component {
  public:
   float IntroSpeed = 7, CurveRadians = 10, WiggleDegrees = 12.5f;
-  void Reset(bool enabled);
+  void Reset(bool isShaking);
   void onCreated() override;
   void onUpdate() override;
 
  private:
-  float intro_ = 0, cycle_ = 0, phase_ = 0;
+  float introShare_ = 0, shakeSeconds_ = 0, phase_ = 0;
   bool isShaking_ = false;
 };
 

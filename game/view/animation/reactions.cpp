@@ -16,9 +16,9 @@ engine::Routine FlashReact(engine::Ref<SceneObject> object, float duration, floa
   if (!object) co_return;
   flash(*object, strength);
   co_yield engine::NextFrame{};
-  for (float elapsed = 0; object && elapsed < duration;) {
-    elapsed += static_cast<float>(engine::frameTime().delta);
-    flash(*object, strength * std::max(1 - elapsed / duration, 0.0f));
+  for (float elapsedSeconds = 0; object && elapsedSeconds < duration;) {
+    elapsedSeconds += static_cast<float>(engine::frameTime().delta);
+    flash(*object, strength * std::max(1 - elapsedSeconds / duration, 0.0f));
     co_yield engine::NextFrame{};
   }
   if (object) flash(*object, 0);
@@ -30,9 +30,9 @@ engine::Routine ScaleAndFlashReact(engine::Ref<SceneObject> object, float durati
   object->transform().setLocalScale(from);
   flash(*object, 1);
   co_yield engine::NextFrame{};
-  for (float elapsed = 0; object && elapsed < duration;) {
-    elapsed += static_cast<float>(engine::frameTime().delta);
-    const float share = std::min(elapsed / duration, 1.0f);
+  for (float elapsedSeconds = 0; object && elapsedSeconds < duration;) {
+    elapsedSeconds += static_cast<float>(engine::frameTime().delta);
+    const float share = std::min(elapsedSeconds / duration, 1.0f);
     flash(*object, 1 - share);
     object->transform().setLocalScale(from + (to - from) * share);
     co_yield engine::NextFrame{};

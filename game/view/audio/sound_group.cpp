@@ -26,13 +26,13 @@ bool SoundGroup::IsPlaying() const {
   return std::any_of(voices_.begin(), voices_.end(), [](const Voice& voice) { return voice.IsPlaying(); });
 }
 
-bool SoundGroup::IsPlaying(std::string_view id, bool evenIfEnding) const {
+bool SoundGroup::IsPlaying(std::string_view id, bool countsEnding) const {
   return std::any_of(voices_.begin(), voices_.end(), [&](const Voice& voice) {
-    return voice.IsPlaying() && voice.sound && voice.sound->id == id && (evenIfEnding || !voice.ending);
+    return voice.IsPlaying() && voice.sound && voice.sound->id == id && (countsEnding || !voice.isEnding);
   });
 }
 
-bool SoundGroup::MakeRoom(const ProtoSound& sound) {
+bool SoundGroup::FreeVoiceFor(const ProtoSound& sound) {
   const int64_t now = engine::frameTime().frame;
   Voice *oldest = nullptr, *newest = nullptr;
   int copies = 0;
@@ -82,7 +82,7 @@ const std::string& SoundGroup::pickFile(const ProtoSound& sound) {
 SoundGroup::Voice* SoundGroup::Start(Voice& voice, const ProtoSound& sound, const PlayOptions& options) {
   if (!voice.source || sound.soundFiles.empty()) return nullptr;
   if (sound.throwawayChance > 0 && sound.throwawayChance >= base::random().between(1, 100)) return nullptr;
-  const std::string& file = options.anyFile ? pickFile(sound) : sound.soundFiles.front();
+  const std::string& file = options.usesAnyFile ? pickFile(sound) : sound.soundFiles.front();
   auto clip = options.usesVersionInF ? GetAudioClip(file + kSuffixInF) : nullptr;
   if (!clip) clip = GetAudioClip(file);
   if (!clip) {
@@ -97,7 +97,7 @@ SoundGroup::Voice* SoundGroup::Start(Voice& voice, const ProtoSound& sound, cons
   voice.source->loop = sound.loop && options.loops;
   voice.source->pitch = options.pitch;
   voice.source->outlet = options.outlet;
-  voice.source->mute = mute_;
+  voice.source->mute = isMuted_;
   if (options.fadeIn > 0) {
     voice.level = 0;
     Fade(voice, 1, options.fadeIn);
@@ -114,30 +114,30 @@ void SoundGroup::apply(Voice& voice) const {
 }
 
 void SoundGroup::Fade(Voice& voice, float level, float seconds, Callback onFaded) {
-  voice.from = voice.level;
-  voice.to = level;
-  voice.fadeTime = std::max(seconds, 1e-6f);  // 0: in the next frame
-  voice.fadePassed = 0;
+  voice.fadeFrom = voice.level;
+  voice.fadeTo = level;
+  voice.fadeSeconds = std::max(seconds, 1e-6f);  // 0: in the next frame
+  voice.fadedSeconds = 0;
   voice.onFaded = std::move(onFaded);
 }
 
 void SoundGroup::Stop(Voice& voice, float fadeSeconds) {
   if (fadeSeconds > 0 && voice.IsPlaying()) {
-    voice.ending = true;
+    voice.isEnding = true;
     return Fade(voice, 0, fadeSeconds, [&voice] { Stop(voice); });
   }
   voice.onFaded = nullptr;
-  voice.fadeTime = 0;
+  voice.fadeSeconds = 0;
   if (voice.source) voice.source->stop();
 }
 
 bool SoundGroup::Stop(const ProtoSound& sound, float fadeSeconds) {
   for (Voice& voice : voices_) {
-    if (!voice.IsPlaying() || !voice.sound || voice.ending) continue;
+    if (!voice.IsPlaying() || !voice.sound || voice.isEnding) continue;
     const auto &theirs = voice.sound->soundFiles, &ours = sound.soundFiles;
-    bool shares = false;
-    for (size_t i = 0; theirs.size() == ours.size() && i < ours.size(); ++i) shares |= theirs[i] == ours[i];
-    if (!shares) continue;
+    bool sharesFile = false;
+    for (size_t i = 0; theirs.size() == ours.size() && i < ours.size(); ++i) sharesFile |= theirs[i] == ours[i];
+    if (!sharesFile) continue;
     Stop(voice, fadeSeconds);
     return true;
   }
@@ -149,22 +149,22 @@ void SoundGroup::SetVolume(float volume) {
   for (Voice& voice : voices_) apply(voice);
 }
 
-void SoundGroup::SetMute(bool mute) {
-  mute_ = mute;
+void SoundGroup::SetMute(bool isMuted) {
+  isMuted_ = isMuted;
   for (Voice& voice : voices_) {
-    if (voice.source) voice.source->mute = mute;
+    if (voice.source) voice.source->mute = isMuted;
   }
 }
 
 void SoundGroup::Update(float seconds) {
   for (Voice& voice : voices_) {
-    if (voice.fadeTime <= 0) continue;
-    voice.fadePassed += seconds;
-    const float share = std::clamp(voice.fadePassed / voice.fadeTime, 0.0f, 1.0f);
-    voice.level = voice.from + (voice.to - voice.from) * share;
+    if (voice.fadeSeconds <= 0) continue;
+    voice.fadedSeconds += seconds;
+    const float share = std::clamp(voice.fadedSeconds / voice.fadeSeconds, 0.0f, 1.0f);
+    voice.level = voice.fadeFrom + (voice.fadeTo - voice.fadeFrom) * share;
     apply(voice);
     if (share < 1) continue;
-    voice.fadeTime = 0;
+    voice.fadeSeconds = 0;
     if (const auto onFaded = std::exchange(voice.onFaded, nullptr)) onFaded();
   }
 }

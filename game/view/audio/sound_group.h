@@ -27,11 +27,12 @@ class SoundGroup {
     engine::Ref<engine::AudioSource> source;
     const ProtoSound* sound = nullptr;  // last sound, kept after its end
     int64_t startedInFrame = -1;
-    float ownVolume = 1;                // volume chosen at the start
-    float level = 1, from = 1, to = 1;  // fade level
-    float fadeTime = 0, fadePassed = 0;
+    float ownVolume = 1;  // volume chosen at the start
+    float level = 1;      // of the fade
+    float fadeFrom = 1, fadeTo = 1;
+    float fadeSeconds = 0, fadedSeconds = 0;
     Callback onFaded;
-    bool ending = false;  // fades out to stop
+    bool isEnding = false;  // fades out to stop
     bool IsPlaying() const { return source && source->playing(); }
   };
   struct PlayOptions {
@@ -39,14 +40,14 @@ class SoundGroup {
     engine::AudioOutlet outlet;
     bool loops = true;            // false: ignore the record's loop flag
     float volume = -1;            // negative: random, as set in the record
-    bool anyFile = true;          // false: use the first file
+    bool usesAnyFile = true;      // false: use the first file
     bool usesVersionInF = false;  // use its version in F, if there is one
   };
 
   SoundGroup(engine::SceneObject& object, int voices);
 
-  // Whether another instance of this sound may start; ends one if there are too many.
-  bool MakeRoom(const ProtoSound& sound);
+  // Ends a copy of the sound if too many of them play. False if the new one must not start.
+  bool FreeVoiceFor(const ProtoSound& sound);
   Voice* ChooseVoice(const ProtoSound& sound);  // null if all voices play more important sounds
   // Null if it does not play: by chance, or because its file is missing.
   Voice* Start(Voice& voice, const ProtoSound& sound, const PlayOptions& options);
@@ -56,13 +57,13 @@ class SoundGroup {
 
   void SetVolume(float volume);
   float Volume() const { return volume_; }
-  void SetMute(bool mute);
-  bool Mute() const { return mute_; }
+  void SetMute(bool isMuted);
+  bool Mute() const { return isMuted_; }
   void Update(float seconds);
 
   std::vector<Voice>& Voices() { return voices_; }
   bool IsPlaying() const;
-  bool IsPlaying(std::string_view id, bool evenIfEnding = true) const;
+  bool IsPlaying(std::string_view id, bool countsEnding = true) const;
 
  private:
   void apply(Voice& voice) const;
@@ -74,7 +75,7 @@ class SoundGroup {
   };
   std::map<std::string, Round> roundsBySound_;  // by sound id
   float volume_ = 1;
-  bool mute_ = false;
+  bool isMuted_ = false;
 };
 
 }  // namespace game

@@ -120,7 +120,7 @@ void SoundSystem::OnAudioEvent(const AudioRequest& request) {
 void SoundSystem::play(const ProtoSound& sound, float fadeIn, float pitch) {
   SoundGroup& group = groupOf(sound.group);
   if (group.Mute() && sound.group != Group::music) return;  // muted music keeps playing, so that it can be heard later
-  if (!group.MakeRoom(sound)) return;
+  if (!group.FreeVoiceFor(sound)) return;
   if (sound.group == Group::music) {
     if (group.IsPlaying(sound.id, false)) return;
     std::erase_if(queues_, [&](const Queue& queue) {
@@ -151,10 +151,10 @@ SoundGroup::Voice* SoundSystem::start(SoundGroup::Voice& voice, const ProtoSound
 static SoundGroup::Voice& crossFade(SoundGroup& group) {
   SoundGroup::Voice* chosen = nullptr;
   for (SoundGroup::Voice& voice : group.Voices()) {
-    if (!voice.IsPlaying() ? !chosen || chosen->IsPlaying() : voice.ending && !chosen) chosen = &voice;
+    if (!voice.IsPlaying() ? !chosen || chosen->IsPlaying() : voice.isEnding && !chosen) chosen = &voice;
   }
   for (SoundGroup::Voice& voice : group.Voices()) {
-    if (&voice != chosen && voice.IsPlaying() && !voice.ending) SoundGroup::Stop(voice, kCrossFadeSeconds);
+    if (&voice != chosen && voice.IsPlaying() && !voice.isEnding) SoundGroup::Stop(voice, kCrossFadeSeconds);
   }
   return chosen ? *chosen : group.Voices().front();
 }
@@ -172,8 +172,9 @@ static float secondsUntilRestore(const SoundGroup::Voice& voice) {
 
 void SoundSystem::playFanfare(const ProtoSound& sound, float fadeIn, float pitch) {
   auto& voices = groupOf(Group::fanfare).Voices();
-  const bool full = std::all_of(voices.begin(), voices.end(), [](const auto& voice) { return voice.IsPlaying(); });
-  if (full) return;
+  const bool areAllPlaying =
+      std::all_of(voices.begin(), voices.end(), [](const auto& voice) { return voice.IsPlaying(); });
+  if (areAllPlaying) return;
   pendingFanfareStart_.stop();
   pendingFanfare_ = nullptr;
   const float wait = secondsUntilBeat();
@@ -192,7 +193,7 @@ void SoundSystem::playFanfare(const ProtoSound& sound, float fadeIn, float pitch
 const engine::AudioSource* SoundSystem::audibleSong() const {
   if (groupOf(Group::music).Mute()) return nullptr;
   for (const SoundGroup::Voice& voice : groupOf(Group::music).Voices()) {
-    if (voice.IsPlaying() && !voice.ending && voice.source->clip->format().beat > 0) return voice.source.get();
+    if (voice.IsPlaying() && !voice.isEnding && voice.source->clip->format().beat > 0) return voice.source.get();
   }
   return nullptr;
 }
@@ -267,7 +268,7 @@ void SoundSystem::StartPlayingGameMusicOverride(std::vector<std::string> songs, 
   }
   if (songs.size() == 1) return OnAudioEvent({.id = songs[0]});
   playlist_ = std::move(songs);
-  inOrder_ = inOrder;
+  playsInOrder_ = inOrder;
   songIndex_ = playlist_.size() - 1;
   playNextSong();
 }
@@ -277,7 +278,7 @@ void SoundSystem::playNextSong() {
   for (size_t i = 0; i < playlist_.size(); ++i) {
     if (playlist_[i] != lastSong_) others.push_back(i);
   }
-  songIndex_ = inOrder_ || others.empty()
+  songIndex_ = playsInOrder_ || others.empty()
                    ? (songIndex_ + 1) % playlist_.size()
                    : others[static_cast<size_t>(base::random().between(0, static_cast<int>(others.size())))];
   lastSong_ = playlist_[songIndex_];
@@ -293,7 +294,7 @@ float SoundSystem::GetMusicDelay() const { return db_.SettingAsFloat("Music_Dela
 
 void SoundSystem::FadeAndStopMusic() {
   for (const SoundGroup::Voice& voice : groupOf(Group::music).Voices()) {
-    if (!voice.IsPlaying() || voice.ending) continue;
+    if (!voice.IsPlaying() || voice.isEnding) continue;
     return ducking_.FadeOutMusic(voice.sound->musicFadeoutTime, [this] { StopPlayingGameMusicOverride(); });
   }
 }
@@ -307,7 +308,7 @@ bool SoundSystem::IsSoundEventPlaying(std::string_view id) const {
 
 std::string SoundSystem::Song() const {
   for (const SoundGroup::Voice& voice : groupOf(Group::music).Voices()) {
-    if (voice.IsPlaying() && !voice.ending && voice.sound) return voice.sound->id;
+    if (voice.IsPlaying() && !voice.isEnding && voice.sound) return voice.sound->id;
   }
   return {};
 }

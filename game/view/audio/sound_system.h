@@ -35,7 +35,7 @@ class SoundSystem {
     return groupOf(group).IsPlaying() || (pendingFanfare_ && group == Group::fanfare);
   }
   std::string Song() const;  // id of the current song; empty without music
-  void SetGroupMute(Group group, bool mute) { groupOf(group).SetMute(mute); }
+  void SetGroupMute(Group group, bool isMuted) { groupOf(group).SetMute(isMuted); }
   bool GetGroupMute(Group group) const { return groupOf(group).Mute(); }
   void StopAllLoopingSounds(Group group);
   void StopLoopingSounds(Group group, const std::vector<std::string>& ids);
@@ -97,7 +97,7 @@ class SoundSystem {
   std::vector<Queue> queues_;
   std::vector<std::string> playlist_;
   engine::RoutineRef playlistStart_;
-  bool inOrder_ = true;
+  bool playsInOrder_ = true;
   size_t songIndex_ = 0;
   std::string lastSong_;
   LoopingSounds loops_;

@@ -26,12 +26,12 @@ void PlaySFX::onHidden() {
 }
 
 void PlaySoundSequence::onEnabled() {
-  if (std::exchange(played_, true)) return;
+  if (std::exchange(hasPlayed_, true)) return;
   for (const std::string& sound : Sounds) RaiseAudio(sound);
 }
 
 void PlaySoundSequence::onDisabled() {
-  played_ = false;
+  hasPlayed_ = false;
   const ModelRoot* root = ModelRoot::Current();
   if (root && root->SoundSystem) root->SoundSystem->StopLoopingSounds(ProtoSoundGroup::fx, Sounds);
 }

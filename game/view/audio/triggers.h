@@ -40,11 +40,11 @@ class PlaySoundSequence final : public engine::Component {
  public:
   std::vector<std::string> Sounds;
   void onEnabled() override;
-  void onStarted() override { played_ = false; }
+  void onStarted() override { hasPlayed_ = false; }
   void onDisabled() override;
 
  private:
-  bool played_ = true;
+  bool hasPlayed_ = true;
 };
 
 // A sound that repeats for as long as its object exists.

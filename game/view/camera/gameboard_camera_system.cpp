@@ -16,8 +16,8 @@ float easeOut(float share) { return share * (2 - share); }
 }  // namespace
 
 glm::vec2 CameraMove::Advance(float seconds) {
-  time = std::min(time + seconds, duration);
-  const float t = time;
+  elapsedSeconds = std::min(elapsedSeconds + seconds, duration);
+  const float t = elapsedSeconds;
   return from + velocity * t + acceleration * (t * t / 2) + jerk * (t * t * t / 6) + jounce * (t * t * t * t / 24);
 }
 
@@ -47,11 +47,11 @@ void GameboardCameraSystem::SetCameraFocus(const glm::vec2& targetPosition) {
   callOnce(focusCallback_);
   FocusPoint.SetValue(ClampFocusPoint ? ClampFocusPoint(targetPosition) : targetPosition);
   velocity_ = glm::vec2(0);
-  initialized_ = true;
+  isInitialized_ = true;
 }
 
 void GameboardCameraSystem::LookAtMe(const glm::vec2& targetPosition, float tweenTime, Callback callback) {
-  if (!initialized_ || tweenTime <= 0) {
+  if (!isInitialized_ || tweenTime <= 0) {
     SetCameraFocus(targetPosition);
     return callOnce(callback);
   }
@@ -68,7 +68,7 @@ void GameboardCameraSystem::Press() {
   velocity_ = glm::vec2(0);
   StopFollowing();
   isFocusDragged_ = true;
-  focus_.time = focus_.duration = 0;
+  focus_.elapsedSeconds = focus_.duration = 0;
 }
 
 void GameboardCameraSystem::Drag(const glm::vec2& newPosition) {
@@ -129,7 +129,7 @@ void GameboardCameraSystem::StopFollowing() {
 }
 
 void GameboardCameraSystem::SetCameraOffset(const glm::vec2& targetOffset, float tweenTime) {
-  if (tweenTime > 0.001f && initialized_) {
+  if (tweenTime > 0.001f && isInitialized_) {
     offset_ = CameraMove::EaseOut(Offset.Value(), targetOffset, tweenTime);
   } else {
     offset_ = {};
@@ -137,9 +137,9 @@ void GameboardCameraSystem::SetCameraOffset(const glm::vec2& targetOffset, float
   }
 }
 
-void GameboardCameraSystem::SetExtraZoom(float target, float duration, bool freeze) {
+void GameboardCameraSystem::SetExtraZoom(float target, float duration, bool freezesZoom) {
   zoom_ = {ExtraZoom.Value(), target, 0, duration};
-  zoomFrozen = freeze;
+  zoomFrozen = freezesZoom;
 }
 
 void GameboardCameraSystem::EndExtraZoom(float duration) {
@@ -231,10 +231,10 @@ void GameboardCameraSystem::moveZoom(float seconds) {
     if (zoom_.becomesOwn) TakeOverExtraZoom(zoom_.duration);
     return;
   }
-  if (zoom_.time >= zoom_.duration) return ExtraZoom.SetValue(zoom_.to);
-  zoom_.time = std::min(zoom_.time + seconds, zoom_.duration);
+  if (zoom_.elapsedSeconds >= zoom_.duration) return ExtraZoom.SetValue(zoom_.to);
+  zoom_.elapsedSeconds = std::min(zoom_.elapsedSeconds + seconds, zoom_.duration);
   CameraMove move = CameraMove::EaseOut({zoom_.from, 0}, {zoom_.to, 0}, zoom_.duration);
-  ExtraZoom.SetValue(move.Advance(zoom_.time).x);
+  ExtraZoom.SetValue(move.Advance(zoom_.elapsedSeconds).x);
 }
 
 }  // namespace game

@@ -20,9 +20,9 @@ namespace game {
 // A smooth move: a polynomial of degree four over time.
 struct CameraMove {
   glm::vec2 from{0}, velocity{0}, acceleration{0}, jerk{0}, jounce{0};
-  float time = 0, duration = 0;
+  float elapsedSeconds = 0, duration = 0;
 
-  bool IsRunning() const { return time < duration; }
+  bool IsRunning() const { return elapsedSeconds < duration; }
   glm::vec2 Advance(float seconds);
   // Starts fast and comes to rest at the target.
   static CameraMove EaseOut(const glm::vec2& from, const glm::vec2& to, float seconds);
@@ -54,18 +54,18 @@ class GameboardCameraSystem {
   base::Hold Present() { return presentations_.take(); }
   bool IsPresenting() const { return presentations_.held(); }
   bool IsCameraLockedForFTUE() const { return IsHeldByTutorial && IsHeldByTutorial(); }
-  // True if the camera is free for moves by the game: not led by the player, a tutorial or something new.
+  // True if the camera is free for moves by the game: not led by the player, the tutorial or something new.
   bool IsFree() const { return !IsTaken() && !IsCameraLockedForFTUE() && !IsPresenting(); }
 
   // ---- moves of the game ----
-  bool IsInitialized() const { return initialized_; }
+  bool IsInitialized() const { return isInitialized_; }
   void SetCameraFocus(const glm::vec2& targetPosition);  // without a transition
   void LookAtMe(const glm::vec2& targetPosition, float tweenTime, Callback callback = {});
   // Call each frame with the position of the followed object.
   void Follow(const glm::vec2& newPosition, Callback callback = {});
   void StopFollowing();
   void SetCameraOffset(const glm::vec2& targetOffset, float tweenTime);
-  void SetExtraZoom(float target, float duration, bool freeze);
+  void SetExtraZoom(float target, float duration, bool freezesZoom);
   void EndExtraZoom(float duration);  // does nothing while the camera is moving closer to something
   void SetPitch(float percent);
   void SetLeastPitch(float degrees, float duration);  // 0: none
@@ -105,14 +105,14 @@ class GameboardCameraSystem {
   void moveYaw(float seconds);
   void moveZoom(float seconds);
 
-  bool initialized_ = false, isFocusDragged_ = false, isYawDragged_ = false, isFollowing_ = false;
+  bool isInitialized_ = false, isFocusDragged_ = false, isYawDragged_ = false, isFollowing_ = false;
   CameraMove focus_, offset_, leastPitch_;
   glm::vec2 velocity_{0}, target_{0}, shownPlace_{0}, followStart_{0}, followPoint_{0};
   float shownZoom_ = 0;  // the zoom when the game showed `shownPlace_`
   float followSeconds_ = 0, frameSeconds_ = 1.0f / 60;
   float dragYaw_ = 0, yawSeconds_ = 0, recenterSeconds_ = 1;
   struct {
-    float from = 0, to = 0, time = 0, duration = 0.5f;
+    float from = 0, to = 0, elapsedSeconds = 0, duration = 0.5f;
     bool becomesOwn = false;  // once reached, it is the player's own zoom
   } zoom_;
   Callback focusCallback_, followCallback_;

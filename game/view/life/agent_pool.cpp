@@ -23,7 +23,7 @@ engine::SceneObject* CityAgentPool::Get(const std::string& templatePath, engine:
     object->setActive(true);
     return &*object;
   }
-  if (!pool.original && !std::exchange(pool.reportedMissing, true))
+  if (!pool.original && !std::exchange(pool.wasReportedMissing, true))
     engine::reportWarning("There is no template \"" + templatePath + "\" for agents.");
   return pool.original ? &engine::copy(*pool.original, &parent) : nullptr;
 }

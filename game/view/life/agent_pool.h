@@ -19,7 +19,7 @@ class CityAgentPool {
  private:
   struct Pool {
     engine::Ref<engine::SceneObject> original;
-    bool reportedMissing = false;
+    bool wasReportedMissing = false;
     std::vector<engine::Ref<engine::SceneObject>> unused;
   };
   std::unordered_map<std::string, Pool> pools_;

@@ -50,17 +50,17 @@ void BlipQueue::AddBlip(const ProtoCityItem& item, int32_t count, std::function<
 
 void BlipQueue::Clear() {
   queue_.clear();
-  pause_ = 0;
+  pauseSeconds_ = 0;
 }
 
 void BlipQueue::onUpdate() {
-  pause_ -= static_cast<float>(engine::frameTime().delta);
-  if (pause_ > 0) return;
+  pauseSeconds_ -= static_cast<float>(engine::frameTime().delta);
+  if (pauseSeconds_ > 0) return;
   if (queue_.empty()) return setUpdates(Updates::None);
   const Batch batch = std::move(queue_.front());
   queue_.pop_front();
   if (object().active() && !isFolded(object()) && Blip::FlyingCount() < kMaxFlying) show(batch);
-  pause_ = batch.item->BlipFrequency > 0 ? batch.item->BlipFrequency : kBetweenBatchesSeconds;
+  pauseSeconds_ = batch.item->BlipFrequency > 0 ? batch.item->BlipFrequency : kBetweenBatchesSeconds;
   if (batch.then) batch.then();
 }
 
@@ -92,8 +92,8 @@ void Blip::SetBend(int32_t index, int32_t count, float mostBend, float mostDelay
 }
 
 void Blip::onUpdate() {
-  time_ += static_cast<float>(engine::frameTime().delta);
-  const float share = std::clamp((time_ - delay) / kBlipSeconds, 0.0f, 1.0f);
+  elapsedSeconds_ += static_cast<float>(engine::frameTime().delta);
+  const float share = std::clamp((elapsedSeconds_ - delay) / kBlipSeconds, 0.0f, 1.0f);
   if (share >= 1) return engine::destroy(engine::Ref<SceneObject>(&object()));
   const engine::Camera* camera = engine::Camera::main();
   const glm::vec3 right = camera ? camera->transform().right() : glm::vec3(1, 0, 0);

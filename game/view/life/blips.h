@@ -31,7 +31,7 @@ class BlipQueue final : public engine::Component {
   };
   void show(const Batch& batch);
   std::deque<Batch> queue_;
-  float pause_ = 0;
+  float pauseSeconds_ = 0;
 };
 
 // A single piece: it rises in a curve and disappears.
@@ -50,7 +50,7 @@ class Blip final : public engine::Component {
 
  private:
   glm::vec3 from_{0};
-  float time_ = 0;
+  float elapsedSeconds_ = 0;
 };
 
 }  // namespace game

@@ -27,27 +27,27 @@ float sizeAt(std::span<const Key> keys, float time) {
 }
 }  // namespace
 
-void Bounce::Begin(engine::SceneObject& building) {
-  auto& bounce = building.getOrAdd<Bounce>();
-  if (bounce.elapsed_ >= 0 && bounce.welcomes_) return;  // the running animation is answer enough
-  bounce.elapsed_ = 0;
-  bounce.welcomes_ = false;
+void Bounce::Begin(engine::SceneObject& object) {
+  auto& bounce = object.getOrAdd<Bounce>();
+  if (bounce.elapsedSeconds_ >= 0 && bounce.isWelcome_) return;  // the running animation is answer enough
+  bounce.elapsedSeconds_ = 0;
+  bounce.isWelcome_ = false;
 }
 
-void Bounce::Welcome(engine::SceneObject& building) {
-  auto& bounce = building.getOrAdd<Bounce>();
-  bounce.elapsed_ = 0;
-  bounce.welcomes_ = true;
-  CombinedScale::Set(building, CombinedScale::By::Touch, glm::vec3(kWelcomeCurve[0].size));
-  building.start(FlashReact(&building, std::rbegin(kWelcomeCurve)->time));
+void Bounce::Welcome(engine::SceneObject& object) {
+  auto& bounce = object.getOrAdd<Bounce>();
+  bounce.elapsedSeconds_ = 0;
+  bounce.isWelcome_ = true;
+  CombinedScale::Set(object, CombinedScale::By::Touch, glm::vec3(kWelcomeCurve[0].size));
+  object.start(FlashReact(&object, std::rbegin(kWelcomeCurve)->time));
 }
 
 void Bounce::onUpdate() {
-  if (elapsed_ < 0) return;
-  elapsed_ += static_cast<float>(engine::frameTime().delta);
-  const std::span<const Key> keys = welcomes_ ? std::span<const Key>(kWelcomeCurve) : kTouchCurve;
-  CombinedScale::Set(object(), CombinedScale::By::Touch, glm::vec3(sizeAt(keys, elapsed_)));
-  if (elapsed_ >= keys.back().time) elapsed_ = -1;
+  if (elapsedSeconds_ < 0) return;
+  elapsedSeconds_ += static_cast<float>(engine::frameTime().delta);
+  const std::span<const Key> keys = isWelcome_ ? std::span<const Key>(kWelcomeCurve) : kTouchCurve;
+  CombinedScale::Set(object(), CombinedScale::By::Touch, glm::vec3(sizeAt(keys, elapsedSeconds_)));
+  if (elapsedSeconds_ >= keys.back().time) elapsedSeconds_ = -1;
 }
 
 }  // namespace game

@@ -9,13 +9,13 @@ namespace game {
 
 class Bounce final : public engine::Component {
  public:
-  static void Begin(engine::SceneObject& building);
-  static void Welcome(engine::SceneObject& building);
+  static void Begin(engine::SceneObject& object);
+  static void Welcome(engine::SceneObject& object);
   void onUpdate() override;
 
  private:
-  float elapsed_ = -1;
-  bool welcomes_ = false;
+  float elapsedSeconds_ = -1;
+  bool isWelcome_ = false;
 };
 
 }  // namespace game

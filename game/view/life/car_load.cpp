@@ -5,10 +5,10 @@
 
 namespace game {
 
-void CarLoad::Show(bool taken, float opacityOfCar) {
-  taken_ = taken;
+void CarLoad::Show(bool isTaken, float opacityOfCar) {
+  isTaken_ = isTaken;
   const float before = fadeAmount_;
-  fadeAmount_ = taken ? 1 - opacityOfCar * (1 - kFadeOnceTaken) : 1 - opacityOfCar;
+  fadeAmount_ = isTaken ? 1 - opacityOfCar * (1 - kFadeOnceTaken) : 1 - opacityOfCar;
   if (sparkle) sparkle->rate = GetSparkleEmissionRate();
   if (!coins || fadeAmount_ == before) return;
   MaterialMapper& mapper = MaterialMapper::Instance();

@@ -16,11 +16,11 @@ class CarLoad final : public engine::Component {
   engine::Ref<engine::SceneObject> coins;
   engine::Ref<engine::ParticleSystem> sparkle;
 
-  void Show(bool taken, float opacityOfCar);  // call each frame
-  float GetSparkleEmissionRate() const { return taken_ || fadeAmount_ > 0 ? 0 : kSparks; }
+  void Show(bool isTaken, float opacityOfCar);  // call each frame
+  float GetSparkleEmissionRate() const { return isTaken_ || fadeAmount_ > 0 ? 0 : kSparks; }
 
  private:
-  bool taken_ = false;
+  bool isTaken_ = false;
   float fadeAmount_ = 0;
 };
 

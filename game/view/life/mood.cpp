@@ -26,17 +26,17 @@ bool HappinessSettings::At(QualityLevel level) const {
   }
 }
 
-void Mood::Furnish(engine::SceneObject& building, int32_t happiness) {
+void Mood::Furnish(engine::SceneObject& object, int32_t happiness) {
   const auto original = engine::load<engine::SceneObject>("board/mood");
-  if (!original || building.below<Mood>(engine::Search::All)) return;
-  engine::SceneObject& instance = engine::copy(*original, &building, engine::Attach::Fresh);
+  if (!original || object.below<Mood>(engine::Search::All)) return;
+  engine::SceneObject& instance = engine::copy(*original, &object, engine::Attach::Fresh);
   if (auto* mood = instance.get<Mood>()) mood->SetHappiness(happiness, 0, false);
 }
 
-void Mood::SetHappiness(int32_t happiness, float delay, bool animate) {
+void Mood::SetHappiness(int32_t happiness, float delay, bool isAnimated) {
   wanted_ = QualityOf(happiness);
-  delay_ = delay;
-  animate_ = animate;
+  delaySeconds_ = delay;
+  isAnimated_ = isAnimated;
   if (object().active()) showWantedMood();
 }
 
@@ -47,7 +47,7 @@ void Mood::showWantedMood() {
       [&](const HappinessSettings& settings) {
         auto* piece = settings.object().get<AccentPiece>();
         if (!piece) return;
-        const bool isWanted = settings.At(wanted_), isShown = animate_ ? settings.At(shown_) : isWanted;
+        const bool isWanted = settings.At(wanted_), isShown = isAnimated_ ? settings.At(shown_) : isWanted;
         if (isWanted != isShown)
           (isWanted ? appearing : disappearing).push_back(piece);
         else
@@ -55,8 +55,8 @@ void Mood::showWantedMood() {
       },
       engine::Search::All);
   shown_ = wanted_;
-  AccentSpawner::SpawnAccents(appearing, kMoodChangeSeconds, delay_ + kAfterOldMoodSeconds, false, true);
-  AccentSpawner::DespawnAccents(disappearing, kMoodChangeSeconds, delay_, true, false);
+  AccentSpawner::SpawnAccents(appearing, kMoodChangeSeconds, delaySeconds_ + kAfterOldMoodSeconds, false, true);
+  AccentSpawner::DespawnAccents(disappearing, kMoodChangeSeconds, delaySeconds_, true, false);
 }
 
 }  // namespace game

@@ -18,16 +18,16 @@ class HappinessSettings final : public engine::Component {
 
 class Mood final : public engine::Component {
  public:
-  static void Furnish(engine::SceneObject& building, int32_t happiness);  // adds the template if necessary
+  static void Furnish(engine::SceneObject& object, int32_t happiness);  // adds the template if necessary
   // Without animation, all objects appear at once.
-  void SetHappiness(int32_t happiness, float delay, bool animate);
+  void SetHappiness(int32_t happiness, float delay, bool isAnimated);
   void onEnabled() override { showWantedMood(); }
 
  private:
   void showWantedMood();
   QualityLevel shown_ = QualityLevel::NONE, wanted_ = QualityLevel::NONE;
-  float delay_ = 0;
-  bool animate_ = false;
+  float delaySeconds_ = 0;
+  bool isAnimated_ = false;
 };
 
 }  // namespace game

@@ -61,12 +61,12 @@ void Mover::dye(engine::SceneObject& look, base::Random& random) const {
   setValue(look, "_ColorSetA", chosen);
 }
 
-void Mover::Show(bool visible) {
+void Mover::Show(bool isVisible) {
   const float end = TrafficSettings::FadeSeconds(), step = static_cast<float>(engine::frameTime().delta);
-  fadeTime_ = isPlaced_ ? std::clamp(fadeTime_ + (visible ? -step : step), 0.0f, end) : end;
+  fadeSeconds_ = isPlaced_ ? std::clamp(fadeSeconds_ + (isVisible ? -step : step), 0.0f, end) : end;
   if (std::exchange(wasFullyHidden_, isFullyHidden_) || isFullyHidden_)
-    fadeTime_ = visible ? 0 : end;  // no one sees that
-  setFade(fadeTime_ > 0 ? TrafficSettings::Faded(fadeTime_) : 0);
+    fadeSeconds_ = isVisible ? 0 : end;  // no one sees that
+  setFade(fadeSeconds_ > 0 ? TrafficSettings::Faded(fadeSeconds_) : 0);
   object().setActive(fadeAmount_ < 1 && !isFullyHidden_);
 }
 

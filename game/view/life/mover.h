@@ -28,7 +28,7 @@ class Mover final : public engine::Component {
 
   void ChooseLook(uint64_t seed);  // call `Place` next
   // Call each frame. Fades by TrafficSettings::FadeOutCurve.
-  void Show(bool visible);
+  void Show(bool isVisible);
   // The gate stands `ahead` of its centre. Call before `Show`, every frame, also without a gate.
   void HideBeyondGate(std::optional<float> ahead, bool enters);
   void Fold(float height);  // instead of `HideBeyondGate`: lowers it; it is invisible at 0
@@ -60,12 +60,12 @@ class Mover final : public engine::Component {
   glm::vec2 lastOnWay_{0}, wayOffset_{0};  // its place on its way in the last frame, and how far it is shown from there
   engine::Ref<engine::SceneObject> answerEffect_;
   bool isPlaced_ = false;
-  float jumpScale_ = 1;                  // vertical scale during a jump
-  float foldScale_ = 1;                  // another vertical scale
-  float fadeTime_ = 0, fadeAmount_ = 0;  // fade progress; `fadeAmount_` of 1 is invisible
-  float shaderGate_ = 0;                 // as the shader reads it
-  bool isFullyHidden_ = false;           // completely behind a gate, or folded
-  bool wasFullyHidden_ = false;          // in the previous frame
+  float jumpScale_ = 1;                     // vertical scale during a jump
+  float foldScale_ = 1;                     // another vertical scale
+  float fadeSeconds_ = 0, fadeAmount_ = 0;  // fade progress; `fadeAmount_` of 1 is invisible
+  float shaderGate_ = 0;                    // as the shader reads it
+  bool isFullyHidden_ = false;              // completely behind a gate, or folded
+  bool wasFullyHidden_ = false;             // in the previous frame
   engine::Ref<engine::SceneObject> look_;
 };
 

@@ -37,12 +37,13 @@ struct Tween {
   std::optional<std::vector<vec3>> points;  // of the path, which is built at the start
   std::unique_ptr<CRSpline> path;
   EaseFunction ease = nullptr;
-  double start = 0, end = 0, delay = 0;
+  double startsAt = 0, endsAt = 0;  // relative until it is activated
+  double delaySeconds = 0;
   std::function<void()> begin, onEnd;
   std::function<void(float share)> update;
   TweenCollection* owner = nullptr;
   std::string creator;  // call stack of its creation, if traced
-  bool running = false, removed = false;
+  bool isRunning = false, isRemoved = false;
 
   void advance(float share);
 };
@@ -91,10 +92,10 @@ static std::string creatorNow() {
   if (!messages().traces) return {};
   std::string stack;
   for (const std::string& line : base::split(base::currentStack(), "\n")) {
-    const bool ours = std::ranges::any_of(std::array{"game::detail::", "game::TweenMaker::", "game::TweenCollection::",
-                                                     "game::Sequence::", "game::Group::"},
-                                          [&](const char* name) { return line.find(name) != std::string::npos; });
-    if (!ours) stack += line + '\n';
+    const bool isOurs = std::ranges::any_of(std::array{"game::detail::", "game::TweenMaker::",
+                                                       "game::TweenCollection::", "game::Sequence::", "game::Group::"},
+                                            [&](const char* name) { return line.find(name) != std::string::npos; });
+    if (!isOurs) stack += line + '\n';
   }
   return stack;
 }
@@ -152,8 +153,8 @@ struct Pool {
   void reuseRemoved() {
     std::vector<Tween*> removed;
     std::erase_if(running, [&](Tween* tween) {
-      if (tween->removed) removed.push_back(tween);
-      return tween->removed;
+      if (tween->isRemoved) removed.push_back(tween);
+      return tween->isRemoved;
     });
     for (Tween* tween : removed) giveBack(*tween);
   }
@@ -184,10 +185,10 @@ void Tween::advance(float share) {
 
 // Its time starts now, after the previous step. On failure the caller has to remove it.
 static bool activate(Tween& tween) {
-  tween.running = true;  // `begin` may reset its collection, which must not free it yet
+  tween.isRunning = true;  // `begin` may reset its collection, which must not free it yet
   pool().running.push_back(&tween);
   if (!tween.target) return false;
-  const bool begun = tryCall(tween.creator, [&] {
+  const bool hasBegun = tryCall(tween.creator, [&] {
     if (tween.begin) tween.begin();
     if (tween.points) tween.path = std::make_unique<CRSpline>(CRSpline::Through(*tween.points));
     if (!tween.property || tween.path) return;
@@ -195,10 +196,10 @@ static bool activate(Tween& tween) {
     if (!tween.property->turns) return;
     for (int axis = 0; axis < 3; ++axis) tween.to[axis] = ClosestRot(tween.from[axis], tween.to[axis]);
   });
-  if (!begun || !tween.target) return false;
+  if (!hasBegun || !tween.target) return false;
   const double now = engine::frameTime().now;
-  tween.end = now + tween.delay + (tween.end - tween.start);
-  tween.start = now + tween.delay;
+  tween.endsAt = now + tween.delaySeconds + (tween.endsAt - tween.startsAt);
+  tween.startsAt = now + tween.delaySeconds;
   return true;
 }
 
@@ -206,8 +207,8 @@ static Tween& make(const TweenMaker::Target& object, float time, Ease ease, floa
   Tween& tween = pool().take();
   tween.target = object;
   tween.ease = FunctionOf(ease);
-  tween.end = time;
-  tween.delay = delay;
+  tween.endsAt = time;
+  tween.delaySeconds = delay;
   tween.onEnd = std::move(onEnd);
   tween.creator = creatorNow();
   return tween;
@@ -215,7 +216,7 @@ static Tween& make(const TweenMaker::Target& object, float time, Ease ease, floa
 
 struct Alone final : TweenMaker {
   void addTween(Tween& tween) override {
-    if (!activate(tween)) tween.removed = true;
+    if (!activate(tween)) tween.isRemoved = true;
   }
 };
 
@@ -303,7 +304,7 @@ TweenCollection::~TweenCollection() {
 void TweenCollection::Reset() {
   std::vector<Step> steps = std::move(steps_);
   steps_.clear();
-  started_ = false;
+  isRunning_ = false;
   onReset();
   for (Step& step : steps) {
     if (step.inner) {
@@ -313,8 +314,8 @@ void TweenCollection::Reset() {
     } else if (step.tween && step.tween->owner == this) {
       step.tween->owner = nullptr;
       step.tween->onEnd = nullptr;
-      if (step.tween->running) {
-        step.tween->removed = true;
+      if (step.tween->isRunning) {
+        step.tween->isRemoved = true;
       } else {
         detail::pool().giveBack(*step.tween);
       }
@@ -351,9 +352,9 @@ bool TweenCollection::run(Step& step) {
     if (!step.inner->Start() || life.expired()) return false;
   } else {
     Tween& tween = *step.tween;
-    const bool begun = detail::activate(tween);
-    if (tween.removed) return false;
-    if (!begun) {
+    const bool hasBegun = detail::activate(tween);
+    if (tween.isRemoved) return false;
+    if (!hasBegun) {
       interrupt();
       return false;
     }
@@ -363,9 +364,9 @@ bool TweenCollection::run(Step& step) {
 }
 
 bool TweenCollection::Start() {
-  autoStart_ = true;
-  if (steps_.empty() || started_) return true;
-  started_ = true;
+  startsAtOnce_ = true;
+  if (steps_.empty() || isRunning_) return true;
+  isRunning_ = true;
   return begin();
 }
 
@@ -391,14 +392,14 @@ static void forget(Steps& steps) {
 
 void TweenCollection::finish() {
   const std::weak_ptr life = life_;
-  started_ = false;
+  isRunning_ = false;
   if (auto call = std::exchange(onEnd_, nullptr)) detail::tryCall(detail::creatorOf(*this), call);
   if (!life.expired() && parent_) parent_->stepEnded(nullptr);
 }
 
 void Sequence::added(size_t index) {
-  if (!autoStart_ || index != currentStep_) return;
-  started_ = true;
+  if (!startsAtOnce_ || index != currentStep_) return;
+  isRunning_ = true;
   run(steps_[index]);
 }
 
@@ -417,17 +418,17 @@ void Sequence::stepEnded(const Tween*) {
 
 void Group::added(size_t index) {
   ++unfinishedSteps_;
-  if (!autoStart_) return;
-  started_ = true;
+  if (!startsAtOnce_) return;
+  isRunning_ = true;
   run(steps_[index]);
 }
 
 bool Group::begin() {
   const std::weak_ptr life = life_;
   for (size_t i = 0; i < steps_.size(); ++i) {
-    if (steps_[i].tween && steps_[i].tween->running) continue;  // added and started by a callback of another step
+    if (steps_[i].tween && steps_[i].tween->isRunning) continue;  // added and started by a callback of another step
     if (!run(steps_[i])) return false;
-    if (life.expired() || !started_) return true;
+    if (life.expired() || !isRunning_) return true;
   }
   return true;
 }
@@ -440,7 +441,7 @@ void Group::stepEnded(const Tween* tween) {
   forget(steps_);  // first, as a callback may start it again
   const std::weak_ptr life = life_;
   finish();
-  if (!life.expired() && !started_) Reset();
+  if (!life.expired() && !isRunning_) Reset();
 }
 
 // ---- update --------------------------------------------------------------------------------------------------------
@@ -453,7 +454,7 @@ TweenMaker& QTween::Instance() {
 int QTween::Running() { return static_cast<int>(detail::pool().running.size()); }
 
 void QTween::ResetAll() {
-  for (Tween* tween : detail::pool().running) tween->removed = true;
+  for (Tween* tween : detail::pool().running) tween->isRemoved = true;
 }
 
 void TweenLog::SendTo(Logger logger) { detail::messages().logger = std::move(logger); }
@@ -481,28 +482,28 @@ void QTween::onUpdate() {
     if (tween.owner) {
       tween.owner->interrupt();
     } else {
-      tween.removed = true;
+      tween.isRemoved = true;
     }
   };
   // Newest first. Motions started meanwhile wait for the next frame.
   for (size_t i = pool.running.size(); i-- > 0;) {
     Tween& tween = *pool.running[i];
-    if (tween.removed) continue;
+    if (tween.isRemoved) continue;
     if (!tween.target) {
       stop(tween);
       continue;
     }
-    if (!(tween.start < now)) continue;
-    const bool ends = tween.end < now;
-    const bool succeeded = detail::tryCall(tween.creator, [&] {
-      tween.advance(ends ? 1 : static_cast<float>((now - tween.start) / (tween.end - tween.start)));
-      if (!ends || tween.removed) return;
+    if (!(tween.startsAt < now)) continue;
+    const bool ends = tween.endsAt < now;
+    const bool hasSucceeded = detail::tryCall(tween.creator, [&] {
+      tween.advance(ends ? 1 : static_cast<float>((now - tween.startsAt) / (tween.endsAt - tween.startsAt)));
+      if (!ends || tween.isRemoved) return;
       if (auto call = std::exchange(tween.onEnd, nullptr)) call();
     });
-    if (!succeeded) {
+    if (!hasSucceeded) {
       stop(tween);
-    } else if (ends && !tween.removed) {
-      tween.removed = true;
+    } else if (ends && !tween.isRemoved) {
+      tween.isRemoved = true;
       if (TweenCollection* owner = std::exchange(tween.owner, nullptr)) owner->stepEnded(&tween);
     }
   }

@@ -65,13 +65,13 @@ class TweenMaker {
 
 class TweenCollection : public TweenMaker {
  public:
-  explicit TweenCollection(bool autoStart = true) : autoStart_(autoStart) {}
+  explicit TweenCollection(bool startsAtOnce = true) : startsAtOnce_(startsAtOnce) {}
   ~TweenCollection() override;
   TweenCollection(const TweenCollection&) = delete;
 
   void Reset();  // stops everything at its current position, without callbacks
-  bool Start();  // only needed without `autoStart`
-  bool IsRunning() const { return started_; }
+  bool Start();  // only needed without `startsAtOnce`
+  bool IsRunning() const { return isRunning_; }
 
   // Each callback is called only once.
   void SetOnStart(OnEnd call) { onStart_ = std::move(call); }
@@ -102,7 +102,7 @@ class TweenCollection : public TweenMaker {
 
   std::vector<Step> steps_;
   TweenCollection* parent_ = nullptr;
-  bool autoStart_, started_ = false;
+  bool startsAtOnce_, isRunning_ = false;
   OnEnd onStart_, onEnd_, onInterrupt_;
   std::shared_ptr<const bool> life_ = std::make_shared<const bool>(true);
 };

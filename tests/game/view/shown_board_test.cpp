@@ -168,7 +168,7 @@ TEST_F(ShownCity, AnOfferedHouseTakesTouchesWhereItIsDrawn) {
   city->city.OfferedHouses->Offer({4, 3}, ProtoBuilding::Find(city->db, "BuildingHome"), 0, {}, true);
   city->stage.frames(10, 0.1);
   std::optional<glm::vec3> middle;
-  shown->ghosts.ForEach(
+  shown->offers.ForEach(
       [&](TileCoordinates, const engine::SceneObject& house) { middle = house.transform().position(); });
   ASSERT_TRUE(middle);
   const glm::vec3 roof = *middle + glm::vec3(0, 0.3f, 0), way = glm::normalize(glm::vec3(0, -0.4f, 1));
@@ -247,9 +247,9 @@ TEST_F(ShownCity, OnlyTheLandOfTheTouchedSignIsLifted) {
   for (const auto& [entered, lifted] : {std::pair(true, 1), {true, 1}, {false, 0}}) {
     city->land.OnInspect({2, 5}, entered);
     city->stage.frames(10, 0.1);
-    EXPECT_EQ(
-        std::ranges::count(shown->root.find("Offered")->children(), std::string("Sheet"), &engine::SceneObject::name),
-        lifted);
+    EXPECT_EQ(std::ranges::count(shown->root.find("InspectedLand")->children(), std::string("Sheet"),
+                                 &engine::SceneObject::name),
+              lifted);
   }
 }
 
@@ -649,7 +649,7 @@ TEST_F(ShownCity, AnOfferedHouseMakesRoomForAPlan) {
     city->plan.ClearPlanning();
     if (planned) city->plan.Set({4, 4}, std::make_shared<TileData>("BuildingHome", 1));
     city->stage.frames(10, 0.05);
-    shown->ghosts.ForEach(
+    shown->offers.ForEach(
         [&](TileCoordinates, engine::SceneObject& offer) { size = offer.transform().localScale().x; });
     EXPECT_EQ(size, planned ? 0 : 1);
   }
@@ -697,7 +697,7 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
   city->city.OfferedHouses->Offer({4, 2}, home, 1, {}, true);
   city->board.Visit(sdk::Pid(7), city->board.Blob(), "0", city->board.City());
   EXPECT_FALSE(city->city.OfferedHouses->IsOffered({4, 2})) << "no house may be offered in another player's city";
-  shown->ghosts.ForEach([](TileCoordinates, const engine::SceneObject& house) { EXPECT_FALSE(house.active()); });
+  shown->offers.ForEach([](TileCoordinates, const engine::SceneObject& house) { EXPECT_FALSE(house.active()); });
   city->stage.frame();
   city->board.EndVisit();
   city->stage.frame();

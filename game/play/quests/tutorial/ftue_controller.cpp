@@ -19,18 +19,18 @@
 
 namespace game {
 
-void FTUEController::Show(FTUESystem& system, const ProtoFTUE& tutorial) {
-  system.Root.OuterToDoList->Add(std::make_shared<FTUEController>(system, tutorial));
+void FTUEController::Show(FTUESystem& system, const ProtoFTUE& lesson) {
+  system.Root.OuterToDoList->Add(std::make_shared<FTUEController>(system, lesson));
 }
 
-FTUEController::FTUEController(FTUESystem& system, const ProtoFTUE& tutorial)
-    : system_(system), root_(system.Root), tutorial_(tutorial) {}
+FTUEController::FTUEController(FTUESystem& system, const ProtoFTUE& lesson)
+    : system_(system), root_(system.Root), lesson_(lesson) {}
 
-// Checks again a frame later: a save from the server is cleared and refilled in one step, and completed tutorials look
+// Checks again a frame later: a save from the server is cleared and refilled in one step, and completed lessons look
 // new in between.
 GameController::State FTUEController::CheckState() {
   if (!std::exchange(wasChecked_, true)) return State::PENDING;
-  return system_.CheckCriteriaAndBucket(tutorial_) ? State::ABORT : State::READY;
+  return system_.CheckCriteriaAndBucket(lesson_) ? State::ABORT : State::READY;
 }
 
 engine::Ref<engine::SceneObject> ButtonUnder(const glm::vec2& finger, const engine::SceneObject& above) {
@@ -49,12 +49,12 @@ engine::RoutineRef FTUEController::StartRoutine(engine::Routine body) {
 }
 
 void FTUEController::Enter() {
-  following_ += system_.OnFTUESkipped.on(engine::safely([this] { isSkipped_ = true; }));
-  following_ += system_.OnFTUEReset.on(engine::safely([this](const std::string& id) {
-    if (id == tutorial_.id) isSkipped_ = wantsRestart_ = true;
+  subscriptions_ += system_.OnFTUESkipped.on(engine::safely([this] { isSkipped_ = true; }));
+  subscriptions_ += system_.OnFTUEReset.on(engine::safely([this](const std::string& id) {
+    if (id == lesson_.id) isSkipped_ = wantsRestart_ = true;
   }));
-  // If the player touches a button just as the tutorial begins, they have not noticed it: it comes another time.
-  following_ += root_.InputSystem->AnyTouch.on(engine::safely([this](const engine::PointerEvent& touch) {
+  // If the player touches a button just as the lesson begins, they have not noticed it: it comes another time.
+  subscriptions_ += root_.InputSystem->AnyTouch.on(engine::safely([this](const engine::PointerEvent& touch) {
     if (!engine::isClick(touch)) draggedAt_ = engine::frameTime().now;
     const auto& hud = root_.UIContext->HUDRoot;
     // Stays true for later movements and taps. With a filter the lesson asks for this very touch.
@@ -63,14 +63,15 @@ void FTUEController::Enter() {
     TouchedButton = ButtonUnder(touch.position, *hud);
     if (TouchedButton) isSkipped_ = wantsRestart_ = true;
   }));
-  // What the player does in a lesson counts once it is complete. During a tip only the city earns, and that counts at
-  // once: the purse would otherwise show coins that are gone when the game ends before the tip does.
+  // If the player acts in the lesson, that counts once it is complete. If it only explains something, just the city
+  // earns, and that counts at once: the purse would otherwise show coins that are gone when the game ends before the
+  // lesson does.
   isSavingSuspended_ = std::ranges::any_of(expandMacros(), [](const ProtoAction& action) {
     return action.actionType == "LimitInteraction";  // lets the player touch the game
   });
   if (isSavingSuspended_) sdk::LogExceptions(root_.TransactionProcessor->SuspendAsync());
-  tutorialRoutine_ = StartRoutine(run(std::static_pointer_cast<FTUEController>(shared_from_this())));
-  if (!tutorialRoutine_ && root_.OuterToDoList->Controller() == this) Exit();
+  lessonRoutine_ = StartRoutine(run(std::static_pointer_cast<FTUEController>(shared_from_this())));
+  if (!lessonRoutine_ && root_.OuterToDoList->Controller() == this) Exit();
 }
 
 void FTUEController::resumeSaving() {
@@ -89,18 +90,18 @@ static engine::Routine press(engine::Ref<engine::SceneObject> button) {
 
 void FTUEController::Exit() {
   resumeSaving();
-  following_.end();
-  const bool beginsAgain = wantsRestart_ && !system_.CheckCriteriaAndBucket(tutorial_);
+  subscriptions_.end();
+  const bool beginsAgain = wantsRestart_ && !system_.CheckCriteriaAndBucket(lesson_);
   FTUESystem& system = system_;
-  const ProtoFTUE& tutorial = tutorial_;
+  const ProtoFTUE& lesson = lesson_;
   const auto touchedButton = std::exchange(TouchedButton, {});
   GameController::Exit();
   if (touchedButton) StartRoutine(press(touchedButton));
   if (!beginsAgain) return;
   if (touchedButton) {
-    system.TryLater(tutorial);
+    system.TryLater(lesson);
   } else {
-    Show(system, tutorial);
+    Show(system, lesson);
   }
 }
 
@@ -121,17 +122,17 @@ void FTUEController::Undo(const std::string& step, Undone undone) {
 void FTUEController::undoEverything() {
   const auto actions = std::exchange(undoActions_, {});
   for (auto it = actions.rbegin(); it != actions.rend(); ++it)
-    engine::guarded("tutorial " + tutorial_.id, [&] { it->second([] {}); });
+    engine::guarded("tutorial " + lesson_.id, [&] { it->second([] {}); });
 }
 
 // A failing step is skipped; otherwise the screen would stay locked and saving suspended.
 void FTUEController::runStep(ProtoActionController& step, void (ProtoActionController::*act)()) {
-  if (!engine::guarded("tutorial " + tutorial_.id, [&] { (step.*act)(); })) step.IsComplete = true;
+  if (!engine::guarded("tutorial " + lesson_.id, [&] { (step.*act)(); })) step.IsComplete = true;
 }
 
 std::vector<ProtoAction> FTUEController::expandMacros() const {
   std::vector<ProtoAction> actions;
-  for (const ProtoAction& action : tutorial_.actions) {
+  for (const ProtoAction& action : lesson_.actions) {
     const auto* macro = root_.ProtoDB->GetDataByTypeAndId<ProtoActionSequenceMacro>(action.actionType);
     if (!macro) {
       actions.push_back(action);
@@ -176,7 +177,7 @@ engine::Routine FTUEController::run(std::shared_ptr<FTUEController> self) {
     runStep(*step, &ProtoActionController::Finish);
   }
   undoEverything();
-  if (TouchedButton) system_.PostponeNext();  // otherwise the next tutorial would begin before the button is pressed
+  if (TouchedButton) system_.PostponeNext();  // otherwise the next lesson would begin before the button is pressed
   if (!wantsRestart_) {
     isCompleting_ = true;
     completeFTUE().onEnd([self] { self->isCompleting_ = false; });  // also when it fails
@@ -194,9 +195,9 @@ static base::Task<> trackCompletion(const CityRoot& root, std::string id) {
   }
 }
 
-// Once this is saved, other tutorials may follow; the milestone is only for the statistics.
+// Once this is saved, other lessons may follow; the milestone is only for the statistics.
 base::Task<> FTUEController::completeFTUE() {
-  const std::string id = tutorial_.id;
+  const std::string id = lesson_.id;
   const auto self = std::static_pointer_cast<FTUEController>(shared_from_this());
   const auto committing = root_.TransactionProcessor->CommitAsync(std::make_shared<CompleteFTUE>(id));
   co_await committing;

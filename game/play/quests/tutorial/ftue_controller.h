@@ -1,4 +1,4 @@
-// Plays one tutorial: runs its actions in order, each by the step of that name (steps.cpp). Meanwhile the player can
+// Plays one lesson: runs its actions in order, each by the step of that name (steps.cpp). Meanwhile the player can
 // touch only what a step allows, and if there is such a step, saving is suspended. At the end everything it has shown
 // is removed.
 #pragma once
@@ -16,8 +16,8 @@ struct CityRoot;
 class ProtoActionController : public std::enable_shared_from_this<ProtoActionController> {
  public:
   virtual ~ProtoActionController() = default;
-  void Bind(FTUEController& tutorial, const ProtoAction& action, int32_t number) {
-    controller_ = &tutorial;
+  void Bind(FTUEController& controller, const ProtoAction& action, int32_t number) {
+    controller_ = &controller;
     data_ = action;
     stepNumber_ = number;
   }
@@ -49,8 +49,8 @@ class FTUEController final : public GameController {
   using UndoAction = std::function<void(Undone)>;
   using InputFilter = std::function<bool(InputRole, engine::SceneObject&)>;
 
-  static void Show(FTUESystem& system, const ProtoFTUE& tutorial);
-  FTUEController(FTUESystem& system, const ProtoFTUE& tutorial);
+  static void Show(FTUESystem& system, const ProtoFTUE& lesson);
+  FTUEController(FTUESystem& system, const ProtoFTUE& lesson);
 
   std::string Name() const override { return "FTUE"; }
   int32_t GetPriority() const override { return MID; }
@@ -77,7 +77,7 @@ class FTUEController final : public GameController {
     filterInput_ = std::move(filter);
   }
   void BlockInput() { enabledUI_.clear(); }
-  engine::Ref<engine::SceneObject> TouchedButton;  // the button the player touched; pressed once the tutorial is over
+  engine::Ref<engine::SceneObject> TouchedButton;  // the button the player touched; pressed once the lesson is over
   engine::RoutineRef StartRoutine(engine::Routine body);
   const CityRoot& Root() const { return root_; }
 
@@ -93,16 +93,16 @@ class FTUEController final : public GameController {
 
   FTUESystem& system_;
   const CityRoot& root_;
-  const ProtoFTUE& tutorial_;
+  const ProtoFTUE& lesson_;
   InputLimits::Roots enabledUI_;
   InputFilter filterInput_;
   std::vector<std::pair<std::string, UndoAction>> undoActions_;
   std::vector<std::shared_ptr<ProtoActionController>> steps_;
-  base::Subscriptions following_;
-  engine::RoutineRef tutorialRoutine_;
+  base::Subscriptions subscriptions_;
+  engine::RoutineRef lessonRoutine_;
   double draggedAt_ = -1;
   bool wasChecked_ = false;                        // was checked once already
-  bool isNoticed_ = false;                         // the player has noticed the tutorial
+  bool isNoticed_ = false;                         // the player has noticed the lesson
   bool isSkipped_ = false, wantsRestart_ = false;  // end it, and begin it again later
   bool isSuspended_ = false, isCompleting_ = false, isSavingSuspended_ = false;
 };

@@ -34,8 +34,8 @@ FTUESystem* FTUESystem::Instance() { return ModelRoot::Current() ? ModelRoot::Cu
 
 FTUESystem::FTUESystem(const CityRoot& root) : Root(root) {
   const PlayerBlob& blob = root.LocalPlayerInfo->Blob;
-  following_ += root.ProtoDB->IsLoaded().Changed.on(engine::safely([this] { retryEverything(); }));
-  following_ += blob.CompletedFTUEs.CollectionModified.on(engine::safely([this](const auto& change) {
+  subscriptions_ += root.ProtoDB->IsLoaded().Changed.on(engine::safely([this] { retryEverything(); }));
+  subscriptions_ += blob.CompletedFTUEs.CollectionModified.on(engine::safely([this](const auto& change) {
     using enum HashSetModification;
     const auto each = [&](const auto& visit) {
       if (change.Modification == Add || change.Modification == Remove) return visit(change.SingleItem.value_or(""));
@@ -44,23 +44,23 @@ FTUESystem::FTUESystem(const CityRoot& root) : Root(root) {
     if (change.Modification == Add || change.Modification == AddRange)
       return each([this](const std::string& id) { retryBucket(byParent_, id); });
     each([this](const std::string& id) {
-      if (const auto* tutorial = Root.ProtoDB->GetDataByTypeAndId<ProtoFTUE>(id)) TryStart(*tutorial);
+      if (const auto* lesson = Root.ProtoDB->GetDataByTypeAndId<ProtoFTUE>(id)) TryStart(*lesson);
     });
   }));
-  following_ += blob.Flags.CollectionModified.on(engine::safely([this](const auto& change) {
+  subscriptions_ += blob.Flags.CollectionModified.on(engine::safely([this](const auto& change) {
     using enum DictionaryModification;
     if (change.Modification == Set || change.Modification == Add) retryBucket(byFlag_, change.Key);
     if (change.Modification != AddRange && change.Modification != ReplaceRange) return;
     for (const auto& [flag, value] : change.MultipleItems) retryBucket(byFlag_, flag);
   }));
-  following_ +=
+  subscriptions_ +=
       blob.ProjectScheduleProgress.CollectionModified.on(engine::safely([this](const auto&) { retryProjects(); }));
-  following_ += blob.Cities.CollectionModified.on(engine::safely([this](const auto&) { retryProjects(); }));
-  following_ += blob.DiscoveredIds.CollectionModified.on(engine::safely([this](const auto&) { retryProjects(); }));
-  following_ += root.QuestStory->Finished.on(engine::safely([this] { onStateChanged(); }));
-  following_ += root.InputSystem->AnyClick.on(
-      engine::safely([this](const engine::PointerEvent& finger) { completeTutorialsAt(finger.position); }));
-  following_ += root.InnerToDoList->OnControllerChanged.on(engine::safely([this] { onStateChanged(); }));
+  subscriptions_ += blob.Cities.CollectionModified.on(engine::safely([this](const auto&) { retryProjects(); }));
+  subscriptions_ += blob.DiscoveredIds.CollectionModified.on(engine::safely([this](const auto&) { retryProjects(); }));
+  subscriptions_ += root.QuestStory->Finished.on(engine::safely([this] { onStateChanged(); }));
+  subscriptions_ += root.InputSystem->AnyClick.on(
+      engine::safely([this](const engine::PointerEvent& finger) { completeLessonsAt(finger.position); }));
+  subscriptions_ += root.InnerToDoList->OnControllerChanged.on(engine::safely([this] { onStateChanged(); }));
 }
 
 FTUESystem::~FTUESystem() = default;
@@ -97,68 +97,69 @@ void FTUESystem::onStateChanged() {
 void FTUESystem::checkLater(double seconds) {
   Root.BogTimeline->Insert(static_cast<float>(seconds) + 0.1f, [this, lives = std::weak_ptr(alive_)] {
     if (lives.expired()) return;
-    const double left = SecondsUntilBuilt(*Root.City, kNoTimeLimit);
-    if (left > 0 || Root.GameboardCameraSystem->IsPresenting() || isPurseFull(Root)) checkLater(left + kIdleSeconds);
+    const double secondsLeft = SecondsUntilBuilt(*Root.City, kNoTimeLimit);
+    if (secondsLeft > 0 || Root.GameboardCameraSystem->IsPresenting() || isPurseFull(Root))
+      checkLater(secondsLeft + kIdleSeconds);
     retryBucket(byState_, currentState());
   });
 }
 
-bool FTUESystem::addToBucket(Bucket& bucket, const std::string& key, const ProtoFTUE& tutorial) {
+bool FTUESystem::addToBucket(Bucket& bucket, const std::string& key, const ProtoFTUE& lesson) {
   auto& waiting = bucket[key];
-  if (std::find(waiting.begin(), waiting.end(), &tutorial) == waiting.end()) waiting.push_back(&tutorial);
+  if (std::find(waiting.begin(), waiting.end(), &lesson) == waiting.end()) waiting.push_back(&lesson);
   return true;
 }
 
-bool FTUESystem::CheckCriteriaAndBucket(const ProtoFTUE& tutorial) {
+bool FTUESystem::CheckCriteriaAndBucket(const ProtoFTUE& lesson) {
   const PlayerBlob& blob = Root.LocalPlayerInfo->Blob;
   const IProtoDatabase& db = *Root.ProtoDB;
-  if (tutorial.startState == ProtoFTUEStartState::None || blob.CompletedFTUEs.Contains(tutorial.id)) return true;
-  if (tutorial.feature != ProtoFTUEFeature::None) {
+  if (lesson.startState == ProtoFTUEStartState::None || blob.CompletedFTUEs.Contains(lesson.id)) return true;
+  if (lesson.feature != ProtoFTUEFeature::None) {
     for (const base::OptText& id : blob.CompletedFTUEs) {
       const auto* completed = id ? db.GetDataByTypeAndId<ProtoFTUE>(*id) : nullptr;
-      if (completed && completed->feature == tutorial.feature) return true;
+      if (completed && completed->feature == lesson.feature) return true;
     }
   }
-  if (!tutorial.spawnsFrom.empty() && !blob.CompletedFTUEs.Contains(tutorial.spawnsFrom))
-    return addToBucket(byParent_, tutorial.spawnsFrom, tutorial);
-  if (!tutorial.flag.empty() && blob.Flags.Items().valueOr(tutorial.flag, 0) < 1)
-    return addToBucket(byFlag_, tutorial.flag, tutorial);
-  if (const auto* book = db.GetDataByTypeAndId<ProtoProjectSchedule>(tutorial.job)) {
+  if (!lesson.spawnsFrom.empty() && !blob.CompletedFTUEs.Contains(lesson.spawnsFrom))
+    return addToBucket(byParent_, lesson.spawnsFrom, lesson);
+  if (!lesson.flag.empty() && blob.Flags.Items().valueOr(lesson.flag, 0) < 1)
+    return addToBucket(byFlag_, lesson.flag, lesson);
+  if (const auto* book = db.GetDataByTypeAndId<ProtoProjectSchedule>(lesson.job)) {
     if (blob.ProjectScheduleProgress.Items().valueOr(book->id, 0) > 0) return true;  // the player already knows it
-    if (!Root.ProjectMonitoringSystem->IsUnlocked(*book)) return addToBucket(byProject_, tutorial.job, tutorial);
-  } else if (!tutorial.job.empty()) {
-    const auto* project = db.GetDataByTypeAndId<ProtoProject>(tutorial.job);
+    if (!Root.ProjectMonitoringSystem->IsUnlocked(*book)) return addToBucket(byProject_, lesson.job, lesson);
+  } else if (!lesson.job.empty()) {
+    const auto* project = db.GetDataByTypeAndId<ProtoProject>(lesson.job);
     if (!project || !Root.ProjectMonitoringSystem->IsUnlocked(*project))
-      return addToBucket(byProject_, tutorial.job, tutorial);
+      return addToBucket(byProject_, lesson.job, lesson);
   }
-  if (tutorial.startState == ProtoFTUEStartState::Any) return false;
-  const std::string startState = base::nameOf(tutorial.startState);
-  return currentState() != startState && addToBucket(byState_, startState, tutorial);
+  if (lesson.startState == ProtoFTUEStartState::Any) return false;
+  const std::string startState = base::nameOf(lesson.startState);
+  return currentState() != startState && addToBucket(byState_, startState, lesson);
 }
 
-void FTUESystem::TryStart(const ProtoFTUE& tutorial) {
-  if (!CheckCriteriaAndBucket(tutorial)) FTUEController::Show(*this, tutorial);
+void FTUESystem::TryStart(const ProtoFTUE& lesson) {
+  if (!CheckCriteriaAndBucket(lesson)) FTUEController::Show(*this, lesson);
 }
 
-bool FTUESystem::isUnlocked(const ProtoFTUE& tutorial) const {
-  const auto* book = Root.ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(tutorial.job);
-  return (tutorial.flag.empty() || Root.LocalPlayerInfo->Blob.Flags.Items().valueOr(tutorial.flag, 0) > 0) &&
+bool FTUESystem::isUnlocked(const ProtoFTUE& lesson) const {
+  const auto* book = Root.ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(lesson.job);
+  return (lesson.flag.empty() || Root.LocalPlayerInfo->Blob.Flags.Items().valueOr(lesson.flag, 0) > 0) &&
          (!book || Root.ProjectMonitoringSystem->IsUnlocked(*book));
 }
 
-// A tutorial is not needed for a button that the player has already found alone.
-void FTUESystem::completeTutorialsAt(const glm::vec2& finger) {
+// A lesson is not needed for a button that the player has already found alone.
+void FTUESystem::completeLessonsAt(const glm::vec2& finger) {
   const auto& hud = Root.UIContext->HUDRoot;
   const auto button = hud ? ButtonUnder(finger, *hud) : engine::Ref<engine::SceneObject>();
-  if (!button || Root.OuterToDoList->Controller()) return;  // during a tutorial, the touch belongs to it
-  for (const ProtoFTUE& tutorial : Root.ProtoDB->GetDataByType<ProtoFTUE>()) {
-    if (Root.LocalPlayerInfo->Blob.CompletedFTUEs.Contains(tutorial.id) || !isUnlocked(tutorial)) continue;
-    const bool explainsIt = std::ranges::any_of(tutorial.actions, [&](const ProtoAction& action) {
+  if (!button || Root.OuterToDoList->Controller()) return;  // during a lesson, the touch belongs to it
+  for (const ProtoFTUE& lesson : Root.ProtoDB->GetDataByType<ProtoFTUE>()) {
+    if (Root.LocalPlayerInfo->Blob.CompletedFTUEs.Contains(lesson.id) || !isUnlocked(lesson)) continue;
+    const bool explainsIt = std::ranges::any_of(lesson.actions, [&](const ProtoAction& action) {
       const engine::SceneObject* target =
           action.actionType == "ShowTooltip" ? engine::World::current().find(action.locator) : nullptr;
       return target && (target->isBelow(*button) || button->isBelow(*target));
     });
-    if (explainsIt) CommitDetached(Root.TransactionProcessor, std::make_shared<CompleteFTUE>(tutorial.id));
+    if (explainsIt) CommitDetached(Root.TransactionProcessor, std::make_shared<CompleteFTUE>(lesson.id));
   }
 }
 
@@ -168,13 +169,13 @@ void FTUESystem::retryBucket(Bucket& bucket, const std::string& key) {
   if (found == bucket.end()) return;
   const auto waiting = std::move(found->second);
   bucket.erase(found);
-  for (const ProtoFTUE* tutorial : waiting) TryStart(*tutorial);
+  for (const ProtoFTUE* lesson : waiting) TryStart(*lesson);
 }
 
 void FTUESystem::retryEverything() {
   for (Bucket* bucket : {&byState_, &byParent_, &byFlag_, &byProject_}) bucket->clear();  // their records may be gone
   if (!Root.ProtoDB->IsLoaded().Value()) return;
-  for (const ProtoFTUE& tutorial : Root.ProtoDB->GetDataByType<ProtoFTUE>()) TryStart(tutorial);
+  for (const ProtoFTUE& lesson : Root.ProtoDB->GetDataByType<ProtoFTUE>()) TryStart(lesson);
 }
 
 void FTUESystem::Begin() {
@@ -195,10 +196,10 @@ void FTUESystem::ResetFTUE(const std::string& id) {
 
 bool FTUESystem::IsFTUEDisabled() { return PlayerPrefsManager::FTUEDisabled.Value().value_or(false); }
 
-void FTUESystem::SetFTUEDisabled(bool disabled) {
-  if (disabled == IsFTUEDisabled()) return;
-  PlayerPrefsManager::FTUEDisabled.Set(disabled);
-  if (disabled && Instance()) Instance()->SkipActiveFTUE();
+void FTUESystem::SetFTUEDisabled(bool isDisabled) {
+  if (isDisabled == IsFTUEDisabled()) return;
+  PlayerPrefsManager::FTUEDisabled.Set(isDisabled);
+  if (isDisabled && Instance()) Instance()->SkipActiveFTUE();
 }
 
 }  // namespace game

@@ -1,7 +1,7 @@
-// Decides which tutorial may begin. One that may not is filed under the condition it is waiting for: a state of the
-// game, a previous tutorial, a flag, a project. When that changes, it is checked again.
+// Decides which lesson may begin. One that may not is filed under the condition it is waiting for: a state of the
+// game, a previous lesson, a flag, a project. When that changes, it is checked again.
 //
-//   tutorials.SkipActiveFTUE();
+//   lessons.SkipActiveFTUE();
 #pragma once
 
 #include <glm/vec2.hpp>
@@ -20,19 +20,19 @@ class FTUESystem {
   static FTUESystem* Instance();
   void Begin();  // call once the player's save is loaded
 
-  bool CheckCriteriaAndBucket(const ProtoFTUE& tutorial);  // true: not now
-  void TryStart(const ProtoFTUE& tutorial);
-  void TryLater(const ProtoFTUE& tutorial) {  // when the player is idle again
+  bool CheckCriteriaAndBucket(const ProtoFTUE& lesson);  // true: not now
+  void TryStart(const ProtoFTUE& lesson);
+  void TryLater(const ProtoFTUE& lesson) {  // when the player is idle again
     PostponeNext();
-    TryStart(tutorial);
+    TryStart(lesson);
   }
   void PostponeNext() { onStateChanged(); }  // the player is about to do something: others wait until that is done
   void SkipActiveFTUE() { OnFTUESkipped.raise(); }
   void ResetFTUE(const std::string& id);  // for developers: it is played again
 
-  // If disabled, every tutorial is skipped and counts as done.
+  // If disabled, every lesson is skipped and counts as done.
   static bool IsFTUEDisabled();
-  static void SetFTUEDisabled(bool disabled);
+  static void SetFTUEDisabled(bool isDisabled);
 
   base::Event<> OnFTUESkipped;
   base::Event<const std::string&> OnFTUEReset;
@@ -41,12 +41,12 @@ class FTUESystem {
 
  private:
   using Bucket = std::unordered_map<std::string, std::vector<const ProtoFTUE*>>;
-  bool addToBucket(Bucket& bucket, const std::string& key, const ProtoFTUE& tutorial);
+  bool addToBucket(Bucket& bucket, const std::string& key, const ProtoFTUE& lesson);
   void retryBucket(Bucket& bucket, const std::string& key);
   void retryEverything();
   void retryProjects();
-  bool isUnlocked(const ProtoFTUE& tutorial) const;
-  void completeTutorialsAt(const glm::vec2& finger);
+  bool isUnlocked(const ProtoFTUE& lesson) const;
+  void completeLessonsAt(const glm::vec2& finger);
   std::string currentState() const;
   void onStateChanged();
   void checkLater(double seconds);
@@ -54,7 +54,7 @@ class FTUESystem {
   Bucket byState_, byParent_, byFlag_, byProject_;
   double stateChangedAt_ = 0;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
 };
 
 }  // namespace game

@@ -1,4 +1,4 @@
-// A button that ends the running tutorial; it stays usable during tutorials.
+// A button that ends the running lesson; it stays usable during lessons.
 #pragma once
 
 #include "engine/scene/component.h"

@@ -1,4 +1,4 @@
-// All steps of tutorials. What a step shows stays until another step hides it, or until the tutorial ends.
+// All steps of lessons. What a step shows stays until another step hides it, or until the lesson ends.
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
@@ -112,8 +112,8 @@ class ShowTooltipStep final : public ProtoActionController {
       Tooltip::Hide();
       undone();
     });
-    following_ += Tooltip::OnTooltipHidden().on(engine::safely(completionCallback()));
-    following_ +=
+    subscriptions_ += Tooltip::OnTooltipHidden().on(engine::safely(completionCallback()));
+    subscriptions_ +=
         controller_->Root().InputSystem->AnyTouch.on(engine::safely([this](const engine::PointerEvent& touch) {
           const auto& hud = controller_->Root().UIContext->HUDRoot;
           if (const auto button = hud ? ButtonUnder(touch.position, *hud) : nullptr)
@@ -123,7 +123,7 @@ class ShowTooltipStep final : public ProtoActionController {
     controller_->StartRoutine(giveWay(weak_from_this(), controller_->Root()));
   }
   void Finish() override {
-    following_.end();
+    subscriptions_.end();
     ProtoActionController::Finish();
   }
 
@@ -138,10 +138,10 @@ class ShowTooltipStep final : public ProtoActionController {
     co_yield interruption;
     if (const auto step = self.lock(); step && !step->IsComplete) Tooltip::Hide();
   }
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
 };
 
-// Also runs if the tutorial is skipped, as the object must be removed then, too.
+// Also runs if the lesson is skipped, as the object must be removed then, too.
 class UndoStep final : public ProtoActionController {
  public:
   explicit UndoStep(const char* step) : undoneStep_(step) {}
@@ -156,20 +156,20 @@ class UndoStep final : public ProtoActionController {
 
 class WaitStep final : public ProtoActionController {
  public:
-  explicit WaitStep(bool forObject) : forObject_(forObject) {}
-  void Enter() override { controller_->StartRoutine(wait(weak_from_this(), data_, forObject_)); }
+  explicit WaitStep(bool waitsForObject) : waitsForObject_(waitsForObject) {}
+  void Enter() override { controller_->StartRoutine(wait(weak_from_this(), data_, waitsForObject_)); }
 
  private:
-  static engine::Routine wait(std::weak_ptr<ProtoActionController> self, ProtoAction data, bool forObject) {
-    for (float left = data.durationSeconds; left > 0 || !forObject;) {
-      if (self.expired() || (forObject && find(data.locator)) || left <= 0) break;
+  static engine::Routine wait(std::weak_ptr<ProtoActionController> self, ProtoAction data, bool waitsForObject) {
+    for (float secondsLeft = data.durationSeconds; secondsLeft > 0 || !waitsForObject;) {
+      if (self.expired() || (waitsForObject && find(data.locator)) || secondsLeft <= 0) break;
       co_yield engine::NextFrame{};
-      left -= static_cast<float>(engine::frameTime().delta);
+      secondsLeft -= static_cast<float>(engine::frameTime().delta);
     }
     co_yield engine::NextFrame{};
     if (const auto step = self.lock()) step->IsComplete = true;
   }
-  const bool forObject_;
+  const bool waitsForObject_;
 };
 
 // Only these can be touched, until one of them was.

@@ -1,4 +1,4 @@
-#include "game/view/offered_land.h"
+#include "game/view/inspected_land.h"
 
 #include <algorithm>
 
@@ -18,7 +18,7 @@ using engine::SceneObject;
 
 namespace {
 
-constexpr engine::Color32 kOfferedLawnColor{163, 207, 91, 89};  // 35 %
+constexpr engine::Color32 kInspectedLawnColor{163, 207, 91, 89};  // 35 %
 constexpr float kSheetThickness = 0.07f, kSheetRisesSeconds = 0.3f;
 
 void addEdges(SceneObject& sheet, const std::vector<TileCoordinates>& tiles, TileCoordinates middle,
@@ -39,23 +39,23 @@ void addEdges(SceneObject& sheet, const std::vector<TileCoordinates>& tiles, Til
 
 }  // namespace
 
-void OfferedLand::Initialize(LandSubdivisionSystem& land, const engine::Ref<BoardLook>& look) {
+void InspectedLand::Initialize(LandSubdivisionSystem& land, const engine::Ref<BoardLook>& look) {
   look_ = look;
-  listen(land.OnSubdivisionInspect, [this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {
+  listen(land.OnSubdivisionInspect, [this](const std::vector<ProtoTileCoordinate>& tiles, bool isEntered) {
     removeSheet();
-    std::vector<TileCoordinates> offered;
-    for (const ProtoTileCoordinate& tile : tiles) offered.push_back(tile.ToTileCoordinates());
-    if (entered && !offered.empty()) coverWithSheet(offered);
+    std::vector<TileCoordinates> inspected;
+    for (const ProtoTileCoordinate& tile : tiles) inspected.push_back(tile.ToTileCoordinates());
+    if (isEntered && !inspected.empty()) coverWithSheet(inspected);
   });
 }
 
-void OfferedLand::removeSheet() {
+void InspectedLand::removeSheet() {
   constexpr float kSinkSeconds = 0.15f;
   if (sheet_) QTween::Instance().ScaleTo(sheet_, {1, 0.01f, 1}, kSinkSeconds, Ease::EaseInQuad);
   FadeAway(std::exchange(sheet_, {}));
 }
 
-void OfferedLand::coverWithSheet(const std::vector<TileCoordinates>& tiles) {
+void InspectedLand::coverWithSheet(const std::vector<TileCoordinates>& tiles) {
   const auto marks = engine::load<SceneObject>("board/marks");
   if (!marks) return;
   const auto [left, right] = std::ranges::minmax(tiles, {}, &TileCoordinates::x);
@@ -70,7 +70,7 @@ void OfferedLand::coverWithSheet(const std::vector<TileCoordinates>& tiles) {
     paint->ClearPaintVerts(0);
     for (const TileCoordinates tile : tiles)
       paint->PaintVerts(static_cast<float>(tile.x - middle.x), static_cast<float>(tile.y - middle.y),
-                        kOfferedLawnColor);
+                        kInspectedLawnColor);
     paint->RealizePaintVerts();
   }
   if (look_ && look_->Rim) addEdges(sheet, tiles, middle, *look_->Rim);
@@ -79,7 +79,7 @@ void OfferedLand::coverWithSheet(const std::vector<TileCoordinates>& tiles) {
   QTween::Instance().ScaleTo(sheet_, glm::vec3(1), kSheetRisesSeconds, Ease::EaseOutBack);
 }
 
-void ShowLandSigns(bool on) {
+void ShowLandSigns(bool areShown) {
   constexpr float kSeconds = 0.25f, kFoldedScale = 0.001f;
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->ShownBoard || !root->LandSubdivisionSystem) return;
@@ -89,8 +89,8 @@ void ShowLandSigns(bool on) {
     const TileCoordinates tile = area->SignCoordinate->ToTileCoordinates();
     const float shownScale = land.IsClosestUnlock(tile.index) ? GameboardViewEmpty::kNextSignScale : 1;
     if (SceneObject* sign = root->ShownBoard->land.SignAt(tile))
-      QTween::Instance().ScaleTo(engine::Ref<SceneObject>(sign), glm::vec3(on ? shownScale : kFoldedScale), kSeconds,
-                                 on ? Ease::EaseOutBack : Ease::EaseInSine);
+      QTween::Instance().ScaleTo(engine::Ref<SceneObject>(sign), glm::vec3(areShown ? shownScale : kFoldedScale),
+                                 kSeconds, areShown ? Ease::EaseOutBack : Ease::EaseInSine);
   }
 }
 

@@ -12,21 +12,21 @@ namespace game {
 struct CityRoot;
 struct ProtoQuest;
 
-class WantedInSight {
+class QuestPointsFinder {
  public:
-  explicit WantedInSight(const CityRoot& root) : root_(root) {}
-  ~WantedInSight() { showRoutine_.stop(); }
+  explicit QuestPointsFinder(const CityRoot& root) : root_(root) {}
+  ~QuestPointsFinder() { showRoutine_.stop(); }
   void Begin();
   void LeavePointFor(const ProtoQuest& quest);  // call when a quest begins; does nothing if it asks for more than one
-  void Forget() { shownForQuest_.clear(); }     // for another player, who has the same quests
+  void Forget() { shownForQuestId_.clear(); }   // for another player, who has the same quests
 
  private:
-  void checkForWanted();
-  engine::Routine showWanted();
+  void checkForPoints();
+  engine::Routine showPoints();
   const CityRoot& root_;
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
   engine::RoutineRef showRoutine_;
-  std::string shownForQuest_;  // the quest for which it was shown
+  std::string shownForQuestId_;  // the quest for which it was shown
 };
 
 }  // namespace game

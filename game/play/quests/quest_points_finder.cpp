@@ -1,4 +1,4 @@
-#include "game/play/quests/wanted_in_sight.h"
+#include "game/play/quests/quest_points_finder.h"
 
 #include <glm/geometric.hpp>
 
@@ -45,8 +45,8 @@ static std::optional<HiddenBubble> findHiddenBubble(const CityRoot& root, const 
     if (waiting->Items().valueOr(item, 0) <= 0) continue;
     const TileCoordinates coordinates(tileIndex);
     const glm::vec2 roof = glm::vec2(coordinates.x, coordinates.y) + 0.5f;
-    const engine::SceneObject* building = root.ShownBoard ? root.ShownBoard->city.GetBuilding(coordinates) : nullptr;
-    const engine::SceneObject* anchor = RoofOf(building);
+    const engine::SceneObject* object = root.ShownBoard ? root.ShownBoard->city.GetBuilding(coordinates) : nullptr;
+    const engine::SceneObject* anchor = RoofOf(object);
     const float height = anchor ? anchor->transform().position().y : kUsualRoof;
     const glm::vec3 screen = context.CityCamera->worldToScreen({roof.x, height, roof.y});
     const glm::vec2 tip(context.UICamera->screenToWorld({screen.x, screen.y, 0}));
@@ -57,17 +57,17 @@ static std::optional<HiddenBubble> findHiddenBubble(const CityRoot& root, const 
   return found;
 }
 
-void WantedInSight::Begin() {
-  following_.end();
-  following_ += root_.GameboardModel->TapToCollectData.CollectionModified.on(
-      engine::safely([this](const auto&) { checkForWanted(); }));
-  following_ += root_.QuestStory->Finished.on(engine::safely([this] { checkForWanted(); }));
-  checkForWanted();
+void QuestPointsFinder::Begin() {
+  subscriptions_.end();
+  subscriptions_ += root_.GameboardModel->TapToCollectData.CollectionModified.on(
+      engine::safely([this](const auto&) { checkForPoints(); }));
+  subscriptions_ += root_.QuestStory->Finished.on(engine::safely([this] { checkForPoints(); }));
+  checkForPoints();
 }
 
 // For a single point, luck could let the player wait for minutes. So one is left at the nearest place that gives such
 // points.
-void WantedInSight::LeavePointFor(const ProtoQuest& quest) {
+void QuestPointsFinder::LeavePointFor(const ProtoQuest& quest) {
   const GameboardModel& board = *root_.GameboardModel;
   if (quest.goalAmount != 1 || !QuestHelper::AsksForPoints(quest) || board.IsVisiting()) return;
   for (const auto& [tileIndex, waiting] : board.TapToCollectData) {
@@ -86,24 +86,24 @@ void WantedInSight::LeavePointFor(const ProtoQuest& quest) {
   if (nearest) root_.CitySim->Earnings.LeaveAtBuilding(*nearest, quest.goalItemId, 1);
 }
 
-void WantedInSight::checkForWanted() {
+void QuestPointsFinder::checkForPoints() {
   const ProtoQuest* quest = questForPoints(root_.City->Session);
-  if (quest && quest->id != shownForQuest_ && !showRoutine_.running())
-    showRoutine_ = root_.City->Session.StartRoutine(showWanted());
+  if (quest && quest->id != shownForQuestId_ && !showRoutine_.running())
+    showRoutine_ = root_.City->Session.StartRoutine(showPoints());
 }
 
-engine::Routine WantedInSight::showWanted() {
+engine::Routine QuestPointsFinder::showPoints() {
   constexpr double kFindSeconds = 3;  // for the player to find it
   constexpr float kCameraMoveSeconds = 0.8f;
   co_yield engine::Seconds{kFindSeconds};
-  const engine::Wait free([this] { return IsTimeFor(Notice::WantedPoint, root_); });
+  const engine::Wait free([this] { return IsTimeFor(Notice::QuestPoints, root_); });
   co_yield free;
   const ProtoQuest* quest = questForPoints(root_.City->Session);
   const UIContext& context = *root_.UIContext;
   if (!quest || root_.GameboardModel->IsVisiting() || !context.CityCamera || !context.UICamera) co_return;
   const auto bubble = findHiddenBubble(root_, quest->goalItemId);
   if (!bubble) co_return;
-  shownForQuest_ = quest->id;
+  shownForQuestId_ = quest->id;
   // Moves no further than needed: beyond a shop at the edge of the town there is only empty paper.
   constexpr glm::vec2 kMargin(60, 60);
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;

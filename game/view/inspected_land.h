@@ -8,7 +8,7 @@
 
 namespace game {
 
-class OfferedLand final : public engine::Component {
+class InspectedLand final : public engine::Component {
  public:
   void Initialize(LandSubdivisionSystem& land, const engine::Ref<BoardLook>& look);
 
@@ -21,8 +21,8 @@ class OfferedLand final : public engine::Component {
 };
 
 // Hides the signs on locked land during big announcements.
-void ShowLandSigns(bool on);
+void ShowLandSigns(bool areShown);
 
 }  // namespace game
 
-AUTHORED(OfferedLand);
+AUTHORED(InspectedLand);

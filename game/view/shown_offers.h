@@ -10,7 +10,7 @@
 
 namespace game {
 
-class GhostHouses final : public engine::Component {
+class ShownOffers final : public engine::Component {
  public:
   void Initialize(const BoardModels& models, engine::Ref<BoardLook> look);
 
@@ -18,25 +18,25 @@ class GhostHouses final : public engine::Component {
   void ForEach(F&& visit) const {  // without those that the player has accepted
     if (!models_) return;
     for (const OfferedHouses::House& house : models_->Offers.Houses()) {
-      const auto ghost = ghosts_.find(house.tile.index);
-      if (!house.acceptedAt && ghost != ghosts_.end() && ghost->second.plot) visit(house.tile, *ghost->second.plot);
+      const auto offer = offers_.find(house.tile.index);
+      if (!house.acceptedAt && offer != offers_.end() && offer->second.plot) visit(house.tile, *offer->second.plot);
     }
   }
 
   void onUpdate() override;
 
  private:
-  struct Ghost {
+  struct Offer {
     engine::Ref<engine::SceneObject> plot, turning;
   };
   void add(const OfferedHouses::House& house);
-  void animate(const OfferedHouses::House& house, Ghost& ghost);
+  void animate(const OfferedHouses::House& house, Offer& offer);
 
   std::optional<BoardModels> models_;
   engine::Ref<BoardLook> look_;
-  std::map<int32_t, Ghost> ghosts_;  // by tile
+  std::map<int32_t, Offer> offers_;  // by tile
 };
 
 }  // namespace game
 
-AUTHORED(GhostHouses);
+AUTHORED(ShownOffers);
