@@ -205,13 +205,13 @@ TEST(UpgradeBuilding, SpendsTheExperience) {
   town.cityData->Placed.Set("BuildingPark_0", 1);
   town.blob.Storage.Set("BuildingPark_0", 1);
   EXPECT_EQ(town.code(UpgradeBuilding("0", 0, 0)), XPInvalidLevel);
-  town.city->TileDict[index]->Xp = 13;
+  town.cityData->TileDict[index]->Xp = 13;
   EXPECT_EQ(town.code(UpgradeBuilding("0", 0, 0)), Success);
   EXPECT_EQ(town.tile(index).Id, "BuildingPark_1");
   EXPECT_EQ(town.tile(index).Xp, 3);
   for (const auto& [id, count] : {std::pair("BuildingPark_0", 0), {"BuildingPark_1", 1}}) {
     EXPECT_EQ(town.blob.Storage[id], count) << id;
-    EXPECT_EQ(town.city->Placed[id], count) << id;
+    EXPECT_EQ(town.cityData->Placed[id], count) << id;
   }
   EXPECT_EQ(town.blob.MaxPlaced["BuildingPark_1"], 1);
   EXPECT_TRUE(town.blob.DiscoveredIds.Contains("BuildingPark_1")) << "it would be celebrated as new every time";
@@ -230,7 +230,7 @@ TEST(NewCity, LaysOutPlotsAndStartingBuildings) {
   const auto time = base::OffsetDate::utc(base::Date::of(2024, 1, 2, 3, 4, 5, 600));
   town.blob.Cities.Clear();
   EXPECT_EQ(town.code(NewCity("0", time)), Success);
-  town.city = town.blob.Cities["0"];
+  town.cityData = town.blob.Cities["0"];
   EXPECT_EQ(town.cityData->TileDict.Count(), 12);
   EXPECT_EQ(town.coins(), 300);
   EXPECT_EQ(town.cityData->Salt, 1838456);
@@ -240,7 +240,7 @@ TEST(NewCity, LaysOutPlotsAndStartingBuildings) {
   town.coins(120);
   EXPECT_EQ(town.code(NewCity("1", time)), Success);
   EXPECT_EQ(town.coins(), 120) << "only the first city brings coins";
-  town.city = town.blob.Cities["1"];
+  town.cityData = town.blob.Cities["1"];
   EXPECT_EQ(town.tile(TileCoordinates::Index(0, 0)).Rotation, 1) << "the home faces the road";
   EXPECT_EQ(town.tile(TileCoordinates::Index(0, 0)).Population, 2);
   EXPECT_EQ(town.code(UnlockLandSubdivision("1", "hill")), Success);

@@ -223,7 +223,7 @@ TEST(DailyTasks, CountWhatThePlayerDoes) {
       content.add<ProtoCitizenRarity>("common").CityScore = {0, 3};
     });
     town.build(0, 0, "BuildingHomeBasic_0");
-    town.city->TileDict[town.build(2, 0, "BuildingPark_0")]->Xp = 1;
+    town.cityData->TileDict[town.build(2, 0, "BuildingPark_0")]->Xp = 1;
     for (int32_t number = 1; number <= 5; ++number) {
       const auto baker = std::make_shared<CitizenData>();
       baker->Id = "baker", baker->Number = number;
@@ -266,7 +266,7 @@ TEST(Quests, EndWithTheActionThatTheyAskFor) {
       for (int32_t x = 0; x < 2; ++x) town.build(x, 0, "BuildingHomeBasic_0");
       const auto waiting = std::make_shared<TapToCollectData>();
       waiting->Payload.set("Coin", 5);
-      town.city->TapToCollect.set(homes[0], waiting);
+      town.cityData->TapToCollect.set(homes[0], waiting);
       town.coins(BuffHelper::GetMaxGold(town.db, town.blob) - 1);  // coins count even if they don't fit into the purse
       ASSERT_EQ(town.code(*action), Success);
       EXPECT_EQ(town.blob.CompletedQuest.Value().has_value(), missing == 0)
