@@ -80,10 +80,10 @@ struct Element<AppRatingData> {
 template <>
 struct Element<std::shared_ptr<CityData>> {
   static std::shared_ptr<CityData> read(const Value& value, const PlayerBlob& blob, const std::string& cityId) {
-    const auto* plan =
+    const auto* cityRecord =
         blob.ProtoDb() ? blob.ProtoDb()->GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(cityId))
                        : nullptr;
-    return std::make_shared<CityData>(value, plan);
+    return std::make_shared<CityData>(value, cityRecord);
   }
 };
 template <>

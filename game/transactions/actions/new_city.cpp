@@ -59,15 +59,15 @@ std::shared_ptr<CityData> NewCity::CreateNewCity(const IProtoDatabase& db, Playe
   const auto cityData = std::make_shared<CityData>();
   cityData->Salt = saltOf(Timestamp);
   const std::string empty = EmptyPlotIn(db).id;
-  const std::string planId = CityData::GetCityProtoDataIdFromCityId(CityId);
-  const auto* record = db.GetDataByTypeAndId<ProtoCity>(planId);
-  if (!record) throw base::NotFound("There is no city \"" + planId + "\".");
+  const std::string cityRecordId = CityData::GetCityProtoDataIdFromCityId(CityId);
+  const auto* cityRecord = db.GetDataByTypeAndId<ProtoCity>(cityRecordId);
+  if (!cityRecord) throw base::NotFound("There is no city \"" + cityRecordId + "\".");
 
-  const auto area = record->GetDimensions();
+  const auto area = cityRecord->GetDimensions();
   for (int32_t x = area.MinX; x <= area.MaxX; ++x) {
     for (int32_t z = area.MinZ; z <= area.MaxZ; ++z) placeBuilding(db, *cityData, TileCoordinates(x, z), empty);
   }
-  for (const ProtoStartingBuilding& building : record->StartingBuildings) {
+  for (const ProtoStartingBuilding& building : cityRecord->StartingBuildings) {
     const auto tile = building.Tile.value_or(ProtoTileCoordinate());
     placeBuilding(db, *cityData, TileCoordinates(tile.X, tile.Z), building.BuildingId);
   }

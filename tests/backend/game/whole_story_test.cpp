@@ -44,12 +44,12 @@ class Mayor : public kit::World {
     for (const char* card : {"coins_wanted", "helmet_round"}) phone.run<SetBlobFlag>(card, 1);  // not shown here
     phone.processor().SynchronizeAsync().value();  // the first citizens move in, and count
     watchQuests();
-    const auto* plan = db.GetDataByTypeAndId<ProtoCity>("city_0");
-    const CityDimensions size = plan->GetDimensions();
+    const auto* cityRecord = db.GetDataByTypeAndId<ProtoCity>("city_0");
+    const CityDimensions size = cityRecord->GetDimensions();
     for (int32_t x = size.MinX; x <= size.MaxX; ++x) {
       for (int32_t z = size.MinZ; z <= size.MaxZ; ++z) tilesByPart_[""].insert(TileCoordinates::Index(x, z));
     }
-    for (const ProtoSubdivision& part : plan->Subdivisions) {
+    for (const ProtoSubdivision& part : cityRecord->Subdivisions) {
       for (const ProtoTileCoordinate tile : part.Tiles) {
         tilesByPart_[""].erase(tile.GetIndex());
         tilesByPart_[part.SubdivisionId].insert(tile.GetIndex());

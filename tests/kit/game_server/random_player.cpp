@@ -220,8 +220,8 @@ constexpr ActionMaker kMakers[] = {
       return makeAction<TrainCitizen>(std::vector<int32_t>{m.citizen(), m.citizen()});
     },
     [](const RandomArguments& m) {
-      const auto* plan = m.db.GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(kCity));
-      const auto& land = plan->Subdivisions;
+      const auto* cityRecord = m.db.GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(kCity));
+      const auto& land = cityRecord->Subdivisions;
       const bool any = !land.empty() && m.randomBelow(5) > 0;
       const std::string id =
           any ? land[static_cast<size_t>(m.randomBelow(static_cast<int32_t>(land.size())))].SubdivisionId : "sea";

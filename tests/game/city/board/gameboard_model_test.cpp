@@ -113,8 +113,8 @@ TEST(Gameboard, FollowsEachChangeAndRaisesOnlyTheEventsItNeeds) {
 
 TEST(Gameboard, ActionsThatRunAgainAreNotCountedAgain) {
   District city({"#"}, [](ContentMaker& content) {
-    auto& plan = content.add<ProtoCity>("city_0");
-    plan.Width = plan.Height = 6;
+    auto& cityRecord = content.add<ProtoCity>("city_0");
+    cityRecord.Width = cityRecord.Height = 6;
   });
   const auto begins = city.device.processor().CommitAsync(std::make_shared<NewPlayer>());
   city.stage.frames(1);  // the board then creates a city

@@ -12,17 +12,17 @@ using kit::District;
 
 TEST(Land, PutsSignsOnTheCheapestAreas) {
   District city({"HH#.....", "HH#....."}, [](ContentMaker& content) {
-    auto& plan = content.add<ProtoCity>("city_0");
+    auto& cityRecord = content.add<ProtoCity>("city_0");
     int32_t x = 3;
     for (const int32_t amount : {50, 10, 30, 20, 40}) {
       ProtoSubdivision area{"area" + std::to_string(amount), amount, SubdivisionType::LockedCityScore};
       area.Tiles = {{x, 0}, {x, 1}}, area.SignCoordinate = ProtoTileCoordinate{x, 0};
-      plan.Subdivisions.push_back(area);
+      cityRecord.Subdivisions.push_back(area);
       ++x;
     }
     ProtoSubdivision lake{"lake", 99, SubdivisionType::Premium};
     lake.Tiles = {{9, 0}}, lake.SignCoordinate = lake.Tiles.front();
-    plan.Subdivisions.push_back(lake);
+    cityRecord.Subdivisions.push_back(lake);
   });
   std::vector<std::string> events;
   const auto signs =

@@ -76,9 +76,9 @@ class ActionTown {
       building(content, "BuildingRoad", ZoneType::ROAD, 10);
       building(content, "BuildingHomeBasic_0", ZoneType::HOME, 50, "BuildingHomeBasic_1");
       building(content, "BuildingHomeBasic_1", ZoneType::HOME, 100, "", "BuildingHomeBasic_0");
-      auto& plan = content.add<ProtoCity>("city_0");
-      plan.Width = 4;
-      plan.Height = 3;
+      auto& cityRecord = content.add<ProtoCity>("city_0");
+      cityRecord.Width = 4;
+      cityRecord.Height = 3;
       content.addSetting("StartingPopulationHomeStandard", "2");
       if (addDefinitions) addDefinitions(content);
     });

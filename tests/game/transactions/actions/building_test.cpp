@@ -220,12 +220,12 @@ TEST(UpgradeBuilding, SpendsTheExperience) {
 
 TEST(NewCity, LaysOutPlotsAndStartingBuildings) {
   ActionTown town([](ContentMaker& content) {
-    auto& plan = content.add<ProtoCity>("city_1");
-    plan.Width = 4;
-    plan.Height = 3;
-    plan.StartingBuildings = {{"BuildingRoad", ProtoTileCoordinate{0, 1}}, {kHome, ProtoTileCoordinate{0, 0}}};
-    plan.Subdivisions.resize(1);
-    plan.Subdivisions[0].SubdivisionId = "hill";
+    auto& cityRecord = content.add<ProtoCity>("city_1");
+    cityRecord.Width = 4;
+    cityRecord.Height = 3;
+    cityRecord.StartingBuildings = {{"BuildingRoad", ProtoTileCoordinate{0, 1}}, {kHome, ProtoTileCoordinate{0, 0}}};
+    cityRecord.Subdivisions.resize(1);
+    cityRecord.Subdivisions[0].SubdivisionId = "hill";
   });
   const auto time = base::OffsetDate::utc(base::Date::of(2024, 1, 2, 3, 4, 5, 600));
   town.blob.Cities.Clear();
