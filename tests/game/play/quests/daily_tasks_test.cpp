@@ -85,9 +85,9 @@ TEST_F(DailyTasks, TasksArePaidOnceAndTheChestClosesTheDay) {
     task->GoalId = "task_score", task->RewardId = smallGift();
     task->Requirement = 3, task->StartAmount = 5;
     task->Progress.SetValue(i == 0 ? 2 : 3);
-    save.DailyTasks.push_back(task);
+    blob.DailyTasks.push_back(task);
   }
-  save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-18.5 * 3600));
+  blob.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-18.5 * 3600));
   ShowDailyTasks();
   ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
   city.stage.frames(5);
@@ -104,7 +104,7 @@ TEST_F(DailyTasks, TasksArePaidOnceAndTheChestClosesTheDay) {
   EXPECT_EQ(rows[0]->GetState(), DailyTaskCellViewModel::State::NORMAL);
   EXPECT_EQ(rows[0]->object().find("Pays")->get<engine::Label>()->text(), "<sprite name=\"coin\"> +250");
   rows[0]->Collect();
-  EXPECT_FALSE(save.DailyTasks[0]->Collected.Value());
+  EXPECT_FALSE(blob.DailyTasks[0]->Collected.Value());
 
   dialog.ShowTaskTooltip(*rows[0]);
   dialog.ShowRewardTooltip();  // the player taps the chest
@@ -113,22 +113,22 @@ TEST_F(DailyTasks, TasksArePaidOnceAndTheChestClosesTheDay) {
   dialog.TooltipConfirm();
   EXPECT_FALSE(dialog.ShouldShowTooltip()) << "the chest leads to no task";
 
-  save.DailyTasks[0]->Progress.SetValue(3);
+  blob.DailyTasks[0]->Progress.SetValue(3);
   acceptSave();
-  const int32_t before = save.Inventory["Coin"];
+  const int32_t before = blob.Inventory["Coin"];
   const auto collectWithFullPurse = [&](const std::function<void()>& collect) {
-    const int32_t now = save.Inventory["Coin"];
-    save.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, save));
+    const int32_t now = blob.Inventory["Coin"];
+    blob.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, blob));
     acceptSave();
     collect();
     ASSERT_TRUE(until([&] { return !top().empty() && top() != "DynamicQuestDialog"; })) << "there is no room for it";
     ToDoList::Instance().Controller()->OnBackButton();
     ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
-    save.Inventory.Set("Coin", now);
+    blob.Inventory.Set("Coin", now);
     acceptSave();
   };
   collectWithFullPurse([&] { rows[0]->Collect(); });
-  EXPECT_FALSE(save.DailyTasks[0]->Collected.Value());
+  EXPECT_FALSE(blob.DailyTasks[0]->Collected.Value());
   for (auto* row : rows) {
     EXPECT_EQ(row->GetState(), DailyTaskCellViewModel::State::READY);
     row->Collect();
@@ -137,16 +137,16 @@ TEST_F(DailyTasks, TasksArePaidOnceAndTheChestClosesTheDay) {
     EXPECT_TRUE(Flyoff::IsShowing("DailyTaskFlyoff_Coin"));
   }
   ASSERT_TRUE(until([&] { return dialog.GetDailyTaskState() == DynamicQuestDialogViewModel::DailyTaskState::READY; }));
-  EXPECT_EQ(save.Inventory["Coin"], before + 750);
+  EXPECT_EQ(blob.Inventory["Coin"], before + 750);
   collectWithFullPurse([&] { dialog.DailyTaskCollectCrate(); });
-  EXPECT_FALSE(save.DailyTasksRewardCollected.Value());
+  EXPECT_FALSE(blob.DailyTasksRewardCollected.Value());
   dialog.DailyTaskCollectCrate();
   dialog.DailyTaskCollectCrate();
   EXPECT_TRUE(dialog.object().find("Content/All/Opened")->active());
-  ASSERT_TRUE(until([&] { return save.DailyTasksRewardCollected.Value(); }));
-  EXPECT_GT(save.Inventory["Coin"], before + 750);
+  ASSERT_TRUE(until([&] { return blob.DailyTasksRewardCollected.Value(); }));
+  EXPECT_GT(blob.Inventory["Coin"], before + 750);
   EXPECT_TRUE(until([&] { return top().empty(); })) << "the dialog must close by itself";
-  save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(7200));
+  blob.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(7200));
   EXPECT_LE(taskDay.SecondsLeft(), 24 * 3600) << "the clock has been set back";
 }
 
@@ -154,22 +154,22 @@ TEST_F(DailyTasks, TasksArePaidOnceAndTheChestClosesTheDay) {
 // draws again, as the player may be able to do a third task by now.
 TEST_F(DailyTasks, ADayOfTwoTasksGoesOnOnceItHasBegun) {
   const auto today = base::OffsetDate::of(base::Date::of(2024, 1, 1, 2).ticks, -8 * 60);
-  save.Cities["0"]->Placed.Set(DailyTaskHelper::kStadium, 1);  // so now they can play at the fair
+  blob.Cities["0"]->Placed.Set(DailyTaskHelper::kStadium, 1);  // so now they can play at the fair
   for (const int32_t done : {1, 0}) {
-    save.DailyTasks.clear();
+    blob.DailyTasks.clear();
     for (int i = 0; i < 2; ++i) {
       const auto task = std::make_shared<DailyTaskData>();
       task->GoalId = "task_score", task->Requirement = 3;
       task->Progress.SetValue(i * done);
-      save.DailyTasks.push_back(task);
+      blob.DailyTasks.push_back(task);
     }
-    save.DailyTaskStartTime.SetValue(today);
+    blob.DailyTaskStartTime.SetValue(today);
     acceptSave();
     ShowDailyTasks();
     ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
     const double soon = engine::frameTime().now + 2;
-    until([&] { return save.DailyTasks.size() == 3 || engine::frameTime().now > soon; });
-    EXPECT_EQ(save.DailyTasks.size(), done ? 2u : 3u);
+    until([&] { return blob.DailyTasks.size() == 3 || engine::frameTime().now > soon; });
+    EXPECT_EQ(blob.DailyTasks.size(), done ? 2u : 3u);
     const engine::SceneObject& third =
         *city.find("Dialogs")->below<DynamicQuestDialogViewModel>()->object().find("Third");
     EXPECT_EQ(third.active(), !done);
@@ -180,38 +180,38 @@ TEST_F(DailyTasks, ADayOfTwoTasksGoesOnOnceItHasBegun) {
 
 TEST_F(DailyTasks, AGrownTownDrawsOnlyItsLatestGifts) {
   unlockBooks({"EPYellow"});
-  for (const char* flag : {"dailytasks", "largegifts", "greatgifts"}) save.Flags.Set(flag, 1);
+  for (const char* flag : {"dailytasks", "largegifts", "greatgifts"}) blob.Flags.Set(flag, 1);
   acceptSave();
   city.skipDialogs();
-  bool drawn = false;
-  taskDay.DrawTasks([&] { drawn = true; });
-  ASSERT_TRUE(until([&] { return drawn; }));
-  ASSERT_FALSE(save.DailyTasks.empty());
-  for (const auto& task : save.DailyTasks)
+  bool areDrawn = false;
+  taskDay.DrawTasks([&] { areDrawn = true; });
+  ASSERT_TRUE(until([&] { return areDrawn; }));
+  ASSERT_FALSE(blob.DailyTasks.empty());
+  for (const auto& task : blob.DailyTasks)
     EXPECT_NE(task->RewardId.value_or("").find("_great"), std::string::npos) << task->RewardId.value_or("");
 }
 
 TEST_F(DailyTasks, ATaskLeftFromTheFirstEveningIsWorthMoreTheNextMorning) {
   city.skipDialogs();
   unlockBooks({"EPYellow"});
-  save.Flags.Set("largegifts", 1);
+  blob.Flags.Set("largegifts", 1);
   beginDay({"task_score", "task_merge"});
-  for (const auto& task : save.DailyTasks) task->RewardId = "reward_coins_250";
-  save.DailyTasks[0]->Progress.SetValue(2);
+  for (const auto& task : blob.DailyTasks) task->RewardId = "reward_coins_250";
+  blob.DailyTasks[0]->Progress.SetValue(2);
   acceptSave();
-  const auto isPaidBetter = [&] { return save.DailyTasks[0]->RewardId != "reward_coins_250"; };
+  const auto isPaidBetter = [&] { return blob.DailyTasks[0]->RewardId != "reward_coins_250"; };
   city.skipDialogs();
   city.stage.frames(600);
   EXPECT_FALSE(isPaidBetter()) << "the first evening is not over";
   returnWithEarnings();
   EXPECT_TRUE(until(isPaidBetter));
-  EXPECT_EQ(save.DailyTasks[0]->GoalId, "task_score");
-  EXPECT_EQ(save.DailyTasks[0]->Progress.Value(), 2);
+  EXPECT_EQ(blob.DailyTasks[0]->GoalId, "task_score");
+  EXPECT_EQ(blob.DailyTasks[0]->Progress.Value(), 2);
 }
 
 TEST_F(DailyTasks, AnOpenListChangesToTheNewDay) {
   beginDay({"task_score", "task_merge", "task_cars"});
-  for (const auto& task : save.DailyTasks) task->Progress.SetValue(2);
+  for (const auto& task : blob.DailyTasks) task->Progress.SetValue(2);
   acceptSave();
   ShowDailyTasks();
   ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
@@ -219,7 +219,7 @@ TEST_F(DailyTasks, AnOpenListChangesToTheNewDay) {
   const auto* row =
       city.find("Dialogs")->below<DynamicQuestDialogViewModel>()->object().below<DailyTaskCellViewModel>();
   EXPECT_EQ(row->GetDone(), 2);
-  save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-25 * 3600));
+  blob.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-25 * 3600));
   acceptSave();
   ASSERT_TRUE(until([&] { return taskDay.SecondsLeft() > 0; }));
   EXPECT_EQ(row->GetDone(), 0);
@@ -240,8 +240,8 @@ TEST_F(DailyTasks, ATaskLeadsToWhereItCanBeDone) {
        {std::pair("task_paint", "BuildingInspect"), {"task_merge", "BuildAll"}, {"task_paint", "BuildingInspect"}}) {
     const auto task = std::make_shared<DailyTaskData>();
     task->GoalId = goal, task->Requirement = 3;
-    save.DailyTasks = {task, task, task};
-    save.DailyTaskStartTime.SetValue(base::offsetNow());
+    blob.DailyTasks = {task, task, task};
+    blob.DailyTaskStartTime.SetValue(base::offsetNow());
     ShowDailyTasks();
     ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
     city.stage.frames(5);
@@ -257,7 +257,7 @@ TEST_F(DailyTasks, ATaskLeadsToWhereItCanBeDone) {
   }
   auto& building = kit::editable<ProtoDailyTaskGoal>(db, "task_paint")->building;
   building = "BuildingStadiumSoccer";
-  save.DailyTasks[0]->GoalId = "task_paint";
+  blob.DailyTasks[0]->GoalId = "task_paint";
   ShowDailyTasks();
   ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
   city.stage.frames(5);
@@ -280,7 +280,7 @@ TEST_F(DailyTasks, ATaskForTheScoreLeadsToWhatRaisesItNow) {
       city.root->ScreenRequests->TwinsRequested.on([&](const Twins* pair) { requests += pair != nullptr; });
   beginDay({"task_score", "task_merge", "task_paint"});
   for (const int32_t purse : {1000, 0}) {
-    save.Inventory.Set("Coin", purse);
+    blob.Inventory.Set("Coin", purse);
     acceptSave();
     ShowDailyTasks();
     ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
@@ -369,7 +369,7 @@ TEST_F(DailyTasks, ATaskForCarsWaitsForOne) {
   ASSERT_TRUE(std::ranges::none_of(city.root->CitySim->Agents(),
                                    [](const auto& agent) { return agent->Kind() == AgentKind::Car; }));
   constexpr glm::vec2 kAway(4, -10);
-  save.Flags.Set("camera", 1);
+  blob.Flags.Set("camera", 1);
   GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
   camera.LookAtMe(kAway, 0.1f);
   city.stage.frames(30);
@@ -413,8 +413,8 @@ TEST_F(DailyTasks, ThePrizesOfATaskStandInALine) {
 // actions count for today. A full purse loses nothing.
 TEST_F(DailyTasks, ANewDayBeginsByItselfAndPaysForTheOld) {
   const auto owned = [&] {
-    int32_t total = save.Inventory["Coin"];
-    for (const auto& [tile, roof] : save.Cities["0"]->TapToCollect) total += roof->Payload.valueOr("Coin", 0);
+    int32_t total = blob.Inventory["Coin"];
+    for (const auto& [tile, roof] : blob.Cities["0"]->TapToCollect) total += roof->Payload.valueOr("Coin", 0);
     return total;
   };
   const auto coins = [&] { return city.root->GameboardModel->GetInventoryObservable("Coin").Value(); };
@@ -422,22 +422,22 @@ TEST_F(DailyTasks, ANewDayBeginsByItselfAndPaysForTheOld) {
     for (int frame = 0; frame < 400 && !isDone(); ++frame) skipLesson();
     return isDone();
   };
-  save.Flags.Set("dailytasks", 1);
+  blob.Flags.Set("dailytasks", 1);
   acceptSave();
-  EXPECT_TRUE(soon([&] { return !save.DailyTasks.empty(); }))
+  EXPECT_TRUE(soon([&] { return !blob.DailyTasks.empty(); }))
       << "the first tasks must also be ready before the player looks";
   for (const auto& [areAllDone, room] : {std::pair(false, 100), std::pair(true, 100), std::pair(true, 2000)}) {
     SCOPED_TRACE(std::to_string(areAllDone) + ", room for " + std::to_string(room));
     const int32_t prizes = areAllDone ? 750 + 1000 : 500;
-    save.DailyTasks.clear();
+    blob.DailyTasks.clear();
     for (int i = 0; i < 3; ++i) {
       const auto task = std::make_shared<DailyTaskData>();
       task->GoalId = "task_score", task->RewardId = smallGift(), task->Requirement = 3;
       task->Progress.SetValue(i == 2 && !areAllDone ? 2 : 3);
-      save.DailyTasks.push_back(task);
+      blob.DailyTasks.push_back(task);
     }
-    save.DailyTaskStartTime.SetValue(save.DailyTaskStartTime.Value().plusSeconds(-24 * 3600));
-    save.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, save) - room);
+    blob.DailyTaskStartTime.SetValue(blob.DailyTaskStartTime.Value().plusSeconds(-24 * 3600));
+    blob.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, blob) - room);
     acceptSave();
     const int32_t before = owned(), shown = coins();
     const auto lesson = city.root->TransactionProcessor->SuspendAsync();
@@ -447,8 +447,8 @@ TEST_F(DailyTasks, ANewDayBeginsByItselfAndPaysForTheOld) {
     ASSERT_TRUE(soon([&] { return taskDay.SecondsLeft() > 0; }));
     EXPECT_EQ(coins(), shown) << "the counter must wait until the player sees the coins arrive";
     EXPECT_LE(taskDay.SecondsLeft(), 24 * 3600) << "the tasks must last one day";
-    for (const auto& task : save.DailyTasks) EXPECT_EQ(task->Progress.Value(), 0);
-    EXPECT_FALSE(save.DailyTasksRewardCollected.Value());
+    for (const auto& task : blob.DailyTasks) EXPECT_EQ(task->Progress.Value(), 0);
+    EXPECT_FALSE(blob.DailyTasksRewardCollected.Value());
     EXPECT_TRUE(soon([] { return HUDTween::Showing("DynamicQuestToast"); })) << "the player must be notified";
     ASSERT_TRUE(soon([] { return !HUDTween::Showing("DynamicQuestToast"); }));
     EXPECT_GE(owned(), before + prizes);
@@ -499,7 +499,7 @@ TEST_F(DailyTasks, YesterdaysPrizesFollowTheChestOfOfflineEarnings) {
   GameboardModel& board = *city.root->GameboardModel;
   const base::Subscription subscription = board.OfflineEarningsFound.on([](const std::string&) {});
   finishTaskYesterday();
-  save.Flags.Set("offlinecollect", 1);
+  blob.Flags.Set("offlinecollect", 1);
   board.City()->AverageCurrencyPerHour.Set("Rep", 10);
   board.City()->LastBankTime.SetValue(base::offsetNow().plusSeconds(-9 * 3600));
   acceptSave();
@@ -523,7 +523,7 @@ TEST_F(DailyTasks, ASyncBringsNoSecondChest) {
     bankedBefore(5);
     ShowOfflineEarnings(id);
   });
-  save.Flags.Set("offlinecollect", 1);
+  blob.Flags.Set("offlinecollect", 1);
   board.City()->AverageCurrencyPerHour.Set("Rep", 36000);
   bankedBefore(9 * 3600);
   acceptSave();
@@ -536,18 +536,18 @@ TEST_F(DailyTasks, EachFinishedTaskIsAnnouncedOnce) {
   EXPECT_TRUE(showsTaskNoteWithin(1)) << "the new button brings its own message";
   EXPECT_TRUE(HUDTween::Showing("DynamicQuestContents"));
   EXPECT_FALSE(showsTaskNoteWithin(6));
-  save.DailyTasks[0]->Progress.SetValue(3);
+  blob.DailyTasks[0]->Progress.SetValue(3);
   EXPECT_TRUE(showsTaskNoteWithin(1));
   EXPECT_FALSE(showsTaskNoteWithin(6));
   const engine::Ref<engine::SceneObject> button(city.find("HUD/Safe/Daily"));
   engine::copy(*button, button->parent());  // like the one after a restart, it knows only what is stored
   engine::destroy(button);
   EXPECT_FALSE(showsTaskNoteWithin(4));
-  save.DailyTasks[1]->Progress.SetValue(3);  // the first was not collected yet, but the second is done
+  blob.DailyTasks[1]->Progress.SetValue(3);  // the first was not collected yet, but the second is done
   EXPECT_TRUE(showsTaskNoteWithin(1));
-  save.DailyTasks[2]->Progress.SetValue(3);
+  blob.DailyTasks[2]->Progress.SetValue(3);
   EXPECT_FALSE(showsTaskNoteWithin(6)) << "the player opens the list anyway";
-  save.Deserialize(save.Serialize(), true);
+  blob.Deserialize(blob.Serialize(), true);
   EXPECT_FALSE(showsTaskNoteWithin(1)) << "the server has sent the same tasks again";
 }
 
@@ -555,7 +555,7 @@ TEST_F(DailyTasks, ANoteWaitsUntilItCanBeRead) {
   beginDay({"task_score"});
   EXPECT_FALSE(showsTaskNoteWithin(7));
   base::Hold dialog = CityCoverHolds().take();
-  save.DailyTasks[0]->Progress.SetValue(3);
+  blob.DailyTasks[0]->Progress.SetValue(3);
   EXPECT_FALSE(showsTaskNoteWithin(7));
   dialog.release();
   EXPECT_TRUE(showsTaskNoteWithin(0.5));
@@ -572,18 +572,18 @@ TEST_F(DailyTasks, ANoteWaitsUntilItCanBeRead) {
 TEST_F(DailyTasks, AfterTheListWasOpenOnlyNewlyFinishedTasksAreAnnounced) {
   beginDay({"task_score", "task_merge", "task_cars"});
   EXPECT_FALSE(showsTaskNoteWithin(7));
-  for (const bool another : {false, true}) {
-    base::Hold covered = CityCoverHolds().take();
-    save.DailyTasks[another]->Progress.SetValue(3);
+  for (const bool isSecond : {false, true}) {
+    base::Hold cityCoverHold = CityCoverHolds().take();
+    blob.DailyTasks[isSecond]->Progress.SetValue(3);
     city.stage.frames(10);
     engine::PointerEvent finger;
     city.find("HUD/Safe/Daily/Button/Contents/Tasks")->need<engine::DraggableButton>().OnPointerClicked(finger);
     ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
     ToDoList::Instance().Controller()->OnBackButton();
     ASSERT_TRUE(until([&] { return top().empty(); }));
-    if (another) save.DailyTasks[2]->Progress.SetValue(3);
-    covered.release();
-    EXPECT_EQ(showsTaskNoteWithin(3), another);
+    if (isSecond) blob.DailyTasks[2]->Progress.SetValue(3);
+    cityCoverHold.release();
+    EXPECT_EQ(showsTaskNoteWithin(3), isSecond);
   }
 }
 
@@ -593,7 +593,7 @@ TEST_F(DailyTasks, NoNoteBeginsWhileTheCityCloses) {
   std::string faults;
   engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { faults += text; }});
   engine::destroy(engine::Ref<engine::SceneObject>(city.find("HUD/Safe/Daily")));
-  save.DailyTasks[0]->Progress.SetValue(3);
+  blob.DailyTasks[0]->Progress.SetValue(3);
   engine::sendFaultsTo({});
   EXPECT_EQ(faults, "");
 }
@@ -601,18 +601,18 @@ TEST_F(DailyTasks, NoNoteBeginsWhileTheCityCloses) {
 // Thanks, and the chest of the night, come first. A note that is shown can be read before anybody speaks.
 TEST_F(DailyTasks, ANoteNeitherInterruptsNorIsInterrupted) {
   const auto noneBefore = [&](const char* screen) {
-    bool told = false;
-    const bool came = until([&] {
-      told |= HUDTween::Showing("DynamicQuestToast");
+    bool wasNoteShown = false;
+    const bool hasCome = until([&] {
+      wasNoteShown |= HUDTween::Showing("DynamicQuestToast");
       return top() == screen;
     });
-    return came && !told;
+    return hasCome && !wasNoteShown;
   };
   beginDay({"task_score", "task_merge"});
   EXPECT_FALSE(showsTaskNoteWithin(7));
   acceptSave();
   reachGoal();
-  save.DailyTasks[0]->Progress.SetValue(3);
+  blob.DailyTasks[0]->Progress.SetValue(3);
   EXPECT_TRUE(noneBefore("AdvisorScene"));
   city.skipDialogs();
   EXPECT_TRUE(showsTaskNoteWithin(1));
@@ -623,7 +623,7 @@ TEST_F(DailyTasks, ANoteNeitherInterruptsNorIsInterrupted) {
   city.skipDialogs();
 
   returnWithEarnings();
-  save.DailyTasks[1]->Progress.SetValue(3);
+  blob.DailyTasks[1]->Progress.SetValue(3);
   EXPECT_TRUE(noneBefore("CollectDialog"));
 }
 
@@ -639,16 +639,16 @@ TEST_F(DailyTasks, DeliveriesBeginAfterACertainQuest) {
 }
 
 TEST_F(DailyTasks, ADeliveryIsCollectedDeliveredAndRewarded) {
-  save.Flags.Set("dailytasks", 1);
+  blob.Flags.Set("dailytasks", 1);
   city.root->GameboardModel->SocialEnabled = true;
   acceptSave();
   engine::SceneObject* const button = city.find("HUD/Safe/Daily")->find("Button/Contents/New");
-  save.DailyTaskStartTime.SetValue(base::offsetNow());
+  blob.DailyTaskStartTime.SetValue(base::offsetNow());
   EXPECT_TRUE(until([&] { return button->activeSelf(); })) << "the player has not opened the list yet";
   acceptSave();
   ShowDailyTasks();
-  ASSERT_TRUE(until([&] { return save.DynamicQuestId.Value().has_value(); }));
-  const std::string id = *save.DynamicQuestId.Value();
+  ASSERT_TRUE(until([&] { return blob.DynamicQuestId.Value().has_value(); }));
+  const std::string id = *blob.DynamicQuestId.Value();
   const auto& wish = *db.GetDataByTypeAndId<ProtoDynamicQuest>(id);
   city.stage.frames(5);
   EXPECT_FALSE(button->activeSelf());
@@ -668,7 +668,7 @@ TEST_F(DailyTasks, ADeliveryIsCollectedDeliveredAndRewarded) {
   dialog.OnComplete();
   EXPECT_EQ(dialog.GetState(), DynamicQuestDialogViewModel::State::NORMAL);
   for (const auto* goal : {&wish.goal1, &wish.goal2}) {
-    if (*goal) save.DynamicQuestInventory.Set((*goal)->item, (*goal)->amount + 1);
+    if (*goal) blob.DynamicQuestInventory.Set((*goal)->item, (*goal)->amount + 1);
   }
   EXPECT_TRUE(button->parent()->find("Done")->activeSelf());
   acceptSave();
@@ -682,7 +682,7 @@ TEST_F(DailyTasks, ADeliveryIsCollectedDeliveredAndRewarded) {
   EXPECT_TRUE(until([&] { return DialogScrimSystem::Instance().ScrimRatio.Value() == 0; }));
   EXPECT_EQ(top(), "DynamicQuestDialog") << "the reward must fly in front of the undimmed city";
   EXPECT_TRUE(until([&] { return top().empty(); })) << "the dialog must close when the reward has arrived";
-  EXPECT_FALSE(save.DynamicQuestId.Value());
+  EXPECT_FALSE(blob.DynamicQuestId.Value());
   city.stage.frames(200);
   EXPECT_FALSE(button->activeSelf()) << "the next wish must not come immediately";
   ShowDailyTasks();

@@ -44,8 +44,8 @@ TEST_F(ProjectBooks, ACardOpensItsOwnBookWhileOneBeforeItIsLocked) {
 }
 
 TEST_F(ProjectBooks, FirstPointsThatFillAPageMakeItReady) {
-  save.Flags.Set("jobs", 1);
-  save.Inventory.Set("EPGreen", 50);
+  blob.Flags.Set("jobs", 1);
+  blob.Inventory.Set("EPGreen", 50);
   unlockBooks({"EPGreen"});
   UIRootViewModel::Instance()->ShowCityPanel();
   city.stage.frames(30);
@@ -55,16 +55,16 @@ TEST_F(ProjectBooks, FirstPointsThatFillAPageMakeItReady) {
 }
 
 TEST_F(ProjectBooks, AFullPageIsReadyOnceItCanBePaid) {
-  save.Flags.Set("jobs", 1);
-  save.Inventory.Set("Coin", 0);
-  save.Inventory.Set("EPGreen", 50);
+  blob.Flags.Set("jobs", 1);
+  blob.Inventory.Set("Coin", 0);
+  blob.Inventory.Set("EPGreen", 50);
   unlockBooks({"EPGreen"});
   UIRootViewModel::Instance()->ShowCityPanel();
   city.root->ProjectMonitoringSystem->UpdateProjectState("ScheduleGreen", false);  // the player has seen the book
   const engine::SceneObject* card = engine::World::current().find("Cards/Green");
   ASSERT_TRUE(card);
   for (const int32_t coins : {0, 1000, 0}) {
-    save.Inventory.Set("Coin", coins);
+    blob.Inventory.Set("Coin", coins);
     city.stage.frames(30);
     EXPECT_EQ(card->find("Ready")->activeSelf(), coins > 0);
     EXPECT_EQ(card->find("Price")->activeSelf(), coins == 0);
@@ -72,7 +72,7 @@ TEST_F(ProjectBooks, AFullPageIsReadyOnceItCanBePaid) {
 }
 
 TEST_F(ProjectBooks, OnlyTheNewestPageIsMarkedAsNew) {
-  save.Flags.Set("jobs", 1);
+  blob.Flags.Set("jobs", 1);
   unlockBooks({"EPYellow", "EPGreen", "EPPink"});
   UIRootViewModel::Instance()->ShowCityPanel();
   const std::map<std::string, int> days = {{"Yellow", 2}, {"Green", 3}, {"Pink", 1}};
@@ -87,11 +87,11 @@ TEST_F(ProjectBooks, OnlyTheNewestPageIsMarkedAsNew) {
     return cards;
   };
   for (const auto& [book, day] : days) {
-    save.NewProjects.set("Schedule" + book, base::OffsetDate::fromUnixSeconds(day * 86400));
+    blob.NewProjects.set("Schedule" + book, base::OffsetDate::fromUnixSeconds(day * 86400));
     update(book);
   }
   EXPECT_EQ(marked(), "Green");
-  save.NewProjects.remove("ScheduleGreen");  // the player has looked at it
+  blob.NewProjects.remove("ScheduleGreen");  // the player has looked at it
   update("Green");
   EXPECT_EQ(marked(), "Yellow");
 }
@@ -175,8 +175,8 @@ TEST_F(ProjectBooks, TheToolsForAProjectOpenAfterTheStory) {
 
 TEST_F(ProjectBooks, AProjectOffersNoToolThatCannotBePaid) {
   city.startAt("Quest009");  // does not ask for roads, for which the tools would stay closed, too
-  save.Inventory.Set("Coin", 10);
-  const base::Subscription opened =
+  blob.Inventory.Set("Coin", 10);
+  const base::Subscription screenSubscription =
       ToDoList::Instance().OnControllerChanged.on([this] { EXPECT_NE(top(), "BuildAll"); });
   ShowProjectComplete(*db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay"));
   ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
@@ -187,7 +187,7 @@ TEST_F(ProjectBooks, AProjectOffersNoToolThatCannotBePaid) {
 }
 
 TEST_F(ProjectBooks, AProjectIsPaidForAndItsBookTurnsThePage) {
-  save.DiscoveredIds.Add("EPYellow");
+  blob.DiscoveredIds.Add("EPYellow");
   city.skipDialogs();
   until([&] { return top() == "ProjectCompleteDialog"; });  // these points are new to the player
   if (top() == "ProjectCompleteDialog") ToDoList::Instance().Controller()->OnBackButton();
@@ -209,16 +209,16 @@ TEST_F(ProjectBooks, AProjectIsPaidForAndItsBookTurnsThePage) {
     EXPECT_EQ(engine::callByName(page, call), 1) << "older templates call this function";
   EXPECT_FALSE(offer->MeetsAllRequirements());
   const int32_t price = db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay")->GoldCost;
-  save.Inventory.Set("Coin", price);
+  blob.Inventory.Set("Coin", price);
   offer->TryCompleteProject();
   city.stage.frame();
   EXPECT_TRUE(Flyoff::IsShowing("NotEnoughPointsFlyoff"));
-  EXPECT_EQ(save.ProjectScheduleProgress.Items().valueOr("ScheduleYellow", 0), 0);
+  EXPECT_EQ(blob.ProjectScheduleProgress.Items().valueOr("ScheduleYellow", 0), 0);
   for (const int32_t points : {1, 100}) {
-    save.Inventory.Set("EPYellow", points);
+    blob.Inventory.Set("EPYellow", points);
     EXPECT_EQ(offer->GetHint(), points > 1 ? T("Dialogs", "PageTakesAll") : "");
   }
-  save.Inventory.Set("Coin", price - 20);
+  blob.Inventory.Set("Coin", price - 20);
   acceptSave();
   city.stage.frames(2);
   EXPECT_FALSE(offer->MeetsGoldRequirements());
@@ -247,20 +247,20 @@ TEST_F(ProjectBooks, AProjectIsPaidForAndItsBookTurnsThePage) {
   city.stage.frames(2);
   const engine::SceneObject& news = *city.find("Dialogs")->children().back();
   EXPECT_EQ(news.find("Header")->get<engine::Label>()->text(), "Project complete");
-  EXPECT_EQ(save.ProjectScheduleProgress.Items().valueOr("ScheduleYellow", 0), 1);
-  EXPECT_EQ(save.Inventory["Coin"], price);
-  EXPECT_EQ(save.Inventory["EPYellow"], 3) << "the next page must not begin at 0";
+  EXPECT_EQ(blob.ProjectScheduleProgress.Items().valueOr("ScheduleYellow", 0), 1);
+  EXPECT_EQ(blob.Inventory["Coin"], price);
+  EXPECT_EQ(blob.Inventory["EPYellow"], 3) << "the next page must not begin at 0";
 }
 
 TEST_F(ProjectBooks, APageThatGivesAParkShowsItsStickerBesideIt) {
-  save.DiscoveredIds.Add("EPYellow");
+  blob.DiscoveredIds.Add("EPYellow");
   city.skipDialogs();
   until([&] { return top() == "ProjectCompleteDialog"; });  // these points are new to the player
   if (top() == "ProjectCompleteDialog") ToDoList::Instance().Controller()->OnBackButton();
   for (const auto& [page, pictureName] : {std::pair(0, "Sticker"), std::pair(7, "AndPark")}) {
     SCOPED_TRACE(page);
     city.stage.frames(60);
-    save.ProjectScheduleProgress.Set("ScheduleYellow", page);
+    blob.ProjectScheduleProgress.Set("ScheduleYellow", page);
     ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow"));
     ASSERT_TRUE(until([&] { return top() == "EnhancementDialog"; }));
     city.stage.frames(60);
@@ -273,8 +273,8 @@ TEST_F(ProjectBooks, APageThatGivesAParkShowsItsStickerBesideIt) {
 
 TEST_F(ProjectBooks, APlayerWhoLacksCoinsReadsHowLongTheCityTakesToEarnThem) {
   city.skipDialogs();
-  save.Inventory.Set("Coin", 0);
-  save.Cities["0"]->AverageCurrencyPerHour.Set("Coin", 100);
+  blob.Inventory.Set("Coin", 0);
+  blob.Cities["0"]->AverageCurrencyPerHour.Set("Coin", 100);
   acceptSave();
   for (const auto& [missing, time] : {std::pair(520, "about 5 h."), std::pair(30, "about 18 min.")}) {
     ShowOutOfCurrency(missing);

@@ -161,7 +161,7 @@ TEST_F(QuestCards, TheCardCountsTheCitysScore) {
 
 // Players who come several times a day see such a card more than once.
 TEST_F(QuestCards, TheCardCountsTheHoursOfALongConstruction) {
-  save.Storage.Set("BuildingLighthouse", 2);
+  blob.Storage.Set("BuildingLighthouse", 2);
   city.startAt("Quest041");
   ASSERT_EQ(card.GetCount(), "0/1");
   city.place({-7, 0}, "BuildingLighthouse", 19800);

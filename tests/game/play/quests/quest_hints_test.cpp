@@ -121,7 +121,7 @@ TEST_F(Hints, TheHandLeavesWhileAScreenIsOpen) {
 TEST_F(Hints, TheFirstPageIsPointedOutOnceItCanBeBought) {
   city.startAt("Quest009");
   unlockBooks({"EPYellow"});
-  for (const char* item : {"Coin", "EPYellow"}) save.Inventory.Set(item, 1000);
+  for (const char* item : {"Coin", "EPYellow"}) blob.Inventory.Set(item, 1000);
   acceptSave();
   EXPECT_TRUE(until([&] { return isHintShown(city, "show_books"); }));
   ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow"));
@@ -148,7 +148,7 @@ TEST_F(Hints, OfferedPlacesAreNotHintedOnceThePlanHasThem) {
 }
 
 TEST_F(Hints, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {
-  auto& quest = *kit::editable<ProtoQuest>(db, QuestHelper::GetQuest(save, db)->id);
+  auto& quest = *kit::editable<ProtoQuest>(db, QuestHelper::GetQuest(blob, db)->id);
   const auto originalHints = std::exchange(quest.MakeZoneHints, {{-6, 3, ""}, {-5, 3, ""}});
   const auto tools = std::make_shared<kit::EmptyScreen>("BuildAll");
   ToDoList::Instance().Add(tools);
@@ -184,7 +184,7 @@ TEST_F(Hints, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {
 }
 
 TEST_F(Hints, ALessonSaysWhereToTapAfterATapElsewhere) {
-  auto& quest = *kit::editable<ProtoQuest>(db, QuestHelper::GetQuest(save, db)->id);
+  auto& quest = *kit::editable<ProtoQuest>(db, QuestHelper::GetQuest(blob, db)->id);
   const auto originalHints = std::exchange(quest.MakeZoneHints, {{-6, 3, ""}, {-5, 3, ""}});
   city.skipDialogs();
   city.root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ROAD});

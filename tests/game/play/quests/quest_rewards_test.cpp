@@ -37,12 +37,12 @@ struct QuestRewards : Quests {
 TEST_F(QuestRewards, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
   reachGoal();
   city.skipDialogs();  // the second quest gives 140 coins and room
-  ASSERT_EQ(QuestHelper::GetQuest(save, db)->id, "Quest002");
+  ASSERT_EQ(QuestHelper::GetQuest(blob, db)->id, "Quest002");
   EXPECT_EQ(card.GetState(), State::OPEN);
   city.stage.frames(60);  // until it is there
   const int32_t before = coins.Value();
   reachGoal();
-  EXPECT_EQ(save.Inventory["Coin"], before + 140);
+  EXPECT_EQ(blob.Inventory["Coin"], before + 140);
   EXPECT_EQ(coins.Value(), before) << "the reward has not arrived yet";
   EXPECT_EQ(card.GetProgress(), card.GetGoal());
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
@@ -292,11 +292,11 @@ TEST_F(QuestRewards, CoinsFlyWithinTheScreen) {
 }
 
 TEST_F(QuestRewards, AGiftOfCoinsForWhichTheresNoRoomSaysSo) {
-  for (const bool full : {false, true}) {
-    save.Inventory.Set("Coin", full ? BuffHelper::GetMaxGold(db, save) : 0);
+  for (const bool isFull : {false, true}) {
+    blob.Inventory.Set("Coin", isFull ? BuffHelper::GetMaxGold(db, blob) : 0);
     ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest002"), "outro");
     city.stage.frames(3);
-    EXPECT_EQ(city.stage.app->world().find("Done/Sheet/Note") != nullptr, full);
+    EXPECT_EQ(city.stage.app->world().find("Done/Sheet/Note") != nullptr, isFull);
     ToDoList::Instance().Controller()->OnBackButton();
     ASSERT_TRUE(until([&] { return top().empty(); }));
   }
@@ -305,12 +305,12 @@ TEST_F(QuestRewards, AGiftOfCoinsForWhichTheresNoRoomSaysSo) {
 TEST_F(QuestRewards, CoinsThatFindNoRoomWaitOnARoof) {
   reachGoal();
   city.skipDialogs();  // the second quest gives 140 coins and room
-  save.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, save) - 40);
+  blob.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, blob) - 40);
   reachGoal();
   acceptSave();
   for (int i = 0; i < 100; ++i) city.stage.frame(0.1);
   int32_t largest = 0;
-  for (const auto& [tile, roof] : save.Cities["0"]->TapToCollect)
+  for (const auto& [tile, roof] : blob.Cities["0"]->TapToCollect)
     largest = std::max(largest, roof->Payload.valueOr("Coin", 0));
   EXPECT_GE(largest, 100);
 }

@@ -50,14 +50,14 @@ TEST_F(Quests, TheNextQuestWaitsLongerWhileThePlayerIsBusy) {
   } rows[] = {{"Quest002", false, 0, 2}, {"Quest010", false, 3, 5}, {"Quest010", true, 8, 10}};
   for (const auto& row : rows) {
     SCOPED_TRACE(std::string(row.done) + (row.plays ? " busy" : ""));
-    save.CompletedQuest.SetValue(base::OptText(row.done));
+    blob.CompletedQuest.SetValue(base::OptText(row.done));
     acceptSave();
     city.skipDialogs();
     reachGoal();
     ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
     ToDoList::Instance().Controller()->OnBackButton();
     const int32_t before = coins.Value();
-    ASSERT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"] && coins.Value() > before; }));
+    ASSERT_TRUE(until([&] { return coins.Value() == blob.Inventory["Coin"] && coins.Value() > before; }));
     const double paid = engine::frameTime().now;
     engine::PointerEvent touch;
     while (top() != "AdvisorScene" && engine::frameTime().now < paid + row.most) {
@@ -73,23 +73,23 @@ TEST_F(Quests, TheOnlyPointThatAQuestAsksForDoesNotDependOnLuck) {
   city.startAt("Quest007");
   const double start = engine::frameTime().now;
   EXPECT_TRUE(until([&] {
-    return std::ranges::any_of(save.Cities["0"]->TapToCollect,
+    return std::ranges::any_of(blob.Cities["0"]->TapToCollect,
                                [](const auto& roof) { return roof.second->Payload.valueOr("EPYellow", 0) > 0; });
   }));
   EXPECT_LT(engine::frameTime().now - start, 10);
 }
 
 TEST_F(Quests, TheCameraShowsOnceWhereTheWantedPointWaits) {
-  save.Flags.Set("camera", 1);
+  blob.Flags.Set("camera", 1);
   city.startAt("Quest007");
   GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
-  for (const bool again : {false, true}) {
+  for (const bool isSecondTime : {false, true}) {
     camera.LookAtMe({4, -10}, 0.1f);
     city.stage.frames(30);
     const glm::vec2 away = camera.FocusPoint.Value();
     story.Finished.raise();
     city.stage.frames(600);
-    EXPECT_EQ(camera.FocusPoint.Value() == away, again);
+    EXPECT_EQ(camera.FocusPoint.Value() == away, isSecondTime);
   }
 }
 
@@ -150,8 +150,8 @@ TEST_F(Quests, ABuildingJustBegunIsFinishedBeforeAnAdvisorSpeaks) {
 }
 
 TEST_F(Quests, TheCameraShowsTheItemThatAQuestAsksFor) {
-  save.CompletedQuest.SetValue(base::OptText("Quest006"));
-  save.Flags.Set("camera", 1);
+  blob.CompletedQuest.SetValue(base::OptText("Quest006"));
+  blob.Flags.Set("camera", 1);
   acceptSave();
   city.skipDialogs();
   GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
@@ -179,7 +179,7 @@ TEST_F(Quests, TheCameraShowsTheItemThatAQuestAsksFor) {
 TEST_F(Quests, AStepThatFailsDoesNotEndTheStory) {
   auto& end = kit::editable<ProtoQuest>(db, "Quest001")->Outro;
   const auto before = std::exchange(end, {{ProtoQuestSequenceType::QUEST_COMPLETE, "", 0, {}}});
-  const base::Subscription broken = AudioRaised().on([](const AudioRequest& sound) {
+  const base::Subscription audioSubscription = AudioRaised().on([](const AudioRequest& sound) {
     if (sound.id == "QuestComplete") throw base::NoObject("the step that ends the quest");
   });
   std::string faults;
@@ -249,7 +249,7 @@ TEST_F(Quests, TwoQuestsThatEndAtOnceAreBothTold) {
   }
   EXPECT_EQ(directives, (std::vector<std::string>{"Quest001_directive", "Quest002_directive", "Quest003_directive"}));
   EXPECT_FALSE(story.IsCompletePending());
-  EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "the counter must not stay frozen";
+  EXPECT_TRUE(until([&] { return coins.Value() == blob.Inventory["Coin"]; })) << "the counter must not stay frozen";
 }
 
 // They pay more than the card of the first one has promised.
@@ -292,7 +292,7 @@ TEST_F(Quests, QuestsThatEndTogetherArePraisedTogether) {
 
 TEST_F(Quests, TheCameraGoesToAnOldBuildingThatAQuestAsksFor) {
   constexpr TileCoordinates kSite(-4, 2);
-  save.Flags.Set("camera", 1);
+  blob.Flags.Set("camera", 1);
   engine::SceneObject& tower = *city.root->ShownBoard->city.GetBuilding({-5, 2});
   tower.find("CoinAnchor")->transform().setLocalPosition({0, 3, 0});
   city.root->GameboardModel->City()->TileDict.Set(kSite.index, std::make_shared<TileData>("BuildingLighthouse", 7));
@@ -301,7 +301,7 @@ TEST_F(Quests, TheCameraGoesToAnOldBuildingThatAQuestAsksFor) {
   GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
   camera.LookAtMe({4, -10}, 0.1f);
   city.stage.frames(30);
-  save.CompletedQuest.SetValue("Quest065");
+  blob.CompletedQuest.SetValue("Quest065");
   acceptSave();
   EXPECT_TRUE(until([&] {
     if (top() == "AdvisorScene") ToDoList::Instance().Controller()->OnBackButton();  // the quest is introduced
@@ -330,7 +330,7 @@ TEST_F(Quests, TheLessonAboutMergingReturnsOnceNoScreenIsOpen) {
 
 // They were asked for it before the game was closed.
 TEST_F(Quests, AQuestFromTheLastVisitIsNotCalledEarly) {
-  save.CompletedQuest.SetValue(base::OptText("Quest012"));
+  blob.CompletedQuest.SetValue(base::OptText("Quest012"));
   acceptSave();
   BuildModeModel& plan = *city.root->BuildModeModel;
   plan.Set({-4, 2}, std::make_shared<TileData>("BuildingOffice_0", 0));
@@ -345,14 +345,14 @@ TEST_F(Quests, AQuestFromTheLastVisitIsNotCalledEarly) {
 
 // Otherwise the player would not know what a fold is.
 struct NewLand : Quests {
-  void tellsItsStory(bool together) {
+  void tellsItsStory(bool areTogether) {
     auto& fold = *kit::editable<ProtoQuest>(db, "Quest010");
     const int32_t goal = std::exchange(fold.goalAmount, 1);
     blob.CompletedQuest.SetValue(base::OptText("Quest008"));
     acceptSave();
     city.skipDialogs();
     reachGoal();
-    if (together) reachGoal();
+    if (areTogether) reachGoal();
     acceptSave();
     std::vector<std::string> texts;
     for (int frame = 0; frame < 4000 && texts.size() < 3; ++frame) {
@@ -377,25 +377,25 @@ TEST_F(NewLand, TellsItsStoryIfTheQuestBeforeItEndsAtTheSameTime) { tellsItsStor
 TEST_F(Quests, AQuestIsNotIntroducedIfItsBuildingHasBeenBegun) {
   ShowBuildTools();
   city.stage.frames(30);
-  save.CompletedQuest.SetValue(base::OptText("Quest004"));  // the next one asks for a shop
+  blob.CompletedQuest.SetValue(base::OptText("Quest004"));  // the next one asks for a shop
   acceptSave();
   city.stage.frames(900);
   BuildModeModel& plan = *city.root->BuildModeModel;
   plan.Set({-4, 2}, std::make_shared<TileData>("BuildingShop_0", 0));
   plan.ApplyPlanning({});
   ToDoList::Instance().Controller()->OnBackButton();
-  bool asked = false;
+  bool wasAsked = false;
   ASSERT_TRUE(until([&] {
-    asked |= top() == "AdvisorScene";
-    return asked || card.GetState() == State::OPEN;
+    wasAsked |= top() == "AdvisorScene";
+    return wasAsked || card.GetState() == State::OPEN;
   }));
-  EXPECT_FALSE(asked);
+  EXPECT_FALSE(wasAsked);
 }
 
 TEST_F(Quests, AQuestIsNotIntroducedIfItsBuildingStands) {
   ShowBuildTools();
   city.stage.frames(30);
-  save.CompletedQuest.SetValue(base::OptText("Quest010"));  // the next one asks for roads, which are built at once
+  blob.CompletedQuest.SetValue(base::OptText("Quest010"));  // the next one asks for roads, which are built at once
   acceptSave();
   city.stage.frames(900);
   reachGoal();
@@ -407,14 +407,14 @@ TEST_F(Quests, AQuestIsNotIntroducedIfItsBuildingStands) {
 }
 
 TEST_F(Quests, TheCameraReturnsToTheTownWithTheNextQuest) {
-  save.Flags.Set("camera", 1);
+  blob.Flags.Set("camera", 1);
   city.skipDialogs();
   GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
   const glm::vec2 town = camera.FocusPoint.Value();
   camera.LookAtMe(town + glm::vec2(-40, 0), 0.1f);  // behind a balloon
   city.stage.frames(30);
   ASSERT_GT(glm::distance(camera.FocusPoint.Value(), town), 8);
-  save.CompletedQuest.SetValue("Quest004");
+  blob.CompletedQuest.SetValue("Quest004");
   acceptSave();
   EXPECT_TRUE(until([&] { return glm::distance(camera.FocusPoint.Value(), town) < 3; }));
 }
@@ -426,19 +426,19 @@ TEST_F(Quests, AQuestForAMergedBuildingAcceptsAnExistingOne) {
   const auto home =
       std::ranges::find_if(town, [](const auto& entry) { return entry.second->Id == "BuildingHomeBasic_0"; });
   home->second->Id = "BuildingHomeBasic_3";  // and further
-  save.CompletedQuest.SetValue("Quest016");
+  blob.CompletedQuest.SetValue("Quest016");
   reachGoal();
   acceptSave();
-  ASSERT_EQ(QuestHelper::GetQuest(save, db)->id, "Quest018");
+  ASSERT_EQ(QuestHelper::GetQuest(blob, db)->id, "Quest018");
   city.skipDialogs();
-  EXPECT_TRUE(until([&] { return QuestHelper::GetQuest(save, db)->id == "Quest019"; }));
+  EXPECT_TRUE(until([&] { return QuestHelper::GetQuest(blob, db)->id == "Quest019"; }));
 }
 
 // Otherwise the player would be stuck: the goal is reached, and nothing more can be done for it.
 TEST_F(Quests, AQuestEndsAtOnceIfItsGoalIsAlreadyReached) {
-  for (const char* flag : {"cars", "recalculating", "jobs"}) save.Flags.Set(flag, 1);
+  for (const char* flag : {"cars", "recalculating", "jobs"}) blob.Flags.Set(flag, 1);
   for (const ProtoProjectSchedule& book : db.GetDataByType<ProtoProjectSchedule>())
-    save.ProjectScheduleProgress.Set(book.id, static_cast<int32_t>(book.ProjectChoices.size()));
+    blob.ProjectScheduleProgress.Set(book.id, static_cast<int32_t>(book.ProjectChoices.size()));
   city.stage.frames(300, 0.1);
   for (const QuestGoalType kind : {QuestGoalType::PROJECT_COMPLETE, QuestGoalType::COINS_PER_HOUR}) {
     SCOPED_TRACE(base::nameOf(kind));
@@ -449,11 +449,11 @@ TEST_F(Quests, AQuestEndsAtOnceIfItsGoalIsAlreadyReached) {
     }
     ASSERT_TRUE(before && wish);
     const int32_t goal = std::exchange(kit::editable<ProtoQuest>(db, wish->id)->goalAmount, 1);
-    save.CompletedQuest.SetValue(before->id);
+    blob.CompletedQuest.SetValue(before->id);
     acceptSave();
     city.skipDialogs();
-    for (int frame = 0; frame < 1200 && QuestHelper::GetQuest(save, db) == wish; ++frame) city.stage.frame(0.1);
-    EXPECT_NE(QuestHelper::GetQuest(save, db), wish);
+    for (int frame = 0; frame < 1200 && QuestHelper::GetQuest(blob, db) == wish; ++frame) city.stage.frame(0.1);
+    EXPECT_NE(QuestHelper::GetQuest(blob, db), wish);
     city.skipDialogs();
     kit::editable<ProtoQuest>(db, wish->id)->goalAmount = goal;
   }
@@ -463,17 +463,17 @@ TEST_F(Quests, AQuestEndsAtOnceIfItsGoalIsAlreadyReached) {
 TEST_F(Quests, CoinsCountOnlyOnceTheQuestHasAskedForThem) {
   const auto collect = [&] {
     const ProtoQuest* quest = nullptr;
-    QuestHelper::Collect(save, db, "Coin", 99, quest);
+    QuestHelper::Collect(blob, db, "Coin", 99, quest);
     acceptSave();
   };
-  save.CompletedQuest.SetValue("Quest003");
+  blob.CompletedQuest.SetValue("Quest003");
   collect();
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   city.skipDialogs();
-  ASSERT_EQ(save.CompletedQuest.Value(), "Quest003");
+  ASSERT_EQ(blob.CompletedQuest.Value(), "Quest003");
   EXPECT_TRUE(until([&] { return card.GetState() == State::OPEN; }));
   collect();
-  EXPECT_EQ(save.CompletedQuest.Value(), "Quest004");
+  EXPECT_EQ(blob.CompletedQuest.Value(), "Quest004");
 }
 
 // However long the last content was loading: the time to look around starts when the camera has arrived.
@@ -492,14 +492,14 @@ TEST_F(Quests, ThePlayerSeesTheTownBeforeAnAdvisorSpeaks) {
 
 // The server's save replaces the player's: first all fields are empty, then they return one by one.
 TEST_F(Quests, AfterASyncOnlyQuestsThatTheServerLacksAreToldAgain) {
-  save.DiscoveredIds.Add("EPYellow");
+  blob.DiscoveredIds.Add("EPYellow");
   until([&] { return top() == "ProjectCompleteDialog"; });
   ToDoList::Instance().Controller()->OnBackButton();
   reachGoal();
   city.skipDialogs();
   ASSERT_EQ(card.GetDirectiveKey(), "Quest002_directive");
-  const std::string second = save.Serialize();
-  save.Deserialize(second, true);
+  const std::string second = blob.Serialize();
+  blob.Deserialize(second, true);
   for (int frame = 0; frame < 60; ++frame) {
     city.stage.frame();
     ASSERT_EQ(top(), "");
@@ -507,7 +507,7 @@ TEST_F(Quests, AfterASyncOnlyQuestsThatTheServerLacksAreToldAgain) {
   reachGoal();
   city.skipDialogs();
   ASSERT_EQ(card.GetDirectiveKey(), "Quest003_directive");
-  save.Deserialize(second, true);  // the last quest was lost
+  blob.Deserialize(second, true);  // the last quest was lost
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   city.skipDialogs();
   EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
@@ -519,12 +519,12 @@ TEST_F(Quests, AfterASyncOnlyQuestsThatTheServerLacksAreToldAgain) {
 
 // Actions that waited for a connection run again, with the goals that they reached.
 TEST_F(Quests, AfterARestartASyncDoesNotRepeatWhatWasTold) {
-  const std::string synced = save.Serialize();
+  const std::string synced = blob.Serialize();
   reachGoal(), acceptSave();
   city.skipDialogs();
   city.root->TransactionProcessor->Owner.Changed.raise();  // the story forgets, as between two starts
   story.Begin();
-  save.Deserialize(synced, true);
+  blob.Deserialize(synced, true);
   reachGoal(), acceptSave();
   EXPECT_FALSE(story.IsCompletePending());
 }
@@ -532,21 +532,21 @@ TEST_F(Quests, AfterARestartASyncDoesNotRepeatWhatWasTold) {
 // The player spent the reward, and the game ended before it was shown.
 TEST_F(Quests, ASpentRewardDoesNotMakeThePurseNegativeAfterARestart) {
   city.startAt("Quest009");  // the one before it gives 200 coins
-  save.Inventory.Set("Coin", 30);
+  blob.Inventory.Set("Coin", 30);
   city.root->TransactionProcessor->Owner.Changed.raise();  // the story forgets, as between two starts
   ASSERT_EQ(coins.Value(), 30);
   PrefKey<std::string>("untoldQuests").Set("Quest008");
   story.Begin();
   EXPECT_TRUE(story.HasMissedRewards());
   EXPECT_EQ(coins.Value(), 0);
-  save.Inventory.Set("Coin", 35);
+  blob.Inventory.Set("Coin", 35);
   EXPECT_EQ(coins.Value(), 0) << "the counter waits until the reward is shown";
 }
 
 // Another player has logged in, or an older city has come back: what was told in the last one counts no more.
 TEST_F(Quests, ThePurseOfAnotherPlayerIsNotHeldBack) {
   reachGoal();
-  save.Inventory.Set("Coin", 321);
+  blob.Inventory.Set("Coin", 321);
   city.root->TransactionProcessor->Owner.Changed.raise();
   city.stage.frames(2);
   EXPECT_EQ(coins.Value(), 321);
@@ -554,11 +554,11 @@ TEST_F(Quests, ThePurseOfAnotherPlayerIsNotHeldBack) {
 
 // Otherwise the story would wait until the card's bar is full, but the other player has not reached the goal.
 TEST_F(Quests, AnotherCityEndsAnOutro) {
-  const std::string before = save.Serialize();
+  const std::string before = blob.Serialize();
   reachGoal();
   ASSERT_TRUE(
       until([&] { return story.IsCompletePending() && card.IsComing() && card.GetProgress() == card.GetGoal(); }));
-  save.Deserialize(before, true);
+  blob.Deserialize(before, true);
   city.root->TransactionProcessor->Owner.Changed.raise();
   city.stage.frames(300);
   EXPECT_FALSE(story.IsPlaying());
@@ -569,10 +569,10 @@ TEST_F(Quests, AnotherCityEndsAnOutro) {
 TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
   const auto changeOwner = [&] { city.root->TransactionProcessor->Owner.Changed.raise(); };
   const auto appears = [&](const char* screen) {
-    const bool comes = until([&] { return top() == screen; });
-    if (comes) ToDoList::Instance().Controller()->OnBackButton();
+    const bool hasCome = until([&] { return top() == screen; });
+    if (hasCome) ToDoList::Instance().Controller()->OnBackButton();
     city.stage.frames(60);
-    return comes;
+    return hasCome;
   };
   Observable<int32_t>& score = city.root->GameboardModel->CityScore;
   const ProtoSubdivision& land = *city.root->LandSubdivisionSystem->GetActiveSignSubdivisions()[0];
@@ -582,13 +582,13 @@ TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
     return glm::distance(city.root->GameboardCameraSystem->FocusTarget(), sign) < 0.1f;
   };
   for (const int city : {1, 2}) {
-    save.DiscoveredIds.Add("EPYellow");
+    blob.DiscoveredIds.Add("EPYellow");
     EXPECT_TRUE(appears("ProjectCompleteDialog")) << city;
     score.SetValue(open);
     EXPECT_TRUE(appears("GenericForcedDialog")) << city;
     EXPECT_TRUE(looksAtSign()) << city;
     EXPECT_EQ(PrefKey<std::string>("unansweredLand").Value(), "") << "the next start must not ask again";
-    save.DiscoveredIds.Clear();
+    blob.DiscoveredIds.Clear();
     score.SetValue(0);
     changeOwner();
   }
@@ -599,7 +599,7 @@ TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
   beginDay({"task_score"});
   EXPECT_TRUE(showsTaskNoteWithin(1));
   EXPECT_FALSE(showsTaskNoteWithin(6));
-  save.DailyTasks[0]->Progress.SetValue(3);
+  blob.DailyTasks[0]->Progress.SetValue(3);
   for (const int city : {1, 2}) {
     EXPECT_TRUE(showsTaskNoteWithin(1)) << city;
     EXPECT_FALSE(showsTaskNoteWithin(6));
@@ -617,10 +617,10 @@ TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
   presentation.release();
   city.skipDialogs();
   EXPECT_EQ(endings, 0) << "somebody else has reached that goal";
-  EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "the counter must not stay frozen";
-  const std::string earlierSave = save.Serialize();
+  EXPECT_TRUE(until([&] { return coins.Value() == blob.Inventory["Coin"]; })) << "the counter must not stay frozen";
+  const std::string earlierSave = blob.Serialize();
   reachGoal();
-  save.Deserialize(earlierSave, true);
+  blob.Deserialize(earlierSave, true);
   changeOwner();
   EXPECT_FALSE(story.IsCompletePending());
   reachGoal();
@@ -630,7 +630,7 @@ TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
 // Quests don't wait for each other: goals are reached while others are celebrated, while screens are open, and while
 // the server's save replaces the player's.
 TEST_F(Quests, EachQuestIsToldOnceInRandomSessions) {
-  save.DiscoveredIds.Add("EPYellow");
+  blob.DiscoveredIds.Add("EPYellow");
   std::map<std::string, int> timesTold;
   const base::Subscription subscription = CountTracked().on([&](const CountStat& stat) {
     if (stat.counter == "ftue_automated" && stat.phylum == "outro" && stat.class_ == "0")
@@ -640,14 +640,14 @@ TEST_F(Quests, EachQuestIsToldOnceInRandomSessions) {
   for (const auto& [index, tile] : city.root->GameboardModel->City()->TileDict) {
     if (tile->Id == "BuildingHomeBasic_0") home = TileCoordinates(index);
   }
-  std::string synced = save.Serialize();
+  std::string synced = blob.Serialize();
   const std::function<void()> deeds[] = {
       [&] { reachGoal(), acceptSave(); },
-      [&] { synced = save.Serialize(); },
+      [&] { synced = blob.Serialize(); },
       [&] {  // unsent actions run again on the server's save
-        const ProtoQuest* now = QuestHelper::GetQuest(save, db);
-        save.Deserialize(synced, true);
-        while (QuestHelper::GetQuest(save, db) != now) reachGoal();
+        const ProtoQuest* now = QuestHelper::GetQuest(blob, db);
+        blob.Deserialize(synced, true);
+        while (QuestHelper::GetQuest(blob, db) != now) reachGoal();
         acceptSave();
       },
       [] { ShowSettings(); },
@@ -669,7 +669,7 @@ TEST_F(Quests, EachQuestIsToldOnceInRandomSessions) {
   }
   for (int i = 0; i < 200 && (ToDoList::Busy() || story.IsPlaying()); ++i) goBack(), city.stage.frames(30);
   city.skipDialogs();
-  const ProtoQuest* now = QuestHelper::GetQuest(save, db);
+  const ProtoQuest* now = QuestHelper::GetQuest(blob, db);
   ASSERT_TRUE(now);
   EXPECT_EQ(card.GetDirectiveKey(), now->id + "_directive");
   EXPECT_EQ(card.GetState(), State::OPEN);
@@ -682,7 +682,7 @@ TEST_F(Quests, EachQuestIsToldOnceInRandomSessions) {
   // Quests whose goals were reached early are told together with the previous one.
   for (const auto& [quest, times] : timesTold) EXPECT_EQ(times, once[quest]) << quest;
   EXPECT_TRUE(timesTold.contains("Quest001"));
-  EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "the counter must not stay frozen";
+  EXPECT_TRUE(until([&] { return coins.Value() == blob.Inventory["Coin"]; })) << "the counter must not stay frozen";
 }
 
 }  // namespace

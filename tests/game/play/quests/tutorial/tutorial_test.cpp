@@ -65,10 +65,10 @@ TEST_F(Tutorial, CleansUpAndCountsAsDoneWhenSkippedInTheMiddle) {
   city.stage.frames(10);
   EXPECT_FALSE(Tooltip::Shown());
   EXPECT_EQ(countedSteps, (std::vector<std::string>{"step0", "step1", "skip2", "skip4"}));
-  EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id));
+  EXPECT_TRUE(blob.CompletedFTUEs.Contains(lesson.id));
   city.stage.frames(10);
   EXPECT_EQ(city.root->TransactionProcessor->GetSuspendStateWithoutWaiting(), SuspendState::NotSuspended);
-  EXPECT_TRUE(save.CompletedFTUEs.Contains(nextLesson.id)) << "the next lesson was waiting for this one";
+  EXPECT_TRUE(blob.CompletedFTUEs.Contains(nextLesson.id)) << "the next lesson was waiting for this one";
   EXPECT_TRUE(system.CheckCriteriaAndBucket(lesson));
 }
 
@@ -107,9 +107,9 @@ TEST_F(Tutorial, MovingTheCityDelaysALesson) {
   }
   fingers.up(position);
   EXPECT_TRUE(until([&] { return Tooltip::Shown() != nullptr; }));
-  EXPECT_FALSE(save.CompletedFTUEs.Contains(lesson.id));
+  EXPECT_FALSE(blob.CompletedFTUEs.Contains(lesson.id));
   fingers.tap(position);
-  EXPECT_TRUE(until([&] { return save.CompletedFTUEs.Contains(lesson.id); }));
+  EXPECT_TRUE(until([&] { return blob.CompletedFTUEs.Contains(lesson.id); }));
 }
 
 TEST_F(Tutorial, ATapOnABrightButtonPressesItAndEndsTheLesson) {
@@ -128,7 +128,7 @@ TEST_F(Tutorial, ATapOnABrightButtonPressesItAndEndsTheLesson) {
   fingers.move(position + glm::vec2(2));  // a finger is never quite still
   fingers.up(position + glm::vec2(2));
   EXPECT_TRUE(until([&] { return !isLessonRunning() && city.top() == "SettingsDialog"; }));
-  EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id)) << "the player has done what the lesson asks for";
+  EXPECT_TRUE(blob.CompletedFTUEs.Contains(lesson.id)) << "the player has done what the lesson asks for";
 }
 
 TEST_F(Tutorial, TheNextLessonWaitsForATappedButton) {
@@ -158,7 +158,7 @@ TEST_F(Tutorial, AButtonTappedAsALessonBeginsStillWorks) {
   const glm::vec3 middle = settings.transform().toWorld({settings.get<engine::Rect>()->box().centre(), 0});
   kit::Fingers(city.stage).tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
   EXPECT_TRUE(until([&] { return !isLessonRunning() && city.top() == "SettingsDialog"; }));
-  EXPECT_FALSE(save.CompletedFTUEs.Contains(lesson.id)) << "the lesson must come again";
+  EXPECT_FALSE(blob.CompletedFTUEs.Contains(lesson.id)) << "the lesson must come again";
 }
 
 TEST_F(Tutorial, EndsWithTheTapThatItAsksFor) {
@@ -170,10 +170,10 @@ TEST_F(Tutorial, EndsWithTheTapThatItAsksFor) {
   const engine::SceneObject& settings = *city.find("HUD/Safe/TopBar/Settings");
   const glm::vec3 middle = settings.transform().toWorld({settings.get<engine::Rect>()->box().centre(), 0});
   int presses = 0;
-  const base::Subscription counting = engine::Button::anyClicked().on([&] { ++presses; });
+  const base::Subscription clickSubscription = engine::Button::anyClicked().on([&] { ++presses; });
   kit::Fingers(city.stage).tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
   city.stage.frames(30);
-  EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id));
+  EXPECT_TRUE(blob.CompletedFTUEs.Contains(lesson.id));
   EXPECT_EQ(presses, 1) << "a second press would close what the first one has opened";
   EXPECT_EQ(city.top(), "SettingsDialog");
 }
@@ -184,7 +184,7 @@ TEST_F(Tutorial, GivesWayToTheChestOfOfflineEarnings) {
   system.TryStart(lesson);
   city.stage.frames(20);
   ASSERT_TRUE(Tooltip::Shown());
-  save.Flags.Set("offlinecollect", 1);
+  blob.Flags.Set("offlinecollect", 1);
   CityData& town = *city.root->GameboardModel->City();
   town.AverageCurrencyPerHour.Set("Rep", 10);
   town.LastBankTime.SetValue(base::offsetNow().plusSeconds(-5 * 3600));
@@ -197,24 +197,24 @@ TEST_F(Tutorial, GivesWayToTheChestOfOfflineEarnings) {
 TEST_F(Tutorial, TheTipAboutTheHourlyRateWaitsWhileThePurseIsFull) {
   constexpr int kFrames = 400;  // of a tenth of a second: longer than a player has to be idle
   const ProtoFTUE* tip = city.root->ProtoDB->GetDataByTypeAndId<ProtoFTUE>("ftue_rate_tip");
-  save.Inventory.Set("Coin", BuffHelper::GetMaxGold(*city.root->ProtoDB, save));
-  save.Flags.Set(tip->flag, 1);
+  blob.Inventory.Set("Coin", BuffHelper::GetMaxGold(*city.root->ProtoDB, blob));
+  blob.Flags.Set(tip->flag, 1);
   kit::acceptSave(*city.root->TransactionProcessor);
   for (int i = 0; i < kFrames && !isLessonRunning(); ++i) city.stage.frame(0.1);
   EXPECT_FALSE(isLessonRunning());
-  save.Inventory.Set("Coin", 1);
+  blob.Inventory.Set("Coin", 1);
   kit::acceptSave(*city.root->TransactionProcessor);
   EXPECT_TRUE(until([&] { return isLessonRunning(); }));
 }
 
 TEST_F(Tutorial, IsNotPlayedAgainWhenTheSaveComesFromTheServer) {
   const ProtoFTUE* first = city.root->ProtoDB->GetDataByTypeAndId<ProtoFTUE>("ftue_rate_tip");
-  save.Flags.Set(first->flag, 1);
+  blob.Flags.Set(first->flag, 1);
   kit::acceptSave(*city.root->TransactionProcessor);
   ASSERT_TRUE(until([&] { return isLessonRunning(); }));
   city.skipDialogs();
-  ASSERT_TRUE(save.CompletedFTUEs.Contains(first->id));
-  save.Deserialize(save.Serialize(), true);  // all fields are empty for a moment
+  ASSERT_TRUE(blob.CompletedFTUEs.Contains(first->id));
+  blob.Deserialize(blob.Serialize(), true);  // all fields are empty for a moment
   city.stage.frames(5);
   EXPECT_FALSE(isLessonRunning());
 }
@@ -222,7 +222,7 @@ TEST_F(Tutorial, IsNotPlayedAgainWhenTheSaveComesFromTheServer) {
 // Steps that no lesson of the game uses yet.
 TEST_F(Tutorial, EveryStepDoesWhatItsNameSays) {
   std::vector<std::string> soundIds;
-  const base::Subscription sounds =
+  const base::Subscription audioSubscription =
       AudioRaised().on([&](const AudioRequest& sound) { soundIds.emplace_back(sound.id); });
   for (const char* type :
        {"PlaySoundAction", "StatTrackMilestone", "ShowDialog", "HideDialog", "ShowDialog", "LimitInteraction"})
@@ -243,7 +243,7 @@ TEST_F(Tutorial, EveryStepDoesWhatItsNameSays) {
   FtueSkipButton::Instance()->OnClicked();
   city.run([&] { return !isLessonRunning(); });
   EXPECT_EQ(dialogs(), 0u);
-  EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id));
+  EXPECT_TRUE(blob.CompletedFTUEs.Contains(lesson.id));
 }
 
 TEST_F(Tutorial, SkippingALessonDoesNotTapTheButtonBelow) {
@@ -265,9 +265,9 @@ TEST_F(Tutorial, WaitsForWhatItNeeds) {
   addStep(lesson, "LogMessage");
   lesson.job = "ProjectWindowBoxes";
   EXPECT_TRUE(system.CheckCriteriaAndBucket(lesson));
-  save.ProjectScheduleProgress.Set("ScheduleGreen", 1);
+  blob.ProjectScheduleProgress.Set("ScheduleGreen", 1);
   kit::acceptSave(*city.root->TransactionProcessor);
-  EXPECT_TRUE(until([&] { return save.CompletedFTUEs.Contains(lesson.id); }))
+  EXPECT_TRUE(until([&] { return blob.CompletedFTUEs.Contains(lesson.id); }))
       << "the player has already completed that page";
 
   nextLesson.spawnsFrom = "", nextLesson.startState = ProtoFTUEStartState::Build;
@@ -288,11 +288,11 @@ TEST_F(Tutorial, TellsOfABookOnlyWhileItsFirstPageIsOpen) {
   nextLesson.spawnsFrom = "";
   system.TryStart(lesson);
   city.stage.frames(60);
-  EXPECT_FALSE(save.CompletedFTUEs.Contains(lesson.id)) << "the player has no leaf yet";
-  save.DiscoveredIds.Add("EPGreen");
+  EXPECT_FALSE(blob.CompletedFTUEs.Contains(lesson.id)) << "the player has no leaf yet";
+  blob.DiscoveredIds.Add("EPGreen");
   kit::acceptSave(*city.root->TransactionProcessor);
-  EXPECT_TRUE(until([&] { return save.CompletedFTUEs.Contains(lesson.id); }));
-  save.ProjectScheduleProgress.Set("ScheduleGreen", 1);
+  EXPECT_TRUE(until([&] { return blob.CompletedFTUEs.Contains(lesson.id); }));
+  blob.ProjectScheduleProgress.Set("ScheduleGreen", 1);
   EXPECT_TRUE(system.CheckCriteriaAndBucket(nextLesson)) << "the player has already bought from it";
 }
 
@@ -302,9 +302,9 @@ TEST_F(Tutorial, WaitsUntilTheCameraHasShownWhatIsNew) {
   base::Hold presentation = city.root->GameboardCameraSystem->Present();
   system.TryLater(lesson);
   city.stage.frames(20 * 60);
-  EXPECT_FALSE(save.CompletedFTUEs.Contains(lesson.id));
+  EXPECT_FALSE(blob.CompletedFTUEs.Contains(lesson.id));
   presentation.release();
-  EXPECT_TRUE(until([&] { return save.CompletedFTUEs.Contains(lesson.id); }));
+  EXPECT_TRUE(until([&] { return blob.CompletedFTUEs.Contains(lesson.id); }));
 }
 
 // Hundreds of points take days; for a single one the player looks at once.
@@ -315,12 +315,12 @@ TEST_F(Tutorial, WaitsOnlyWhileAQuestNeedsAFewPoints) {
   for (const auto& [quest, waits] : {std::pair("Quest007", true), std::pair("Quest035", false)}) {
     city.startAt(quest);
     city.stage.frames(30 * 60);
-    EXPECT_NE(save.CompletedFTUEs.Contains(lesson.id), waits) << quest;
+    EXPECT_NE(blob.CompletedFTUEs.Contains(lesson.id), waits) << quest;
   }
 }
 
 TEST_F(Tutorial, IsNotNeededForAButtonThatThePlayerHasFound) {
-  for (const char* flag : {"dailytasks", "offlinecollect"}) save.Flags.Set(flag, 1);
+  for (const char* flag : {"dailytasks", "offlinecollect"}) blob.Flags.Set(flag, 1);
   kit::acceptSave(*city.root->TransactionProcessor);
   city.stage.frames(120);
   ASSERT_FALSE(isLessonRunning());
@@ -328,15 +328,15 @@ TEST_F(Tutorial, IsNotNeededForAButtonThatThePlayerHasFound) {
   const glm::vec3 middle = tasks.transform().toWorld({tasks.get<engine::Rect>()->box().centre(), 0});
   kit::Fingers(city.stage).tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
   ASSERT_TRUE(until([&] { return city.top() == "DynamicQuestDialog"; }));
-  EXPECT_TRUE(save.CompletedFTUEs.Contains("ftue_daily_tip"));
-  EXPECT_FALSE(save.CompletedFTUEs.Contains("ftue_rate_tip"));
+  EXPECT_TRUE(blob.CompletedFTUEs.Contains("ftue_daily_tip"));
+  EXPECT_FALSE(blob.CompletedFTUEs.Contains("ftue_rate_tip"));
 }
 
 TEST_F(Tutorial, IsNotShownWhenItIsSwitchedOff) {
   FTUESystem::SetFTUEDisabled(true);
   addStep(lesson, "ShowTooltip");
   system.TryStart(lesson);
-  EXPECT_TRUE(until([&] { return save.CompletedFTUEs.Contains(lesson.id); }));
+  EXPECT_TRUE(until([&] { return blob.CompletedFTUEs.Contains(lesson.id); }));
   EXPECT_FALSE(Tooltip::Shown());
   FTUESystem::SetFTUEDisabled(false);
 }
@@ -349,7 +349,7 @@ TEST_F(Tutorial, StepsThatFindNothingPassAtOnce) {
   system.TryStart(lesson);
   city.stage.frames(20);
   EXPECT_FALSE(isLessonRunning());
-  EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id));
+  EXPECT_TRUE(blob.CompletedFTUEs.Contains(lesson.id));
   EXPECT_EQ(countedSteps, (std::vector<std::string>{"step0", "step1", "step2", "step3", "step4", "step5"}))
       << "the player did not skip any of them";
 }
@@ -357,7 +357,7 @@ TEST_F(Tutorial, StepsThatFindNothingPassAtOnce) {
 // Otherwise the screen stays locked, and nothing the player does from then on is saved.
 TEST_F(Tutorial, AStepThatFailsIsPassedOver) {
   for (int i = 0; i < 3; ++i) addStep(lesson, "WaitForDurationSeconds", 0.1f);
-  const base::Subscription broken = CountTracked().on([](const CountStat& stat) {
+  const base::Subscription failingSubscription = CountTracked().on([](const CountStat& stat) {
     if (stat.counter == "ftue" && stat.genus == "1") throw base::NoObject("the second step");
   });
   std::string faults;
@@ -367,7 +367,7 @@ TEST_F(Tutorial, AStepThatFailsIsPassedOver) {
   engine::sendFaultsTo({});
   EXPECT_NE(faults.find(lesson.id), std::string::npos) << faults;
   EXPECT_FALSE(isLessonRunning());
-  EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id));
+  EXPECT_TRUE(blob.CompletedFTUEs.Contains(lesson.id));
   EXPECT_EQ(city.root->TransactionProcessor->GetSuspendStateWithoutWaiting(), SuspendState::NotSuspended);
 }
 
