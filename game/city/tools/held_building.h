@@ -17,7 +17,7 @@ namespace game {
 class HeldBuilding {
  public:
   enum class Drop : uint8_t { Nothing, Move, Swap, Merge };  // nothing: it does not fit, or the player cannot pay
-  // Too expensive; locked or no land; ground occupied; matching building unfinished; a lesson allows only other places.
+  // Too expensive; locked or no land; ground occupied; matching building unfinished; tutorial requires another place.
   enum class Obstacle : uint8_t { None, Coins, Land, Ground, Unfinished, Lesson };
 
   HeldBuilding(const IProtoDatabase& db, GameboardModel& board, BuildModeModel& plan, const LandSubdivisionSystem& land,
