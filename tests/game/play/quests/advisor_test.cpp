@@ -70,11 +70,11 @@ TEST_F(Advisors, PraiseAppearsOverABrightCityWithoutBubbles) {
     return group ? group->alpha : 1.0f;
   };
   const ProtoQuest& quest = *db.GetDataByTypeAndId<ProtoQuest>("Quest002");
-  for (const bool done : {false, true}) {
-    ShowAdvisorScene(quest, done ? "outro" : "intro");
+  for (const bool isDone : {false, true}) {
+    ShowAdvisorScene(quest, isDone ? "outro" : "intro");
     ASSERT_EQ(top(), "AdvisorScene");
-    EXPECT_EQ(dark(), !done);
-    ASSERT_TRUE(until([&] { return signs() == (done ? 0 : 1); }));
+    EXPECT_EQ(dark(), !isDone);
+    ASSERT_TRUE(until([&] { return signs() == (isDone ? 0 : 1); }));
     ToDoList::Instance().Controller()->OnBackButton();
     ASSERT_TRUE(until([&] { return top().empty() && !dark(); }));
     EXPECT_TRUE(until([&] { return signs() == 1; }));
@@ -128,13 +128,13 @@ TEST_F(Advisors, ALatePopulationGiftNamesTheLatestMilestone) {
     ShowAnnouncement(AnnouncementType::CityPopulationMilestone);
     ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
     city.stage.frames(2);
-    bool found = false;
+    bool isFound = false;
     city.find("Dialogs")->each<engine::Label>(
         [&, expected = expected](const engine::Label& label) {
-          found |= label.text().find(expected) != std::string::npos;
+          isFound |= label.text().find(expected) != std::string::npos;
         },
         engine::Search::All);
-    EXPECT_TRUE(found) << people;
+    EXPECT_TRUE(isFound) << people;
     ToDoList::Instance().Controller()->OnBackButton();
     ASSERT_TRUE(until([&] { return top().empty(); }));
   }

@@ -183,9 +183,9 @@ TEST_F(DailyTasks, AGrownTownDrawsOnlyItsLatestGifts) {
   for (const char* flag : {"dailytasks", "largegifts", "greatgifts"}) blob.Flags.Set(flag, 1);
   acceptSave();
   city.skipDialogs();
-  bool drawn = false;
-  taskDay.DrawTasks([&] { drawn = true; });
-  ASSERT_TRUE(until([&] { return drawn; }));
+  bool areDrawn = false;
+  taskDay.DrawTasks([&] { areDrawn = true; });
+  ASSERT_TRUE(until([&] { return areDrawn; }));
   ASSERT_FALSE(blob.DailyTasks.empty());
   for (const auto& task : blob.DailyTasks)
     EXPECT_NE(task->RewardId.value_or("").find("_great"), std::string::npos) << task->RewardId.value_or("");
@@ -572,18 +572,18 @@ TEST_F(DailyTasks, ANoteWaitsUntilItCanBeRead) {
 TEST_F(DailyTasks, AfterTheListWasOpenOnlyNewlyFinishedTasksAreAnnounced) {
   beginDay({"task_score", "task_merge", "task_cars"});
   EXPECT_FALSE(showsTaskNoteWithin(7));
-  for (const bool another : {false, true}) {
-    base::Hold covered = CityCoverHolds().take();
-    blob.DailyTasks[another]->Progress.SetValue(3);
+  for (const bool isSecond : {false, true}) {
+    base::Hold cityCoverHold = CityCoverHolds().take();
+    blob.DailyTasks[isSecond]->Progress.SetValue(3);
     city.stage.frames(10);
     engine::PointerEvent finger;
     city.find("HUD/Safe/Daily/Button/Contents/Tasks")->need<engine::DraggableButton>().OnPointerClicked(finger);
     ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
     ToDoList::Instance().Controller()->OnBackButton();
     ASSERT_TRUE(until([&] { return top().empty(); }));
-    if (another) blob.DailyTasks[2]->Progress.SetValue(3);
-    covered.release();
-    EXPECT_EQ(showsTaskNoteWithin(3), another);
+    if (isSecond) blob.DailyTasks[2]->Progress.SetValue(3);
+    cityCoverHold.release();
+    EXPECT_EQ(showsTaskNoteWithin(3), isSecond);
   }
 }
 
@@ -601,12 +601,12 @@ TEST_F(DailyTasks, NoNoteBeginsWhileTheCityCloses) {
 // Thanks, and the chest of the night, come first. A note that is shown can be read before anybody speaks.
 TEST_F(DailyTasks, ANoteNeitherInterruptsNorIsInterrupted) {
   const auto noneBefore = [&](const char* screen) {
-    bool told = false;
-    const bool came = until([&] {
-      told |= HUDTween::Showing("DynamicQuestToast");
+    bool wasNoteShown = false;
+    const bool hasCome = until([&] {
+      wasNoteShown |= HUDTween::Showing("DynamicQuestToast");
       return top() == screen;
     });
-    return came && !told;
+    return hasCome && !wasNoteShown;
   };
   beginDay({"task_score", "task_merge"});
   EXPECT_FALSE(showsTaskNoteWithin(7));

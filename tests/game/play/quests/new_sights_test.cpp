@@ -48,30 +48,30 @@ TEST_F(NewSights, OnlyTheProjectsOwnSightsAppearAndTheCameraKeepsItsTilt) {
   camera.Zoom.SetValue(0.2f);
   city.stage.frames(2);
   const float steep = camera.Pitch.Value();
-  bool done = false;
-  ShowNewSights(*city.root, *shared, [&](bool) { done = true; });
+  bool isDone = false;
+  ShowNewSights(*city.root, *shared, [&](bool) { isDone = true; });
   city.stage.frames(2);
   const auto springsUp = [](const engine::SceneObject* piece) { return piece->get<SpringsUp>() != nullptr; };
   EXPECT_EQ(std::ranges::count_if(sightsAt(street), springsUp), 1);
   EXPECT_TRUE(camera.IsPresenting()) << "no lesson may begin";
   EXPECT_GT(camera.ExtraZoomTarget(), 0) << "they would be too small to see";
-  city.run([&] { return done; });
+  city.run([&] { return isDone; });
   city.stage.frames(2);
   EXPECT_FLOAT_EQ(camera.Pitch.Value(), steep);
   EXPECT_EQ(camera.ExtraPitch.Value(), 0);
 }
 
 TEST_F(NewSights, AHouseThatIsInspectedMeanwhileStaysClose) {
-  bool done = false;
+  bool isDone = false;
   ShowNewSights(*city.root, *city.root->ProtoDB->GetDataByTypeAndId<ProtoProject>("ProjectMarketDay"),
-                [&](bool) { done = true; });
+                [&](bool) { isDone = true; });
   city.stage.frames(100);
   const TileCoordinates home(*city.root->GameboardModel->GetTilesByType(ZoneType::HOME).begin());
   city.root->GameboardInputSystem->Inspect(home);
   city.stage.frames(30);
   const float extraZoom = camera.ExtraZoomTarget();
   ASSERT_GT(extraZoom, 0);
-  city.run([&] { return done; });
+  city.run([&] { return isDone; });
   EXPECT_EQ(camera.ExtraZoomTarget(), extraZoom);
 }
 

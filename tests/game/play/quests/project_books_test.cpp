@@ -176,7 +176,7 @@ TEST_F(ProjectBooks, TheToolsForAProjectOpenAfterTheStory) {
 TEST_F(ProjectBooks, AProjectOffersNoToolThatCannotBePaid) {
   city.startAt("Quest009");  // does not ask for roads, for which the tools would stay closed, too
   blob.Inventory.Set("Coin", 10);
-  const base::Subscription opened =
+  const base::Subscription screenSubscription =
       ToDoList::Instance().OnControllerChanged.on([this] { EXPECT_NE(top(), "BuildAll"); });
   ShowProjectComplete(*db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay"));
   ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));

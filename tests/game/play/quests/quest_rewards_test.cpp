@@ -292,11 +292,11 @@ TEST_F(QuestRewards, CoinsFlyWithinTheScreen) {
 }
 
 TEST_F(QuestRewards, AGiftOfCoinsForWhichTheresNoRoomSaysSo) {
-  for (const bool full : {false, true}) {
-    blob.Inventory.Set("Coin", full ? BuffHelper::GetMaxGold(db, blob) : 0);
+  for (const bool isFull : {false, true}) {
+    blob.Inventory.Set("Coin", isFull ? BuffHelper::GetMaxGold(db, blob) : 0);
     ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest002"), "outro");
     city.stage.frames(3);
-    EXPECT_EQ(city.stage.app->world().find("Done/Sheet/Note") != nullptr, full);
+    EXPECT_EQ(city.stage.app->world().find("Done/Sheet/Note") != nullptr, isFull);
     ToDoList::Instance().Controller()->OnBackButton();
     ASSERT_TRUE(until([&] { return top().empty(); }));
   }

@@ -46,10 +46,10 @@ TEST_F(QuestSteps, ActOnlyInTheIntroOrOutroThatTheyAreFor) {
   blob.Storage.Set("BuildingPark_0", 1);
   GameboardModel& board = *city.root->GameboardModel;
   board.ActiveCars = [](int32_t) { return 99; };  // all of them have left already
-  bool introduced = false, drives = false;
-  const base::Subscription leaves =
+  bool isIntroduced = false, drives = false;
+  const base::Subscription outingSubscription =
       board.OutingWanted.on([&](TileCoordinates home) { drives |= home == TileCoordinates(-7, 2); });
-  const base::Subscription subscription = story.FirstTimeFlowCompleted.on([&] { introduced = true; });
+  const base::Subscription storySubscription = story.FirstTimeFlowCompleted.on([&] { isIntroduced = true; });
   const auto tool = [&](ZoneType zone) { return hud.GetZoneStatus(zone); };
   using Tool = UIRootViewModel::ZoneToolStatus;
   enum Where { Intro = 1, Outro = 2, Both = 3 };
@@ -86,7 +86,7 @@ TEST_F(QuestSteps, ActOnlyInTheIntroOrOutroThatTheyAreFor) {
               {ALLOW_YELLOW_EP, Outro, [&] { return city.root->GameboardModel->WithheldItem.empty(); }},
               {BLOCK_HINTS, Both, [&] { return story.AreHintsBlocked(); }},
               {ALLOW_HINTS, Both, [&] { return !story.AreHintsBlocked(); }},
-              {FTUE_COMPLETE, Both, [&] { return introduced; }},
+              {FTUE_COMPLETE, Both, [&] { return isIntroduced; }},
               {TRIGGER_OUTING, Intro, [&] { return drives; }, "QuestFirstCar"},
               {ENSURE_HOME_CUPCAKE, Intro,
                [&] { return city.root->GameboardModel->GhostTileList().contains(TileCoordinates(-4, 0).index); },
@@ -112,7 +112,7 @@ TEST_F(QuestSteps, WhatAQuestLocksStaysLockedAfterARestart) {
   blob.Storage.Set("BuildingPark_0", 1);
   const struct {
     const char* done;
-    bool suns, storage;
+    bool hasSuns, hasStorage;
   } rows[] = {
       {"Quest001", false, true}, {"Quest005", false, false}, {"Quest006", true, true}, {"Quest060", true, true}};
   for (const auto& row : rows) {
@@ -121,8 +121,8 @@ TEST_F(QuestSteps, WhatAQuestLocksStaysLockedAfterARestart) {
     city.root->GameboardModel->WithheldItem.clear();  // as in a new game
     city.root->ToolBox->SetBlockStorage(false);
     story.Begin();
-    EXPECT_EQ(city.root->GameboardModel->WithheldItem.empty(), row.suns);
-    EXPECT_EQ(hud.HasStorageBuilding(), row.storage);
+    EXPECT_EQ(city.root->GameboardModel->WithheldItem.empty(), row.hasSuns);
+    EXPECT_EQ(hud.HasStorageBuilding(), row.hasStorage);
   }
 }
 
@@ -223,12 +223,12 @@ TEST_F(QuestSteps, AdvisorsSpeakAboveTheOpenPanel) {
               {"InspectPanel", "InspectPanel", "InspectPanel"}};
   for (const auto& row : rows) {
     for (const QuestPart part : {QuestPart::Intro, QuestPart::Outro}) {
-      const bool intro = part == QuestPart::Intro;
+      const bool isIntro = part == QuestPart::Intro;
       SCOPED_TRACE(std::string(row.below) + " " + NameOf(part));
       show(row.below);
-      playStep(ADVISOR_POP_OPEN, part, intro ? "Quest003_hold" : "");
+      playStep(ADVISOR_POP_OPEN, part, isIntro ? "Quest003_hold" : "");
       city.stage.frames(2);
-      EXPECT_EQ(top(), intro ? row.intro : row.outro);
+      EXPECT_EQ(top(), isIntro ? row.intro : row.outro);
     }
   }
   const auto hand = std::make_shared<kit::EmptyScreen>("Merge");

@@ -83,13 +83,13 @@ TEST_F(Quests, TheCameraShowsOnceWhereTheWantedPointWaits) {
   blob.Flags.Set("camera", 1);
   city.startAt("Quest007");
   GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
-  for (const bool again : {false, true}) {
+  for (const bool isSecondTime : {false, true}) {
     camera.LookAtMe({4, -10}, 0.1f);
     city.stage.frames(30);
     const glm::vec2 away = camera.FocusPoint.Value();
     story.Finished.raise();
     city.stage.frames(600);
-    EXPECT_EQ(camera.FocusPoint.Value() == away, again);
+    EXPECT_EQ(camera.FocusPoint.Value() == away, isSecondTime);
   }
 }
 
@@ -179,7 +179,7 @@ TEST_F(Quests, TheCameraShowsTheItemThatAQuestAsksFor) {
 TEST_F(Quests, AStepThatFailsDoesNotEndTheStory) {
   auto& end = kit::editable<ProtoQuest>(db, "Quest001")->Outro;
   const auto before = std::exchange(end, {{ProtoQuestSequenceType::QUEST_COMPLETE, "", 0, {}}});
-  const base::Subscription broken = AudioRaised().on([](const AudioRequest& sound) {
+  const base::Subscription audioSubscription = AudioRaised().on([](const AudioRequest& sound) {
     if (sound.id == "QuestComplete") throw base::NoObject("the step that ends the quest");
   });
   std::string faults;
@@ -345,14 +345,14 @@ TEST_F(Quests, AQuestFromTheLastVisitIsNotCalledEarly) {
 
 // Otherwise the player would not know what a fold is.
 struct NewLand : Quests {
-  void tellsItsStory(bool together) {
+  void tellsItsStory(bool areTogether) {
     auto& fold = *kit::editable<ProtoQuest>(db, "Quest010");
     const int32_t goal = std::exchange(fold.goalAmount, 1);
     blob.CompletedQuest.SetValue(base::OptText("Quest008"));
     acceptSave();
     city.skipDialogs();
     reachGoal();
-    if (together) reachGoal();
+    if (areTogether) reachGoal();
     acceptSave();
     std::vector<std::string> texts;
     for (int frame = 0; frame < 4000 && texts.size() < 3; ++frame) {
@@ -384,12 +384,12 @@ TEST_F(Quests, AQuestIsNotIntroducedIfItsBuildingHasBeenBegun) {
   plan.Set({-4, 2}, std::make_shared<TileData>("BuildingShop_0", 0));
   plan.ApplyPlanning({});
   ToDoList::Instance().Controller()->OnBackButton();
-  bool asked = false;
+  bool wasAsked = false;
   ASSERT_TRUE(until([&] {
-    asked |= top() == "AdvisorScene";
-    return asked || card.GetState() == State::OPEN;
+    wasAsked |= top() == "AdvisorScene";
+    return wasAsked || card.GetState() == State::OPEN;
   }));
-  EXPECT_FALSE(asked);
+  EXPECT_FALSE(wasAsked);
 }
 
 TEST_F(Quests, AQuestIsNotIntroducedIfItsBuildingStands) {
@@ -569,10 +569,10 @@ TEST_F(Quests, AnotherCityEndsAnOutro) {
 TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
   const auto changeOwner = [&] { city.root->TransactionProcessor->Owner.Changed.raise(); };
   const auto appears = [&](const char* screen) {
-    const bool comes = until([&] { return top() == screen; });
-    if (comes) ToDoList::Instance().Controller()->OnBackButton();
+    const bool hasCome = until([&] { return top() == screen; });
+    if (hasCome) ToDoList::Instance().Controller()->OnBackButton();
     city.stage.frames(60);
-    return comes;
+    return hasCome;
   };
   Observable<int32_t>& score = city.root->GameboardModel->CityScore;
   const ProtoSubdivision& land = *city.root->LandSubdivisionSystem->GetActiveSignSubdivisions()[0];

@@ -170,7 +170,7 @@ TEST_F(Tutorial, EndsWithTheTapThatItAsksFor) {
   const engine::SceneObject& settings = *city.find("HUD/Safe/TopBar/Settings");
   const glm::vec3 middle = settings.transform().toWorld({settings.get<engine::Rect>()->box().centre(), 0});
   int presses = 0;
-  const base::Subscription counting = engine::Button::anyClicked().on([&] { ++presses; });
+  const base::Subscription clickSubscription = engine::Button::anyClicked().on([&] { ++presses; });
   kit::Fingers(city.stage).tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
   city.stage.frames(30);
   EXPECT_TRUE(blob.CompletedFTUEs.Contains(lesson.id));
@@ -222,7 +222,7 @@ TEST_F(Tutorial, IsNotPlayedAgainWhenTheSaveComesFromTheServer) {
 // Steps that no lesson of the game uses yet.
 TEST_F(Tutorial, EveryStepDoesWhatItsNameSays) {
   std::vector<std::string> soundIds;
-  const base::Subscription sounds =
+  const base::Subscription audioSubscription =
       AudioRaised().on([&](const AudioRequest& sound) { soundIds.emplace_back(sound.id); });
   for (const char* type :
        {"PlaySoundAction", "StatTrackMilestone", "ShowDialog", "HideDialog", "ShowDialog", "LimitInteraction"})
@@ -357,7 +357,7 @@ TEST_F(Tutorial, StepsThatFindNothingPassAtOnce) {
 // Otherwise the screen stays locked, and nothing the player does from then on is saved.
 TEST_F(Tutorial, AStepThatFailsIsPassedOver) {
   for (int i = 0; i < 3; ++i) addStep(lesson, "WaitForDurationSeconds", 0.1f);
-  const base::Subscription broken = CountTracked().on([](const CountStat& stat) {
+  const base::Subscription failingSubscription = CountTracked().on([](const CountStat& stat) {
     if (stat.counter == "ftue" && stat.genus == "1") throw base::NoObject("the second step");
   });
   std::string faults;
