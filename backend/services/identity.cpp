@@ -81,7 +81,7 @@ class Identity : public Service {
   static bool isCaptcha(const Value& proof) { return proof.isMap() && proof["type"].asText() == "CAPTCHA"; }
   void checkCaptcha(const Value& proof) {
     if (!isCaptcha(proof)) return;
-    if (!captchas_.isSolved(std::string(proof["id"].asText()), std::string(proof["secret"].asText())))
+    if (!captchas_.redeem(std::string(proof["id"].asText()), std::string(proof["secret"].asText())))
       refuse("qis.auth.invalidCaptcha", "The answer is wrong.");
   }
 
