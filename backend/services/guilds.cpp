@@ -4,8 +4,8 @@
 #include "backend/players/players.h"
 #include "backend/players/records.h"
 #include "backend/services/patch.h"
+#include "backend/services/profane_words.h"
 #include "backend/services/team_values.h"
-#include "backend/services/words.h"
 #include "base/data/json.h"
 
 namespace backend {

@@ -1,4 +1,4 @@
-#include "backend/services/words.h"
+#include "backend/services/profane_words.h"
 
 #include <algorithm>
 

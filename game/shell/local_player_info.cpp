@@ -1,6 +1,6 @@
 #include "game/shell/local_player_info.h"
 
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {

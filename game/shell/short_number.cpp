@@ -4,7 +4,7 @@
 #include <cstdlib>
 
 #include "base/text/number.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 
 namespace game {
 

@@ -1,4 +1,4 @@
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 
 #include "sdk/localization/qloc.h"
 

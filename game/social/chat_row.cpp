@@ -16,7 +16,7 @@
 #include "game/play/quests/delivery.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/social/show.h"
 #include "game/social/social_panel.h"
 #include "game/transactions/actions/set_minigame_result.h"

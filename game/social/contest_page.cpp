@@ -7,7 +7,7 @@
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/social/chat_row.h"
 #include "game/social/show.h"
 #include "game/social/social_panel.h"

@@ -3,7 +3,7 @@
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/social/show.h"
 #include "game/transactions/actions/change_player_name.h"
 #include "game/transactions/processor/detached.h"

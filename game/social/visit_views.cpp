@@ -7,7 +7,7 @@
 #include "game/data/save/player_blob.h"
 #include "game/play/hud/show.h"
 #include "game/shell/model_root.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/social/chat_row.h"
 #include "game/social/emoji_handle.h"
 

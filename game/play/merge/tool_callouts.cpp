@@ -12,7 +12,7 @@
 #include "game/play/merge/build_mode_view_model.h"
 #include "game/play/merge/merge_handle.h"
 #include "game/shell/short_number.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/view/shown_palette.h"
 

@@ -4,7 +4,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/social/accounts/accounts.h"
 #include "game/social/accounts/question.h"
 #include "game/social/accounts/show.h"

@@ -7,7 +7,7 @@
 #include "engine/scene/object.h"
 #include "game/reports/debug_log.h"
 #include "game/shell/player_prefs.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "sdk/tasks/logging/log.h"
 #include "sdk/tasks/task.h"
 

@@ -8,7 +8,7 @@
 #include "game/data/save/player_blob.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/model_root.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/social/notifications/notification_manager.h"
 #include "game/transactions/actions/collect_bank.h"
 #include "sdk/core/qorvane_util.h"

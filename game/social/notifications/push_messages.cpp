@@ -9,7 +9,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/statistics.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/social/network/social_manager.h"
 #include "game/social/notifications/native_replies.h"
 #include "sdk/bootstrap/sdk.h"

@@ -4,7 +4,7 @@
 #include "base/text/format.h"
 #include "engine/scene/messages.h"
 #include "game/shell/short_number.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/ui/binding/text_animation.h"
 
 namespace game {

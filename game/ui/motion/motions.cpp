@@ -6,7 +6,7 @@
 #include "engine/scene/frame_time.h"
 #include "engine/ui/opacity_group.h"
 #include "game/shell/short_number.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/ui/binding/text_binders.h"
 #include "game/ui/motion/arrival.h"
 #include "game/ui/motion/button_shine.h"
