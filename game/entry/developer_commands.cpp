@@ -187,7 +187,7 @@ void addLog(DebugMenu& menu) {
 void addServices(DebugMenu& menu, const GameComponent& game) {
   menu.Add({"Other services",
             [&game] {
-              const WardlingOverrideHelper overrides(Places::Current().player, &*game.BuildInfo);
+              const WardlingOverrideHelper overrides(GameLocations::Current().player, &*game.BuildInfo);
               std::string text;
               for (const char* key : {WardlingConstants::ServerOverrideKey, WardlingConstants::DLCOverrideKey}) {
                 text += std::string(key) + ": " +
@@ -215,8 +215,8 @@ void addDisasters(DebugMenu& menu) {
 
 void AddDeveloperCommands(DebugMenu& menu, GameComponent& game) {
   sdk::Config::RegisterAppender("screen", std::make_shared<InGameConsoleAppender>());
-  sdk::Config::RegisterAppender("file",
-                                std::make_shared<FileAppender>(base::joinPath(Places::Current().player, "game.log")));
+  sdk::Config::RegisterAppender(
+      "file", std::make_shared<FileAppender>(base::joinPath(GameLocations::Current().player, "game.log")));
   addPlay(menu);
   addContent(menu, game);
   addAssets(menu);

@@ -54,13 +54,13 @@ void GameComponent::onCreated() {
   LoadReport.RecordAppStartup();
   LoadReport.RecordStart("ClientPackagesInit");
   RegisterActions();
-  const Places& places = Places::Current();
-  FinishErasing(places.player);
-  assets_.emplace(places.program);
+  const GameLocations& locations = GameLocations::Current();
+  FinishErasing(locations.player);
+  assets_.emplace(locations.program);
   texts_.emplace(*assets_);
   engine::mirrorInterface(uloc_isRightToLeft(texts_->LocaleCode().c_str()));
   packages_.emplace(
-      places.services, preferences_, places.player, [all = queueEverything_] { return *all; },
+      locations.services, preferences_, locations.player, [all = queueEverything_] { return *all; },
       BuildInfo ? BuildInfo->AttributionSecret : std::vector<int64_t>());
   if (BuildInfo) packages_->SetBuild(BuildInfo->GitCommitSha);
   subscriptions_ += packages_->Login().StartOverRequested.on([this] {

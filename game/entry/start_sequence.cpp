@@ -121,7 +121,7 @@ base::Task<> GameComponent::start() {
     JXDebugLog::SplunkLog("buildInfo was null while loading startup manifest", JXDebugLog::ErrorType::DLCSystem,
                           JXDebugLog::LogLevel::ERROR);
   }
-  content_.emplace(Places::Current(), BuildInfo ? *BuildInfo : unknown, ProtoDB, *assets_, *texts_, *packages_);
+  content_.emplace(GameLocations::Current(), BuildInfo ? *BuildInfo : unknown, ProtoDB, *assets_, *texts_, *packages_);
   {
     const LoadingStep step(&LoadReport, "Tier0DLCStartup");
     const auto loading = content_->Tier0DLCStartup(loading_, kTier0Share, kLoginShare);
@@ -173,7 +173,7 @@ base::Task<> GameComponent::awaitLogin() {
 }
 
 base::Task<> GameComponent::initialize() {
-  session_.emplace(ProtoDB, *packages_, object(), Places::Current().player,
+  session_.emplace(ProtoDB, *packages_, object(), GameLocations::Current().player,
                    content_->Coordinator.GetFileLoader<ProtoDBLoader>(), BuildInfo.get(), &LoadReport);
   session_->Root.Texts = &*texts_;
   if (debugMenu_) debugMenu_->ExtraInits(session_->Root);

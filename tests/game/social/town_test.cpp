@@ -48,7 +48,7 @@ struct Town : kit::ServedGame {
   ModelRoot& playAs(const base::TempFolder& device) {
     game.end();
     engine::preferences().removeAll();
-    game.places.player = device.path();
+    game.locations.player = device.path();
     root = &logIn();
     sync();
     game.stage.frames(100);

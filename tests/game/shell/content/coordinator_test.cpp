@@ -95,7 +95,7 @@ class ContentStarts : public testing::Test {
   std::unique_ptr<Start> makeStart(const std::string& device) {
     auto start = std::make_unique<Start>();
     const auto config = std::make_shared<TavrinMatchDlcConfig>(
-        TavrinMatchDlcConfig::Places{device, packaged.path(), host.url() + "content/1/linux"});
+        TavrinMatchDlcConfig::Locations{device, packaged.path(), host.url() + "content/1/linux"});
     config->AppVersion = "1";
     if (disk) config->PersistentDataFileSystem = disk;
     config->IsOnline = [this] { return ++checkCount, online; };

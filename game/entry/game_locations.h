@@ -7,12 +7,12 @@
 
 namespace game {
 
-struct Places {
+struct GameLocations {
   std::string player;           // folder for the save, downloaded content and everything else of the player
   std::string program;          // files that the game needs before any content
   std::string packaged;         // the installed release
   base::LocalAddress services;  // none: the player stays offline
-  static Places& Current();
+  static GameLocations& Current();
 };
 
 }  // namespace game
