@@ -8,7 +8,7 @@
 
 namespace game {
 
-std::string ShortNumber(int64_t number) {
+std::string CounterNumber(int64_t number) {
   struct Format {
     int64_t from;
     double unit;

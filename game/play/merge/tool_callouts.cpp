@@ -64,7 +64,7 @@ std::string CakeToolViewModel::GetBill() const {
   constexpr int64_t kFirstShortened = 1'000'000;
   const int64_t sum = std::abs(int64_t{GetCost()});
   return (GetCost() < 0 ? "+" : "") +
-         (sum < kFirstShortened ? base::toText(sum, "N0", PlayersCulture()) : ShortNumber(sum));
+         (sum < kFirstShortened ? base::toText(sum, "N0", PlayersCulture()) : CounterNumber(sum));
 }
 
 bool CakeToolViewModel::IsCalm() const { return engine::frameTime().now >= payButtonAt_; }

@@ -299,7 +299,7 @@ void UICountBinder::show(int64_t number) {
   engine::Label* label = widget(_target);
   if (!label) return;
   const bool isShort = stringFormat.empty() || number >= kFirstShortened;
-  label->setText(isShort ? ShortNumber(number) : base::format(PlayersCulture(), stringFormat, number));
+  label->setText(isShort ? CounterNumber(number) : base::format(PlayersCulture(), stringFormat, number));
 }
 
 void UICountBinder::OnBind() {

@@ -85,7 +85,7 @@ class UICountBinder final : public UIBinderBase, public IAsynchronousBinder {
   UICountBinder() { bindEvents = BindEvents::Start; }
   engine::Ref<engine::Label> _target;
   BoundProperty bindProperty;
-  std::string stringFormat = "{0:N0}";  // empty: as a `ShortNumber`
+  std::string stringFormat = "{0:N0}";  // empty: as `CounterNumber`
   float duration = 0.4f;
   bool IsBindComplete() const override { return !countSequence_.IsRunning(); }
 
