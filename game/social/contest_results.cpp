@@ -1,4 +1,5 @@
 // A contest has ended: shows the player's place. The winner gets a building and can place it at once.
+#include "game/social/contest_results.h"
 #include "base/tasks/clock.h"
 #include "engine/scene/frame_time.h"
 #include "game/account/client_packages.h"

@@ -12,6 +12,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
 #include "game/social/network/graph_stand_in.h"
+#include "game/social/player_name.h"
 #include "game/social/show.h"
 #include "game/transactions/actions/new_player.h"
 #include "game/ui/screens/open_screens.h"
