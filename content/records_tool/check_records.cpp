@@ -1,4 +1,4 @@
-#include "content/tool/check_records.h"
+#include "content/records_tool/check_records.h"
 
 #include <algorithm>
 #include <cmath>

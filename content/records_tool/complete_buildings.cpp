@@ -1,4 +1,4 @@
-#include "content/tool/complete_buildings.h"
+#include "content/records_tool/complete_buildings.h"
 
 #include "game/data/records/building.h"
 

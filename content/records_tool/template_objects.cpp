@@ -1,4 +1,4 @@
-#include "content/tool/template_objects.h"
+#include "content/records_tool/template_objects.h"
 
 #include <algorithm>
 #include <map>

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <set>
 
-#include "content/tool/check_records.h"
+#include "content/records_tool/check_records.h"
 #include "game/data/records/buff.h"
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"

@@ -1,4 +1,4 @@
-#include "content/tool/check_records.h"
+#include "content/records_tool/check_records.h"
 #include "game/data/records/city.h"
 #include "game/data/records/daily_task.h"
 #include "game/data/records/loot.h"

@@ -4,7 +4,7 @@
 #include <set>
 #include <string>
 
-#include "content/tool/records.h"
+#include "content/records_tool/records.h"
 
 namespace content {
 

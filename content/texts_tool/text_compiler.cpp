@@ -1,4 +1,4 @@
-#include "content/texts/text_compiler.h"
+#include "content/texts_tool/text_compiler.h"
 
 #include "base/error/error.h"
 #include "base/text/text.h"

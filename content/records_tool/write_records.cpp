@@ -1,6 +1,6 @@
 #include "base/data/hash.h"
-#include "content/tool/expression_text.h"
-#include "content/tool/records.h"
+#include "content/records_tool/expression_text.h"
+#include "content/records_tool/records.h"
 #include "game/data/records/field_facts.h"
 #include "game/data/wire/plain.h"
 

@@ -1,6 +1,6 @@
 #include <functional>
 
-#include "content/tool/check_records.h"
+#include "content/records_tool/check_records.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"

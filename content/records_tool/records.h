@@ -14,7 +14,7 @@
 #include <string_view>
 
 #include "base/data/value.h"
-#include "content/tool/faults.h"
+#include "content/records_tool/faults.h"
 #include "game/data/definitions/proto_database.h"
 
 namespace content {

@@ -1,13 +1,13 @@
-#include "content/tool/records.h"
+#include "content/records_tool/records.h"
 
 #include <gtest/gtest.h>
 
 #include "base/data/json.h"
 #include "base/io/files.h"
-#include "content/tool/check_records.h"
-#include "content/tool/complete_buildings.h"
-#include "content/tool/expression_text.h"
-#include "content/tool/template_objects.h"
+#include "content/records_tool/check_records.h"
+#include "content/records_tool/complete_buildings.h"
+#include "content/records_tool/expression_text.h"
+#include "content/records_tool/template_objects.h"
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
 #include "game/data/records/daily_task.h"

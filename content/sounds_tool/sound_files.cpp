@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "content/sounds/sound_maker.h"
+#include "content/sounds_tool/sound_maker.h"
 
 namespace content {
 

@@ -1,4 +1,4 @@
-#include "content/sounds/sound_maker.h"
+#include "content/sounds_tool/sound_maker.h"
 
 #include <algorithm>
 #include <cmath>

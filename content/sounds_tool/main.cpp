@@ -10,7 +10,7 @@
 #include "base/data/hash.h"
 #include "base/data/json.h"
 #include "base/io/files.h"
-#include "content/sounds/sound_maker.h"
+#include "content/sounds_tool/sound_maker.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 // The readable sources, through the compiler, the file form and the translator, to what the player reads.
-#include "content/texts/text_compiler.h"
+#include "content/texts_tool/text_compiler.h"
 
 #include <gtest/gtest.h>
 

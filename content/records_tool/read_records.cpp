@@ -2,8 +2,8 @@
 
 #include "base/data/hash.h"
 #include "base/error/error.h"
-#include "content/tool/expression_text.h"
-#include "content/tool/records.h"
+#include "content/records_tool/expression_text.h"
+#include "content/records_tool/records.h"
 #include "game/data/records/field_facts.h"
 #include "game/data/records/setting.h"
 #include "game/data/records/tile_coordinates.h"

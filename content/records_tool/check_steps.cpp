@@ -1,8 +1,8 @@
 // What the steps of quests and lessons name: places, gifts, texts and objects of the interface.
 #include <algorithm>
 
-#include "content/tool/check_records.h"
-#include "content/tool/template_objects.h"
+#include "content/records_tool/check_records.h"
+#include "content/records_tool/template_objects.h"
 #include "game/data/records/buff.h"
 #include "game/data/records/city.h"
 #include "game/data/records/loot.h"

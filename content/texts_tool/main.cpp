@@ -4,7 +4,7 @@
 
 #include "base/data/json.h"
 #include "base/io/files.h"
-#include "content/texts/text_compiler.h"
+#include "content/texts_tool/text_compiler.h"
 #include "sdk/localization/package_file.h"
 
 enum class Bundles : uint8_t { Startup, Others };

@@ -1,4 +1,4 @@
-#include "content/tool/expression_text.h"
+#include "content/records_tool/expression_text.h"
 
 namespace content {
 
