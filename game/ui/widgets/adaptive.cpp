@@ -93,4 +93,11 @@ void AdaptiveSliderDirection::onResized() {
   slider->setDirection(upright ? engine::Slider::Direction::BottomToTop : engine::Slider::Direction::LeftToRight);
 }
 
+void PointsAhead::onStarted() {
+  auto* rect = object().get<engine::Rect>();
+  if (!rect || !engine::interfaceMirrored()) return;
+  rect->setPivot({1 - rect->pivot().x, rect->pivot().y});  // so it flips in place
+  transform().setLocalScale(transform().localScale() * glm::vec3(-1, 1, 1));
+}
+
 }  // namespace game
