@@ -209,7 +209,7 @@ ClientPackages::~ClientPackages() {
   if (current == this) current = nullptr;
   life_.end();
   prompts_->End();
-  if (started_) sdk_->OnAppShutdown();
+  if (hasStarted_) sdk_->OnAppShutdown();
 }
 
 std::shared_ptr<sdk::WebClientBase> ClientPackages::Web() const {
@@ -248,10 +248,10 @@ base::Task<bool> ClientPackages::EnsureLoggedIn() {
   co_return co_await base::within(life_, loggingIn);
 }
 
-void ClientPackages::SetAgreedToTracking(bool agreed) { sdk_->SetAgreedToTracking(agreed && !trackingStopped_); }
+void ClientPackages::SetAgreedToTracking(bool agreed) { sdk_->SetAgreedToTracking(agreed && !isTrackingStopped_); }
 
 void ClientPackages::StopTracking() {
-  trackingStopped_ = true;
+  isTrackingStopped_ = true;
   SetAgreedToTracking(false);
 }
 
@@ -271,7 +271,7 @@ void ClientPackages::AwaitAnswer(const std::function<bool()>& hasEnded) const {
 }
 
 void ClientPackages::Start() {
-  started_ = true;
+  hasStarted_ = true;
   sdk_->OnAppStarted();
   const base::OptText crash = crashReporter_->TakeLastCrash();
   if (const auto& analytics = sdk_->Analytics(); analytics && crash) analytics->OnCrash(*crash);

@@ -39,17 +39,18 @@ base::Task<> StatManager::TrackMilestone(const CityRoot* root, std::string miles
 }
 
 StatManager::StatManager(const IProtoDatabase& db, const PlayerBlob& blob) : db_(db), blob_(blob) {
-  following_ += blob.LoadState.Changed.on(engine::safely([this] { watchTasks(); }));
-  following_ += blob.DailyTaskStartTime.Changed.on(engine::safely([this] { watchTasks(); }));  // new daily tasks
+  blobSubscriptions_ += blob.LoadState.Changed.on(engine::safely([this] { watchTasks(); }));
+  blobSubscriptions_ +=
+      blob.DailyTaskStartTime.Changed.on(engine::safely([this] { watchTasks(); }));  // new daily tasks
   watchTasks();
 }
 
 void StatManager::watchTasks() {
-  taskEvents_.end();
+  taskSubscriptions_.end();
   for (const auto& task : blob_.DailyTasks) {
     if (!task) continue;
-    taskEvents_ += task->Progress.Changed.on(engine::safely([this] { reportChanges(); }));
-    taskEvents_ += task->Collected.Changed.on(engine::safely([this] { reportChanges(); }));
+    taskSubscriptions_ += task->Progress.Changed.on(engine::safely([this] { reportChanges(); }));
+    taskSubscriptions_ += task->Collected.Changed.on(engine::safely([this] { reportChanges(); }));
   }
   lastStates_ = states();
 }
