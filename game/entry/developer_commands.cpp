@@ -20,7 +20,7 @@ namespace {
 
 enum Section { Play, Content, Assets, Log, Services, Disasters };
 
-std::string onOffText(const char* name, bool on) { return std::string(name) + (on ? ": on" : ": off"); }
+std::string onOffText(const char* name, bool isOn) { return std::string(name) + (isOn ? ": on" : ": off"); }
 
 void addPlay(DebugMenu& menu) {
   menu.Add({"Show the frame rate",

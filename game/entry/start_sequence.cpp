@@ -284,7 +284,7 @@ base::Task<> GameComponent::loadNewRelease() {
 void GameComponent::handleFailure(const std::exception_ptr& error) {
   Log::Error(error, "The game could not start.");
   hasFailed_ = true;
-  const bool failedAgain = failedStarts++ > 0;
+  const bool hasFailedAgain = failedStarts++ > 0;
   EmergencyCrashRecoverySystem* recovery = content_ ? &content_->Coordinator.CrashRecovery : nullptr;
   if (recovery && base::errorAs<NewerSave>(error)) recovery->OnGameLoadBlocked();
   // The next start checks every file. After its second failure, a new release makes way for the last good one.
@@ -292,7 +292,7 @@ void GameComponent::handleFailure(const std::exception_ptr& error) {
       base::errorAs<RestartRequiredException>(error) || (recovery && recovery->Releases.IsOnTrial());
   if ((needsFreshStart && failedStarts <= kMaxFreshStarts) || !loading_) return retry();
   subscriptions_ += loading_->ButtonClicked.on([this](auto) { retry(); });
-  loading_->HandleException(error, failedAgain);
+  loading_->HandleException(error, hasFailedAgain);
 }
 
 // Restarts the game from the beginning, with the files that are on the device by now.

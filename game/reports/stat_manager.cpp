@@ -74,9 +74,9 @@ void StatManager::reportChanges() {
   for (size_t i = 0; i < std::min(before.size(), lastStates_.size()); ++i) {
     if (lastStates_[i] == before[i]) continue;
     if (lastStates_[i] == State::READY) track("task", blob_.DailyTasks[i]->GoalId);
-    const bool all =
+    const bool areAllComplete =
         std::all_of(lastStates_.begin(), lastStates_.end(), [](State state) { return state == State::COMPLETE; });
-    if (lastStates_[i] == State::COMPLETE && all) track("quest", std::nullopt);
+    if (lastStates_[i] == State::COMPLETE && areAllComplete) track("quest", std::nullopt);
   }
 }
 

@@ -47,8 +47,8 @@ base::Task<> ChatModel::join(Fetched fetched) {
 }
 
 base::Task<> ChatModel::fetch(Fetched fetched) {
-  bool catchUp = fetched == Fetched::Missed;
-  if (!catchUp) {
+  bool onlyCatchesUp = fetched == Fetched::Missed;
+  if (!onlyCatchesUp) {
     Players.Clear();
     Messages.Clear();
   }
@@ -57,7 +57,7 @@ base::Task<> ChatModel::fetch(Fetched fetched) {
                                      sdk::conversation::Range{.Limit = kMaxMessages}, {});
   const sdk::ConversationsResult result = co_await base::within(life_, request);
   if (!result.IsSuccessful()) {
-    if (catchUp) co_return;  // keep what is shown; the next reconnection tries again
+    if (onlyCatchesUp) co_return;  // keep what is shown; the next reconnection tries again
     showFailure();
     if (std::exchange(waitsToRetry_, true)) co_return;
     const base::Task<> resting = base::delay(base::TimeSpan::exactSeconds(kRetrySeconds));
@@ -71,12 +71,12 @@ base::Task<> ChatModel::fetch(Fetched fetched) {
   if (conversation &&
       std::exchange(conversationCreatedAt_, conversation->CreationTime).value_or(conversation->CreationTime) !=
           conversation->CreationTime) {  // a new conversation: message ids start at 1 again
-    catchUp = false;
+    onlyCatchesUp = false;
     LastChatMessageId = 0;
     Players.Clear();
     Messages.Clear();
   }
-  if (!catchUp) {
+  if (!onlyCatchesUp) {
     show(conversation);
   } else if (conversation) {
     addMissed(*conversation);

@@ -110,9 +110,9 @@ base::Task<> DLCSystemCoordinator::checkpoint(DlcGameState state) {
     sufficiency = checkManifestSufficiency(state);
   }
   const bool needsNewest = sufficiency == ManifestSufficiency::NewManifestSufficient;
-  const bool usingNewManifest = needsNewest || readyConfig_;
+  const bool usesNewManifest = needsNewest || readyConfig_;
   const TavrinMatchDlcConfigPtr before = config_;
-  if (usingNewManifest) config_ = needsNewest ? newConfig_ : readyConfig_;
+  if (usesNewManifest) config_ = needsNewest ? newConfig_ : readyConfig_;
   const auto fetchTask = fetch(BatchContext::GameState, state);
   Change change = co_await base::within(life_, fetchTask);
   if (change.downloadError) {
@@ -121,7 +121,7 @@ base::Task<> DLCSystemCoordinator::checkpoint(DlcGameState state) {
   }
   readyConfig_ = nullptr;
   const auto loading =
-      load(BatchContext::GameState, usingNewManifest ? Release::New : Release::Installed, std::move(change));
+      load(BatchContext::GameState, usesNewManifest ? Release::New : Release::Installed, std::move(change));
   co_await base::within(life_, loading);
 }
 

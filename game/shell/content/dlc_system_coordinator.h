@@ -151,7 +151,7 @@ class DLCSystemCoordinator {
   base::AsyncLock copyLock_, checkpointLock_;
   std::optional<base::Task<ManifestPtr>> hostAnswer_;
   base::OptText loadedManifestHash_;
-  bool manifestSaved_ = true;  // "manifest.zip" describes the release in use
+  bool isManifestSaved_ = true;  // "manifest.zip" describes the release in use
   int64_t nextCheckTime_ = 0;
   base::Life life_;
 };
