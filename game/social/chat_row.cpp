@@ -43,12 +43,12 @@ void ChatMessageViewModel::Initialize(const ModelRoot& root, ViewModelBase& owne
   playerName_ = &root.PlayerNameCache->GetPlayerName(sender());
   hasMinigame_ = &root.PlayerNameCache->GetPlayerMinigame(sender(), root.GameboardModel->CityId.Value());
   ViewModelBase::Initialize(&owner);
-  following_.end();
-  following_ += playerName_->Changed.on(engine::safely([this] {
+  subscriptions_.end();
+  subscriptions_ += playerName_->Changed.on(engine::safely([this] {
     NotifyPropertyChanged("Name");
     NotifyPropertyChanged("NameToken");
   }));
-  following_ += hasMinigame_->Changed.on(engine::safely([this] {
+  subscriptions_ += hasMinigame_->Changed.on(engine::safely([this] {
     NotifyPropertyChanged("HasMinigame");
     NotifyPropertyChanged("CanVisit");
   }));

@@ -23,7 +23,7 @@ void ContestPanelViewModel::onEnabled() {
   if (!root_ || !root_->PlayerNameCache) return;
   contest_ = &root_->PlayerNameCache->CurrentContest();
   for (const Contest* contest : {contest_, &previousContest()}) {
-    following_ += contest->OnContestUpdated.on(engine::safely([this] {
+    pageSubscriptions_ += contest->OnContestUpdated.on(engine::safely([this] {
       needsRefresh_ = true;
       setUpdates(Updates::Both);
     }));
@@ -34,7 +34,7 @@ void ContestPanelViewModel::onEnabled() {
 }
 
 void ContestPanelViewModel::onDisabled() {
-  following_.end();
+  pageSubscriptions_.end();
   nameSubscriptions_.end();
   contest_ = nullptr;
   winners_.clear();

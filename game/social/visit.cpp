@@ -125,7 +125,7 @@ int32_t VisitController::GetTeamGameCooldown() const {
 // ---- on the way ----------------------------------------------------------------------------------------------------
 
 base::Task<> VisitController::fetch() {
-  bool failed = true, isGone = false;
+  bool hasFailed = true, isGone = false;
   try {
     const auto reading =
         root_.ClientPackages->Storage().GetBlob({host_, PlayerBlob::kBlobName}, sdk::BlobType::Regular, {});
@@ -133,14 +133,14 @@ base::Task<> VisitController::fetch() {
     if (read.IsSuccessful()) {
       hostBlob_ = std::make_shared<PlayerBlob>(host_, root_.ProtoDB, nullptr);
       hostBlob_->Deserialize(read.SuccessValue().Blob, false);
-      failed = !hostBlob_->Cities.ContainsKey(cityId_);
+      hasFailed = !hostBlob_->Cities.ContainsKey(cityId_);
     }
-    isGone = failed && (read.IsSuccessful() || read.ErrorValue() == sdk::StorageError::DoesNotExist);
+    isGone = hasFailed && (read.IsSuccessful() || read.ErrorValue() == sdk::StorageError::DoesNotExist);
   } catch (const base::Error& error) {
     Log::Error("The city of {0} could not be read: {1}", host_, error.message());
   }
-  phase_ = failed ? Phase::Failed : Phase::Loaded;
-  if (failed) giveUp(isGone);
+  phase_ = hasFailed ? Phase::Failed : Phase::Loaded;
+  if (hasFailed) giveUp(isGone);
 }
 
 void VisitController::giveUp(bool isGone) {
@@ -175,8 +175,8 @@ GameController::State VisitController::CheckState() {
 }
 
 void VisitController::Enter() {
-  entered_ = true;
-  homeRequested_ = root_.ScreenRequests->HomeRequested.on(engine::safely([this] { goHome(); }));
+  hasEntered_ = true;
+  homeSubscription_ = root_.ScreenRequests->HomeRequested.on(engine::safely([this] { goHome(); }));
   root_.GameboardModel->SendLike = [this](TileCoordinates tile, std::string data) { SendLike(tile, std::move(data)); };
   makeRoom();
   UIContext& context = *root_.UIContext;
@@ -352,11 +352,11 @@ bool VisitController::OnBackButton() {
 }
 
 void VisitController::Exit() {
-  if (!std::exchange(entered_, false)) return GameController::Exit();
+  if (!std::exchange(hasEntered_, false)) return GameController::Exit();
   const auto alive = shared_from_this();
   removePick();
   engine::destroy(loadingScreen_);
-  homeRequested_.end();
+  homeSubscription_.end();
   if (emoji_) {
     if (const auto tile = emoji_->GetEmojiCoord()) SendLike(*tile, "like");
   }

@@ -25,7 +25,7 @@ class ReleaseTrials {
   const sdk::content::FileRef LastGood;  // manifest of the last release that passed
   const sdk::content::FileRef Failures;
 
-  // `late`: the city was already built from another release. This one can fail now, but passes at the next start.
+  // `isLate`: the city was already built from another release. This one can fail now, but passes at the next start.
   void Begin(const sdk::content::Manifest& release, bool isLate = false);
   void Pass();
   void Abandon();                                      // the player left while it loaded: this start does not count

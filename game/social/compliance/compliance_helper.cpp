@@ -78,9 +78,9 @@ void ComplianceHelper::deleteAllUserData() {
 }
 
 base::Task<> ComplianceHelper::OpenPortalUrl() {
-  if (std::exchange(fetchingPin_, true)) co_return;
+  if (std::exchange(isFetchingPin_, true)) co_return;
   const base::Hold cleanup([this, alive = life_.ref()] {
-    if (alive) fetchingPin_ = false;
+    if (alive) isFetchingPin_ = false;
   });
   base::OptText pin;
   try {

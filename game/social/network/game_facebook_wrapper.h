@@ -58,7 +58,7 @@ class GameFacebookWrapper {
   std::function<void()> ProcessFriends;  // called each time they were read
 
   void HandleFacebookAuthenticated();  // requests all data
-  void RequestMe(bool loggedIn);
+  void RequestMe(bool isLoggedIn);
   void RequestPermissions();
   void RequestFriends(int retries, std::string address = {});
   void RequestPictures();
@@ -104,7 +104,7 @@ class GameFacebookWrapper {
   const Sources sources_;
   std::optional<Players> players_;
   FriendRecords friends_;  // by the network's id
-  bool initialized_ = false;
+  bool hasStarted_ = false;
   std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);  // late answers check it
   base::Life life_;
 };

@@ -100,10 +100,10 @@ base::Task<sdk::Result<>> PushMessages::RegisterDeviceToken(std::string token) {
   const auto& messaging = packages_.Sdk().Messaging();
   if (!messaging) co_return refused("There is no messaging service.");
   const std::string locale = Localization() ? Localization()->LocaleSelector().CurrentLocale()->Code : "en_US";
-  const bool amazon = sdk::DeviceInfo::Manufacturer() == QorvaneConstants::Amazon;
+  const bool isAmazon = sdk::DeviceInfo::Manufacturer() == QorvaneConstants::Amazon;
   const auto saving = messaging->Service()->SavePushNotificationContact(
-      amazon ? sdk::PushNotificationPlatform::Adm : sdk::PushNotificationPlatform::Gcm,
-      amazon ? kAmazonProductId : kProductId, token_, locale);
+      isAmazon ? sdk::PushNotificationPlatform::Adm : sdk::PushNotificationPlatform::Gcm,
+      isAmazon ? kAmazonProductId : kProductId, token_, locale);
   const auto result = co_await base::within(life_, saving);
   if (result.IsSuccessful()) {
     PushLog::Info("*****PN: Registered for PN successfully: ");
