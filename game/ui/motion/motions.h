@@ -33,8 +33,8 @@ class Arrives final : public engine::Component, public IShowAnimation {
   };
   How how = How::Dialog;
   float delay = 0;
-  void Leave(float seconds);    // a sheet sinks below the screen, light and dark fade, all others shrink to nothing
-  void Show(bool on) override;  // hides its object once that has left; at once if nobody has seen it yet
+  void Leave(float seconds);  // a sheet sinks below the screen, light and dark fade, all others shrink to nothing
+  void Show(bool isShown) override;  // hides its object once that has left; at once if nobody has seen it yet
   void onEnabled() override;
   void onDisabled() override;
 

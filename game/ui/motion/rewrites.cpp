@@ -11,8 +11,8 @@ void Rewrites::Write(engine::Label& label, const std::string& words) {
   label_ = engine::Ref<engine::Label>(&label);
   words_ = words;
   if (isFolding_) return;  // the latest words are written once it is flat
-  const bool unread = !object().active() || engine::frameTime().frame <= shownInFrame_ + 1;
-  if (unread || label.text().empty() || label.text() == words) return write();
+  const bool isUnread = !object().active() || engine::frameTime().frame <= shownInFrame_ + 1;
+  if (isUnread || label.text().empty() || label.text() == words) return write();
   isFolding_ = true;
   turn_.Reset();
   turn_.ScaleTo(object(), kFlatScale, kFoldSeconds, Ease::EaseInQuad, 0, [this] { write(); });

@@ -27,7 +27,7 @@ class LoadingScreenSystem {
   // `during` runs once everything is covered, and has to end with `HideLoadingScreen`.
   void ShowLoadingScreen(std::function<void()> during, std::function<void()> after, TransitionArgs args = {});
   void HideLoadingScreen();
-  const TransitionArgs* Current() const { return running_ ? &transitions_.front().args : nullptr; }
+  const TransitionArgs* Current() const { return isRunning_ ? &transitions_.front().args : nullptr; }
 
  private:
   struct Transition {
@@ -40,7 +40,7 @@ class LoadingScreenSystem {
   engine::SceneObject& host_;
   const IProtoDatabase& protoDB_;
   std::deque<Transition> transitions_;  // the first one is running
-  bool running_ = false;
+  bool isRunning_ = false;
   Sequence fade_;
 };
 

@@ -18,7 +18,7 @@ void LetterCells::onUpdate() {
   if (!field) return;
   const std::string& text = field->text();
   size_t index = 0;
-  bool typing = field->selected();
+  bool isTyping = field->selected();
   const auto cells = object().children();
   size_t letters = 0;
   for (size_t next = 0; next < text.size(); ++letters) base::nextCode(text, next);
@@ -29,8 +29,8 @@ void LetterCells::onUpdate() {
     const size_t from = index;
     for (size_t count = 0; count < perCell && index < text.size(); ++count) base::nextCode(text, index);
     cell->child("Letter").get<engine::Label>()->setText(text.substr(from, index - from));
-    cell->child("Next").setActive(typing && index == from);
-    typing = typing && index > from;
+    cell->child("Next").setActive(isTyping && index == from);
+    isTyping = isTyping && index > from;
   }
 }
 

@@ -53,7 +53,7 @@ class CustomScrollRect final : public engine::Component,
   std::vector<engine::Ref<engine::OpacityGroup>> pageOpacity_;
   glm::vec2 pressPosition_{0}, contentStart_{0}, target_{0};
   double dragStartTime_ = 0;
-  bool dragging_ = false, focusing_ = false;
+  bool isDragging_ = false, isFocusing_ = false;
 };
 
 }  // namespace game
