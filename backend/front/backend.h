@@ -67,8 +67,8 @@ class Backend {
 
   const Options& options() const { return options_; }
   base::LocalAddress address() const { return {server_->port(), secret_}; }
-  std::string url() const { return address().url(); }                        // service paths are appended to it
-  void setUnreachable(bool refusing) { server_->setUnreachable(refusing); }  // all connections
+  std::string url() const { return address().url(); }  // service paths are appended to it
+  void setUnreachable(bool isUnreachable) { server_->setUnreachable(isUnreachable); }  // all connections
 
   // On the backend's thread only; from elsewhere through `loop().call`.
   Tokens& tokens() { return tokens_; }

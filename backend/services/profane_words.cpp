@@ -63,7 +63,7 @@ struct WordRange {
 std::vector<WordRange> wordRangesIn(std::string_view text) {
   const auto inWord = [](char c) { return isLetter(c) || isNonAscii(c) || letterFor(c) || c == '\''; };
   std::vector<WordRange> pieces;
-  bool spelled = false;
+  bool isSpelled = false;
   for (size_t begin = 0; begin < text.size();) {
     size_t end = begin;
     while (end < text.size() && inWord(text[end])) ++end;
@@ -74,11 +74,11 @@ std::vector<WordRange> wordRangesIn(std::string_view text) {
     const size_t next = end;
     while (end > begin + 1 && (text[end - 1] == '!' || text[end - 1] == '|')) --end;  // at the end it is punctuation
     const bool isSingle = end == begin + 1;
-    if (isSingle && spelled && begin == pieces.back().end + 1)
+    if (isSingle && isSpelled && begin == pieces.back().end + 1)
       pieces.back().end = end;
     else
       pieces.push_back({begin, end});
-    spelled = isSingle;
+    isSpelled = isSingle;
     begin = next;
   }
   return pieces;

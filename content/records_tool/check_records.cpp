@@ -292,13 +292,13 @@ void checkProjects(const IProtoDatabase& db, Faults& faults) {
           faults.add(schedule.id, "ProjectChoices", "\"" + *project + "\" belongs to two steps");
         }
       }
-      const bool empty = choice.Project1.empty() && choice.Project2.empty();
-      if (otherFollows && !empty) {
+      const bool isEmpty = choice.Project1.empty() && choice.Project2.empty();
+      if (otherFollows && !isEmpty) {
         faults.add(schedule.id, "ProjectChoices",
                    "\"" + (choice.Project1.empty() ? choice.Project2 : choice.Project1) +
                        "\" would never be offered: a choice of two needs an empty step after it");
       }
-      if (!otherFollows && empty)
+      if (!otherFollows && isEmpty)
         faults.add(schedule.id, "ProjectChoices", "has an empty step that follows no choice of two");
       otherFollows = !choice.Project1.empty() && !choice.Project2.empty();
     }

@@ -22,7 +22,7 @@ bool exists(const IProtoDatabase& db, const std::string& id) {
 }
 
 void checkQuest(const IProtoDatabase& db, const ProtoQuest& quest, Faults& faults) {
-  bool shown = false;
+  bool isShown = false;
   for (const auto* sequence : {&quest.Intro, &quest.Outro}) {
     const char* field = sequence == &quest.Intro ? "Intro" : "Outro";
     for (const ProtoQuestSequence& step : *sequence) {
@@ -43,14 +43,14 @@ void checkQuest(const IProtoDatabase& db, const ProtoQuest& quest, Faults& fault
           break;
         case QUEST_ONSCREEN:
         case QUEST_SILENT:
-          shown |= sequence == &quest.Intro;
+          isShown |= sequence == &quest.Intro;
           break;
         default:
           break;
       }
     }
   }
-  if (!shown)
+  if (!isShown)
     faults.add(quest.id, "Intro", "needs a step QUEST_ONSCREEN or QUEST_SILENT, or no building can be tapped");
 }
 
@@ -58,9 +58,9 @@ void checkLesson(const IProtoDatabase& db, const ProtoData& lesson, const std::v
                  Faults& faults) {
   for (const ProtoAction& action : actions) {
     const std::string& kind = action.actionType;
-    const bool known =
+    const bool isKnown =
         std::find(std::begin(kTutorialSteps), std::end(kTutorialSteps), kind) != std::end(kTutorialSteps);
-    if (!known && !exists<ProtoActionSequenceMacro>(db, kind))
+    if (!isKnown && !exists<ProtoActionSequenceMacro>(db, kind))
       faults.add(lesson.id, "actions", "there is no step \"" + kind + "\"");
     if ((kind == "ShowArrow" || kind == "ShowDialog" || kind == "ShowTooltip") &&
         !exists<ProtoPrefab>(db, action.protoId))

@@ -10,7 +10,7 @@ using game::VariantType;
 namespace {
 
 template <class T>
-bool number(std::string_view text, Variant& token) {
+bool readNumber(std::string_view text, Variant& token) {
   T value;
   if (base::parse(text, value) != Parse::Ok) return false;
   token = value;
@@ -21,11 +21,11 @@ Variant readToken(std::string_view word) {
   Variant token;
   if (word == "true" || word == "false") return Variant(word == "true");
   if (const auto parsed = base::parseName<Operator>(word)) return Variant(*parsed);
-  const bool digits = word.find_first_of("0123456789") <= 1;
-  if (!digits || word[0] == '_') return Variant::Identifier(word);
+  const bool hasDigits = word.find_first_of("0123456789") <= 1;
+  if (!hasDigits || word[0] == '_') return Variant::Identifier(word);
   const std::string_view stem = word.substr(0, word.size() - 1);
-  if (number<int32_t>(word, token) || (word.back() == 'L' && number<int64_t>(stem, token)) ||
-      (word.back() == 'f' && number<float>(stem, token)) || number<double>(word, token)) {
+  if (readNumber<int32_t>(word, token) || (word.back() == 'L' && readNumber<int64_t>(stem, token)) ||
+      (word.back() == 'f' && readNumber<float>(stem, token)) || readNumber<double>(word, token)) {
     return token;
   }
   throw base::BadFormat("\"" + std::string(word) + "\" is neither a number nor a name");

@@ -72,8 +72,8 @@ class RecordReader {
   }
 
   static const Field* subtypeOf(const Message& message) {
-    const bool has = !message.fields.empty() && message.fields[0].marks & game::wire::kSubtype;
-    return has ? &message.fields[0] : nullptr;
+    const bool hasSubtype = !message.fields.empty() && message.fields[0].marks & game::wire::kSubtype;
+    return hasSubtype ? &message.fields[0] : nullptr;
   }
 
   void read(const Field& field, void* to, const Value& source) {
@@ -104,7 +104,7 @@ class RecordReader {
   }
 
   void value(const Codec& codec, const game::FieldFacts& facts, void* to, const Value& source) {
-    const bool plain = game::wire::VisitPlain(codec, to, [&]<class T>(T& typed) {
+    const bool isPlain = game::wire::VisitPlain(codec, to, [&]<class T>(T& typed) {
       if constexpr (std::is_same_v<T, bool>) {
         typed = source.asBool();
       } else if constexpr (std::is_same_v<T, int32_t>) {
@@ -122,7 +122,7 @@ class RecordReader {
         typed = std::string(source.asText());
       }
     });
-    if (plain) return;
+    if (isPlain) return;
     switch (codec.form) {
       case Form::Message:
         message(*codec.message, to, source);

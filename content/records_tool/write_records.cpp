@@ -31,7 +31,7 @@ Value writeNumber(const Codec& codec, const game::FieldFacts& facts, int32_t num
 
 Value writeValue(const Codec& codec, const game::FieldFacts& facts, const void* value) {
   Value written;
-  const bool plain = game::wire::VisitPlain(codec, value, [&]<class T>(const T& typed) {
+  const bool isPlain = game::wire::VisitPlain(codec, value, [&]<class T>(const T& typed) {
     if constexpr (std::is_same_v<T, int32_t>) {
       written = writeNumber(codec, facts, typed);
     } else if constexpr (std::is_same_v<T, float>) {
@@ -43,7 +43,7 @@ Value writeValue(const Codec& codec, const game::FieldFacts& facts, const void* 
       written = typed;
     }
   });
-  if (plain) return written;
+  if (isPlain) return written;
   switch (codec.form) {
     case Form::Surrogate:
       return writeExpression(*static_cast<const game::ProtoExpression*>(value));

@@ -66,10 +66,11 @@ class ContentStarts : public testing::Test {
   static void publish(const std::string& folder, int number, const base::Value& required = false) {
     content::Release release{.appVersion = "1", .buildTime = number};
     release.groups = {
-        {.name = "ProtoDB", .files = {{.path = "game.protodb", .bytes = releaseText(number, 30000), .compress = true}}},
+        {.name = "ProtoDB",
+         .files = {{.path = "game.protodb", .bytes = releaseText(number, 30000), .isCompressed = true}}},
         {.name = "Baseline",
          .meta = base::Value::map({{"requiredUpdate", required}}),
-         .files = {{.path = "city.bundle", .bytes = releaseText(number, 50000), .inPlace = true}},
+         .files = {{.path = "city.bundle", .bytes = releaseText(number, 50000), .isReadInPlace = true}},
          .needs = {"Shared"}},
         {.name = "SceneProgression1", .files = {{.path = "late.bundle", .bytes = releaseText(number, 500)}}},
         {.name = "Shared",
