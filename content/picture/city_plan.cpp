@@ -65,7 +65,7 @@ void CityPlan::addRoad(Stage& stage, int row, int column) {
 
 void CityPlan::addLife(Stage& stage, int row, int column) {
   const glm::vec3 middle = place(row, column) + glm::vec3(0, 0.024f, 0);
-  const bool runsAlongX = isRoad(row + 1, column) || isRoad(row - 1, column);  // the street runs along x
+  const bool runsAlongX = isRoad(row + 1, column) || isRoad(row - 1, column);
   const bool isCrossing = runsAlongX && (isRoad(row, column + 1) || isRoad(row, column - 1));
   const glm::vec3 ahead = runsAlongX ? glm::vec3(1, 0, 0) : glm::vec3(0, 0, 1),
                   side = runsAlongX ? glm::vec3(0, 0, -1) : glm::vec3(1, 0, 0);

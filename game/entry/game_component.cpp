@@ -83,7 +83,7 @@ std::string GameComponent::GetDLCManifestHash() const {
 
 float GameComponent::secondsInForeground() const {
   const base::TimeSpan sinceResumed = resumedAt_.ticks ? base::steadyNow() - resumedAt_ : base::TimeSpan();
-  return static_cast<float>((foregroundTime_ + sinceResumed).totalSeconds());
+  return static_cast<float>((foregroundDuration_ + sinceResumed).totalSeconds());
 }
 
 void GameComponent::followLoggingRules(const IProtoDatabase& db) {
@@ -114,15 +114,15 @@ void GameComponent::onUpdate() {
 void GameComponent::onLateUpdate() {
   if (!session_) return;
   const base::Date now = base::utcNow();
-  const double elapsedSeconds = (now - lastUpdateTime_).totalSeconds();
-  lastUpdateTime_ = now;
+  const double elapsedSeconds = (now - updatedAt_).totalSeconds();
+  updatedAt_ = now;
   session_->LateUpdate(static_cast<float>(engine::frameTime().delta), static_cast<float>(elapsedSeconds));
 }
 
 void GameComponent::onPaused(bool paused) {
   if (packages_) packages_->OnPaused(paused);
   if (paused) {
-    foregroundTime_ = foregroundTime_ + (base::steadyNow() - resumedAt_);
+    foregroundDuration_ = foregroundDuration_ + (base::steadyNow() - resumedAt_);
     resumedAt_ = {};
   } else {
     resumedAt_ = base::steadyNow();

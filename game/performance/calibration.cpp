@@ -130,10 +130,10 @@ void PerformanceSystem::ApplyPerfTierSettings(const Tier& tier) {
   CurrentDevicePerfLevel = debugLevel_ != DPL_UnAssigned ? debugLevel_ : tier.DPL;
   targetFrameRate_ = tier.RackFPS;
   frameSkipping_ = tier.frameSkipMode;
-  maxDeltaTime_ = 1 / static_cast<float>(tier.RackFPS);
+  maxFrameSeconds_ = 1 / static_cast<float>(tier.RackFPS);
   engine::FrameTime& time = engine::App::current().time();
   time.targetRate = tier.RackFPS;
-  time.fixedStep = maxDeltaTime_;
+  time.fixedStep = maxFrameSeconds_;
   ResetFrameSkippingState();
   visits_[static_cast<size_t>(state_)].endTier = tier.tierIndex;
   currentTier_ = tier;

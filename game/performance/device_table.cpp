@@ -63,7 +63,7 @@ void PerformanceSystem::SetDevicePerformanceLevel(DevicePerformanceLevel level, 
   const bool hasChanged = std::exchange(CurrentDevicePerfLevel, level) != level;
   const bool isSlow = level == DPL_Lowest || level == DPL_Low;
   targetFrameRate_ = isSlow ? 25 : 60;
-  maxDeltaTime_ = 1 / static_cast<float>(targetFrameRate_);
+  maxFrameSeconds_ = 1 / static_cast<float>(targetFrameRate_);
   frameSkipping_ = level == DPL_Lowest ? eFrameSkippingMode::FrameSkippingOnly : eFrameSkippingMode::BogOnly;
   engine::App::current().time().targetRate = targetFrameRate_;
   ResetFrameSkippingState();

@@ -164,7 +164,7 @@ void PerformanceSystem::SetFrameSkippingState(bool forceFrameSkipping) {
   if (frameSkipping_ == NA) return;
   const bool catchesUp =
       frameSkipping_ == FrameSkippingOnly || (forceFrameSkipping && frameSkipping_ == FrameSkippingAndBog);
-  const float step = catchesUp || maxDeltaTime_ == 0 ? kMaxCatchUpSeconds : maxDeltaTime_;
+  const float step = catchesUp || maxFrameSeconds_ == 0 ? kMaxCatchUpSeconds : maxFrameSeconds_;
   engine::FrameTime& time = engine::App::current().time();
   time.fixedStep = std::min<double>(time.fixedStep, step);
   time.maxAdvance = step;

@@ -142,7 +142,7 @@ class PerformanceSystem {
 
   eFrameSkippingMode frameSkipping_ = eFrameSkippingMode::NA;
   int32_t targetFrameRate_ = 60;
-  float maxDeltaTime_ = 1.0f / 60;  // seconds
+  float maxFrameSeconds_ = 1.0f / 60;
   DevicePerformanceLevel debugLevel_ = DevicePerformanceLevel::DPL_UnAssigned,
                          tableLevel_ = DevicePerformanceLevel::DPL_High;
   std::string detectedId_ = "NotFound";

@@ -73,7 +73,7 @@ void PerformanceSystem::reportLevel() const {
   using enum DevicePerformanceLevel;
   constexpr int32_t kQualityByLevel[] = {0, 1, 2, 2, 3, 4};
   const auto text = [](const auto& value) { return base::Any(value).text(); };
-  const float longest = 1 / maxDeltaTime_;
+  const float longest = 1 / maxFrameSeconds_;
   TrackStat("dpl", base::nameOf(CurrentDevicePerfLevel),
             static_cast<float>(kQualityByLevel[static_cast<size_t>(CurrentDevicePerfLevel)]));
   TrackStat("reducedAudio", text(device_.ReducedAudio), device_.ReducedAudio ? 0 : 1);

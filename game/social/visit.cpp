@@ -214,13 +214,13 @@ void VisitController::showLoadingScreen() {
 
 engine::Routine VisitController::load() {
   const auto self = std::static_pointer_cast<VisitController>(shared_from_this());
-  float elapsed = 0;
-  for (int left = kDrawingFrames; elapsed < kMinLoadingSeconds || left >= 1;) {
-    elapsed = std::min(elapsed + static_cast<float>(engine::frameTime().delta), kMinLoadingSeconds);
+  float elapsedSeconds = 0;
+  for (int left = kDrawingFrames; elapsedSeconds < kMinLoadingSeconds || left >= 1;) {
+    elapsedSeconds = std::min(elapsedSeconds + static_cast<float>(engine::frameTime().delta), kMinLoadingSeconds);
     progress_.SetValue(
-        std::min(elapsed / kMinLoadingSeconds, static_cast<float>(kDrawingFrames - left) / kDrawingFrames));
+        std::min(elapsedSeconds / kMinLoadingSeconds, static_cast<float>(kDrawingFrames - left) / kDrawingFrames));
     GameSounds* sounds = root_.GameSounds;
-    if (phase_ == Phase::Loading && !waitingMusic_ && sounds && elapsed > kMusicPatienceSeconds)
+    if (phase_ == Phase::Loading && !waitingMusic_ && sounds && elapsedSeconds > kMusicPatienceSeconds)
       waitingMusic_ = sounds->PlayWaitingMusic();
     if (phase_ != Phase::Loading) {
       // If this game can't show the city, the visit ends: the player must not get stuck on the way.

@@ -28,25 +28,25 @@ ChatModel::ChatModel(std::string conversationId, Service service, const Observab
 
 void ChatModel::Join() {
   if (localPlayer_.Value().Value() <= 0) return showFailure();  // the service needs a logged-in player
-  sdk::LogExceptions(join(Fetched::All));
+  sdk::LogExceptions(joinAndFetch(Fetched::All));
 }
-void ChatModel::Fetch() { sdk::LogExceptions(fetch(Fetched::All)); }
-void ChatModel::CatchUp() { sdk::LogExceptions(join(Fetched::Missed)); }
+void ChatModel::Fetch() { sdk::LogExceptions(fetchConversation(Fetched::All)); }
+void ChatModel::CatchUp() { sdk::LogExceptions(joinAndFetch(Fetched::Missed)); }
 
 void ChatModel::RetryFetch() {
   if (LastFetchSucceeded.Value()) return Log::Error("ChatModel::RetryFetch - Last Fetch was successful");
   Join();
 }
 
-base::Task<> ChatModel::join(Fetched fetched) {
+base::Task<> ChatModel::joinAndFetch(Fetched fetched) {
   const auto joining = service_->Join({.ConversationId = ConversationId});
   const auto joined = co_await base::within(life_, joining);
   joined.PreventUncheckedError();  // the fetch reports any error
-  const auto fetchTask = fetch(LastFetchSucceeded.Value() ? fetched : Fetched::All);
+  const auto fetchTask = fetchConversation(LastFetchSucceeded.Value() ? fetched : Fetched::All);
   co_await base::within(life_, fetchTask);
 }
 
-base::Task<> ChatModel::fetch(Fetched fetched) {
+base::Task<> ChatModel::fetchConversation(Fetched fetched) {
   bool onlyCatchesUp = fetched == Fetched::Missed;
   if (!onlyCatchesUp) {
     Players.Clear();

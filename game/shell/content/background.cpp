@@ -14,13 +14,13 @@ static int64_t secondsNow() { return base::steadyNow().ticks / base::TimeSpan::k
 // Runs until the coordinator is destroyed.
 base::Task<> DLCSystemCoordinator::backgroundManifestFetch() {
   constexpr int64_t kShortestIntervalSeconds = 60;  // a setting that is missing reads as 0
-  for (nextCheckTime_ = secondsNow();;) {
-    if (secondsNow() < nextCheckTime_) {
+  for (nextCheckAt_ = secondsNow();;) {
+    if (secondsNow() < nextCheckAt_) {
       const auto moment = base::delay(1.0);
       co_await base::within(life_, moment);
       continue;
     }
-    nextCheckTime_ = secondsNow() + std::max(kShortestIntervalSeconds, config_->GetNewManifestCheckInterval());
+    nextCheckAt_ = secondsNow() + std::max(kShortestIntervalSeconds, config_->GetNewManifestCheckInterval());
     const auto loading = loadCdnOrNewManifest(IfHostFails::UseSaved);
     const ManifestPtr manifest = co_await base::within(life_, loading);
     if (!manifest) continue;

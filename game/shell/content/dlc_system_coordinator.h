@@ -89,7 +89,7 @@ class DLCSystemCoordinator {
   void DebugDeleteLocalData();
   void DebugCorruptFile();
   void DebugCorruptManifest();
-  void DebugForceManifestCheck() { nextCheckTime_ = 0; }
+  void DebugForceManifestCheck() { nextCheckAt_ = 0; }
   std::vector<DebugManifestFileInfo> DebugListOfAllFilesInManifest() const;
 
  private:
@@ -152,7 +152,7 @@ class DLCSystemCoordinator {
   std::optional<base::Task<ManifestPtr>> hostAnswer_;
   base::OptText loadedManifestHash_;
   bool isManifestSaved_ = true;  // "manifest.zip" describes the release in use
-  int64_t nextCheckTime_ = 0;
+  int64_t nextCheckAt_ = 0;
   base::Life life_;
 };
 

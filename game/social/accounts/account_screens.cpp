@@ -77,7 +77,7 @@ class SocialLoginViewModel : public ScreenModel {
   float GetGoldAlpha() const { return goldAlpha_; }
   void ShowGold(bool isShown) { SetProperty(goldAlpha_, isShown ? 1.0f : 0.0f, "GetGoldAlpha"); }
   void HandleFBIncentiveClaimed() { ShowGold(true); }
-  void HideGold() { start(hideGold()); }
+  void HideGold() { start(hideGoldAfterDelay()); }
 
   void ShowLoginDialog() {
     if (accounts()) sdk::LogExceptions(accounts()->Switch(GetTrackSource()));
@@ -117,7 +117,7 @@ class SocialLoginViewModel : public ScreenModel {
   void connect(sdk::AuthenticationMethod method) {
     if (accounts()) sdk::LogExceptions(accounts()->Connect(method, GetTrackSource()));
   }
-  engine::Routine hideGold() {
+  engine::Routine hideGoldAfterDelay() {
     co_yield engine::Seconds{GoldHideDelaySecs};
     ShowGold(false);
   }

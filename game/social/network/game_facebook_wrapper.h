@@ -72,7 +72,7 @@ class GameFacebookWrapper {
   using Requests = std::function<void(const base::Value& list)>;  // null: the network did not say
   void GetRequests(Requests onDone, const std::string& user = "me");
   void DeleteRequest(const std::string& request);
-  using Sent = std::function<void(bool good, const std::vector<std::string>& to)>;
+  using Sent = std::function<void(bool wasSent, const std::vector<std::string>& to)>;
   void InviteFriends(const FriendRecords& friends, const MfsFilterType& filter);
   void InviteNonAppFriends() { InviteFriends(NonAppFriends, MfsFilterType::NON_APP_USERS); }
   void DebugInviteAppFriends() { InviteFriends(AppFriends, MfsFilterType::APP_USERS); }

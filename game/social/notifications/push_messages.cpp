@@ -155,11 +155,11 @@ void PushMessages::Send(const ProtoPushNotification& message, const std::string&
   if (!message.settingId.empty() && !definitions().SettingAsBool(message.settingId))
     return PushLog::Error("*****PN: Settings ID control {0} does not allow {1} to be sent", message.settingId,
                           message.id);
-  sdk::LogExceptions(send(message, player, locale, templateParameters));
+  sdk::LogExceptions(sendAndLog(message, player, locale, templateParameters));
 }
 
-base::Task<> PushMessages::send(const ProtoPushNotification& message, std::string player, std::string locale,
-                                base::Value templateParameters) {
+base::Task<> PushMessages::sendAndLog(const ProtoPushNotification& message, std::string player, std::string locale,
+                                      base::Value templateParameters) {
   const auto& messaging = packages_.Sdk().Messaging();
   if (!messaging) co_return;
   const MessageStat stat{.players = {player_.Pid.Value().Value()},

@@ -108,7 +108,7 @@ void CustomScrollRect::OnDragStarted(engine::PointerEvent& event) {
   isFocusing_ = false;
   pressPosition_ = *position;
   contentStart_ = m_Content->anchored();
-  dragStartTime_ = engine::frameTime().realNow;
+  dragStartedAt_ = engine::frameTime().realNow;
   isDragging_ = true;
   OnFocusTargetVisible.raise(CurrentFocus, Direction::Exit);
 }
@@ -133,7 +133,7 @@ void CustomScrollRect::OnDragStopped(engine::PointerEvent& event) {
   const float movement =
       m_Horizontal ? engine::readingDirection() * (contentStart_.x - now.x) : now.y - contentStart_.y;
   const bool isSwipe =
-      engine::frameTime().realNow - dragStartTime_ <= m_SwipeToNextTime && std::abs(movement) > m_SwipeToNextDistance;
+      engine::frameTime().realNow - dragStartedAt_ <= m_SwipeToNextTime && std::abs(movement) > m_SwipeToNextDistance;
   const int page = isSwipe ? std::clamp(GetNearestFocus(contentStart_) + (movement > 0 ? 1 : -1), 0,
                                         static_cast<int>(pagePositions_.size()) - 1)
                            : GetNearestFocus(now);
