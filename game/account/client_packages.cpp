@@ -227,11 +227,12 @@ base::Task<bool> ClientPackages::TryToComeOnline() {
   const base::TaskSource<> answered;
   // An attempt that is already under way may have begun before the connection was back: if it fails, another follows.
   const auto tried = std::make_shared<bool>(connection.IsDisconnected());
-  const base::Subscription answer = connection.StateChanged.on([answered, tried, &connection](const auto& change) {
-    const bool hasFailed = change.State == sdk::tessel::State::Disconnected && connection.IsDisconnected();
-    if (change.State == sdk::tessel::State::Connected || (hasFailed && *tried)) return void(answered.tryDone());
-    if (hasFailed && !std::exchange(*tried, true)) connection.Reconnect();
-  });
+  const base::Subscription stateSubscription =
+      connection.StateChanged.on([answered, tried, &connection](const auto& change) {
+        const bool hasFailed = change.State == sdk::tessel::State::Disconnected && connection.IsDisconnected();
+        if (change.State == sdk::tessel::State::Connected || (hasFailed && *tried)) return void(answered.tryDone());
+        if (hasFailed && !std::exchange(*tried, true)) connection.Reconnect();
+      });
   base::delay(kLongestWaitSeconds).onEnd([answered] { answered.tryDone(); });
   if (connection.IsConnected()) answered.tryDone();
   if (*tried) connection.Reconnect();

@@ -17,7 +17,7 @@ using sdk::content::TransferProgress;
 
 namespace {
 
-TavrinMatchDlcConfigPtr configFor(const GameLocations& locations, const BuildInfo& build, ProtoDatabase& protoDB,
+TavrinMatchDlcConfigPtr configFor(const GameLocations& locations, const BuildInfo& build, ProtoDatabase& db,
                                   GameTexts& texts, ClientPackages& packages) {
   const WardlingOverrideHelper overrides(locations.player, &build);
   const std::string hostUrl = overrides.IsDLCPathOverrideActive() ? overrides.GetDLCPathOverrideValue()
@@ -28,12 +28,10 @@ TavrinMatchDlcConfigPtr configFor(const GameLocations& locations, const BuildInf
                                       hostUrl + "/" + build.DlcAppVersion + "/" + build.DlcBuildTarget});
   config->AppVersion = build.DlcAppVersion;
   config->IsOnline = [&packages, hasNoHost = hostUrl.empty()] { return !hasNoHost && packages.IsOnline(); };
-  config->ShouldBackgroundDownload = [&protoDB, online = config->IsOnline] {
-    return protoDB.SettingAsInt("background_dlc") != 0 && online();
+  config->ShouldBackgroundDownload = [&db, online = config->IsOnline] {
+    return db.SettingAsInt("background_dlc") != 0 && online();
   };
-  config->GetNewManifestCheckInterval = [&protoDB] {
-    return int64_t{protoDB.SettingAsInt("DLCCheckForNewManifestInterval")};
-  };
+  config->GetNewManifestCheckInterval = [&db] { return int64_t{db.SettingAsInt("DLCCheckForNewManifestInterval")}; };
   config->Factory = std::make_shared<DlcGameStateFactory>(
       []() -> const PlayerBlob* {
         const ModelRoot* root = ModelRoot::Current();
@@ -55,14 +53,14 @@ std::string megabytes(int64_t bytes) { return base::format("{0:F1}", static_cast
 
 }  // namespace
 
-ContentStartup::ContentStartup(const GameLocations& locations, const BuildInfo& build, ProtoDatabase& protoDB,
+ContentStartup::ContentStartup(const GameLocations& locations, const BuildInfo& build, ProtoDatabase& db,
                                JXAssetManager& assets, GameTexts& texts, ClientPackages& packages)
-    : Coordinator(configFor(locations, build, protoDB, texts, packages)), Dialog(Coordinator) {
+    : Coordinator(configFor(locations, build, db, texts, packages)), Dialog(Coordinator) {
   Coordinator.RegisterDLCSystem(std::make_unique<GlobalDataDLCSystem>());
   Coordinator.RegisterDLCSystem(std::make_unique<SceneProgressionDLCSystem>());
   Coordinator.RegisterDLCSystem(std::make_unique<LanguageDLCSystem>());
   Coordinator.RegisterFileLoader(std::make_unique<AssetBundleLoader>(assets));
-  Coordinator.RegisterFileLoader(std::make_unique<ProtoDBLoader>(protoDB, []() -> ClientTransactionProcessor* {
+  Coordinator.RegisterFileLoader(std::make_unique<ProtoDBLoader>(db, []() -> ClientTransactionProcessor* {
     const ModelRoot* root = ModelRoot::Current();
     return root ? root->TransactionProcessor : nullptr;
   }));

@@ -14,7 +14,7 @@ struct GameLocations;
 
 class ContentStartup {
  public:
-  ContentStartup(const GameLocations& locations, const BuildInfo& build, ProtoDatabase& protoDB, JXAssetManager& assets,
+  ContentStartup(const GameLocations& locations, const BuildInfo& build, ProtoDatabase& db, JXAssetManager& assets,
                  GameTexts& texts, ClientPackages& packages);
   ~ContentStartup();
   DLCSystemCoordinator Coordinator;

@@ -126,7 +126,7 @@ void LoadingScreenController::HandleException(const std::exception_ptr& error, b
 base::Task<Type> LoadingScreenController::ShowCorruptProgressMessageAsync() {
   showError("CorruptProgress", {Type::TryAgain, Type::TryLoadingAnyway});
   const base::TaskSource<Type> picked;
-  const base::Subscription clicked = ButtonClicked.on([picked](Type type) { picked.tryDone(type); });
+  const base::Subscription clickSubscription = ButtonClicked.on([picked](Type type) { picked.tryDone(type); });
   const auto answer = picked.task();
   const Type type = co_await base::within(life_, answer);
   hideError();

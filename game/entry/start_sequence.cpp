@@ -113,7 +113,7 @@ void GameComponent::showProgress(const char* state, float progress) {
 
 base::Task<> GameComponent::start() {
   LoadReport.RecordStart("ZarediVireveLogin");
-  const base::Subscription loggingIn =
+  const base::Subscription loginSubscription =
       packages_->LoginAttempted.Changed.on([this] { LoadReport.RecordEnd("ZarediVireveLogin"); });
   packages_->Start();
   static const game::BuildInfo unknown;  // accepts a release for any game version

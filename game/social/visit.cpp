@@ -54,11 +54,11 @@ constexpr int kDrawingFrames = 10;             // frames over which the city is 
 constexpr float kCameraJumpSeconds = 0.01f;    // ends any other movement of the camera
 
 // The building nearest to the centre: the centre itself may be a meadow between two quarters.
-std::optional<glm::vec2> middleHouse(const GameboardModel& town) {
+std::optional<glm::vec2> middleHouse(const GameboardModel& board) {
   std::vector<glm::vec2> houses;
   glm::vec2 sum(0);
   for (const ZoneType type : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY}) {
-    for (const int32_t index : town.GetTilesByType(type)) {
+    for (const int32_t index : board.GetTilesByType(type)) {
       const TileCoordinates tile(index);
       sum += houses.emplace_back(static_cast<float>(tile.x) + 0.5f, static_cast<float>(tile.y) + 0.5f);
     }

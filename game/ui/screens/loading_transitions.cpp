@@ -82,7 +82,7 @@ void LoadingScreenSystem::fade(float to, std::function<void()> onDone) {
   TargetRatio.SetValue(to);
   fade_.Reset();
   fade_.Number(
-      host_, Ratio.Value(), to, protoDB_.SettingAsFloat("LoadingScreenDuration"), Ease::EaseInOutCubic,
+      host_, Ratio.Value(), to, db_.SettingAsFloat("LoadingScreenDuration"), Ease::EaseInOutCubic,
       [this](float ratio) { Ratio.SetValue(ratio); }, 0, std::move(onDone));
 }
 

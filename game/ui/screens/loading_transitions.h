@@ -20,7 +20,7 @@ struct TransitionArgs {
 
 class LoadingScreenSystem {
  public:
-  LoadingScreenSystem(engine::SceneObject& host, const IProtoDatabase& protoDB) : host_(host), protoDB_(protoDB) {}
+  LoadingScreenSystem(engine::SceneObject& host, const IProtoDatabase& db) : host_(host), db_(db) {}
 
   Observable<bool> Showing{false};                   // true from the first cover until the last is gone
   Observable<float> Ratio{0.0f}, TargetRatio{0.0f};  // 1: covers everything
@@ -38,7 +38,7 @@ class LoadingScreenSystem {
   void fade(float to, std::function<void()> onDone);
 
   engine::SceneObject& host_;
-  const IProtoDatabase& protoDB_;
+  const IProtoDatabase& db_;
   std::deque<Transition> transitions_;  // the first one is running
   bool isRunning_ = false;
   Sequence fade_;
