@@ -21,9 +21,9 @@ GameWithServices::GameWithServices(engine::App& game, const Options& options, co
       return code;
     };
   }
-  game::Places::Current() = {options.dataFolder, base::joinPath(content, "program"),
-                             base::joinPath(content, "packaged"),
-                             services_ ? services_->backend.address() : base::LocalAddress()};
+  game::GameLocations::Current() = {options.dataFolder, base::joinPath(content, "program"),
+                                    base::joinPath(content, "packaged"),
+                                    services_ ? services_->backend.address() : base::LocalAddress()};
   game::RegisterGameTypes();
   const auto first = game.assets().load<game::GameComponent>("entry/game");
   if (!first || !first->BuildInfo || !game.assets().load<engine::SceneObject>("scenes/Tallmast"))

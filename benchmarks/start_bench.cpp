@@ -42,7 +42,7 @@ class Phone {
   double start(PhoneLine::Habits habits) {
     game_.end();
     const PhoneLine line(services_.address().port, habits);
-    game_.places.services.port = line.port();
+    game_.locations.services.port = line.port();
     const auto began = std::chrono::steady_clock::now();
     game_.begin();
     for (double last = 0;;) {

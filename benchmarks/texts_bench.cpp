@@ -3,7 +3,7 @@
 
 #include "base/data/json.h"
 #include "benchmarks/bench.h"
-#include "content/texts/text_compiler.h"
+#include "content/texts_tool/text_compiler.h"
 #include "sdk/localization/localization_package.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include "base/error/error.h"
 #include "base/io/files.h"
 #include "engine/ui/rect.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "sdk/localization/package_file.h"
 
 namespace app {

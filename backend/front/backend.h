@@ -28,7 +28,9 @@ struct Options {
   std::string content;         // packaged content to serve
   bool seedCitizens = true;    // a new city gets its first citizens
   bool allowCheats = false;
-  bool restored = false;    // devices may bring back newer saves than the folder holds
+  // The folder is from a backup, or has lost files: devices may bring back newer saves. Also set by a game for its own
+  // services, as players may delete or restore their folder.
+  bool restored = false;
   std::string experiments;  // the file that defines them, see backend/services/experiments.h
   std::string storeKey;     // the key with which app stores sign their receipts; empty: all are invalid
   bool faults = false;      // enables the control path, through which tests cause faults
@@ -65,8 +67,8 @@ class Backend {
 
   const Options& options() const { return options_; }
   base::LocalAddress address() const { return {server_->port(), secret_}; }
-  std::string url() const { return address().url(); }                        // service paths are appended to it
-  void setUnreachable(bool refusing) { server_->setUnreachable(refusing); }  // all connections
+  std::string url() const { return address().url(); }  // service paths are appended to it
+  void setUnreachable(bool isUnreachable) { server_->setUnreachable(isUnreachable); }  // all connections
 
   // On the backend's thread only; from elsewhere through `loop().call`.
   Tokens& tokens() { return tokens_; }

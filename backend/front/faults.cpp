@@ -77,7 +77,7 @@ bool Faults::takeFault(const std::string& service, std::string_view name, base::
 
 std::optional<Response> Faults::responseInstead(const std::string& service) {
   if (takeFault(service, "503")) return Response{503, "", "text/plain"};
-  if (takeFault(service, "silent")) return Response{.delivery = {.never = true}};
+  if (takeFault(service, "silent")) return Response{.delivery = {.neverResponds = true}};
   if (takeFault(service, "expired")) return authError(Auth::Expired);
   if (takeFault(service, "networkTokenInvalid")) return authError(Auth::NetworkTokenInvalid);
   if (takeFault(service, "accountNotFound")) return authError(Auth::AccountNotFound);

@@ -63,7 +63,7 @@ Request requestOf(const Parser::value_type& head) {
   return request;
 }
 
-std::string headOf(const Response& response, bool keep) {
+std::string headOf(const Response& response, bool keepsOpen) {
   std::string out = "HTTP/1.1 " + std::to_string(response.status) + " " +
                     text(http::obsolete_reason(static_cast<http::status>(response.status)));
   out += "\r\nContent-Type: " + response.type + "\r\nContent-Length: " + std::to_string(response.size());
@@ -72,7 +72,7 @@ std::string headOf(const Response& response, bool keep) {
     for (const char c : value) out += c == '\r' || c == '\n' || c == '\0' ? ' ' : c;  // values may hold players' texts
   }
   // HTTP/1.0 clients need an explicit header, or they wait for the connection to close.
-  return out + (keep ? "\r\nConnection: keep-alive\r\n\r\n" : "\r\nConnection: close\r\n\r\n");
+  return out + (keepsOpen ? "\r\nConnection: keep-alive\r\n\r\n" : "\r\nConnection: close\r\n\r\n");
 }
 
 // Appends bytes of the response's body. The file may have become shorter meanwhile.
@@ -107,13 +107,13 @@ Awaitable<> discard(Session& session) {
 }
 
 // False: the connection is over.
-Awaitable<bool> send(Session& session, Response response, bool keep, bool withBody) {
+Awaitable<bool> send(Session& session, Response response, bool keepsOpen, bool hasBody) {
   const Delivery delivery = response.delivery;
-  const size_t size = std::min(withBody ? response.size() : 0, delivery.cutAfter.value_or(response.size()));
+  const size_t size = std::min(hasBody ? response.size() : 0, delivery.cutAfter.value_or(response.size()));
   const size_t piece = delivery.pieceBytes ? delivery.pieceBytes
                        : response.file     ? kFilePieceBytes
                                            : std::max<size_t>(size, 1);
-  std::string out = headOf(response, keep);
+  std::string out = headOf(response, keepsOpen);
   for (size_t offset = 0;; offset += piece, out.clear()) {
     append(out, response, offset, std::min(piece, size - offset));
     session.setTimeout(kReadSeconds);
@@ -121,7 +121,7 @@ Awaitable<bool> send(Session& session, Response response, bool keep, bool withBo
     if (offset + piece >= size) break;
     if (delivery.pieceSeconds > 0) co_await pause(delivery.pieceSeconds);
   }
-  if (keep && !delivery.cutAfter) co_return true;
+  if (keepsOpen && !delivery.cutAfter) co_return true;
   // Closing while the client is still sending would reset the connection, and the response would be lost.
   session.stream.socket().shutdown(tcp::socket::shutdown_send);
   session.setTimeout(kClientCloseSeconds);
@@ -227,7 +227,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
     Parser parser;
     Request request;
     std::optional<Response> response = co_await read(session, parser, request);
-    const bool keep = !response && parser.keep_alive() && !session.isGuest;
+    const bool keepsOpen = !response && parser.keep_alive() && !session.isGuest;
     if (!response) {
       response = respondTo(request, text(parser.get().target()));
       co_await prepare(session, *response);
@@ -239,7 +239,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
       }
       response = Response{426, "", "text/plain"};
     }
-    co_return co_await send(session, std::move(*response), keep, parser.get().method() != http::verb::head);
+    co_return co_await send(session, std::move(*response), keepsOpen, parser.get().method() != http::verb::head);
   }
 
   // Returns a response if the call is refused. Its body is not read then.
@@ -309,7 +309,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
 
   // Waits until the response may be sent.
   Awaitable<> prepare(Session& session, Response& response) const {
-    if (response.delivery.never) {
+    if (response.delivery.neverResponds) {
       const base::Hold unanswered = base::expectLateResponse();
       session.stream.expires_never();
       co_await discard(session);
@@ -355,10 +355,10 @@ HttpServer::~HttpServer() {
 int HttpServer::port() const { return state_->port; }
 std::string HttpServer::url() const { return "http://127.0.0.1:" + std::to_string(state_->port); }
 
-void HttpServer::setUnreachable(bool refusing) {
+void HttpServer::setUnreachable(bool isUnreachable) {
   loop_.call([&] {
-    if (refusing) state_->close();
-    if (!refusing && !state_->acceptor) state_->open();
+    if (isUnreachable) state_->close();
+    if (!isUnreachable && !state_->acceptor) state_->open();
   });
 }
 

@@ -29,8 +29,8 @@ class HttpServer {
              PeerHandlersPtr peerHandlers = {});  // port 0: any free one; throws IoError
   ~HttpServer();
   int port() const;
-  std::string url() const;             // "http://127.0.0.1:4711"
-  void setUnreachable(bool refusing);  // closes the port and every connection, or opens it again
+  std::string url() const;                  // "http://127.0.0.1:4711"
+  void setUnreachable(bool isUnreachable);  // closes the port and every connection, or opens it again
 
  private:
   struct State;

@@ -26,7 +26,7 @@ struct Request {
 // How the response is sent. Everything but the default is a fault for tests.
 struct Delivery {
   double delaySeconds = 0;
-  bool never = false;              // never responds
+  bool neverResponds = false;
   std::optional<size_t> cutAfter;  // closes the connection after this many bytes of the body
   size_t pieceBytes = 0;           // above 0: in such pieces ...
   double pieceSeconds = 0;         // ... with such pauses

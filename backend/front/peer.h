@@ -19,7 +19,7 @@ class Peer {
   void send(std::string text) { send(std::make_shared<const std::string>(std::move(text))); }
   virtual void abort() = 0;  // at once
   virtual void close() = 0;  // closes after sending what is queued
-  virtual bool open() const = 0;
+  virtual bool isOpen() const = 0;
 };
 
 struct PeerHandlers {

@@ -18,19 +18,19 @@ namespace {
 class QueuedPeer : public Peer, public std::enable_shared_from_this<QueuedPeer> {
  public:
   void send(Text text) final {
-    if (!open() || closing_) return;
+    if (!isOpen() || isClosing_) return;
     unsentBytes_ += text->size();
     out_.push_back(std::move(text));
     if (unsentBytes_ > kMaxUnsentBytes) {
       // Closed later, as the caller is still using the connection.
-      closing_ = true;
+      isClosing_ = true;
       asio::post(executor_, [self = shared_from_this()] { self->end(); });
     } else if (out_.size() == 1) {
       write(*out_.front());
     }
   }
   void close() override {
-    closing_ = true;
+    isClosing_ = true;
     if (out_.empty()) end();
   }
   void abort() override { end(); }
@@ -42,10 +42,10 @@ class QueuedPeer : public Peer, public std::enable_shared_from_this<QueuedPeer> 
 
   virtual void write(const std::string& text) = 0;  // must call `onWritten` when done; `text` stays valid until then
   virtual void end() = 0;
-  void onWritten(bool failed) {
+  void onWritten(bool hasFailed) {
     unsentBytes_ -= out_.front()->size();
     out_.pop_front();
-    if (failed || (out_.empty() && closing_)) return end();
+    if (hasFailed || (out_.empty() && isClosing_)) return end();
     if (!out_.empty()) write(*out_.front());
   }
 
@@ -57,7 +57,7 @@ class QueuedPeer : public Peer, public std::enable_shared_from_this<QueuedPeer> 
   const tcp::socket::executor_type executor_;
   std::deque<Text> out_;
   size_t unsentBytes_ = 0;
-  bool closing_ = false;
+  bool isClosing_ = false;
 };
 
 class TcpPeer : public QueuedPeer {
@@ -70,7 +70,7 @@ class TcpPeer : public QueuedPeer {
     if (!begin.empty()) handlers_->received(shared_from_this(), begin);
     read();
   }
-  bool open() const override { return socket_.is_open(); }
+  bool isOpen() const override { return socket_.is_open(); }
 
  private:
   void read() {
@@ -85,7 +85,7 @@ class TcpPeer : public QueuedPeer {
     asio::async_write(socket_, asio::buffer(text), [self = self()](Code code, size_t) { self->onWritten(!!code); });
   }
   void end() override {
-    if (!open()) return;
+    if (!isOpen()) return;
     Code ignored;
     socket_.shutdown(tcp::socket::shutdown_both, ignored);
     socket_.close(ignored);
@@ -106,19 +106,19 @@ class WebSocketPeer : public QueuedPeer {
   void begin(const std::shared_ptr<const Stream::Request>& request) {
     stream_.accept(request, [self = self()](const Stream::Code& code) {
       if (code) return;
-      self->open_ = true;
+      self->isOpen_ = true;
       self->handlers_->connected(self);
       self->read();
     });
   }
-  bool open() const override { return open_; }
+  bool isOpen() const override { return isOpen_; }
 
  private:
   std::shared_ptr<WebSocketPeer> self() { return std::static_pointer_cast<WebSocketPeer>(shared_from_this()); }
   void read() {
     stream_.read([self = self()](const Stream::Code& code, const std::string& line, base::FrameKind) {
       if (code) return self->end();
-      if (self->open_) self->handlers_->received(self, line + "\n");
+      if (self->isOpen_) self->handlers_->received(self, line + "\n");
       self->read();
     });
   }
@@ -128,13 +128,13 @@ class WebSocketPeer : public QueuedPeer {
     stream_.write(line, base::FrameKind::Text, [self = self()](const Stream::Code& code) { self->onWritten(!!code); });
   }
   void end() override {
-    if (!std::exchange(open_, false)) return;
+    if (!std::exchange(isOpen_, false)) return;
     stream_.abort();
     handlers_->disconnected(shared_from_this());
   }
 
   Stream stream_;
-  bool open_ = false;
+  bool isOpen_ = false;
 };
 
 }  // namespace

@@ -23,11 +23,11 @@ Value Captchas::ask() {
   return Value::map({{"id", id}, {"label", backend_.url() + "captcha/" + id}});
 }
 
-bool Captchas::isSolved(const std::string& id, const std::string& token) {
+bool Captchas::redeem(const std::string& id, const std::string& token) {
   const auto question = questions_.find(id);
-  const bool solved = question != questions_.end() && question->second.token == token;
-  if (solved) questions_.erase(question);
-  return solved;
+  const bool isRight = question != questions_.end() && question->second.token == token;
+  if (isRight) questions_.erase(question);
+  return isRight;
 }
 
 Captchas::Questions::iterator Captchas::questionOf(const Call& call) {

@@ -14,7 +14,7 @@ class Captchas : public Service {
 
   // The option of a security challenge: {"id", "label"}, the latter being the page's address.
   base::Value ask();
-  bool isSolved(const std::string& id, const std::string& token);
+  bool redeem(const std::string& id, const std::string& token);  // uses up the token; false if it is wrong
 
  private:
   struct Question {

@@ -7,7 +7,7 @@
 #include "backend/services/experiments.h"
 #include "backend/services/identity.h"
 #include "backend/services/payments.h"
-#include "backend/services/words.h"
+#include "backend/services/profane_words.h"
 #include "base/data/hash.h"
 #include "base/tasks/clock.h"
 #include "game/data/save/player_blob.h"

@@ -4,8 +4,8 @@
 #include "backend/players/players.h"
 #include "backend/players/records.h"
 #include "backend/services/patch.h"
+#include "backend/services/profane_words.h"
 #include "backend/services/team_values.h"
-#include "backend/services/words.h"
 #include "base/data/json.h"
 
 namespace backend {
@@ -297,11 +297,11 @@ class Guilds final : public Service, Teams {
     Value& team = teamIn(call);
     const std::string player(call["player"]);
     if (!team["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
-    const bool self = player == call.player();
-    if (!self && (!hasRole(team, call.player(), {"OWNER", "LEADER"}) || hasRole(team, player, {"OWNER"})))
+    const bool isSelf = player == call.player();
+    if (!isSelf && (!hasRole(team, call.player(), {"OWNER", "LEADER"}) || hasRole(team, player, {"OWNER"})))
       refuse("PERMISSION_DENIED");
     const std::string id = textOf(team["guildId"]);
-    leave(team, player, self ? "leaveGuild" : "ejectFromGuild");
+    leave(team, player, isSelf ? "leaveGuild" : "ejectFromGuild");
     return successResponse(teams_.contains(id) ? membersView(teams_[id]) : Value());
   }
 

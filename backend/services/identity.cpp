@@ -81,13 +81,13 @@ class Identity : public Service {
   static bool isCaptcha(const Value& proof) { return proof.isMap() && proof["type"].asText() == "CAPTCHA"; }
   void checkCaptcha(const Value& proof) {
     if (!isCaptcha(proof)) return;
-    if (!captchas_.isSolved(std::string(proof["id"].asText()), std::string(proof["secret"].asText())))
+    if (!captchas_.redeem(std::string(proof["id"].asText()), std::string(proof["secret"].asText())))
       refuse("qis.auth.invalidCaptcha", "The answer is wrong.");
   }
 
   struct Login {
     std::string type, id, secret;
-    bool proved = false;
+    bool isProved = false;
   };
   static constexpr std::string_view kChallenge = "security_challenge_login";
   static constexpr size_t kMaxId = 254, kMaxSecret = 4096;  // limited, as they are stored
@@ -97,9 +97,9 @@ class Identity : public Service {
     Login parsed{std::string(login["type"].asText()), text(login["id"]), text(login["secret"])};
     if (parsed.id.size() > kMaxId || parsed.secret.size() > kMaxSecret)
       refuse("qis.request.denied", "The login is too long.");
-    if (parsed.type.starts_with("EMAIL")) parsed.type = "EMAIL";  // all kinds of email logins name the same account
-    parsed.proved = isCaptcha(body[name]) && name == kChallenge;  // the captcha was checked before
-    if (!parsed.proved && parsed.type != "EMAIL" && parsed.type != "FB" && parsed.type != "SSO")
+    if (parsed.type.starts_with("EMAIL")) parsed.type = "EMAIL";    // all kinds of email logins name the same account
+    parsed.isProved = isCaptcha(body[name]) && name == kChallenge;  // the captcha was checked before
+    if (!parsed.isProved && parsed.type != "EMAIL" && parsed.type != "FB" && parsed.type != "SSO")
       refuse("qis.auth.invalidExtToken", "This kind of login is not known here.");
     const size_t slash = parsed.secret.find('/');  // of "Ann/password"
     if (parsed.type == "FB" && slash != std::string::npos &&
@@ -174,14 +174,14 @@ class Identity : public Service {
   }
   // An email address needs the code that was sent there. Other networks cannot be verified here.
   void checkProof(const Login& login) {
-    if (login.proved) return;
+    if (login.isProved) return;
     if (login.type != "EMAIL") refuse("qis.auth.invalidExtToken", "This login cannot be checked here.");
     if (!accounts_.useCode(login.id, login.secret)) refuse("qis.auth.codeInvalid", "The code is wrong.");
   }
   void refuseOthers(const Login& login, sdk::Pid player) {
     const auto storedLogin = accounts_.findLogin(login.type, login.id);
     if (!storedLogin || storedLogin->Player == player.Value()) return;
-    const bool isOwner = login.proved || (!login.secret.empty() && accounts_.tryCode(login.id, login.secret));
+    const bool isOwner = login.isProved || (!login.secret.empty() && accounts_.tryCode(login.id, login.secret));
     refuse("qis.account.extLoginAttachedToDifferentAccount", "The login belongs to another player.",
            isOwner ? Value::map({{"game_account_id", std::to_string(storedLogin->Player)}}) : Value());
   }
@@ -276,11 +276,11 @@ class Identity : public Service {
   // Without a proof, the response only tells that the account exists.
   Value info(const Value& body, const Call&) {
     const Login asked = loginIn(body);
-    const bool hasCode = asked.type == "EMAIL" && !asked.secret.empty() && !asked.proved;
+    const bool hasCode = asked.type == "EMAIL" && !asked.secret.empty() && !asked.isProved;
     if (hasCode && !accounts_.tryCode(asked.id, asked.secret)) refuse("qis.auth.codeInvalid", "The code is wrong.");
     const auto login = accounts_.findLogin(asked.type, asked.id);
     if (!login && !hasCode) refuse("qis.account.accountNotFound", "There is no account with this login.");
-    if (!login || !(asked.proved || hasCode))
+    if (!login || !(asked.isProved || hasCode))
       return Value::map({{"user_account", Value::map({{"name", std::string(base::shortened(asked.id, 1)) + "…"}})}});
     return Value::map({{"game_account", account(sdk::Pid(login->Player))}, {"user_account", userAccount(*login)}});
   }

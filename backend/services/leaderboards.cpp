@@ -140,13 +140,13 @@ class Leaderboards : public Service {
   }
 
   Response page(const Call& call, Centre centre) {
-    const bool around = centre == Centre::Player;
+    const bool isAroundPlayer = centre == Centre::Player;
     call.player();
     const std::string name(call["board"]);
     const auto ranking = rankingOf(name);
     int64_t centreRank = call.request.queryNumber("rank", 1);
-    const std::string player(around ? call["player"] : "");
-    if (around && call.request.queryValue("rank").empty()) {
+    const std::string player(isAroundPlayer ? call["player"] : "");
+    if (isAroundPlayer && call.request.queryValue("rank").empty()) {
       const auto found = std::ranges::find(ranking, player, [](const auto& item) { return item.first; });
       if (found == ranking.end()) refuse(303, "score", "none");
       centreRank = found - ranking.begin() + 1;
@@ -163,7 +163,7 @@ class Leaderboards : public Service {
       list.asList().push_back(entry);
     }
     const Value metadata = Value::map({{"is_active", true}, {"tier", call.request.queryValue("tier")}});
-    return respond(name, around ? Value::map({{player, list}}) : list, metadata);
+    return respond(name, isAroundPlayer ? Value::map({{player, list}}) : list, metadata);
   }
 
   const std::string folder_;

@@ -180,8 +180,8 @@ class Network : public Service {
     bool isRefused = false;
     for (const auto& [id, user] : users_) {
       const std::string_view filter = body["filter"].asText();
-      const bool wanted = filter.empty() ? requestedIds.contains(id) : isPlayer(user) == (filter == "app_users");
-      if (user["id"] == self["id"] || !wanted) continue;
+      const bool isWanted = filter.empty() ? requestedIds.contains(id) : isPlayer(user) == (filter == "app_users");
+      if (user["id"] == self["id"] || !isWanted) continue;
       if (recipients.size() >= kMaxFriendsAsked) break;
       if (user["requests"].asList().size() < kMaxOpenRequests)
         recipients.push_back(id);

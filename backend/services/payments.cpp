@@ -119,9 +119,9 @@ bool Payments::setFault(const std::string& name, const Value& detail) {
 
 Response Payments::initialize(const Call& call) {
   call.player();
-  const bool refused = std::exchange(refusesNextPurchase_, false);
+  const bool isRefused = std::exchange(refusesNextPurchase_, false);
   return plainResponse(Value::map(
-      {{"screen_result", refused ? Value::map({{"success", false}, {"error", "Too many purchases."}}) : success()}}));
+      {{"screen_result", isRefused ? Value::map({{"success", false}, {"error", "Too many purchases."}}) : success()}}));
 }
 
 // The receipt must be signed by the store, and belong to this very purchase.

@@ -1,6 +1,6 @@
 // Checks names and other texts for profanity.
 #include "backend/front/backend.h"
-#include "backend/services/words.h"
+#include "backend/services/profane_words.h"
 #include "base/data/json.h"
 
 namespace backend {

@@ -229,7 +229,7 @@ void Realtime::keepForResending(const std::string& player, const Text& text) {
 
 void Realtime::resendSince(const std::shared_ptr<Peer>& peer, const std::string& player, TimeSpan since) {
   for (const SentMessage& message : recentMessages_[player].sent) {
-    if (message.time >= since) peer->send(message.text);
+    if (message.sentAt >= since) peer->send(message.text);
   }
 }
 

@@ -37,7 +37,7 @@ class Realtime : public Service {
     base::TimeSpan connectedAt, heardAt;
   };
   struct SentMessage {
-    base::TimeSpan time;
+    base::TimeSpan sentAt;
     Text text;
   };
   struct RecentMessages {

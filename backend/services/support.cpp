@@ -15,7 +15,7 @@ constexpr size_t kMaxMetadataBytes = 20000;
 class Support : public Service {
  public:
   explicit Support(Backend& backend) : Service("support") {
-    const bool isAtHome = backend.options().restored;  // then the city is only stored on this machine
+    const bool isAtHome = backend.options().restored;  // a game's own services store the city only on its machine
     const std::string whereCityIsSaved =
         isAtHome ? " It is saved only on this computer: to move it to another one, copy the folder of the "
                    "game, as its README explains."

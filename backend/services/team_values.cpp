@@ -71,15 +71,15 @@ Response TeamValues::transact(const Call& call) {
     const std::string name = Teams::textOf(change["name"]);
     const int64_t before = balances[name].isNull() ? 0 : balances[name].asInt();
     const int64_t after = before + std::clamp<int64_t>(change["amount"].asInt(), INT32_MIN, INT32_MAX);
-    const bool applied = after >= 0 && after <= INT32_MAX;
-    if (applied) balances.asMap().set(name, after);
+    const bool isApplied = after >= 0 && after <= INT32_MAX;
+    if (isApplied) balances.asMap().set(name, after);
     results.asList().push_back(Value::map({{"transactionId", std::to_string(++lastTransaction_)},
                                            {"transactionDate", secondsNow() * 1000},
-                                           {"applied", applied},
+                                           {"applied", isApplied},
                                            {"name", name},
                                            {"amount", change["amount"]},
                                            {"comment", change["comment"]},
-                                           {"resultingBalance", applied ? after : before}}));
+                                           {"resultingBalance", isApplied ? after : before}}));
   }
   checkSize(balances);
   current = balances;

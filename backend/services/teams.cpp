@@ -138,12 +138,12 @@ void Teams::join(Value& team, const std::string& player, std::initializer_list<c
 
 void Teams::leave(Value& team, const std::string& player, const char* type) {
   notifyAll(type, team, player);
-  const bool owner = hasRole(team, player, {"OWNER"});
+  const bool wasOwner = hasRole(team, player, {"OWNER"});
   part(team, "members").asMap().remove(player);
   teamOf_.erase(player);
   const std::vector<std::string> members = keysOf(team["members"]);
   if (members.empty()) return deleteTeam(textOf(team["guildId"]));
-  if (owner) {  // a team always has an owner: the first leader, else the longest member
+  if (wasOwner) {  // a team always has an owner: the first leader, else the longest member
     const auto leader =
         std::ranges::find_if(members, [&](const auto& member) { return hasRole(team, member, {"LEADER"}); });
     const std::string next = leader == members.end() ? members.front() : *leader;
@@ -208,10 +208,10 @@ base::Value Teams::presence(const std::string& player) const {
 base::Value Teams::membersView(const Value& team, const std::vector<std::string>& roles) const {
   Value list = Value::list();
   for (const std::string& player : keysOf(team["members"])) {
-    const bool wanted = roles.empty() || std::ranges::any_of(roles, [&](const std::string& role) {
-                          return hasRole(team, player, {role});
-                        });
-    if (wanted) list.asList().push_back(memberView(team, player));
+    const bool isWanted = roles.empty() || std::ranges::any_of(roles, [&](const std::string& role) {
+                            return hasRole(team, player, {role});
+                          });
+    if (isWanted) list.asList().push_back(memberView(team, player));
   }
   return Value::map({{"guildId", team["guildId"]}, {"members", list}});
 }

@@ -78,7 +78,7 @@ class WallGrid {
 }  // namespace
 
 void bakeLight(Shape& shape, const Baking& baking) {
-  if (shape.open) return;
+  if (shape.isOpen) return;
   std::vector<Wall> walls;
   for (size_t i = 0; i + 2 < shape.corners.size(); i += 3) {
     if (shape.corners[i].clear > 0) continue;
@@ -114,7 +114,7 @@ void bakeLight(Shape& shape, const Baking& baking) {
       for (const vec3& ray : spread) {
         const vec3 dir = side * ray.x + up * ray.y + normal * ray.z;
         float distance = baking.reach;
-        if (baking.ground && dir.y < -1e-3f && from.y > 0) distance = std::min(distance, from.y / -dir.y);
+        if (baking.groundDarkens && dir.y < -1e-3f && from.y > 0) distance = std::min(distance, from.y / -dir.y);
         for (const Wall* wall : nearWalls) distance = std::min(distance, hit(*wall, from, dir, distance));
         const float part = 1 - distance / baking.reach;
         dark += part * (2 - part);

@@ -12,7 +12,7 @@ struct Baking {
   int rays = 24;
   float reach = 0.55f;  // walls farther away do not darken
   float strength = 0.6f;
-  bool ground = true;  // the ground below darkens, too
+  bool groundDarkens = true;  // as walls do
 };
 
 void bakeLight(Shape& shape, const Baking& baking = {});

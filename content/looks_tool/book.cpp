@@ -64,13 +64,13 @@ std::vector<std::string> LookBook::names() const {
 }
 
 Shape LookBook::build(const std::string& name, Form form) const {
-  const bool far = form == Form::Far;
+  const bool isFar = form == Form::Far;
   const auto found = looks_.find(name);
   if (found == looks_.end()) throw base::NotFound("there is no look \"" + name + "\"");
   constexpr float kSpeck = 0.035f;  // share of the whole: a few pixels where the far form begins, and soon none
   try {
-    const float minFarSize = far ? kSpeck * build(name).largestSide() : 0;
-    return Builder(*this, name, far, minFarSize).buildLook(found->second);
+    const float minFarSize = isFar ? kSpeck * build(name).largestSide() : 0;
+    return Builder(*this, name, isFar, minFarSize).buildLook(found->second);
   } catch (const base::Error& error) {
     throw base::BadFormat("look " + name + ": " + error.message());
   }

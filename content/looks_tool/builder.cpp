@@ -28,8 +28,8 @@ static uint64_t seedOf(std::string_view name) {
   return seed;
 }
 
-Builder::Builder(const LookBook& book, std::string_view name, bool far, float minFarSize)
-    : book_(book), random_(seedOf(name)), far_(far), minFarSize_(minFarSize) {}
+Builder::Builder(const LookBook& book, std::string_view name, bool isFar, float minFarSize)
+    : book_(book), random_(seedOf(name)), isFar_(isFar), minFarSize_(minFarSize) {}
 
 const Builder::PartArgument* Builder::Scope::find(std::string_view name) const {
   for (const Scope* scope = this; scope; scope = scope->outer) {
@@ -43,7 +43,7 @@ const Builder::PartArgument* Builder::Scope::find(std::string_view name) const {
 Shape Builder::buildLook(const Value& look) {
   Shape out;
   Scope scope;
-  scope.names.emplace_back("far", far_ ? 1.0 : 0.0);
+  scope.names.emplace_back("far", isFar_ ? 1.0 : 0.0);
   addPieces(look, scope, out);
   return out;
 }
@@ -64,7 +64,7 @@ void Builder::addPiece(const Value& piece, const Scope& scope, Shape& target) {
     if (number(piece, "if", 1, inner) == 0) continue;
     // Also for left-out pieces: both forms must use the same random numbers.
     const Shape shape = buildPiece(piece, inner);
-    if (far_ && (piece.find("fine") || (!piece.find("use") && shape.largestSide() < minFarSize_))) continue;
+    if (isFar_ && (piece.find("fine") || (!piece.find("use") && shape.largestSide() < minFarSize_))) continue;
     glm::mat4 transform = transformOf(piece, inner);
     if (around)
       transform = glm::rotate(glm::mat4(1), glm::radians(360.0f * static_cast<float>(i) / static_cast<float>(around)),
@@ -106,22 +106,23 @@ Shape Builder::buildPiece(const Value& piece, const Scope& scope) {
     for (Corner& corner : shape.corners) corner.ground = 1;
   }
   if (const double soft = number(piece, "soft", 0, scope); soft > 0) {
-    shape.add(footShade(shape, static_cast<float>(soft), static_cast<float>(number(piece, "shade", 0.38, scope)), far_),
-              glm::mat4(1));
+    shape.add(
+        footShade(shape, static_cast<float>(soft), static_cast<float>(number(piece, "shade", 0.38, scope)), isFar_),
+        glm::mat4(1));
   }
   return shape;
 }
 
 Shape Builder::buildPart(const Value& piece, const Scope& scope) {
   const std::string literal(piece["use"].isText() ? piece["use"].asText() : "");
-  const bool known = book_.parts_.count(literal) || book_.looks_.count(literal);
-  const std::string name = known ? literal : text(piece["use"], scope);
+  const bool isKnown = book_.parts_.count(literal) || book_.looks_.count(literal);
+  const std::string name = isKnown ? literal : text(piece["use"], scope);
   const auto part = book_.parts_.find(name);
   const auto look = book_.looks_.find(name);
   if (part == book_.parts_.end() && look == book_.looks_.end()) throw BadFormat("there is no part \"" + name + "\"");
   if (++depth_ > kDeepestPart) throw BadFormat("part \"" + name + "\" contains itself");
   Scope inner;
-  inner.names.emplace_back("far", far_ ? 1.0 : 0.0);
+  inner.names.emplace_back("far", isFar_ ? 1.0 : 0.0);
   const Value& definition = part != book_.parts_.end() ? part->second : look->second;
   const auto placing = [](std::string_view key) {
     return std::find(std::begin(kCommonKeys), std::end(kCommonKeys), key) != std::end(kCommonKeys);
@@ -323,9 +324,9 @@ Solid Builder::readSolid(const Value& piece, const Scope& scope) {
   if (const Value* bands = piece.find("bands")) {
     for (const Value& band : bands->asList()) solid.bands.push_back(paint(band, scope));
   }
-  solid.bevel = static_cast<float>(number(piece, "bevel", 0, scope)) * (far_ ? 0 : 1);
+  solid.bevel = static_cast<float>(number(piece, "bevel", 0, scope)) * (isFar_ ? 0 : 1);
   solid.sides = std::clamp(static_cast<int>(number(piece, "sides", 8, scope)), 3, 64);
-  if (far_ && solid.bands.empty()) solid.sides = std::min(solid.sides, std::max(5, solid.sides * 2 / 3));
+  if (isFar_ && solid.bands.empty()) solid.sides = std::min(solid.sides, std::max(5, solid.sides * 2 / 3));
   if (const Value* faces = piece.find("faces")) solid.faces = text(*faces, scope);
   return solid;
 }
@@ -344,7 +345,7 @@ Shape Builder::buildSolid(const Value& piece, const Scope& scope) {
   if (kind == "ball") {
     const vec3 radius = form.isList() ? vector(form, scope) : vec3(static_cast<float>(number(form, scope)));
     const int detail = std::clamp(static_cast<int>(number(piece, "detail", 1, scope)), 0, 3);
-    return ball(radius, far_ ? std::max(0, detail - 1) : detail, solid);
+    return ball(radius, isFar_ ? std::max(0, detail - 1) : detail, solid);
   }
   if (kind == "card")
     return card(points<vec2>(form, scope), static_cast<float>(number(piece, "thick", 0.03, scope)), solid);

@@ -18,7 +18,7 @@ namespace content {
 class Builder {
  public:
   // The far form simplifies round things, and leaves out pieces marked as `fine` and solids smaller than `minFarSize`.
-  Builder(const LookBook& book, std::string_view name, bool far = false, float minFarSize = 0);
+  Builder(const LookBook& book, std::string_view name, bool isFar = false, float minFarSize = 0);
   Shape buildLook(const base::Value& look);
   LandPlan landPlan(const base::Value& form);
 
@@ -53,7 +53,7 @@ class Builder {
 
   const LookBook& book_;
   Dice random_;
-  const bool far_;
+  const bool isFar_;
   const float minFarSize_;
   int depth_ = 0;
 };

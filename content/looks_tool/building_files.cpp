@@ -26,8 +26,9 @@ Value object(const std::string& look, const std::string& common, const engine::M
                             {"use", "models/" + look},
                             {"rotation", Value::list({0, 180, 0})},
                             {"GhostedHouse", Value::map({})}});
-  const bool dyed = std::ranges::any_of(mesh.vertices(), [](const engine::Vertex& corner) { return corner.uv.x > 0; });
-  if (dyed && !isLand) model.asMap().set("MeshColorId", Value::map({}));
+  const bool isDyed =
+      std::ranges::any_of(mesh.vertices(), [](const engine::Vertex& corner) { return corner.uv.x > 0; });
+  if (isDyed && !isLand) model.asMap().set("MeshColorId", Value::map({}));
   Value prefabValue = Value::map(
       {{"name", look},
        {"use", common},
@@ -49,9 +50,9 @@ void addBuildingFiles(const LookBook& book, LookCache& looks, std::vector<std::p
       if (!book.has(look)) throw base::NotFound("buildings.json, " + building + ": there is no look \"" + look + "\"");
       const engine::Mesh& mesh = *looks.get(look);
       const std::string prefab = "Prefabs/Buildings/" + look;
-      const bool wide = mesh.bounds().half().x > 0.7f, deep = mesh.bounds().half().z > 0.7f;
-      const char* site = wide                                   ? "Buildings/SiteWide"
-                         : deep                                 ? "Buildings/SiteLong"
+      const bool isWide = mesh.bounds().half().x > 0.7f, isDeep = mesh.bounds().half().z > 0.7f;
+      const char* site = isWide                                 ? "Buildings/SiteWide"
+                         : isDeep                               ? "Buildings/SiteLong"
                          : building.starts_with("BuildingPark") ? "Buildings/SitePark"
                                                                 : "Buildings/Site";
       variations.asList().push_back(Value::map({{"Prefab", asset(prefab)}, {"ConstructionAssetPath", site}}));

@@ -40,13 +40,14 @@ enum class Keep : uint8_t { Above, Below };
 
 // The part of a polygon where the field is above or below a value.
 std::vector<Point> clipAt(const std::vector<Point>& polygon, float value, Keep keep) {
-  const bool above = keep == Keep::Above;
+  const bool isAbove = keep == Keep::Above;
   std::vector<Point> out;
   for (size_t i = 0; i < polygon.size(); ++i) {
     const Point &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
-    const bool keepA = above ? a.field >= value : a.field < value, keepB = above ? b.field >= value : b.field < value;
-    if (keepA) out.push_back(a);
-    if (keepA != keepB) {
+    const bool keepsA = isAbove ? a.field >= value : a.field < value,
+               keepsB = isAbove ? b.field >= value : b.field < value;
+    if (keepsA) out.push_back(a);
+    if (keepsA != keepsB) {
       const float t = (value - a.field) / (b.field - a.field);
       out.push_back({glm::mix(a.at, b.at, t), value});
     }
@@ -111,9 +112,9 @@ struct Grid {
   std::optional<int> layerOf(int x, int z) const {
     const Point* corners = cell(x, z);
     const float a = std::floor(corners[0].field);
-    const bool whole = a == std::floor(corners[1].field) && a == std::floor(corners[columns + 1].field) &&
-                       a == std::floor(corners[columns + 2].field);
-    return whole && a != -1 ? std::optional(static_cast<int>(a)) : std::nullopt;  // -1 may contain foam
+    const bool isWhole = a == std::floor(corners[1].field) && a == std::floor(corners[columns + 1].field) &&
+                         a == std::floor(corners[columns + 2].field);
+    return isWhole && a != -1 ? std::optional(static_cast<int>(a)) : std::nullopt;  // -1 may contain foam
   }
 };
 
@@ -122,7 +123,7 @@ class LayerCutter {
  public:
   LayerCutter(const LandPaints& paints, std::function<float(const vec2&)> field)
       : paints_(paints), field_(std::move(field)) {
-    shape.open = true;
+    shape.isOpen = true;
   }
   Shape shape;
 
@@ -282,8 +283,8 @@ void Land::addCrosses(Shape& shape, const Paint& pencil) const {
   for (float z = std::ceil(plan_.area.y); z < plan_.area.w; z += plan_.crosses) {
     for (float x = std::ceil(plan_.area.x); x < plan_.area.z; x += plan_.crosses) {
       const vec2 position(x, z);
-      const bool city = x > plan_.flat.x && x < plan_.flat.z && z > plan_.flat.y && z < plan_.flat.w;
-      if (city || !isFlat(position) || !isFlat(position + vec2(0.3f)) || !isFlat(position - vec2(0.3f))) continue;
+      const bool isCity = x > plan_.flat.x && x < plan_.flat.z && z > plan_.flat.y && z < plan_.flat.w;
+      if (isCity || !isFlat(position) || !isFlat(position + vec2(0.3f)) || !isFlat(position - vec2(0.3f))) continue;
       for (const vec2& arm : {vec2(0.13f, 0.02f), vec2(0.02f, 0.13f)}) {
         shape.quad({x - arm.x, 0.006f, z - arm.y}, {x - arm.x, 0.006f, z + arm.y}, {x + arm.x, 0.006f, z + arm.y},
                    {x + arm.x, 0.006f, z - arm.y}, pencil);

@@ -18,7 +18,7 @@ constexpr std::string_view kBakingVersion = "baked 10";  // change the number wh
 
 std::shared_ptr<engine::Mesh> LookCache::make(const std::string& name) const {
   Shape shape = book_.build(name), far;
-  if (!shape.open) far = book_.build(name, LookBook::Form::Far);
+  if (!shape.isOpen) far = book_.build(name, LookBook::Form::Far);
   std::string file;
   if (!cacheFolder_.empty()) {
     std::string form(kBakingVersion);

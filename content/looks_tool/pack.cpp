@@ -15,9 +15,9 @@ constexpr int kTextureSize = 64;
 constexpr int kFilmHeight = 80;
 
 // The template that shows a look: others put it in with {"use": "models/house_1"}.
-std::string model(const std::string& name, bool ground) {
+std::string model(const std::string& name, bool isGround) {
   return R"({"name": "Model", "components": [{"type": "MeshFilter", "mesh": {"asset": "looks/)" + name +
-         R"("}}, {"type": "MeshRenderer", "materials": [{"asset": "materials/)" + (ground ? "ground" : "model") +
+         R"("}}, {"type": "MeshRenderer", "materials": [{"asset": "materials/)" + (isGround ? "ground" : "model") +
          "\"}]}]}\n";
 }
 }  // namespace

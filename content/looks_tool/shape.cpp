@@ -68,15 +68,15 @@ void Shape::polygon(const std::vector<vec3>& outline, const Paint& paint) {
 
 void Shape::add(const Shape& other, const glm::mat4& transform) {
   const glm::mat3 turn = glm::inverseTranspose(glm::mat3(transform));
-  const bool mirrored = glm::determinant(glm::mat3(transform)) < 0;
+  const bool isMirrored = glm::determinant(glm::mat3(transform)) < 0;
   const size_t first = corners.size();
-  open = open || other.open;
+  isOpen = isOpen || other.isOpen;
   for (const Corner& corner : other.corners) {
     Corner& c = corners.emplace_back(corner);
     c.at = transform * glm::vec4(corner.at, 1);
     c.normal = glm::normalize(turn * corner.normal);
   }
-  if (!mirrored) return;
+  if (!isMirrored) return;
   for (size_t i = first; i + 2 < corners.size(); i += 3) std::swap(corners[i + 1], corners[i + 2]);
 }
 
@@ -263,7 +263,7 @@ static std::vector<vec2> convexHull(std::vector<vec2> points) {
   return hull;
 }
 
-Shape footShade(const Shape& solid, float width, float strength, bool simple) {
+Shape footShade(const Shape& solid, float width, float strength, bool isSimple) {
   Shape out;
   float foot = 1e9f;
   for (const Corner& c : solid.corners) foot = std::min(foot, c.at.y);
@@ -281,10 +281,10 @@ Shape footShade(const Shape& solid, float width, float strength, bool simple) {
     const vec2 before = glm::normalize(hull[i] - hull[(i + count - 1) % count]),
                after = glm::normalize(hull[(i + 1) % count] - hull[i]);
     const vec2 out1(before.y, -before.x), out2(after.y, -after.x);
-    const bool sharp = !simple && glm::dot(out1, out2) < 0.9f;
-    if (sharp) rim.emplace_back(hull[i], out1);
+    const bool isSharp = !isSimple && glm::dot(out1, out2) < 0.9f;
+    if (isSharp) rim.emplace_back(hull[i], out1);
     rim.emplace_back(hull[i], glm::normalize(out1 + out2));
-    if (sharp) rim.emplace_back(hull[i], out2);
+    if (isSharp) rim.emplace_back(hull[i], out2);
   }
   const auto corner = [&](const vec2& p, float clear) {
     Corner c;
@@ -307,7 +307,7 @@ Shape footShade(const Shape& solid, float width, float strength, bool simple) {
       if (std::abs((b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x)) < 1e-9f) return;
       out.corners.insert(out.corners.end(), {corner(a, clearA), corner(c, clearC), corner(b, clearB)});
     };
-    if (simple) {
+    if (isSimple) {
       face(from, dark, fromEnd, 1, toEnd, 1);
       face(from, dark, toEnd, 1, to, dark);
       continue;

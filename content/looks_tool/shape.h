@@ -36,7 +36,7 @@ static_assert(sizeof(Corner) == 15 * 4, "without gaps: its bytes are hashed");
 class Shape {
  public:
   std::vector<Corner> corners;  // three make a triangle, clockwise from outside
-  bool open = false;            // wide land: its corners see the whole sky
+  bool isOpen = false;          // wide land: its corners see the whole sky
 
   void triangle(const glm::vec3& a, const glm::vec3& b, const glm::vec3& c, const Paint& paint);
   void quad(const glm::vec3& a, const glm::vec3& b, const glm::vec3& c, const glm::vec3& d, const Paint& paint);
@@ -80,7 +80,7 @@ Shape ribbon(const std::vector<glm::vec3>& line, float width, const Solid& solid
 Shape rope(const std::vector<glm::vec3>& line, float width, const Solid& solid);
 // A patch of light on the ground: strongest in the middle, gone at the rim.
 Shape glow(float radius, float strength, const Solid& solid);
-// The soft shade on the ground around a solid's foot; `simple` has fewer steps and corners.
-Shape footShade(const Shape& solid, float width, float strength, bool simple);
+// The soft shade on the ground around a solid's foot; `isSimple` has fewer steps and corners.
+Shape footShade(const Shape& solid, float width, float strength, bool isSimple);
 
 }  // namespace content

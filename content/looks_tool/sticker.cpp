@@ -30,10 +30,10 @@ struct Place {
   vec2 at{0};
   float size = 1, turn = 0;
   vec2 about{0};
-  bool mirrored = false;
+  bool isMirrored = false;
   vec2 back(vec2 p) const {  // from the field to the sticker
     p = (p - at) / size;
-    if (mirrored) p.x = 100 - p.x;
+    if (isMirrored) p.x = 100 - p.x;
     if (turn == 0) return p;
     const float s = std::sin(-turn), c = std::cos(-turn);
     const vec2 d = p - about;
@@ -47,7 +47,7 @@ struct Piece {
   vec2 middle{0}, half{0};
   float round = 0, soft = 0;
   vec3 paint{1};
-  bool inside = false;
+  bool isInside = false;
   std::vector<Place> places;  // the innermost first
 
   // Negative inside the piece; in units of the field.
@@ -74,7 +74,7 @@ struct Piece {
       return glm::length(glm::max(q, vec2(0))) + std::min(std::max(q.x, q.y), 0.0f) - round;
     }
     float nearest = 1e9f;
-    bool within = false;
+    bool isWithin = false;
     const size_t count = points.size();
     for (size_t i = 0; i < count; ++i) {
       if (kind == Kind::Line && i + 1 == count) break;
@@ -83,9 +83,9 @@ struct Piece {
       nearest = std::min(
           nearest,
           glm::length(p - a - ab * std::clamp(glm::dot(p - a, ab) / std::max(1e-6f, glm::dot(ab, ab)), 0.0f, 1.0f)));
-      if ((a.y > p.y) != (b.y > p.y) && p.x < (b.x - a.x) * (p.y - a.y) / (b.y - a.y) + a.x) within = !within;
+      if ((a.y > p.y) != (b.y > p.y) && p.x < (b.x - a.x) * (p.y - a.y) / (b.y - a.y) + a.x) isWithin = !isWithin;
     }
-    return (kind == Kind::Path && within ? -nearest : nearest) - round;
+    return (kind == Kind::Path && isWithin ? -nearest : nearest) - round;
   }
 };
 
@@ -134,7 +134,7 @@ class Reader {
       }
       addItem(value, places, pieces);
       if (value.find("mirror")) {
-        places.push_back({.mirrored = true});
+        places.push_back({.isMirrored = true});
         addItem(value, places, pieces);
       }
     }
@@ -166,7 +166,7 @@ class Reader {
     Piece piece;
     if (const Value* round = value.find("round")) piece.round = static_cast<float>(round->asDouble());
     if (const Value* soft = value.find("soft")) piece.soft = static_cast<float>(soft->asDouble());
-    if (const Value* inside = value.find("inside")) piece.inside = inside->asBool();
+    if (const Value* inside = value.find("inside")) piece.isInside = inside->asBool();
     if (const Value* paint = value.find("paint")) piece.paint = colors_.color(paint->asText());
     if (const Value* oval = value.find("oval")) {
       const std::vector<float> o = numbers(*oval, 3, 4);
@@ -213,12 +213,12 @@ struct Window {
   template <class F>
   static Window around(const F& covered) {
     constexpr float kStep = 0.5f, kFar = 60, kAir = 1.5f;
-    bool cut = false;
-    for (float offset = kAir; offset <= 100 - kAir && !cut; offset += kStep)
-      cut = covered({offset, kAir}) || covered({offset, 100 - kAir}) || covered({kAir, offset}) ||
-            covered({100 - kAir, offset});
+    bool isCut = false;
+    for (float offset = kAir; offset <= 100 - kAir && !isCut; offset += kStep)
+      isCut = covered({offset, kAir}) || covered({offset, 100 - kAir}) || covered({kAir, offset}) ||
+              covered({100 - kAir, offset});
     Window window;
-    if (!cut) return window;
+    if (!isCut) return window;
     vec2 low(100), high(0);
     for (float y = -kFar; y <= 100 + kFar; y += kStep) {
       for (float x = -kFar; x <= 100 + kFar; x += kStep) {
@@ -313,13 +313,13 @@ engine::Image StickerBook::draw(const std::string& name, int size) const {
   if (found == stickers_.end()) throw base::NotFound("there is no sticker \"" + name + "\"");
   // {"plain": true, "make": [...]}: no border, for signs within buttons.
   const Value& form = found->second;
-  const bool plain = form.isMap() && (form.find("plain") || form.find("texture"));
+  const bool isPlain = form.isMap() && (form.find("plain") || form.find("texture"));
   const Value* sheet = form.isMap() ? form.find("sheet") : nullptr;
   try {
-    if (!sheet) return draw(form.isMap() ? form["make"] : form, plain, size);
+    if (!sheet) return draw(form.isMap() ? form["make"] : form, isPlain, size);
     engine::Image sheetImage(size * kSheetSide, size * kSheetSide);
     for (size_t i = 0; i < std::min<size_t>(sheet->size(), kSheetSide * kSheetSide); ++i) {
-      const engine::Image sign = draw(sheet->asList()[i], plain, size);
+      const engine::Image sign = draw(sheet->asList()[i], isPlain, size);
       const int column = static_cast<int>(i) % kSheetSide, row = static_cast<int>(i) / kSheetSide;
       for (int y = 0; y < size; ++y) std::copy_n(sign.at(0, y), size * 4, sheetImage.at(column * size, row * size + y));
     }
@@ -329,18 +329,18 @@ engine::Image StickerBook::draw(const std::string& name, int size) const {
   }
 }
 
-engine::Image StickerBook::draw(const Value& list, bool plain, int size) const {
+engine::Image StickerBook::draw(const Value& list, bool isPlain, int size) const {
   const std::vector<Piece> pieces = Reader(colors_, stickers_).read(list);
   engine::Image image(size, size);
   const vec3 rim = colors_.color("white"), cut = colors_.color("card_edge");
   const auto outline = [&pieces](const vec2& p) {
     float nearest = 1e9f;
     for (const Piece& piece : pieces) {
-      if (!piece.inside) nearest = std::min(nearest, piece.distance(p));
+      if (!piece.isInside) nearest = std::min(nearest, piece.distance(p));
     }
     return nearest;
   };
-  const Window window = plain ? Window() : Window::around([&outline](const vec2& p) {
+  const Window window = isPlain ? Window() : Window::around([&outline](const vec2& p) {
     return std::min(outline(p), outline(p - vec2(0, kCutSideWidth))) < kRimWidth;
   });
   const float scale = static_cast<float>(size) / window.side;
@@ -355,7 +355,7 @@ engine::Image StickerBook::draw(const Value& list, bool plain, int size) const {
         if (newAlpha > 0) colour = (paint * part + colour * alpha * (1 - part)) / newAlpha;
         alpha = newAlpha;
       };
-      if (!plain) {
+      if (!isPlain) {
         lay(cut, coverage(outline(point - vec2(0, kCutSideWidth)) - kRimWidth));
         lay(rim, coverage(outline(point) - kRimWidth));
       }
@@ -363,7 +363,7 @@ engine::Image StickerBook::draw(const Value& list, bool plain, int size) const {
       for (const Piece& piece : pieces) {
         float part = piece.soft > 0 ? glm::smoothstep(piece.soft / 2, -piece.soft / 2, piece.distance(point))
                                     : coverage(piece.distance(point));
-        if (piece.inside)
+        if (piece.isInside)
           part = std::min(part, frame);
         else
           frame = part;

@@ -37,7 +37,7 @@ class StickerBook {
   std::string film(const std::string& name, int height) const;  // in the format of VideoFile
 
  private:
-  engine::Image draw(const base::Value& list, bool plain, int size) const;
+  engine::Image draw(const base::Value& list, bool isPlain, int size) const;
   const LookBook& colors_;
   std::map<std::string, base::Value, std::less<>> stickers_;
 };

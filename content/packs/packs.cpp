@@ -91,14 +91,15 @@ Packed pack(const std::string& built, const Value& packs, const std::string& cac
       if (path.ends_with(".bundle")) {
         const auto bundle = bundles.find(path);
         if (bundle == bundles.end()) throw base::BadArgument("The bundle \"" + path + "\" is empty.");
-        group.files.push_back({.path = path, .bytes = bundleOf(path, bundle->second, cacheFolder), .inPlace = true});
+        group.files.push_back(
+            {.path = path, .bytes = bundleOf(path, bundle->second, cacheFolder), .isReadInPlace = true});
         bundles.erase(bundle);
       } else if (const auto found = single.find(path); found != single.end()) {
-        group.files.push_back({.path = path, .bytes = std::move(found->second), .inPlace = true});
+        group.files.push_back({.path = path, .bytes = std::move(found->second), .isReadInPlace = true});
       } else {
         std::string bytes = base::readFile(base::joinPath(built, path));
         const Value facts = factsOf(path, bytes);
-        group.files.push_back({.path = path, .bytes = std::move(bytes), .meta = facts, .compress = true});
+        group.files.push_back({.path = path, .bytes = std::move(bytes), .meta = facts, .isCompressed = true});
       }
     }
     packed.release.groups.push_back(std::move(group));

@@ -47,17 +47,17 @@ float CityPlan::towardsRoad(int row, int column) const {
 
 void CityPlan::addRoad(Stage& stage, int row, int column) {
   // Arms towards -x, +x, -z and +z.
-  const bool nearer = isRoad(row + 1, column), farther = isRoad(row - 1, column), right = isRoad(row, column + 1),
-             left = isRoad(row, column - 1);
-  const int arms = nearer + farther + right + left;
+  const bool hasNearer = isRoad(row + 1, column), hasFarther = isRoad(row - 1, column),
+             hasRight = isRoad(row, column + 1), hasLeft = isRoad(row, column - 1);
+  const int arms = hasNearer + hasFarther + hasRight + hasLeft;
   // A piece turned by +90 has its arm of -x towards +z.
   const auto [piece, turn] = [&]() -> std::pair<const char*, float> {
     if (arms == 4) return {"road_x", 0};
-    if (arms == 3) return {"road_t", !farther ? 0 : !nearer ? 180 : !left ? -90 : 90};
-    if (arms == 2 && nearer && farther) return {"road_i", 0};
-    if (arms == 2 && left && right) return {"road_i", 90};
-    if (arms == 2) return {"road_l", nearer && right ? 0 : nearer ? 90 : left ? 180 : -90};
-    if (arms == 1) return {"road_c", nearer ? 0 : left ? 90 : farther ? 180 : -90};
+    if (arms == 3) return {"road_t", !hasFarther ? 0 : !hasNearer ? 180 : !hasLeft ? -90 : 90};
+    if (arms == 2 && hasNearer && hasFarther) return {"road_i", 0};
+    if (arms == 2 && hasLeft && hasRight) return {"road_i", 90};
+    if (arms == 2) return {"road_l", hasNearer && hasRight ? 0 : hasNearer ? 90 : hasLeft ? 180 : -90};
+    if (arms == 1) return {"road_c", hasNearer ? 0 : hasLeft ? 90 : hasFarther ? 180 : -90};
     return {"road_e", 0};
   }();
   stage.add({piece, place(row, column), turn, 1, 0, true});
@@ -65,12 +65,12 @@ void CityPlan::addRoad(Stage& stage, int row, int column) {
 
 void CityPlan::addLife(Stage& stage, int row, int column) {
   const glm::vec3 middle = place(row, column) + glm::vec3(0, 0.024f, 0);
-  const bool along = isRoad(row + 1, column) || isRoad(row - 1, column);  // the street runs along x
-  const bool crossing = along && (isRoad(row, column + 1) || isRoad(row, column - 1));
-  const glm::vec3 ahead = along ? glm::vec3(1, 0, 0) : glm::vec3(0, 0, 1),
-                  side = along ? glm::vec3(0, 0, -1) : glm::vec3(1, 0, 0);
-  const float yaw = along ? 90 : 0;
-  if (!crossing) {
+  const bool runsAlongX = isRoad(row + 1, column) || isRoad(row - 1, column);
+  const bool isCrossing = runsAlongX && (isRoad(row, column + 1) || isRoad(row, column - 1));
+  const glm::vec3 ahead = runsAlongX ? glm::vec3(1, 0, 0) : glm::vec3(0, 0, 1),
+                  side = runsAlongX ? glm::vec3(0, 0, -1) : glm::vec3(1, 0, 0);
+  const float yaw = runsAlongX ? 90 : 0;
+  if (!isCrossing) {
     const auto offset = static_cast<float>(random_() * 0.5 - 0.25);
     if (random_() < carChance_) stage.add({pick(kCars), place(row, column) + side * 0.155f + ahead * offset, yaw});
     if (random_() < carChance_)
@@ -86,8 +86,8 @@ void CityPlan::addLife(Stage& stage, int row, int column) {
   for (double left = peoplePerTile_; random_() < left; left -= 1) {
     const float dir = random_() < 0.5 ? 1 : -1;
     const auto walk = static_cast<float>(random_() * 0.8 - 0.4);
-    const float across = crossing ? 0.42f : 0.4f + static_cast<float>(random_()) * 0.06f;
-    const glm::vec3 spot = middle + side * (across * dir) + ahead * (crossing ? 0.42f * dir : walk);
+    const float across = isCrossing ? 0.42f : 0.4f + static_cast<float>(random_()) * 0.06f;
+    const glm::vec3 spot = middle + side * (across * dir) + ahead * (isCrossing ? 0.42f * dir : walk);
     stage.add({pick(kPeople), spot, static_cast<float>(std::floor(random_() * 8) * 45)});
   }
 }

@@ -19,7 +19,7 @@ struct Options {
   std::string name, out = "picture.png", fingers;
   int width = 1080, height = 1080, frames = 1;
   float yaw = 60, pitch = 30, view = 0;
-  bool bare = false;
+  bool isBare = false;
 };
 
 Options read(int count, char** words) {
@@ -44,7 +44,7 @@ Options read(int count, char** words) {
     else if (word == "--view")
       options.view = static_cast<float>(std::atof(value));
     else if (word == "--bare")
-      options.bare = std::atoi(value) != 0;
+      options.isBare = std::atoi(value) != 0;
     else if (word == "--fingers")
       options.fingers = value;
     else
@@ -107,7 +107,7 @@ void draw(const Options& options, const std::string& builtIn) {
   if (base::isPlainName(options.name) && base::fileExists(file)) {
     content::readStage(file, book, stage);
     if (options.view > 0) stage.aim.view = options.view;
-    stage.bare = options.bare;
+    stage.isBare = options.isBare;
   } else {
     std::vector<std::string> names;
     for (const std::string& name : book.names()) {

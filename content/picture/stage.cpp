@@ -94,18 +94,18 @@ const engine::Frame& Stage::frame(float aspect, float seconds) {
   engine::View view = viewOf(aim, aspect);
   view.shadowDistance = shadowDistance_ > 0 ? shadowDistance_ : aim.distance * 2;
   view.background = {0.74f, 0.73f, 0.91f, 1};
-  if (skyShown_) view.sky = &sky_;
+  if (isSkyShown_) view.sky = &sky_;
   frame_.views.push_back(view);
   for (const Thing& thing : things_) {
     glm::mat4 world = glm::translate(glm::mat4(1), thing.at);
     world = glm::rotate(world, glm::radians(thing.turn), glm::vec3(0, 1, 0));
     world = glm::scale(world, glm::vec3(thing.size));
-    const engine::ValueBlock* values = bare || thing.bare >= 1 ? &bareValues_ : nullptr;
-    if (!bare && thing.bare > 0 && thing.bare < 1) {
+    const engine::ValueBlock* values = isBare || thing.bare >= 1 ? &bareValues_ : nullptr;
+    if (!isBare && thing.bare > 0 && thing.bare < 1) {
       thingValues_.emplace_back().set(propertyId("_Bare"), thing.bare);
       values = &thingValues_.back();
     }
-    if (!bare && !thing.palette.empty()) {
+    if (!isBare && !thing.palette.empty()) {
       glm::mat4 colours(0);
       for (size_t row = 0; row < std::min<size_t>(4, thing.palette.size()); ++row) {
         for (int c = 0; c < 4; ++c) colours[c][static_cast<int>(row)] = c < 3 ? thing.palette[row][c] : 1;
@@ -113,7 +113,7 @@ const engine::Frame& Stage::frame(float aspect, float seconds) {
       thingValues_.emplace_back().set(propertyId("_ColorSetA"), colours);
       values = &thingValues_.back();
     }
-    const engine::Material* material = thing.ground ? &ground_ : &model_;
+    const engine::Material* material = thing.isGround ? &ground_ : &model_;
     if (!thing.keyword.empty()) {
       std::unique_ptr<engine::Material>& other = keywordMaterials_[thing.keyword];
       if (!other) {

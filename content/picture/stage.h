@@ -30,7 +30,7 @@ class Stage {
     std::string look;
     glm::vec3 at{0};
     float turn = 0, size = 1, bare = 0;
-    bool ground = false;
+    bool isGround = false;
     std::vector<glm::vec3> palette = {};  // replaces the dyed colours: walls, trim, roof, accents
     std::string keyword = {};             // another variant of the material: "_VARIANT_SHEEN"
   };
@@ -38,14 +38,14 @@ class Stage {
   const std::vector<Thing>& things() const { return things_; }
   void setHaze(float from, float to, float strength);
   void setShadows(float distance) { shadowDistance_ = distance; }  // from the camera; shorter distances are sharper
-  void showSky(bool on) { skyShown_ = on; }
+  void showSky(bool isShown) { isSkyShown_ = isShown; }
   // All looks side by side, for comparison.
   void addSheet(const std::vector<std::string>& names, float aspect);
 
   engine::ValueBlock& globals() { return frame_.globals; }
 
   Aim aim;
-  bool bare = false;  // everything as white card
+  bool isBare = false;  // everything as white card
   // The frame to draw; valid while the stage exists.
   const engine::Frame& frame(float aspect, float seconds);
 
@@ -55,7 +55,7 @@ class Stage {
   std::map<std::string, std::unique_ptr<engine::Material>> keywordMaterials_;  // by keyword
   std::deque<engine::ValueBlock> thingValues_;
   engine::ValueBlock bareValues_;
-  bool skyShown_ = false;
+  bool isSkyShown_ = false;
   float shadowDistance_ = 0;
   std::vector<Thing> things_;
   engine::Frame frame_;

@@ -22,8 +22,8 @@ ManifestFile describe(const ReleaseFile& file, const std::string& packed) {
   entry.PublishLocation = PublishLocation::Download;
   entry.Hash = HashUtil::ComputeSHA1HashString(file.bytes);
   entry.Size = static_cast<int64_t>(file.bytes.size());
-  entry.LoadableFromStreamingAssets = file.inPlace;
-  if (file.compress) {
+  entry.LoadableFromStreamingAssets = file.isReadInPlace;
+  if (file.isCompressed) {
     entry.Compress = true;
     entry.CompressedHash = HashUtil::ComputeSHA1HashString(packed);
     entry.CompressedSize = static_cast<int64_t>(packed.size());
@@ -60,9 +60,9 @@ std::shared_ptr<Manifest> previousRelease(const std::string& file) {
 
 bool areSame(Manifest& a, const Manifest& b) {
   const int64_t time = std::exchange(a.BuildTime, b.BuildTime);
-  const bool equal = ManifestSerializer::Serialize(a) == ManifestSerializer::Serialize(b);
+  const bool areEqual = ManifestSerializer::Serialize(a) == ManifestSerializer::Serialize(b);
   a.BuildTime = time;
-  return equal;
+  return areEqual;
 }
 
 }  // namespace
@@ -80,9 +80,9 @@ void writeRelease(const Release& release, const std::string& folder) {
     group.Meta = from.meta;
     for (const std::string& needed : from.needs) group.Groups.push_back(&manifest.GetOrCreateGroup(needed));
     for (const ReleaseFile& file : from.files) {
-      const std::string packed = file.compress ? base::pack(file.bytes, base::Packing::Zlib, 9) : std::string();
+      const std::string packed = file.isCompressed ? base::pack(file.bytes, base::Packing::Zlib, 9) : std::string();
       group.Files.push_back(describe(file, packed));
-      bytes.emplace_back(group.Files.back().HashedPath(), file.compress ? packed : file.bytes);
+      bytes.emplace_back(group.Files.back().HashedPath(), file.isCompressed ? packed : file.bytes);
     }
     manifest.Groups.push_back(&group);
   }

@@ -17,8 +17,8 @@ struct ReleaseFile {
   std::string path;  // the name in the game; its ending decides what loads it
   std::string bytes;
   base::Value meta;
-  bool compress = false;  // compressed for the download
-  bool inPlace = false;   // the game may read it where it was installed
+  bool isCompressed = false;   // for the download
+  bool isReadInPlace = false;  // the game may read it where it was installed
 };
 
 struct ReleaseGroup {

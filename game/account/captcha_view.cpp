@@ -2,7 +2,7 @@
 
 #include "base/data/json.h"
 #include "game/account/login_prompts.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "sdk/device/plugin_callback_bridge.h"
 #include "sdk/net/web_client.h"
 

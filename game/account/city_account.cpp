@@ -59,9 +59,9 @@ void CityAccount::setKeyAside() const {
   }
 }
 
-void CityAccount::ScheduleStartOver(bool forAccount) const {
+void CityAccount::ScheduleStartOver(bool keepsAccount) const {
   try {
-    base::replaceFile(base::joinPath(folder_, kLeavingMark), forAccount ? "account" : "");
+    base::replaceFile(base::joinPath(folder_, kLeavingMark), keepsAccount ? "account" : "");
   } catch (const base::IoError& error) {  // the player keeps the city, and can choose again
     CityAccountLog::Error(error, "The city cannot be left at the moment.");
   }

@@ -31,9 +31,9 @@ class CityAccount {
   sdk::Pid Player() const;     // who the next login uses; 0 if unknown
 
   // The player starts over: the next start of the game sets the city aside, as `Keep` does with the key. Until then
-  // both stay in use. `forAccount`: continue with the current account, which has no city yet; otherwise create a new
+  // both stay in use. `keepsAccount`: continue with the current account, which has no city yet; otherwise create a new
   // one.
-  void ScheduleStartOver(bool forAccount = false) const;
+  void ScheduleStartOver(bool keepsAccount = false) const;
   // Call once, before anything is read: sets the city aside if the player starts over. True: create a new account.
   bool FinishStartOver() const;
 

@@ -93,16 +93,17 @@ base::TimeSpan CityLogin::tokenAge() const {
 }
 
 void CityLogin::Start() {
-  started_ = true;
+  hasStarted_ = true;
   sdk::LogExceptions(attemptLogin());
 }
 
 void CityLogin::TryAtOnce() {
-  if (!state_.LoggedIn.Value() && !accountLost_) cooldownSeconds_ = 0;
+  if (!state_.LoggedIn.Value() && !isAccountLost_) cooldownSeconds_ = 0;
 }
 
 bool CityLogin::mayTry() const {
-  return started_ && !loggingIn_ && cooldownSeconds_ <= 0 && !flow()->IsBusy() && sdk_.Net()->NetStatus()->IsOnline();
+  return hasStarted_ && !isLoggingIn_ && cooldownSeconds_ <= 0 && !flow()->IsBusy() &&
+         sdk_.Net()->NetStatus()->IsOnline();
 }
 
 void CityLogin::Update(float seconds) {
@@ -121,7 +122,7 @@ void CityLogin::Update(float seconds) {
 bool CityLogin::prepareLogin() {
   if (needsNewAccount_ || cityAccount_.PrepareLogin()) return true;
   LoginLog::Error("The account of the city on this device is unknown. The player continues without the services.");
-  accountLost_ = true;
+  isAccountLost_ = true;
   cooldownSeconds_ = kSecondsWhenAccountLost;
   return false;
 }
@@ -129,13 +130,13 @@ bool CityLogin::prepareLogin() {
 CityLogin::AfterLogin CityLogin::noteLoginError(sdk::LoginError error) {
   using enum sdk::LoginError;
   const bool isUnknownAccount = error == AccountNotFound || error == InvalidInstallCredentials;
-  accountLost_ = isUnknownAccount && cityAccount_.HasSyncedCity();
+  isAccountLost_ = isUnknownAccount && cityAccount_.HasSyncedCity();
   if (error == CaptchaVerificationFailed) cooldownSeconds_ = kLongCooldownSeconds;
-  if (accountLost_) cooldownSeconds_ = kSecondsWhenAccountLost;
+  if (isAccountLost_) cooldownSeconds_ = kSecondsWhenAccountLost;
   if (error == SecuringCanceledLogin) return AfterLogin::AskPlayer;
   // The device has forgotten an unknown account, so the next try creates a new one. Try at once, not after the loading
   // screen.
-  return isUnknownAccount && !accountLost_ ? AfterLogin::TryAtOnce : AfterLogin::Rest;
+  return isUnknownAccount && !isAccountLost_ ? AfterLogin::TryAtOnce : AfterLogin::Rest;
 }
 
 base::Task<> CityLogin::attemptLogin() {
@@ -143,7 +144,7 @@ base::Task<> CityLogin::attemptLogin() {
     state_.LoginAttempted.SetValue(true);
     co_return;
   }
-  loggingIn_ = true;
+  isLoggingIn_ = true;
   for (bool hasRetried = false;;) {
     cooldownSeconds_ = CooldownSeconds;
     const auto loggingIn = needsNewAccount_ ? flow()->LoginNew(true) : flow()->Login(true);
@@ -176,7 +177,7 @@ base::Task<> CityLogin::attemptLogin() {
     }
     needsNewAccount_ = true;
   }
-  loggingIn_ = false;
+  isLoggingIn_ = false;
 }
 
 // Renews the token before it expires, so the player notices nothing.
@@ -190,7 +191,7 @@ base::Task<> CityLogin::renewToken() {
 }
 
 void CityLogin::LogInWithNewAccount() {
-  if (!accountLost_ || (ReleaseCity && !ReleaseCity())) return;
+  if (!isAccountLost_ || (ReleaseCity && !ReleaseCity())) return;
   needsNewAccount_ = true;
   cooldownSeconds_ = 0;
 }
@@ -215,7 +216,7 @@ sdk::Pid CityLogin::Player() const { return state_.LoggedIn.Value() ? state_.Pid
 void CityLogin::applySession() {
   const sdk::ServiceSessionPtr session = client_.Session();
   if (!session) return;
-  accountLost_ = false;
+  isAccountLost_ = false;
   const auto* account = flow()->Account();
   tokenRenewedAt_ = base::steadyNow();
   tokenLifetime_ = account ? account->QisToken->ExpiresAt - account->QisToken->IssuedAt : base::TimeSpan();

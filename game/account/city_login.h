@@ -42,7 +42,7 @@ class CityLogin {
   float CooldownSeconds = 1;   // between two attempts
 
   // The services no longer know the account of this device's city; it is played without them.
-  bool IsAccountLost() const { return accountLost_; }
+  bool IsAccountLost() const { return isAccountLost_; }
   void LogInWithNewAccount();         // at the player's request: the city continues under it; sets the old key aside
   std::function<bool()> ReleaseCity;  // called before that; set by the session. False: the save cannot be changed now
   base::Event<> StartOverRequested;   // the player starts over instead of proving who they are: restart the game
@@ -72,7 +72,7 @@ class CityLogin {
   const base::LifeRef life_;
   const std::shared_ptr<sdk::AccountStoreBase> accounts_;
   const CityAccount cityAccount_;
-  bool started_ = false, loggingIn_ = false, accountLost_ = false;
+  bool hasStarted_ = false, isLoggingIn_ = false, isAccountLost_ = false;
   bool needsNewAccount_ = false;  // the next login makes a new account
   float cooldownSeconds_ = 0;
   base::TimeSpan tokenRenewedAt_, tokenLifetime_;  // 0: unknown

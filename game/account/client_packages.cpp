@@ -209,7 +209,7 @@ ClientPackages::~ClientPackages() {
   if (current == this) current = nullptr;
   life_.end();
   prompts_->End();
-  if (started_) sdk_->OnAppShutdown();
+  if (hasStarted_) sdk_->OnAppShutdown();
 }
 
 std::shared_ptr<sdk::WebClientBase> ClientPackages::Web() const {
@@ -227,11 +227,12 @@ base::Task<bool> ClientPackages::TryToComeOnline() {
   const base::TaskSource<> answered;
   // An attempt that is already under way may have begun before the connection was back: if it fails, another follows.
   const auto tried = std::make_shared<bool>(connection.IsDisconnected());
-  const base::Subscription answer = connection.StateChanged.on([answered, tried, &connection](const auto& change) {
-    const bool failed = change.State == sdk::tessel::State::Disconnected && connection.IsDisconnected();
-    if (change.State == sdk::tessel::State::Connected || (failed && *tried)) return void(answered.tryDone());
-    if (failed && !std::exchange(*tried, true)) connection.Reconnect();
-  });
+  const base::Subscription stateSubscription =
+      connection.StateChanged.on([answered, tried, &connection](const auto& change) {
+        const bool hasFailed = change.State == sdk::tessel::State::Disconnected && connection.IsDisconnected();
+        if (change.State == sdk::tessel::State::Connected || (hasFailed && *tried)) return void(answered.tryDone());
+        if (hasFailed && !std::exchange(*tried, true)) connection.Reconnect();
+      });
   base::delay(kLongestWaitSeconds).onEnd([answered] { answered.tryDone(); });
   if (connection.IsConnected()) answered.tryDone();
   if (*tried) connection.Reconnect();
@@ -248,10 +249,10 @@ base::Task<bool> ClientPackages::EnsureLoggedIn() {
   co_return co_await base::within(life_, loggingIn);
 }
 
-void ClientPackages::SetAgreedToTracking(bool agreed) { sdk_->SetAgreedToTracking(agreed && !trackingStopped_); }
+void ClientPackages::SetAgreedToTracking(bool agreed) { sdk_->SetAgreedToTracking(agreed && !isTrackingStopped_); }
 
 void ClientPackages::StopTracking() {
-  trackingStopped_ = true;
+  isTrackingStopped_ = true;
   SetAgreedToTracking(false);
 }
 
@@ -271,7 +272,7 @@ void ClientPackages::AwaitAnswer(const std::function<bool()>& hasEnded) const {
 }
 
 void ClientPackages::Start() {
-  started_ = true;
+  hasStarted_ = true;
   sdk_->OnAppStarted();
   const base::OptText crash = crashReporter_->TakeLastCrash();
   if (const auto& analytics = sdk_->Analytics(); analytics && crash) analytics->OnCrash(*crash);

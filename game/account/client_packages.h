@@ -89,8 +89,8 @@ class ClientPackages final : public IServiceLocator, public LoginState {
   base::Subscriptions subscriptions_;
   const bool hasServices_;
   bool wasConnected_ = true;  // at the latest request
-  bool started_ = false;
-  bool trackingStopped_ = false;  // until the next start
+  bool hasStarted_ = false;
+  bool isTrackingStopped_ = false;  // until the next start
 };
 
 }  // namespace game

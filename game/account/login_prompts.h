@@ -75,8 +75,8 @@ class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
   base::Task<sdk::ConfirmCreateResult> OnConfirmCreateAccount(std::string address, bool) override {
     if (!ConfirmCreate) co_return sdk::ConfirmCreateResult{};
     const auto prompt = ConfirmCreate(std::move(address));
-    const bool confirmed = co_await prompt.inlined();
-    co_return sdk::ConfirmCreateResult{confirmed, std::nullopt};
+    const bool isConfirmed = co_await prompt.inlined();
+    co_return sdk::ConfirmCreateResult{isConfirmed, std::nullopt};
   }
 
  private:

@@ -2,7 +2,7 @@
 
 #include "engine/scene/safely.h"
 #include "game/data/save/player_blob.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/transactions/actions/change_player_locale.h"
 #include "game/transactions/actions/ensure_ftue_flags_set.h"
 #include "game/transactions/processor/detached.h"

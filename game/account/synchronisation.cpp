@@ -39,7 +39,7 @@ Synchronisation::~Synchronisation() {
 
 // A disk may be full for an hour. The player is told when a second try has failed too.
 void Synchronisation::retryWritesAndReportTrouble() {
-  if (packages_.Login().IsAccountLost() && !std::exchange(accountLossReported_, true)) AccountLost.raise();
+  if (packages_.Login().IsAccountLost() && !std::exchange(hasReportedAccountLoss_, true)) AccountLost.raise();
   if (processor_.ServerIsBehind()) report(SaveTrouble::ServerBehind);
   if (!processor_.Unsaved.Value()) return;
   processor_.RetryFailedWrites();
@@ -145,7 +145,7 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
 
 // Periodic syncs continue whatever the first answer is.
 base::Task<> Synchronisation::onLoggedIn() {
-  scheduler_.Schedule({scheduler_.Elapsed() + kSyncPeriod, kSyncPeriod, [this] { scheduledSync(); }});
+  scheduler_.Schedule({scheduler_.Elapsed() + kSyncPeriod, kSyncPeriod, [this] { syncAndCheckResult(); }});
   PullResult pulled{PullResultType::Exception};
   try {
     const LoadingStep step(report_, "TransactionProcessorPullAsync");
@@ -163,11 +163,11 @@ base::Task<> Synchronisation::onLoggedIn() {
     const auto creation = createSave(Existing::Replace);
     co_await base::within(life_, creation);
   }
-  scheduledSync();
+  syncAndCheckResult();
 }
 
 // The next round retries what fails here.
-base::Task<> Synchronisation::scheduledSync() {
+base::Task<> Synchronisation::syncAndCheckResult() {
   if (!packages_.LoggedIn.Value()) co_return;  // the server would refuse
   const auto synchronising = processor_.SynchronizeAsync();
   const SyncResult result = co_await base::within(life_, synchronising);
@@ -177,7 +177,7 @@ base::Task<> Synchronisation::scheduledSync() {
 
 void Synchronisation::SendNow() {
   if (!serverHasAnswered_ || !packages_.LoggedIn.Value() || !processor_.Batcher.GetFirstTransaction()) return;
-  const auto sync = scheduledSync();
+  const auto sync = syncAndCheckResult();
   packages_.AwaitAnswer([sync] { return sync.ended(); });
 }
 

@@ -47,7 +47,7 @@ class Synchronisation {
   enum class Existing : uint8_t { Keep, Replace };  // a save that is in use
   base::Task<> createSave(Existing existing);
   base::Task<> onLoggedIn();
-  base::Task<> scheduledSync();
+  base::Task<> syncAndCheckResult();
   base::Task<> scheduledPull();
   base::Task<PullResult> pullAfterLesson();
   void schedulePull(const PullResult* last);
@@ -64,7 +64,7 @@ class Synchronisation {
   bool serverHasAnswered_ = false;  // since the start
   bool isConsistent_ = true;        // save and pending actions match
   base::TimeSpan nextReport_[3];    // earliest time to report again, by trouble
-  bool accountLossReported_ = false;
+  bool hasReportedAccountLoss_ = false;
   base::Life life_;
 };
 

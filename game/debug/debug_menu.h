@@ -40,7 +40,7 @@ class DebugMenu {
   static DebugMenu* Instance();
   static bool IsAvailable() { return Instance() != nullptr; }
 
-  void ExtraInits(ModelRoot& modelRoot) { root_ = &modelRoot; }  // call when a session starts
+  void ExtraInits(ModelRoot& root) { root_ = &root; }  // call when a session starts
   void Add(DebugMenuCallable command);
   const std::vector<DebugMenuCallable>& Commands() const { return commands_; }
 

@@ -5,11 +5,10 @@
 
 namespace game {
 
-bool MultiTapHelper::AddTap(const IProtoDatabase* settings) {
+bool MultiTapHelper::AddTap(const IProtoDatabase* db) {
   tapTimes_.push_back(sdk::QorvaneUtil::CurrentUnix());
-  if (std::cmp_less(tapTimes_.size(), settings ? settings->SettingAsInt("taptoggle_debug_numpresses") : 0))
-    return false;
-  const float maxSeconds = settings ? settings->SettingAsFloat("taptoggle_debug_time") : 0;
+  if (std::cmp_less(tapTimes_.size(), db ? db->SettingAsInt("taptoggle_debug_numpresses") : 0)) return false;
+  const float maxSeconds = db ? db->SettingAsFloat("taptoggle_debug_time") : 0;
   if (static_cast<float>(tapTimes_.back() - tapTimes_.front()) > maxSeconds) {
     tapTimes_.erase(tapTimes_.begin());
     return false;
@@ -19,9 +18,9 @@ bool MultiTapHelper::AddTap(const IProtoDatabase* settings) {
 }
 
 bool MultiTapHelper::TestPosition(const glm::vec2& position, float left, float right, float bottom, float top,
-                                  const IProtoDatabase* settings) {
+                                  const IProtoDatabase* db) {
   const glm::vec2 share = position / glm::vec2(engine::screenSize());
-  if (share.x > left && share.x < right && share.y > bottom && share.y < top) return AddTap(settings);
+  if (share.x > left && share.x < right && share.y > bottom && share.y < top) return AddTap(db);
   tapTimes_.clear();
   return false;
 }

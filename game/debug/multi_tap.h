@@ -12,10 +12,10 @@ class MultiTapHelper {
  public:
   // Both are called at each tap, and are true for the one that completes the taps. Their number and speed are in the
   // settings "taptoggle_debug_numpresses" and "taptoggle_debug_time".
-  bool AddTap(const IProtoDatabase* settings);
+  bool AddTap(const IProtoDatabase* db);
   // The area is given in fractions of the screen; a tap elsewhere resets the count.
   bool TestPosition(const glm::vec2& position, float left, float right, float bottom, float top,
-                    const IProtoDatabase* settings);
+                    const IProtoDatabase* db);
 
  private:
   std::vector<int64_t> tapTimes_;  // in seconds

@@ -17,23 +17,21 @@ using sdk::content::TransferProgress;
 
 namespace {
 
-TavrinMatchDlcConfigPtr configFor(const Places& places, const BuildInfo& build, ProtoDatabase& protoDB,
+TavrinMatchDlcConfigPtr configFor(const GameLocations& locations, const BuildInfo& build, ProtoDatabase& db,
                                   GameTexts& texts, ClientPackages& packages) {
-  const WardlingOverrideHelper overrides(places.player, &build);
+  const WardlingOverrideHelper overrides(locations.player, &build);
   const std::string hostUrl = overrides.IsDLCPathOverrideActive() ? overrides.GetDLCPathOverrideValue()
-                              : places.services                   ? places.services.url() + "content"
+                              : locations.services                ? locations.services.url() + "content"
                                                                   : build.DlcS3BaseURL;
   auto config = std::make_shared<TavrinMatchDlcConfig>(
-      TavrinMatchDlcConfig::Places{base::joinPath(places.player, "DLC"), places.packaged,
-                                   hostUrl + "/" + build.DlcAppVersion + "/" + build.DlcBuildTarget});
+      TavrinMatchDlcConfig::Locations{base::joinPath(locations.player, "DLC"), locations.packaged,
+                                      hostUrl + "/" + build.DlcAppVersion + "/" + build.DlcBuildTarget});
   config->AppVersion = build.DlcAppVersion;
   config->IsOnline = [&packages, hasNoHost = hostUrl.empty()] { return !hasNoHost && packages.IsOnline(); };
-  config->ShouldBackgroundDownload = [&protoDB, online = config->IsOnline] {
-    return protoDB.SettingAsInt("background_dlc") != 0 && online();
+  config->ShouldBackgroundDownload = [&db, online = config->IsOnline] {
+    return db.SettingAsInt("background_dlc") != 0 && online();
   };
-  config->GetNewManifestCheckInterval = [&protoDB] {
-    return int64_t{protoDB.SettingAsInt("DLCCheckForNewManifestInterval")};
-  };
+  config->GetNewManifestCheckInterval = [&db] { return int64_t{db.SettingAsInt("DLCCheckForNewManifestInterval")}; };
   config->Factory = std::make_shared<DlcGameStateFactory>(
       []() -> const PlayerBlob* {
         const ModelRoot* root = ModelRoot::Current();
@@ -55,14 +53,14 @@ std::string megabytes(int64_t bytes) { return base::format("{0:F1}", static_cast
 
 }  // namespace
 
-ContentStartup::ContentStartup(const Places& places, const BuildInfo& build, ProtoDatabase& protoDB,
+ContentStartup::ContentStartup(const GameLocations& locations, const BuildInfo& build, ProtoDatabase& db,
                                JXAssetManager& assets, GameTexts& texts, ClientPackages& packages)
-    : Coordinator(configFor(places, build, protoDB, texts, packages)), Dialog(Coordinator) {
+    : Coordinator(configFor(locations, build, db, texts, packages)), Dialog(Coordinator) {
   Coordinator.RegisterDLCSystem(std::make_unique<GlobalDataDLCSystem>());
   Coordinator.RegisterDLCSystem(std::make_unique<SceneProgressionDLCSystem>());
   Coordinator.RegisterDLCSystem(std::make_unique<LanguageDLCSystem>());
   Coordinator.RegisterFileLoader(std::make_unique<AssetBundleLoader>(assets));
-  Coordinator.RegisterFileLoader(std::make_unique<ProtoDBLoader>(protoDB, []() -> ClientTransactionProcessor* {
+  Coordinator.RegisterFileLoader(std::make_unique<ProtoDBLoader>(db, []() -> ClientTransactionProcessor* {
     const ModelRoot* root = ModelRoot::Current();
     return root ? root->TransactionProcessor : nullptr;
   }));

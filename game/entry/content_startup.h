@@ -10,11 +10,11 @@ namespace game {
 class BuildInfo;
 class ClientPackages;
 class GameTexts;
-struct Places;
+struct GameLocations;
 
 class ContentStartup {
  public:
-  ContentStartup(const Places& places, const BuildInfo& build, ProtoDatabase& protoDB, JXAssetManager& assets,
+  ContentStartup(const GameLocations& locations, const BuildInfo& build, ProtoDatabase& db, JXAssetManager& assets,
                  GameTexts& texts, ClientPackages& packages);
   ~ContentStartup();
   DLCSystemCoordinator Coordinator;

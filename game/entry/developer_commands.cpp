@@ -20,7 +20,7 @@ namespace {
 
 enum Section { Play, Content, Assets, Log, Services, Disasters };
 
-std::string onOffText(const char* name, bool on) { return std::string(name) + (on ? ": on" : ": off"); }
+std::string onOffText(const char* name, bool isOn) { return std::string(name) + (isOn ? ": on" : ": off"); }
 
 void addPlay(DebugMenu& menu) {
   menu.Add({"Show the frame rate",
@@ -187,7 +187,7 @@ void addLog(DebugMenu& menu) {
 void addServices(DebugMenu& menu, const GameComponent& game) {
   menu.Add({"Other services",
             [&game] {
-              const WardlingOverrideHelper overrides(Places::Current().player, &*game.BuildInfo);
+              const WardlingOverrideHelper overrides(GameLocations::Current().player, &*game.BuildInfo);
               std::string text;
               for (const char* key : {WardlingConstants::ServerOverrideKey, WardlingConstants::DLCOverrideKey}) {
                 text += std::string(key) + ": " +
@@ -215,8 +215,8 @@ void addDisasters(DebugMenu& menu) {
 
 void AddDeveloperCommands(DebugMenu& menu, GameComponent& game) {
   sdk::Config::RegisterAppender("screen", std::make_shared<InGameConsoleAppender>());
-  sdk::Config::RegisterAppender("file",
-                                std::make_shared<FileAppender>(base::joinPath(Places::Current().player, "game.log")));
+  sdk::Config::RegisterAppender(
+      "file", std::make_shared<FileAppender>(base::joinPath(GameLocations::Current().player, "game.log")));
   addPlay(menu);
   addContent(menu, game);
   addAssets(menu);

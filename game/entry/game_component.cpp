@@ -54,13 +54,13 @@ void GameComponent::onCreated() {
   LoadReport.RecordAppStartup();
   LoadReport.RecordStart("ClientPackagesInit");
   RegisterActions();
-  const Places& places = Places::Current();
-  FinishErasing(places.player);
-  assets_.emplace(places.program);
+  const GameLocations& locations = GameLocations::Current();
+  FinishErasing(locations.player);
+  assets_.emplace(locations.program);
   texts_.emplace(*assets_);
   engine::mirrorInterface(uloc_isRightToLeft(texts_->LocaleCode().c_str()));
   packages_.emplace(
-      places.services, preferences_, places.player, [all = queueEverything_] { return *all; },
+      locations.services, preferences_, locations.player, [all = queueEverything_] { return *all; },
       BuildInfo ? BuildInfo->AttributionSecret : std::vector<int64_t>());
   if (BuildInfo) packages_->SetBuild(BuildInfo->GitCommitSha);
   subscriptions_ += packages_->Login().StartOverRequested.on([this] {
@@ -83,7 +83,7 @@ std::string GameComponent::GetDLCManifestHash() const {
 
 float GameComponent::secondsInForeground() const {
   const base::TimeSpan sinceResumed = resumedAt_.ticks ? base::steadyNow() - resumedAt_ : base::TimeSpan();
-  return static_cast<float>((foregroundTime_ + sinceResumed).totalSeconds());
+  return static_cast<float>((foregroundDuration_ + sinceResumed).totalSeconds());
 }
 
 void GameComponent::followLoggingRules(const IProtoDatabase& db) {
@@ -114,15 +114,15 @@ void GameComponent::onUpdate() {
 void GameComponent::onLateUpdate() {
   if (!session_) return;
   const base::Date now = base::utcNow();
-  const double elapsedSeconds = (now - lastUpdateTime_).totalSeconds();
-  lastUpdateTime_ = now;
+  const double elapsedSeconds = (now - updatedAt_).totalSeconds();
+  updatedAt_ = now;
   session_->LateUpdate(static_cast<float>(engine::frameTime().delta), static_cast<float>(elapsedSeconds));
 }
 
 void GameComponent::onPaused(bool paused) {
   if (packages_) packages_->OnPaused(paused);
   if (paused) {
-    foregroundTime_ = foregroundTime_ + (base::steadyNow() - resumedAt_);
+    foregroundDuration_ = foregroundDuration_ + (base::steadyNow() - resumedAt_);
     resumedAt_ = {};
   } else {
     resumedAt_ = base::steadyNow();

@@ -13,8 +13,8 @@
 #include "game/data/observable/observable.h"
 #include "game/debug/debug_menu.h"
 #include "game/entry/content_startup.h"
+#include "game/entry/game_locations.h"
 #include "game/entry/loading_screen_controller.h"
-#include "game/entry/places.h"
 #include "game/entry/session.h"
 #include "game/reports/loading_report.h"
 #include "game/shell/asset_manager.h"
@@ -91,8 +91,8 @@ class GameComponent final : public engine::Component {
   std::optional<DebugMenu> debugMenu_;  // only in development builds
   std::shared_ptr<GameController> firstLook_;
   engine::Ref<LoadingScreenController> loading_;
-  base::TimeSpan foregroundTime_{}, resumedAt_{};
-  base::Date lastUpdateTime_ = base::utcNow();  // so that a session's first step covers the whole start
+  base::TimeSpan foregroundDuration_{}, resumedAt_{};
+  base::Date updatedAt_ = base::utcNow();  // so that a session's first step covers the whole start
   base::Subscriptions subscriptions_;
   base::Life life_;
 };

@@ -21,12 +21,12 @@ namespace {
 constexpr Type kButtons[] = {Type::TryLoadingAnyway, Type::TryDownloadingAFix, Type::TryAgain};
 
 template <class T>
-void setShown(const engine::Ref<T>& widget, bool on) {
+void setShown(const engine::Ref<T>& widget, bool isShown) {
   if (!widget) return;
   if constexpr (std::is_same_v<T, engine::SceneObject>) {
-    widget->setActive(on);
+    widget->setActive(isShown);
   } else {
-    widget->object().setActive(on);
+    widget->object().setActive(isShown);
   }
 }
 
@@ -35,7 +35,7 @@ void setText(const engine::Ref<engine::Label>& label, const std::string& text) {
 }
 
 // The message's key for an error.
-std::string messageFor(const std::exception_ptr& error, bool failedAgain) {
+std::string messageFor(const std::exception_ptr& error, bool hasFailedAgain) {
   try {
     if (error) std::rethrow_exception(error);
   } catch (const OfflineException&) {
@@ -49,7 +49,7 @@ std::string messageFor(const std::exception_ptr& error, bool failedAgain) {
     if (failure.kind() == base::IoKind::NoSpace) return "OutOfStorage";
   } catch (...) {
   }
-  return failedAgain ? "TechnicalDifficulties2" : "TechnicalDifficulties";
+  return hasFailedAgain ? "TechnicalDifficulties2" : "TechnicalDifficulties";
 }
 
 }  // namespace
@@ -117,16 +117,16 @@ void LoadingScreenController::hideError() {
 
 // Whatever has happened, a new start is what helps. If the message cannot name the cause, the error's own text is shown
 // as well, so that the player can report it.
-void LoadingScreenController::HandleException(const std::exception_ptr& error, bool failedAgain) {
-  const std::string message = messageFor(error, failedAgain);
-  const bool unknown = error && message.starts_with("TechnicalDifficulties");
-  showError(message, {Type::TryAgain}, unknown ? base::messageOf(error) : "");
+void LoadingScreenController::HandleException(const std::exception_ptr& error, bool hasFailedAgain) {
+  const std::string message = messageFor(error, hasFailedAgain);
+  const bool isUnknown = error && message.starts_with("TechnicalDifficulties");
+  showError(message, {Type::TryAgain}, isUnknown ? base::messageOf(error) : "");
 }
 
 base::Task<Type> LoadingScreenController::ShowCorruptProgressMessageAsync() {
   showError("CorruptProgress", {Type::TryAgain, Type::TryLoadingAnyway});
   const base::TaskSource<Type> picked;
-  const base::Subscription clicked = ButtonClicked.on([picked](Type type) { picked.tryDone(type); });
+  const base::Subscription clickSubscription = ButtonClicked.on([picked](Type type) { picked.tryDone(type); });
   const auto answer = picked.task();
   const Type type = co_await base::within(life_, answer);
   hideError();

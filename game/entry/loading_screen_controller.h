@@ -26,7 +26,7 @@ class LoadingScreenController final : public engine::Component {
   void UpdateProgress(const std::string& locKey, float progress,
                       const sdk::localization::NamedReplacements& replacements = {});
   // Shows a message for the error; for an unknown cause it differs the second time.
-  void HandleException(const std::exception_ptr& error, bool failedAgain = false);
+  void HandleException(const std::exception_ptr& error, bool hasFailedAgain = false);
   // Asks the player what to do about an unreadable save.
   base::Task<ButtonType> ShowCorruptProgressMessageAsync();
   void DisableBlackBackground();

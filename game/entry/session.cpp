@@ -191,7 +191,7 @@ struct Interface {
         touches(db, *city.GameboardModel, *city.BuildModeModel, InputSystem::Instance().Limits, screens.Inner),
         sounds(host, db),
         gameSounds(sounds, screens.BackButton, screens.LoadingScreen),
-        citySounds(PlayCitySounds(city)) {
+        citySoundSubscriptions(PlayCitySounds(city)) {
     root.ScreenRequests = &requests;
     root.GameboardInputSystem = &touches;
     root.SoundSystem = &sounds;
@@ -205,7 +205,7 @@ struct Interface {
   GameboardInputSystem touches;
   SoundSystem sounds;
   GameSounds gameSounds;
-  const base::Subscriptions citySounds;
+  const base::Subscriptions citySoundSubscriptions;
 };
 
 // What the game and the services tell each other about the player: the save's changes, consent, purchases, experiments
@@ -311,7 +311,7 @@ struct QuestsAndLessons {
     root.ExpressionEvalContext = &expressions;
     root.TaskDay = &taskDay;
     root.FTUESystem = &lessons;
-    completed = story.FirstTimeFlowCompleted.on(engine::safely([&packages] {
+    completionSubscription = story.FirstTimeFlowCompleted.on(engine::safely([&packages] {
       if (const auto& analytics = packages.Sdk().Analytics()) analytics->OnFtueCompleted();
     }));
   }
@@ -320,7 +320,7 @@ struct QuestsAndLessons {
   TaskDay taskDay;
   QuestStory story;
   FTUESystem lessons;
-  base::Subscription completed;
+  base::Subscription completionSubscription;
 };
 
 }  // namespace
@@ -336,12 +336,12 @@ struct Session::Parts {
         services(root, db, packages, saved, time.realtimeScheduler, folder, loader),
         communication(root, packages, saved, city, interface.screens.LoadingScreen, host),
         quests(root, packages, city) {
-    offlineEarnings = city.board.OfflineEarningsFound.on(engine::safely([this, &root](const std::string& cityId) {
+    earningsSubscription = city.board.OfflineEarningsFound.on(engine::safely([this, &root](const std::string& cityId) {
       city.systems.Session.StartRoutine(
           showOfflineEarnings(root, cityId, [this] { return services.synchronisation.IsCatchingUp(); }));
     }));
-    cityInitialized = city.board.OnGameboardInitialized.on(engine::safely([this] {
-      const auto once = std::move(cityInitialized);
+    boardSubscription = city.board.OnGameboardInitialized.on(engine::safely([this] {
+      const auto once = std::move(boardSubscription);
       services.upkeep.Begin();
       if (services.purchasedGoods) sdk::LogExceptions(services.purchasedGoods->OpenChests());
       quests.lessons.Begin();
@@ -357,20 +357,20 @@ struct Session::Parts {
   PlayerServices services;
   Communication communication;
   QuestsAndLessons quests;
-  base::Subscription offlineEarnings, cityInitialized;
+  base::Subscription earningsSubscription, boardSubscription;
   base::Life life;
 };
 
-Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host, const std::string& folder,
+Session::Session(ProtoDatabase& db, ClientPackages& packages, engine::SceneObject& host, const std::string& folder,
                  ProtoDBLoader* loader, const BuildInfo* build, LoadingReport* report) {
-  Root.ProtoDB = &protoDB;
+  Root.ProtoDB = &db;
   Root.ClientPackages = &packages;
   Root.LoadReport = report;
   Root.InputSystem = &InputSystem::Instance();
   Root.InputDisablerSystem = &InputDisablerSystem::Instance();
   Root.CameraLockSystem = &CameraLockSystem::Instance();
   Root.MaterialMapper = &MaterialMapper::Instance();
-  parts_ = std::make_unique<Parts>(Root, protoDB, packages, host, folder, loader, build);
+  parts_ = std::make_unique<Parts>(Root, db, packages, host, folder, loader, build);
   packages.ServerVersion = [this] { return parts_->saved.processor.BatchLabel(); };
 }
 

@@ -28,7 +28,7 @@ class Session {
   // `folder` holds the player's files. `host` runs the systems' routines and must outlive this. `loader` has loaded the
   // definitions and knows the server's name for them; without it the server uses its newest. A development `build` may
   // connect to another server. `report` times the steps.
-  Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host, const std::string& folder,
+  Session(ProtoDatabase& db, ClientPackages& packages, engine::SceneObject& host, const std::string& folder,
           ProtoDBLoader* loader = nullptr, const BuildInfo* build = nullptr, LoadingReport* report = nullptr);
   ~Session();
 

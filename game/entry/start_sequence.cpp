@@ -113,7 +113,7 @@ void GameComponent::showProgress(const char* state, float progress) {
 
 base::Task<> GameComponent::start() {
   LoadReport.RecordStart("ZarediVireveLogin");
-  const base::Subscription loggingIn =
+  const base::Subscription loginSubscription =
       packages_->LoginAttempted.Changed.on([this] { LoadReport.RecordEnd("ZarediVireveLogin"); });
   packages_->Start();
   static const game::BuildInfo unknown;  // accepts a release for any game version
@@ -121,7 +121,7 @@ base::Task<> GameComponent::start() {
     JXDebugLog::SplunkLog("buildInfo was null while loading startup manifest", JXDebugLog::ErrorType::DLCSystem,
                           JXDebugLog::LogLevel::ERROR);
   }
-  content_.emplace(Places::Current(), BuildInfo ? *BuildInfo : unknown, ProtoDB, *assets_, *texts_, *packages_);
+  content_.emplace(GameLocations::Current(), BuildInfo ? *BuildInfo : unknown, ProtoDB, *assets_, *texts_, *packages_);
   {
     const LoadingStep step(&LoadReport, "Tier0DLCStartup");
     const auto loading = content_->Tier0DLCStartup(loading_, kTier0Share, kLoginShare);
@@ -173,7 +173,7 @@ base::Task<> GameComponent::awaitLogin() {
 }
 
 base::Task<> GameComponent::initialize() {
-  session_.emplace(ProtoDB, *packages_, object(), Places::Current().player,
+  session_.emplace(ProtoDB, *packages_, object(), GameLocations::Current().player,
                    content_->Coordinator.GetFileLoader<ProtoDBLoader>(), BuildInfo.get(), &LoadReport);
   session_->Root.Texts = &*texts_;
   if (debugMenu_) debugMenu_->ExtraInits(session_->Root);
@@ -284,7 +284,7 @@ base::Task<> GameComponent::loadNewRelease() {
 void GameComponent::handleFailure(const std::exception_ptr& error) {
   Log::Error(error, "The game could not start.");
   hasFailed_ = true;
-  const bool failedAgain = failedStarts++ > 0;
+  const bool hasFailedAgain = failedStarts++ > 0;
   EmergencyCrashRecoverySystem* recovery = content_ ? &content_->Coordinator.CrashRecovery : nullptr;
   if (recovery && base::errorAs<NewerSave>(error)) recovery->OnGameLoadBlocked();
   // The next start checks every file. After its second failure, a new release makes way for the last good one.
@@ -292,7 +292,7 @@ void GameComponent::handleFailure(const std::exception_ptr& error) {
       base::errorAs<RestartRequiredException>(error) || (recovery && recovery->Releases.IsOnTrial());
   if ((needsFreshStart && failedStarts <= kMaxFreshStarts) || !loading_) return retry();
   subscriptions_ += loading_->ButtonClicked.on([this](auto) { retry(); });
-  loading_->HandleException(error, failedAgain);
+  loading_->HandleException(error, hasFailedAgain);
 }
 
 // Restarts the game from the beginning, with the files that are on the device by now.

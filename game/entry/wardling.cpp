@@ -61,8 +61,9 @@ std::string WardlingKeyChainHelper::Wardling_GetOverrideValue(const std::string&
   return plugin().call<std::string>("ReadFileFromSharedContext", {context(), key});
 }
 
-void WardlingKeyChainHelper::Wardling_SetOverride(bool active, const std::string& value, const std::string& key) const {
-  if (active) {
+void WardlingKeyChainHelper::Wardling_SetOverride(bool isActive, const std::string& value,
+                                                  const std::string& key) const {
+  if (isActive) {
     plugin().call("WriteFileToSharedContext", {context(), key, value});
   } else {
     plugin().call("RemoveSharedFile", {context(), key});
@@ -73,9 +74,9 @@ WardlingOverrideHelper::WardlingOverrideHelper(const std::string& playerFolder, 
     : keyChain_(base::joinPath(playerFolder, "shared")), areOverridesAllowed_(build && build->IsDevelopment()) {}
 
 bool WardlingOverrideHelper::IsOverrideActive(const std::string& key) const {
-  const bool active = areOverridesAllowed_ && keyChain_.Wardling_GetOverrideStatus(key);
-  WardlingLog::Info("Wardling - Override {0} Active = {1}", key, active ? "True" : "False");
-  return active;
+  const bool isActive = areOverridesAllowed_ && keyChain_.Wardling_GetOverrideStatus(key);
+  WardlingLog::Info("Wardling - Override {0} Active = {1}", key, isActive ? "True" : "False");
+  return isActive;
 }
 
 std::string WardlingOverrideHelper::GetOverrideValue(const std::string& key) const {

@@ -25,7 +25,7 @@ class WardlingKeyChainHelper {
   explicit WardlingKeyChainHelper(const std::string& folder);
   bool Wardling_GetOverrideStatus(const std::string& key) const;
   std::string Wardling_GetOverrideValue(const std::string& key) const;
-  void Wardling_SetOverride(bool active, const std::string& value, const std::string& key) const;
+  void Wardling_SetOverride(bool isActive, const std::string& value, const std::string& key) const;
 };
 
 class WardlingOverrideHelper {

@@ -10,7 +10,7 @@
 #include "engine/draw/camera.h"
 #include "engine/scene/world.h"
 #include "game/shell/sound.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 
 namespace game {
 

@@ -9,7 +9,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/texts.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/social/notifications/native_replies.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/bootstrap/settings.h"

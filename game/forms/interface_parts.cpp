@@ -2,7 +2,7 @@
 
 #include "base/tasks/clock.h"
 #include "engine/scene/world.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 
 namespace game {
 

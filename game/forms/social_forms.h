@@ -6,6 +6,7 @@
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
+#include "game/social/contest_results.h"
 #include "game/social/network/social_picture_cache.h"
 #include "game/social/show.h"
 

@@ -77,14 +77,14 @@ float PerformanceSystem::dpiFor(State state) const {
 void PerformanceSystem::OnMainMenuState() {
   state_ = State::MainMenu;
   measure("play_panel");
-  if (settings_ && settings_->enabled) enterState(state_);
+  if (settings_ && settings_->isEnabled) enterState(state_);
 }
 
 // A new rack begins with the device's default level. With tiers, it continues from the last visit instead.
 void PerformanceSystem::OnRackPreInitialize() {
   state_ = State::Game;
   SetDevicePerformanceLevel(tableLevel_);
-  if (!settings_ || !settings_->enabled) return;
+  if (!settings_ || !settings_->isEnabled) return;
   wantedDpi_ = dpiFor(state_);
   enterState(state_);
 }
@@ -130,10 +130,10 @@ void PerformanceSystem::ApplyPerfTierSettings(const Tier& tier) {
   CurrentDevicePerfLevel = debugLevel_ != DPL_UnAssigned ? debugLevel_ : tier.DPL;
   targetFrameRate_ = tier.RackFPS;
   frameSkipping_ = tier.frameSkipMode;
-  maxDeltaTime_ = 1 / static_cast<float>(tier.RackFPS);
+  maxFrameSeconds_ = 1 / static_cast<float>(tier.RackFPS);
   engine::FrameTime& time = engine::App::current().time();
   time.targetRate = tier.RackFPS;
-  time.fixedStep = maxDeltaTime_;
+  time.fixedStep = maxFrameSeconds_;
   ResetFrameSkippingState();
   visits_[static_cast<size_t>(state_)].endTier = tier.tierIndex;
   currentTier_ = tier;
@@ -167,7 +167,7 @@ void PerformanceSystem::calibrate(float fps) {
   const int displayRate = engine::graphicsQuality().waitsForDisplay ? engine::screen().refreshRate() : 0;
   if (displayRate > 0 && displayRate < targetFrameRate_)
     fps *= static_cast<float>(targetFrameRate_) / static_cast<float>(displayRate);
-  if (settings_->enabled) {
+  if (settings_->isEnabled) {
     calibrateTier(fps);
   } else {
     calibrateLevel(fps);
@@ -177,15 +177,15 @@ void PerformanceSystem::calibrate(float fps) {
 void PerformanceSystem::calibrateTier(float fps) {
   if (debugLevel_ != DPL_UnAssigned || !currentTier_ || !device_.AllowStep) return;
   const auto target = static_cast<float>(targetFrameRate_);
-  const bool poor = fps < device_.PoorFPSScale * target, good = !poor && fps > device_.GoodFPSScale * target;
-  trend_ = !poor && !good ? 0 : trendingDown_ == poor ? trend_ + 1 : 1;
-  trendingDown_ = poor;
+  const bool isPoor = fps < device_.PoorFPSScale * target, isGood = !isPoor && fps > device_.GoodFPSScale * target;
+  trend_ = !isPoor && !isGood ? 0 : isTrendingDown_ == isPoor ? trend_ + 1 : 1;
+  isTrendingDown_ = isPoor;
   if (trend_ <= device_.TierChangeLen) return;
   trend_ = 0;
-  int32_t& steps = poor ? stepsDown_ : stepsUp_;
-  if (steps >= (poor ? device_.MaxStepDowns : device_.MaxStepUps)) return;
+  int32_t& steps = isPoor ? stepsDown_ : stepsUp_;
+  if (steps >= (isPoor ? device_.MaxStepDowns : device_.MaxStepUps)) return;
   ++steps;
-  AdjustPerfTier(poor ? 1 : -1);
+  AdjustPerfTier(isPoor ? 1 : -1);
 }
 
 float PerformanceSystem::GetDesiredMinimumFPS(DevicePerformanceLevel level) {
@@ -199,17 +199,17 @@ float PerformanceSystem::GetFPSPromotionThreshold(DevicePerformanceLevel level) 
 // Changes the device's level, but only in a rack. Raises it again only if that is allowed.
 void PerformanceSystem::calibrateLevel(float fps) {
   if (state_ != State::Game || holdsLevel_) return;
-  const bool poor = fps < GetDesiredMinimumFPS(CurrentDevicePerfLevel);
-  if (!poor && fps <= GetFPSPromotionThreshold(CurrentDevicePerfLevel)) {
+  const bool isPoor = fps < GetDesiredMinimumFPS(CurrentDevicePerfLevel);
+  if (!isPoor && fps <= GetFPSPromotionThreshold(CurrentDevicePerfLevel)) {
     trend_ = 0;
-    trendingDown_ = false;
+    isTrendingDown_ = false;
     return;
   }
-  trend_ = trendingDown_ == poor ? trend_ + 1 : 1;
-  trendingDown_ = poor;
+  trend_ = isTrendingDown_ == isPoor ? trend_ + 1 : 1;
+  isTrendingDown_ = isPoor;
   if (trend_ <= kLevelTrend) return;
   trend_ = 0;
-  const int32_t step = poor ? -1 : allowDPLStepUp ? 1 : 0;
+  const int32_t step = isPoor ? -1 : allowDPLStepUp ? 1 : 0;
   const auto next =
       DevicePerformanceLevel(std::clamp<int32_t>(static_cast<int32_t>(CurrentDevicePerfLevel) + step, 0, 4));
   if (next != CurrentDevicePerfLevel) SetDevicePerformanceLevel(next, true);

@@ -57,17 +57,17 @@ void ComponentPerformanceController::onStarted() {
 void SceneObjectPerformanceController::onStarted() {
   const auto level = GetDpl();
   if (!level) return;
-  const bool on = MinDpl <= *level && *level <= MaxDpl;
-  if (Targets.empty()) object().setActive(on);
+  const bool isOn = MinDpl <= *level && *level <= MaxDpl;
+  if (Targets.empty()) object().setActive(isOn);
   for (const auto& target : Targets) {
-    if (target) target->setActive(on);
+    if (target) target->setActive(isOn);
   }
 }
 
 void SceneObjectPlatformController::onEnabled() {
   const engine::Platform& device = engine::platform();
-  const bool phone = PlatformToDisableOn == PlatformType::Mobile && device.isPhone();
-  if (phone || base::nameOf(PlatformToDisableOn) == device.name) object().setActive(false);
+  const bool isPhone = PlatformToDisableOn == PlatformType::Mobile && device.isPhone();
+  if (isPhone || base::nameOf(PlatformToDisableOn) == device.name) object().setActive(false);
 }
 
 void AnimationStop() {
@@ -75,8 +75,8 @@ void AnimationStop() {
   if (!camera) return;
   for (engine::Animator* animator : engine::World::current().all<engine::Animator>()) {
     const glm::vec3 point = camera->worldToViewport(animator->transform().position());
-    const bool visible = point.z > 0 && point.x >= 0 && point.x < 1 && point.y > 0 && point.y < 1;
-    if (animator->enabled() != visible) animator->setEnabled(visible);
+    const bool isVisible = point.z > 0 && point.x >= 0 && point.x < 1 && point.y > 0 && point.y < 1;
+    if (animator->enabled() != isVisible) animator->setEnabled(isVisible);
   }
 }
 

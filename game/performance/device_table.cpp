@@ -59,17 +59,17 @@ void PerformanceSystem::SetDevicePerformanceLevel(DevicePerformanceLevel level, 
     if (debugLevel_ == CurrentDevicePerfLevel) return;
     level = debugLevel_;
   }
-  if (settings_ && settings_->enabled) return;
-  const bool changed = std::exchange(CurrentDevicePerfLevel, level) != level;
-  const bool slow = level == DPL_Lowest || level == DPL_Low;
-  targetFrameRate_ = slow ? 25 : 60;
-  maxDeltaTime_ = 1 / static_cast<float>(targetFrameRate_);
+  if (settings_ && settings_->isEnabled) return;
+  const bool hasChanged = std::exchange(CurrentDevicePerfLevel, level) != level;
+  const bool isSlow = level == DPL_Lowest || level == DPL_Low;
+  targetFrameRate_ = isSlow ? 25 : 60;
+  maxFrameSeconds_ = 1 / static_cast<float>(targetFrameRate_);
   frameSkipping_ = level == DPL_Lowest ? eFrameSkippingMode::FrameSkippingOnly : eFrameSkippingMode::BogOnly;
   engine::App::current().time().targetRate = targetFrameRate_;
   ResetFrameSkippingState();
   InitQualitySettings();
   if (reportStats && EnableDPLStatsLogging) reportLevel();
-  if (changed && device_.RTEnabled) setResolutionScale(1);
+  if (hasChanged && device_.RTEnabled) setResolutionScale(1);
   DebugOptimizeParticles();
   OnDevicePerformanceLevelChanged.raise();
 }

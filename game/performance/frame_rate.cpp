@@ -11,11 +11,11 @@ FrameRateCounter::FrameRateCounter(float calibrationInterval, int32_t droppedFra
     : interval_(calibrationInterval),
       longestFrameSeconds_(droppedFrameFpsThreshold > 0 ? 1 / static_cast<float>(droppedFrameFpsThreshold) : 0) {}
 
-std::optional<float> FrameRateCounter::Update(float seconds, bool interactive) {
+std::optional<float> FrameRateCounter::Update(float seconds, bool isInteractive) {
   ++frames_;
   lastFrameSeconds_ = seconds;
   seconds_ += seconds;
-  if (interactive) {
+  if (isInteractive) {
     ++interactiveFrames_;
     interactiveSeconds_ += seconds;
   }
@@ -68,16 +68,16 @@ const FrameRateCounter* FrameRateSystem::FrameCounter(const std::string& mode) c
   return found == counters_.end() ? nullptr : &found->second;
 }
 
-void FrameRateSystem::Update(bool tracking, bool interactive) {
+void FrameRateSystem::Update(bool isTracking, bool isInteractive) {
   const auto seconds = static_cast<float>(engine::frameTime().realDelta);
-  if (tracking && EnableCollection) {
+  if (isTracking && EnableCollection) {
     // Desktops slow down windows that are covered, so frames only count while the game has the focus.
-    const bool focused = engine::deviceFacts().focused;
+    const bool isFocused = engine::deviceFacts().focused;
     if (!counters_.contains(current_)) counters_.emplace(current_, newCounter(0));
     FrameRateCounter& counter = counters_.at(current_);
-    if (std::exchange(ignoresNextFrame_, !focused) || !focused)
+    if (std::exchange(ignoresNextFrame_, !isFocused) || !isFocused)
       counter.RestartInterval();
-    else if (const auto rate = counter.Update(seconds, interactive))
+    else if (const auto rate = counter.Update(seconds, isInteractive))
       CalibrationRefreshed.raise(*rate);
   }
   current_ = next_;

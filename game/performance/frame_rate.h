@@ -17,7 +17,7 @@ class FrameRateCounter {
   // take 10% longer than the average.
   FrameRateCounter(float calibrationInterval, int32_t droppedFrameFpsThreshold);
 
-  std::optional<float> Update(float seconds, bool interactive);  // the average rate if an interval has ended
+  std::optional<float> Update(float seconds, bool isInteractive);  // the average rate if an interval has ended
   void RestartInterval();
 
   float GetFPS() const { return rate(frames_, seconds_); }
@@ -52,7 +52,7 @@ class FrameRateSystem : public FrameRateDisplay {
   explicit FrameRateSystem(const IProtoDatabase& db);
   base::Event<float> CalibrationRefreshed;  // average rate of the finished interval
 
-  void Update(bool tracking, bool interactive);  // call each frame
+  void Update(bool isTracking, bool isInteractive);  // call each frame
   // Selects the counter for a mode. It starts again at 0, unless `preserveLastData` is set.
   void SetTrackingFPS(const std::string& mode, float recalibrationTime, bool preserveLastData = false);
   const std::map<std::string, FrameRateCounter, std::less<>>& Counters() const { return counters_; }  // by mode

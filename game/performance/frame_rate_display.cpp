@@ -18,9 +18,8 @@ namespace game {
 
 static constexpr float kAcceptableFrameRate = 55, kTargetFrameRate = 60;
 
-FrameRateDisplay::FrameRateDisplay(const IProtoDatabase& db) : settings_(db) {
-  settingsChanged_ =
-      db.Changed.on(engine::safely([this] { mayShow_ = settings_.SettingAsInt("showFPS_in_prod") > 0; }));
+FrameRateDisplay::FrameRateDisplay(const IProtoDatabase& db) : db_(db) {
+  settingsSubscription_ = db.Changed.on(engine::safely([this] { mayShow_ = db_.SettingAsInt("showFPS_in_prod") > 0; }));
 }
 
 void FrameRateDisplay::updateDisplay(float seconds) {
@@ -31,7 +30,7 @@ void FrameRateDisplay::updateDisplay(float seconds) {
 
 void FrameRateDisplay::TestPosition(const glm::vec2& touch) {
   const glm::vec2 corner = glm::vec2(engine::screenSize()) * 0.95f;
-  if (touch.x > corner.x && touch.y > corner.y && cornerTaps_.AddTap(&settings_)) ToggleDisplayMode();
+  if (touch.x > corner.x && touch.y > corner.y && cornerTaps_.AddTap(&db_)) ToggleDisplayMode();
 }
 
 void FrameRateDisplay::ToggleDisplayMode() {

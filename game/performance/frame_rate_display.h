@@ -28,8 +28,8 @@ class FrameRateDisplay {
  private:
   void showRate(float seconds);
 
-  const IProtoDatabase& settings_;
-  base::Subscription settingsChanged_;
+  const IProtoDatabase& db_;
+  base::Subscription settingsSubscription_;
   bool mayShow_ = false;
   DisplayMode mode_ = DisplayMode::Off;
   MultiTapHelper cornerTaps_;

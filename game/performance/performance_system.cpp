@@ -41,7 +41,8 @@ PerformanceSystem::PerformanceSystem(const IProtoDatabase& db, FrameRateSystem& 
     const DebugMenu* menu = DebugMenu::Instance();
     if (!menu || !menu->IsOpen()) calibrate(fps);
   }));
-  subscriptions_ += UIGameNotifications::OrientationChanged().on(engine::safely([this] { resolutionChanged_ = true; }));
+  subscriptions_ +=
+      UIGameNotifications::OrientationChanged().on(engine::safely([this] { hasResolutionChanged_ = true; }));
 }
 
 void PerformanceSystem::Follow(LoadingScreenSystem& cover, SceneTransitionHelper& scenes) {
@@ -89,7 +90,7 @@ void PerformanceSystem::Initialize() {
   const bool isFirstCall = !settings_;
   settings_ = std::move(settings);
   const ProtoDevicePerformance* record = nullptr;
-  if (settings_->enabled) {  // the device table is not used with tiers
+  if (settings_->isEnabled) {  // the device table is not used with tiers
     detectedId_ = "NotFound";
     initPerformanceTiers(*settings_);
     wantedDpi_ = dpiFor(MainStateEnum::Game);
@@ -130,7 +131,7 @@ void PerformanceSystem::chooseResolution() {
   const float scale = std::min(clampDPI(wantedDpi_) / initialDpi_, 1.0f);
   currentDpi_ = initialDpi_ * scale;
   desiredResolution_ = glm::ivec2(glm::vec2(fullResolution_) * scale);
-  resolutionChanged_ = true;
+  hasResolutionChanged_ = true;
 }
 
 // Adapts the resolution after the device was rotated or the window resized.
@@ -140,7 +141,7 @@ void PerformanceSystem::LateTick() {
     fullResolution_ = native;
     chooseResolution();
   }
-  if (!std::exchange(resolutionChanged_, false)) return;
+  if (!std::exchange(hasResolutionChanged_, false)) return;
   SetResolution(desiredResolution_ == fullResolution_ ? glm::ivec2(0) : desiredResolution_);
 }
 
@@ -150,10 +151,10 @@ void PerformanceSystem::OnApplicationPause(bool isPausing) {
   if (!settings_) return;
   if (isPausing) {
     report();
-    if (settings_->enabled) saveHistory();
+    if (settings_->isEnabled) saveHistory();
     return;
   }
-  if (settings_->enabled && settings_->dpiMode == "at_resume") chooseResolution();
+  if (settings_->isEnabled && settings_->dpiMode == "at_resume") chooseResolution();
   if (mode_ == kMainMenuMode) OnMainMenuState();
 }
 
@@ -163,7 +164,7 @@ void PerformanceSystem::SetFrameSkippingState(bool forceFrameSkipping) {
   if (frameSkipping_ == NA) return;
   const bool catchesUp =
       frameSkipping_ == FrameSkippingOnly || (forceFrameSkipping && frameSkipping_ == FrameSkippingAndBog);
-  const float step = catchesUp || maxDeltaTime_ == 0 ? kMaxCatchUpSeconds : maxDeltaTime_;
+  const float step = catchesUp || maxFrameSeconds_ == 0 ? kMaxCatchUpSeconds : maxFrameSeconds_;
   engine::FrameTime& time = engine::App::current().time();
   time.fixedStep = std::min<double>(time.fixedStep, step);
   time.maxAdvance = step;
@@ -176,11 +177,11 @@ void PerformanceSystem::ResetFrameSkippingState() {
 void PerformanceSystem::InitQualitySettings() const {
   using enum DevicePerformanceLevel;
   engine::GraphicsQuality& quality = engine::graphicsQuality();
-  const bool low = CurrentDevicePerfLevel <= DPL_LowMediumHybrid, high = CurrentDevicePerfLevel == DPL_High;
-  quality.samples = low ? 1 : high ? 4 : 2;
-  quality.shadows = !low;
-  quality.shadowSize = high ? 2048 : 1024;
-  quality.simpleBelow = low ? 0.2f : 0.05f;
+  const bool isLow = CurrentDevicePerfLevel <= DPL_LowMediumHybrid, isHigh = CurrentDevicePerfLevel == DPL_High;
+  quality.samples = isLow ? 1 : isHigh ? 4 : 2;
+  quality.shadows = !isLow;
+  quality.shadowSize = isHigh ? 2048 : 1024;
+  quality.simpleBelow = isLow ? 0.2f : 0.05f;
   quality.waitsForDisplay = !engine::platform().isPhone();  // phones avoid torn pictures by themselves
 }
 

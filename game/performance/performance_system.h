@@ -97,7 +97,7 @@ class PerformanceSystem {
 
  private:
   struct Settings {
-    bool enabled = false;
+    bool isEnabled = false;
     base::OptText classification, overrides, dpiMode, calibrationMode;
     friend bool operator==(const Settings&, const Settings&) = default;
   };
@@ -138,11 +138,11 @@ class PerformanceSystem {
   glm::ivec2 fullResolution_{0};
   float initialDpi_, currentDpi_, wantedDpi_ = 320;
   glm::ivec2 desiredResolution_{0};
-  bool resolutionChanged_ = false;
+  bool hasResolutionChanged_ = false;
 
   eFrameSkippingMode frameSkipping_ = eFrameSkippingMode::NA;
   int32_t targetFrameRate_ = 60;
-  float maxDeltaTime_ = 1.0f / 60;  // seconds
+  float maxFrameSeconds_ = 1.0f / 60;
   DevicePerformanceLevel debugLevel_ = DevicePerformanceLevel::DPL_UnAssigned,
                          tableLevel_ = DevicePerformanceLevel::DPL_High;
   std::string detectedId_ = "NotFound";
@@ -157,7 +157,7 @@ class PerformanceSystem {
     std::optional<int32_t> startTier, endTier;  // tier index
   };
   Visit visits_[2];
-  bool trendingDown_ = false;
+  bool isTrendingDown_ = false;
   int32_t trend_ = 0, stepsUp_ = 0, stepsDown_ = 0;
 
   std::string mode_;

@@ -73,7 +73,7 @@ void PerformanceSystem::reportLevel() const {
   using enum DevicePerformanceLevel;
   constexpr int32_t kQualityByLevel[] = {0, 1, 2, 2, 3, 4};
   const auto text = [](const auto& value) { return base::Any(value).text(); };
-  const float longest = 1 / maxDeltaTime_;
+  const float longest = 1 / maxFrameSeconds_;
   TrackStat("dpl", base::nameOf(CurrentDevicePerfLevel),
             static_cast<float>(kQualityByLevel[static_cast<size_t>(CurrentDevicePerfLevel)]));
   TrackStat("reducedAudio", text(device_.ReducedAudio), device_.ReducedAudio ? 0 : 1);
@@ -88,8 +88,8 @@ std::string PerformanceSystem::GetSupportedTexFormatsAsString() {
   std::string formats;
   for (const char* format : {"RGB24", "ARGB4444", "RGBA4444", "RGB565", "Alpha8", "ETC_RGB4", "ETC2_RGBA8", "DXT1",
                              "DXT5", "ASTC_RGBA_4x4", "ASTC_RGBA_5x5", "ETC_RGB4", "ETC2_RGBA8"}) {
-    const bool plain = std::string_view(format).find('_') == std::string_view::npos && *format != 'D';
-    if (plain || std::ranges::find(packed, format) != packed.end()) formats += std::string(format) + " ";
+    const bool isPlain = std::string_view(format).find('_') == std::string_view::npos && *format != 'D';
+    if (isPlain || std::ranges::find(packed, format) != packed.end()) formats += std::string(format) + " ";
   }
   return formats;
 }

@@ -37,10 +37,10 @@ struct Counter {
   }
 };
 
-const char* onOff(bool on) { return on ? "on" : "off"; }
+const char* onOff(bool isOn) { return isOn ? "on" : "off"; }
 
-void countDevice(bool online, const std::string& session) {
-  if (!online) TrackCount({"session_start", "offline", {}, {}, session});
+void countDevice(bool isOnline, const std::string& session) {
+  if (!isOnline) TrackCount({"session_start", "offline", {}, {}, session});
   const auto setting = [](const char* name, std::optional<bool> value) {
     TrackCount({"session_start", "settings", name, onOff(value.value_or(false))});
   };

@@ -39,17 +39,18 @@ base::Task<> StatManager::TrackMilestone(const CityRoot* root, std::string miles
 }
 
 StatManager::StatManager(const IProtoDatabase& db, const PlayerBlob& blob) : db_(db), blob_(blob) {
-  following_ += blob.LoadState.Changed.on(engine::safely([this] { watchTasks(); }));
-  following_ += blob.DailyTaskStartTime.Changed.on(engine::safely([this] { watchTasks(); }));  // new daily tasks
+  blobSubscriptions_ += blob.LoadState.Changed.on(engine::safely([this] { watchTasks(); }));
+  blobSubscriptions_ +=
+      blob.DailyTaskStartTime.Changed.on(engine::safely([this] { watchTasks(); }));  // new daily tasks
   watchTasks();
 }
 
 void StatManager::watchTasks() {
-  taskEvents_.end();
+  taskSubscriptions_.end();
   for (const auto& task : blob_.DailyTasks) {
     if (!task) continue;
-    taskEvents_ += task->Progress.Changed.on(engine::safely([this] { reportChanges(); }));
-    taskEvents_ += task->Collected.Changed.on(engine::safely([this] { reportChanges(); }));
+    taskSubscriptions_ += task->Progress.Changed.on(engine::safely([this] { reportChanges(); }));
+    taskSubscriptions_ += task->Collected.Changed.on(engine::safely([this] { reportChanges(); }));
   }
   lastStates_ = states();
 }
@@ -73,9 +74,9 @@ void StatManager::reportChanges() {
   for (size_t i = 0; i < std::min(before.size(), lastStates_.size()); ++i) {
     if (lastStates_[i] == before[i]) continue;
     if (lastStates_[i] == State::READY) track("task", blob_.DailyTasks[i]->GoalId);
-    const bool all =
+    const bool areAllComplete =
         std::all_of(lastStates_.begin(), lastStates_.end(), [](State state) { return state == State::COMPLETE; });
-    if (lastStates_[i] == State::COMPLETE && all) track("quest", std::nullopt);
+    if (lastStates_[i] == State::COMPLETE && areAllComplete) track("quest", std::nullopt);
   }
 }
 

@@ -32,7 +32,7 @@ class StatManager {
   const IProtoDatabase& db_;
   const PlayerBlob& blob_;
   std::vector<State> lastStates_;
-  base::Subscriptions following_, taskEvents_;
+  base::Subscriptions blobSubscriptions_, taskSubscriptions_;
 };
 
 }  // namespace game

@@ -5,8 +5,8 @@
 namespace game {
 
 int32_t QorvaneConstants::ClientId() {
-  const bool tablet = sdk::DeviceInfo::FormFactor() == sdk::FormFactor::Tablet;
-  return static_cast<int32_t>(tablet ? sdk::ClientId::AndroidTablet : sdk::ClientId::AndroidPhone);
+  const bool isTablet = sdk::DeviceInfo::FormFactor() == sdk::FormFactor::Tablet;
+  return static_cast<int32_t>(isTablet ? sdk::ClientId::AndroidTablet : sdk::ClientId::AndroidPhone);
 }
 
 std::string QorvaneConstants::DeviceName() {

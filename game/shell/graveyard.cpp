@@ -48,9 +48,9 @@ void Graveyard::Update(float seconds) {
   if (waiting_.empty()) return;
   std::vector<Waiting> due;
   std::erase_if(waiting_, [&](Waiting& entry) {
-    entry.delay -= seconds;
-    if (entry.delay < 0) due.push_back(entry);
-    return entry.delay < 0;
+    entry.secondsLeft -= seconds;
+    if (entry.secondsLeft < 0) due.push_back(entry);
+    return entry.secondsLeft < 0;
   });
   for (const Waiting& entry : due) Kill(entry.object, 0, entry.counts);
 }

@@ -25,7 +25,7 @@ class Graveyard {
   static constexpr int kMaxBuried = 100;
   struct Waiting {
     engine::Ref<engine::SceneObject> object;
-    float delay;
+    float secondsLeft;
     bool counts;
   };
   engine::Ref<engine::SceneObject> container_;

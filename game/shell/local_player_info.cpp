@@ -1,14 +1,14 @@
 #include "game/shell/local_player_info.h"
 
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
 
-LocalPlayerInfo::LocalPlayerInfo(const IProtoDatabase& protoDB, std::shared_ptr<const IPatcher> patcher,
+LocalPlayerInfo::LocalPlayerInfo(const IProtoDatabase& db, std::shared_ptr<const IPatcher> patcher,
                                  const Observable<sdk::Pid>& pid, const Observable<int64_t>& deviceId,
                                  const Observable<bool>& loggedIn)
-    : Blob(sdk::Pid(), &protoDB, std::move(patcher)), Pid(pid), DeviceId(deviceId) {
+    : Blob(sdk::Pid(), &db, std::move(patcher)), Pid(pid), DeviceId(deviceId) {
   deviceSubscription_ = DeviceId.ChangedValue.on([](const Observable<int64_t>::ModifiedEventArgs& change) {
     if (change.OldValue != 0 && change.NewValue != 0)
       sdk::Log<LocalPlayerInfo>::Error("DeviceId Changed unexpectedly from {0} to {1}!", change.OldValue,

@@ -8,9 +8,8 @@ namespace game {
 
 class LocalPlayerInfo {
  public:
-  LocalPlayerInfo(const IProtoDatabase& protoDB, std::shared_ptr<const IPatcher> patcher,
-                  const Observable<sdk::Pid>& pid, const Observable<int64_t>& deviceId,
-                  const Observable<bool>& loggedIn);
+  LocalPlayerInfo(const IProtoDatabase& db, std::shared_ptr<const IPatcher> patcher, const Observable<sdk::Pid>& pid,
+                  const Observable<int64_t>& deviceId, const Observable<bool>& loggedIn);
 
   PlayerBlob Blob;  // unloaded until the save has been read
   const Observable<sdk::Pid>& Pid;

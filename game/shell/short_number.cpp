@@ -4,11 +4,11 @@
 #include <cstdlib>
 
 #include "base/text/number.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 
 namespace game {
 
-std::string ShortNumber(int64_t number) {
+std::string CounterNumber(int64_t number) {
   struct Format {
     int64_t from;
     double unit;

@@ -1,4 +1,4 @@
-// Large numbers in few letters: "12,900" stays, 12,900,000 becomes "12.9M".
+// Large numbers in few letters.
 #pragma once
 
 #include <cstdint>
@@ -6,9 +6,10 @@
 
 namespace game {
 
-std::string ShortNumber(int64_t number);
+// For counters: from 10,000 on always three digits, so that the width stays: 45,000 becomes "45.0K".
+std::string CounterNumber(int64_t number);
 
-// For less space, and for round amounts: 45,000 becomes "45K", 3,500,000 "3.5M". Numbers below `from` keep all digits.
+// For cards and sentences: 45,000 becomes "45K", 3,500,000 "3.5M". Numbers below `from` keep all digits.
 std::string BriefNumber(int64_t number, int64_t from = 10'000);
 
 // For estimates: rounded down to two significant digits.

@@ -3,7 +3,7 @@
 #include "engine/device/facts.h"
 #include "game/shell/asset_manager.h"
 #include "game/shell/player_prefs.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 
 namespace game {
 

@@ -1,5 +1,5 @@
 // Loads the game's texts in the player's language: a few built-in ones, and the packages that come with the content.
-// Code that shows a text calls `T` in words.h.
+// Code that shows a text calls `T` in translate.h.
 #pragma once
 
 #include "base/data/hold.h"

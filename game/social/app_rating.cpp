@@ -97,7 +97,7 @@ class AppRatingViewModel final : public ScreenModel {
     OnTap_RatingSubmit();
   }
   void OnTap_RatingSubmit() {
-    if (!sending_) sdk::LogExceptions(submitStars());
+    if (!isSending_) sdk::LogExceptions(submitStars());
   }
   void OnTap_FeedbackSubmit() {  // "0-2": the first and the third option
     std::string options;
@@ -124,9 +124,9 @@ class AppRatingViewModel final : public ScreenModel {
 
  private:
   base::Task<> submitStars() {
-    sending_ = true;
+    isSending_ = true;
     base::Hold sendingHold([self = engine::Ref<AppRatingViewModel>(this)] {
-      if (self) self->sending_ = false;
+      if (self) self->isSending_ = false;
     });
     const int32_t stars = rating_ + 1;
     if (rating_ == kNoStar) RatingLog::Error("Rating should never be higher than 5!");
@@ -147,7 +147,7 @@ class AppRatingViewModel final : public ScreenModel {
   }
 
   int32_t rating_ = kNoStar;
-  bool asksForFeedback_ = false, sending_ = false;
+  bool asksForFeedback_ = false, isSending_ = false;
   std::array<bool, 5> chosen_{};
   base::Life life_;
 };
@@ -158,7 +158,7 @@ class RatingChoiceViewModel : public ViewModelBase {
   int32_t Index = 1;
   void onStarted() override {
     screen_ = engine::Ref<AppRatingViewModel>(object().parent()->above<AppRatingViewModel>());
-    if (screen_) changed_ = screen_->OnProperty("StarCount", [this] { NotifyAllPropertiesChanged(); });
+    if (screen_) starSubscription_ = screen_->OnProperty("StarCount", [this] { NotifyAllPropertiesChanged(); });
     NotifyAllPropertiesChanged();
   }
 
@@ -166,7 +166,7 @@ class RatingChoiceViewModel : public ViewModelBase {
   engine::Ref<AppRatingViewModel> screen_;
 
  private:
-  base::Subscription changed_;
+  base::Subscription starSubscription_;
 };
 
 class RatingStarViewModel final : public RatingChoiceViewModel {

@@ -10,10 +10,10 @@ namespace game {
 void ChatPanelViewModel::Initialize(ViewModelBase& panel, ChatModel* chat, MinigameSystem* games) {
   chat_ = chat;
   Initialize(&panel);
-  following_.end();
-  if (games) following_ += games->OnMinigameRollOver.on(engine::safely([this] { HandleMinigameRollOver(); }));
+  subscriptions_.end();
+  if (games) subscriptions_ += games->OnMinigameRollOver.on(engine::safely([this] { HandleMinigameRollOver(); }));
   if (!chat_) return;
-  following_ +=
+  subscriptions_ +=
       chat_->Messages.CollectionModified.on(engine::safely([this](const auto& change) { updateRows(change); }));
   if (!chat_->LastFetchSucceeded.Value()) chat_->RetryFetch();  // the services may be back
   showAll();
@@ -46,7 +46,7 @@ void ChatPanelViewModel::showAll() {
 
 void ChatPanelViewModel::markRead() {
   if (!object().active()) return;  // the player is on another page
-  if (chat_->UnreadMessages.Value() > 0 || std::exchange(firstTime_, false)) chat_->MarkAllMessagesRead();
+  if (chat_->UnreadMessages.Value() > 0 || std::exchange(isFirstTime_, false)) chat_->MarkAllMessagesRead();
 }
 
 // Single messages are added and removed one by one. After a lost connection many may arrive, also between the others.
@@ -57,9 +57,9 @@ void ChatPanelViewModel::updateRows(const ObservableList<ChatMessagePtr>::Modifi
     needsRefresh_ = true;
     return setUpdates(Updates::Both);
   }
-  const bool atEnd = !ScrollView || ScrollView->position().y < 0.02f;
+  const bool isAtEnd = !ScrollView || ScrollView->position().y < 0.02f;
   const ChatMessageViewModel* row = addRow(change.SingleItem);
-  if (row && (atEnd || row->IsSelf())) ShowNewest();
+  if (row && (isAtEnd || row->IsSelf())) ShowNewest();
   if (object().active()) chat_->MarkAllMessagesRead();
 }
 

@@ -16,7 +16,7 @@
 #include "game/play/quests/delivery.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/social/show.h"
 #include "game/social/social_panel.h"
 #include "game/transactions/actions/set_minigame_result.h"
@@ -43,12 +43,12 @@ void ChatMessageViewModel::Initialize(const ModelRoot& root, ViewModelBase& owne
   playerName_ = &root.PlayerNameCache->GetPlayerName(sender());
   hasMinigame_ = &root.PlayerNameCache->GetPlayerMinigame(sender(), root.GameboardModel->CityId.Value());
   ViewModelBase::Initialize(&owner);
-  following_.end();
-  following_ += playerName_->Changed.on(engine::safely([this] {
+  subscriptions_.end();
+  subscriptions_ += playerName_->Changed.on(engine::safely([this] {
     NotifyPropertyChanged("Name");
     NotifyPropertyChanged("NameToken");
   }));
-  following_ += hasMinigame_->Changed.on(engine::safely([this] {
+  subscriptions_ += hasMinigame_->Changed.on(engine::safely([this] {
     NotifyPropertyChanged("HasMinigame");
     NotifyPropertyChanged("CanVisit");
   }));

@@ -70,7 +70,7 @@ class ChatMessageViewModel final : public ViewModelBase {
   const Observable<bool>* hasMinigame_ = nullptr;
   const Contest* contest_ = nullptr;
   bool beginsNews_ = false;
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
   engine::RoutineRef cooldownRoutine_;
 };
 

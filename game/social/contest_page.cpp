@@ -7,7 +7,7 @@
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/social/chat_row.h"
 #include "game/social/show.h"
 #include "game/social/social_panel.h"
@@ -23,7 +23,7 @@ void ContestPanelViewModel::onEnabled() {
   if (!root_ || !root_->PlayerNameCache) return;
   contest_ = &root_->PlayerNameCache->CurrentContest();
   for (const Contest* contest : {contest_, &previousContest()}) {
-    following_ += contest->OnContestUpdated.on(engine::safely([this] {
+    pageSubscriptions_ += contest->OnContestUpdated.on(engine::safely([this] {
       needsRefresh_ = true;
       setUpdates(Updates::Both);
     }));
@@ -34,7 +34,7 @@ void ContestPanelViewModel::onEnabled() {
 }
 
 void ContestPanelViewModel::onDisabled() {
-  following_.end();
+  pageSubscriptions_.end();
   nameSubscriptions_.end();
   contest_ = nullptr;
   winners_.clear();

@@ -1,4 +1,5 @@
 // A contest has ended: shows the player's place. The winner gets a building and can place it at once.
+#include "game/social/contest_results.h"
 #include "base/tasks/clock.h"
 #include "engine/scene/frame_time.h"
 #include "game/account/client_packages.h"
@@ -81,9 +82,9 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
     if (root_.GameboardModel->IsVisiting()) return State::PENDING;
     constexpr double kLongestWaitSeconds = 10;  // for scores that may have changed at the last moment
     const double now = engine::frameTime().now;
-    if (!root_.ClientPackages->IsOnline()) since_ = now;  // without the others' scores, this player would win
-    return root_.PlayerNameCache->KnowsScores(contest_, now - since_ < kLongestWaitSeconds) ? State::READY
-                                                                                            : State::PENDING;
+    if (!root_.ClientPackages->IsOnline()) waitingSince_ = now;  // without the others' scores, this player would win
+    return root_.PlayerNameCache->KnowsScores(contest_, now - waitingSince_ < kLongestWaitSeconds) ? State::READY
+                                                                                                   : State::PENDING;
   }
   void Exit() override {
     Screen::Exit();
@@ -100,7 +101,7 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
   }
   const ModelRoot& root_;
   const int32_t contest_;
-  double since_ = engine::frameTime().now;
+  double waitingSince_ = engine::frameTime().now;
 };
 
 }  // namespace

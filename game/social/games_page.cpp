@@ -11,8 +11,9 @@ std::vector<int64_t> NeighboursWithGame(const ModelRoot& root) {
   std::vector<int64_t> hosts;
   PlayerNameCache& players = *root.PlayerNameCache;
   for (const int64_t player : players.DiscoveredPlayers) {
-    const bool own = player == root.LocalPlayerInfo->Pid.Value().Value();
-    if (!own && players.GetPlayerMinigame(player, root.GameboardModel->CityId.Value()).Value()) hosts.push_back(player);
+    const bool isOwn = player == root.LocalPlayerInfo->Pid.Value().Value();
+    if (!isOwn && players.GetPlayerMinigame(player, root.GameboardModel->CityId.Value()).Value())
+      hosts.push_back(player);
   }
   return hosts;
 }
@@ -22,14 +23,15 @@ void GamePanelViewModel::onEnabled() {
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->PlayerNameCache) return;
   if (root->MinigameSystem)
-    following_ += root->MinigameSystem->OnMinigameRollOver.on(engine::safely([this] { HandleMinigameRollOver(); }));
-  following_ += root->PlayerNameCache->DiscoveredPlayers.CollectionModified.on(
+    pageSubscriptions_ +=
+        root->MinigameSystem->OnMinigameRollOver.on(engine::safely([this] { HandleMinigameRollOver(); }));
+  pageSubscriptions_ += root->PlayerNameCache->DiscoveredPlayers.CollectionModified.on(
       engine::safely([this](const auto&) { watchPlayers(); }));
   watchPlayers();
 }
 
 void GamePanelViewModel::onDisabled() {
-  following_.end();
+  pageSubscriptions_.end();
   minigameSubscriptions_.end();
   NeighbourList::onDisabled();
 }

@@ -3,7 +3,8 @@
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
+#include "game/social/player_name.h"
 #include "game/social/show.h"
 #include "game/transactions/actions/change_player_name.h"
 #include "game/transactions/processor/detached.h"
@@ -22,18 +23,18 @@ class NameChangeViewModel final : public ScreenModel {
   engine::Ref<engine::TextField> Input;
 
   bool IsInputValid() const { return Input && !Input->text().empty(); }
-  bool IsRefused() const { return refused_; }  // the name is not allowed
+  bool IsRefused() const { return isRefused_; }  // the name is not allowed
 
   void onStarted() override {
     if (!Input) return;
     const auto screen = Controller.lock();
-    const bool first = screen && screen->Name() == kFirstNameDialog;  // empty when a first name is needed
-    if (Input->text().empty() && !first) Input->setText(PlayerPrefsManager::PreferredName.Value());
+    const bool isFirstName = screen && screen->Name() == kFirstNameDialog;  // empty when a first name is needed
+    if (Input->text().empty() && !isFirstName) Input->setText(PlayerPrefsManager::PreferredName.Value());
     listen(Input->edited, [this] { OnInputChanged(); });
     OnInputChanged();
   }
   void OnInputChanged() {
-    SetProperty(refused_, false, "IsRefused");
+    SetProperty(isRefused_, false, "IsRefused");
     NotifyPropertyChanged("IsInputValid");
   }
   void OnSubmit() {
@@ -53,15 +54,15 @@ class NameChangeViewModel final : public ScreenModel {
   void CloseDialog() { Close(); }
 
  private:
-  void acceptOrRefuse(const std::string& name, bool refused) {
+  void acceptOrRefuse(const std::string& name, bool isRefused) {
     isChecking_ = false;
-    if (refused) return SetProperty(refused_, true, "IsRefused");
+    if (isRefused) return SetProperty(isRefused_, true, "IsRefused");
     PlayerPrefsManager::PreferredName.Set(name);
     kNamelessPlayer.Set("");
     CommitDetached(root->TransactionProcessor, std::make_shared<ChangePlayerName>(name, PlayersCulture().language()));
     if (const auto screen = Controller.lock()) screen->Close();
   }
-  bool isChecking_ = false, refused_ = false;
+  bool isChecking_ = false, isRefused_ = false;
   base::Life life_;
 };
 

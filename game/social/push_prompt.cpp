@@ -4,7 +4,7 @@
 #include "game/account/incentive_chest.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/social/notifications/push_messages.h"
 #include "game/social/show.h"
 #include "game/transactions/actions/new_player.h"

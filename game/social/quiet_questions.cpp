@@ -7,6 +7,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
 #include "game/social/app_rating.h"
+#include "game/social/player_name.h"
 #include "game/social/show.h"
 
 namespace game {

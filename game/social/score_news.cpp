@@ -3,7 +3,7 @@
 #include "game/account/client_packages.h"
 #include "game/neighbours/chat/chat_manager.h"
 #include "game/shell/player_prefs.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "sdk/tasks/task.h"
 

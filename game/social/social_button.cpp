@@ -10,6 +10,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
+#include "game/social/contest_results.h"
 #include "game/social/show.h"
 #include "game/ui/context/city_covered.h"
 #include "game/ui/screens/to_do_list.h"

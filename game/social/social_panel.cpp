@@ -5,7 +5,7 @@
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/hud/make_room.h"
 #include "game/shell/model_root.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/social/show.h"
 #include "game/ui/widgets/groups.h"
 

@@ -47,8 +47,8 @@ class ChatPanelViewModel final : public NeighbourList {
   engine::Routine scrollToBottom();
 
   ChatModel* chat_ = nullptr;
-  bool needsRefresh_ = false, firstTime_ = true;
-  base::Subscriptions following_;
+  bool needsRefresh_ = false, isFirstTime_ = true;
+  base::Subscriptions subscriptions_;
 };
 
 std::vector<int64_t> NeighboursWithGame(const ModelRoot& root);  // whose game can be played today
@@ -63,7 +63,7 @@ class GamePanelViewModel final : public NeighbourList {
  private:
   void watchPlayers();
   bool needsRefresh_ = false;
-  base::Subscriptions following_, minigameSubscriptions_;
+  base::Subscriptions pageSubscriptions_, minigameSubscriptions_;
 };
 
 class ContestPanelViewModel final : public NeighbourList {
@@ -91,7 +91,7 @@ class ContestPanelViewModel final : public NeighbourList {
   const Contest* contest_ = nullptr;
   std::vector<int64_t> winners_;
   bool needsRefresh_ = false;
-  base::Subscriptions following_, nameSubscriptions_;
+  base::Subscriptions pageSubscriptions_, nameSubscriptions_;
 };
 
 class SocialPanelViewModel final : public ScreenModel {

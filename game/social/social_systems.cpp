@@ -12,6 +12,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
 #include "game/social/network/graph_stand_in.h"
+#include "game/social/player_name.h"
 #include "game/social/show.h"
 #include "game/transactions/actions/new_player.h"
 #include "game/ui/screens/open_screens.h"
@@ -90,26 +91,26 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
   followChats(packages);
   if (root.ProtoDB->SettingAsBool("fb_friends_onoff")) followNetwork(packages);
   askForName(packages);
-  following_ += MilestoneCelebrated().on(engine::safely([this] { questions_.AskSoon(); }));
-  following_ += root.GameboardModel->ContestResultsDue.on(engine::safely(ShowContestResults));
-  following_ += root.GameboardModel->UnfinishedVisitFound.on(
+  subscriptions_ += MilestoneCelebrated().on(engine::safely([this] { questions_.AskSoon(); }));
+  subscriptions_ += root.GameboardModel->ContestResultsDue.on(engine::safely(ShowContestResults));
+  subscriptions_ += root.GameboardModel->UnfinishedVisitFound.on(
       engine::safely([this](sdk::Pid, const std::string& city, const std::string&) { continueVisit(city); }));
 }
 
 void SocialSystems::followChats(ClientPackages& packages) {
   if (const auto& line = packages.Sdk().Tessel()) {
-    following_ += line->Client()->SessionEstablished.on(engine::safely([this, &packages](const auto&) {
+    subscriptions_ += line->Client()->SessionEstablished.on(engine::safely([this, &packages](const auto&) {
       if (!packages.Client()->HasUserAuth()) return;  // the player may have logged out meanwhile
       chats_.CatchUp();
       players_.RetryFetch();
     }));
   }
   if (const ChatModel* names = chats_.GetChat(ChatManager::kTempNameChangeConversationId))
-    following_ += names->LastFetchSucceeded.Changed.on(
+    subscriptions_ += names->LastFetchSucceeded.Changed.on(
         engine::safely([this] { AnnounceMissedName(chats_, players_, root_.LocalPlayerInfo->Pid.Value()); }));
-  following_ += root_.GameboardModel->ScoreReported.on(engine::safely([this] { scores_.ScoreChanged(); }));
+  subscriptions_ += root_.GameboardModel->ScoreReported.on(engine::safely([this] { scores_.ScoreChanged(); }));
   if (const ChatModel* notices = chats_.GetChat(ChatManager::kTempNotificationConversationId))
-    following_ +=
+    subscriptions_ +=
         notices->LastFetchSucceeded.Changed.on(engine::safely([this] { sdk::LogExceptions(scores_.SendWaiting()); }));
 }
 
@@ -118,17 +119,17 @@ void SocialSystems::followNetwork(const ClientPackages& packages) {
     if (packages.LoggedIn.Value()) friends_.Load();
   };
   load();  // the player is usually logged in before there is a session
-  following_ += packages.LoggedIn.Changed.on(engine::safely(load));
+  subscriptions_ += packages.LoggedIn.Changed.on(engine::safely(load));
 }
 
 void SocialSystems::askForName(const ClientPackages& packages) {
-  following_ += NameRequested().on(engine::safely(ShowNameSet));
-  following_ += root_.GameboardModel->OfflineEarningsSettled.on(engine::safely([this] {
+  subscriptions_ += NameRequested().on(engine::safely(ShowNameSet));
+  subscriptions_ += root_.GameboardModel->OfflineEarningsSettled.on(engine::safely([this] {
     if (root_.GameboardModel->IsSocialEnabled() && PlayerPrefsManager::PreferredName.Value().empty()) ShowNameSet();
   }));
   questions_.AskForMissingName();
   // The player may log in later.
-  following_ += packages.Pid.Changed.on(engine::safely([this] { questions_.AskForMissingName(); }));
+  subscriptions_ += packages.Pid.Changed.on(engine::safely([this] { questions_.AskForMissingName(); }));
 }
 
 // Returns to the neighbour whose game the player has left. Without one, the contest's results may be due.
@@ -144,7 +145,7 @@ void SocialSystems::continueVisit(const std::string& city) const {
 }
 
 SocialSystems::~SocialSystems() {
-  following_.end();
+  subscriptions_.end();
   chats_.Dispose();
   root_.SocialManager = nullptr;
   root_.GameFacebookWrapper = nullptr;

@@ -32,7 +32,7 @@ class SocialSystems {
   SocialManager friends_;
   ScoreNews scores_;
   const QuietQuestions questions_;
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
 };
 
 }  // namespace game

@@ -54,11 +54,11 @@ constexpr int kDrawingFrames = 10;             // frames over which the city is 
 constexpr float kCameraJumpSeconds = 0.01f;    // ends any other movement of the camera
 
 // The building nearest to the centre: the centre itself may be a meadow between two quarters.
-std::optional<glm::vec2> middleHouse(const GameboardModel& town) {
+std::optional<glm::vec2> middleHouse(const GameboardModel& board) {
   std::vector<glm::vec2> houses;
   glm::vec2 sum(0);
   for (const ZoneType type : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY}) {
-    for (const int32_t index : town.GetTilesByType(type)) {
+    for (const int32_t index : board.GetTilesByType(type)) {
       const TileCoordinates tile(index);
       sum += houses.emplace_back(static_cast<float>(tile.x) + 0.5f, static_cast<float>(tile.y) + 0.5f);
     }
@@ -125,7 +125,7 @@ int32_t VisitController::GetTeamGameCooldown() const {
 // ---- on the way ----------------------------------------------------------------------------------------------------
 
 base::Task<> VisitController::fetch() {
-  bool failed = true, isGone = false;
+  bool hasFailed = true, isGone = false;
   try {
     const auto reading =
         root_.ClientPackages->Storage().GetBlob({host_, PlayerBlob::kBlobName}, sdk::BlobType::Regular, {});
@@ -133,14 +133,14 @@ base::Task<> VisitController::fetch() {
     if (read.IsSuccessful()) {
       hostBlob_ = std::make_shared<PlayerBlob>(host_, root_.ProtoDB, nullptr);
       hostBlob_->Deserialize(read.SuccessValue().Blob, false);
-      failed = !hostBlob_->Cities.ContainsKey(cityId_);
+      hasFailed = !hostBlob_->Cities.ContainsKey(cityId_);
     }
-    isGone = failed && (read.IsSuccessful() || read.ErrorValue() == sdk::StorageError::DoesNotExist);
+    isGone = hasFailed && (read.IsSuccessful() || read.ErrorValue() == sdk::StorageError::DoesNotExist);
   } catch (const base::Error& error) {
     Log::Error("The city of {0} could not be read: {1}", host_, error.message());
   }
-  phase_ = failed ? Phase::Failed : Phase::Loaded;
-  if (failed) giveUp(isGone);
+  phase_ = hasFailed ? Phase::Failed : Phase::Loaded;
+  if (hasFailed) giveUp(isGone);
 }
 
 void VisitController::giveUp(bool isGone) {
@@ -175,8 +175,8 @@ GameController::State VisitController::CheckState() {
 }
 
 void VisitController::Enter() {
-  entered_ = true;
-  homeRequested_ = root_.ScreenRequests->HomeRequested.on(engine::safely([this] { goHome(); }));
+  hasEntered_ = true;
+  homeSubscription_ = root_.ScreenRequests->HomeRequested.on(engine::safely([this] { goHome(); }));
   root_.GameboardModel->SendLike = [this](TileCoordinates tile, std::string data) { SendLike(tile, std::move(data)); };
   makeRoom();
   UIContext& context = *root_.UIContext;
@@ -214,13 +214,13 @@ void VisitController::showLoadingScreen() {
 
 engine::Routine VisitController::load() {
   const auto self = std::static_pointer_cast<VisitController>(shared_from_this());
-  float elapsed = 0;
-  for (int left = kDrawingFrames; elapsed < kMinLoadingSeconds || left >= 1;) {
-    elapsed = std::min(elapsed + static_cast<float>(engine::frameTime().delta), kMinLoadingSeconds);
+  float elapsedSeconds = 0;
+  for (int left = kDrawingFrames; elapsedSeconds < kMinLoadingSeconds || left >= 1;) {
+    elapsedSeconds = std::min(elapsedSeconds + static_cast<float>(engine::frameTime().delta), kMinLoadingSeconds);
     progress_.SetValue(
-        std::min(elapsed / kMinLoadingSeconds, static_cast<float>(kDrawingFrames - left) / kDrawingFrames));
+        std::min(elapsedSeconds / kMinLoadingSeconds, static_cast<float>(kDrawingFrames - left) / kDrawingFrames));
     GameSounds* sounds = root_.GameSounds;
-    if (phase_ == Phase::Loading && !waitingMusic_ && sounds && elapsed > kMusicPatienceSeconds)
+    if (phase_ == Phase::Loading && !waitingMusic_ && sounds && elapsedSeconds > kMusicPatienceSeconds)
       waitingMusic_ = sounds->PlayWaitingMusic();
     if (phase_ != Phase::Loading) {
       // If this game can't show the city, the visit ends: the player must not get stuck on the way.
@@ -352,11 +352,11 @@ bool VisitController::OnBackButton() {
 }
 
 void VisitController::Exit() {
-  if (!std::exchange(entered_, false)) return GameController::Exit();
+  if (!std::exchange(hasEntered_, false)) return GameController::Exit();
   const auto alive = shared_from_this();
   removePick();
   engine::destroy(loadingScreen_);
-  homeRequested_.end();
+  homeSubscription_.end();
   if (emoji_) {
     if (const auto tile = emoji_->GetEmojiCoord()) SendLike(*tile, "like");
   }

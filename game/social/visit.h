@@ -61,7 +61,7 @@ class VisitController final : public GameController {
   const base::Date begunAt_;
   const Observable<std::string>& hostName_;
   std::string plannedMinigame_;  // empty: no game
-  bool continuesGame_ = false, entered_ = false;
+  bool continuesGame_ = false, hasEntered_ = false;
   Phase phase_ = Phase::Loading;
   std::shared_ptr<PlayerBlob> hostBlob_;
   Observable<float> progress_{0};
@@ -72,7 +72,7 @@ class VisitController final : public GameController {
   engine::Ref<EmojiHandleViewModel> emoji_;
   std::function<void()> restoreView_;  // for the player's own city
   engine::RoutineRef loadRoutine_;
-  base::Subscription homeRequested_;
+  base::Subscription homeSubscription_;
   base::Life life_;
 };
 

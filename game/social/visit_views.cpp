@@ -7,7 +7,7 @@
 #include "game/data/save/player_blob.h"
 #include "game/play/hud/show.h"
 #include "game/shell/model_root.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/social/chat_row.h"
 #include "game/social/emoji_handle.h"
 
@@ -75,7 +75,7 @@ void VisitPanelViewModel::onEnabled() {
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->GameboardModel) return;
   const auto follow = [this](const INotifyOnChanged& value, const char* name) {
-    following_ += value.Changed.on(engine::safely([this, name] { NotifyPropertyChanged(name); }));
+    subscriptions_ += value.Changed.on(engine::safely([this, name] { NotifyPropertyChanged(name); }));
     NotifyPropertyChanged(name);
   };
   follow(root->GameboardModel->CityScore, "GetCityScore");
@@ -84,7 +84,7 @@ void VisitPanelViewModel::onEnabled() {
 }
 
 void VisitPanelViewModel::onDisabled() {
-  following_.end();
+  subscriptions_.end();
   ViewModelBase::onDisabled();
 }
 

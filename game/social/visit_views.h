@@ -50,7 +50,7 @@ class VisitPanelViewModel final : public ViewModelBase {
   void onDisabled() override;
 
  private:
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
 };
 
 }  // namespace game

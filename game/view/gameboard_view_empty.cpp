@@ -12,7 +12,7 @@
 #include "engine/scene/world.h"
 #include "game/data/records/city.h"
 #include "game/shell/sound.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/view/building_tap.h"
 #include "game/view/combined_scale.h"
 #include "game/view/faces_eye.h"

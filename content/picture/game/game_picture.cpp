@@ -80,11 +80,11 @@ void drawGame(const GamePictureOptions& picture) {
   options.picture = picture.out;
   options.contentFolders = {picture.contentFolder, base::joinPath(base::folderOf(picture.contentFolder), "clips")};
   options.dataFolder = player.path();
-  base::Subscription replay, letters;
+  base::Subscription touchSubscription, fontSubscription;
   std::optional<game::GameTexts> texts;
   runGame(options, [&](App& app) {
     game::RegisterGameTypes();
-    letters = app.at(Phase::After).on(awaitDeviceFonts);
+    fontSubscription = app.at(Phase::After).on(awaitDeviceFonts);
     texts.emplace(picture.contentFolder, base::joinPath(base::folderOf(picture.contentFolder), "text"));
     constexpr std::string_view kScenes = "scenes/";
     if (picture.name.rfind(kScenes, 0) == 0) {
@@ -104,7 +104,7 @@ void drawGame(const GamePictureOptions& picture) {
         addCamera(picture);
       }
     }
-    if (!picture.fingers.empty()) replay = replayFingers(app, picture.fingers);
+    if (!picture.fingers.empty()) touchSubscription = replayFingers(app, picture.fingers);
   });
 }
 

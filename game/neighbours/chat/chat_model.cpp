@@ -28,27 +28,27 @@ ChatModel::ChatModel(std::string conversationId, Service service, const Observab
 
 void ChatModel::Join() {
   if (localPlayer_.Value().Value() <= 0) return showFailure();  // the service needs a logged-in player
-  sdk::LogExceptions(join(Fetched::All));
+  sdk::LogExceptions(joinAndFetch(Fetched::All));
 }
-void ChatModel::Fetch() { sdk::LogExceptions(fetch(Fetched::All)); }
-void ChatModel::CatchUp() { sdk::LogExceptions(join(Fetched::Missed)); }
+void ChatModel::Fetch() { sdk::LogExceptions(fetchConversation(Fetched::All)); }
+void ChatModel::CatchUp() { sdk::LogExceptions(joinAndFetch(Fetched::Missed)); }
 
 void ChatModel::RetryFetch() {
   if (LastFetchSucceeded.Value()) return Log::Error("ChatModel::RetryFetch - Last Fetch was successful");
   Join();
 }
 
-base::Task<> ChatModel::join(Fetched fetched) {
+base::Task<> ChatModel::joinAndFetch(Fetched fetched) {
   const auto joining = service_->Join({.ConversationId = ConversationId});
   const auto joined = co_await base::within(life_, joining);
   joined.PreventUncheckedError();  // the fetch reports any error
-  const auto fetchTask = fetch(LastFetchSucceeded.Value() ? fetched : Fetched::All);
+  const auto fetchTask = fetchConversation(LastFetchSucceeded.Value() ? fetched : Fetched::All);
   co_await base::within(life_, fetchTask);
 }
 
-base::Task<> ChatModel::fetch(Fetched fetched) {
-  bool catchUp = fetched == Fetched::Missed;
-  if (!catchUp) {
+base::Task<> ChatModel::fetchConversation(Fetched fetched) {
+  bool onlyCatchesUp = fetched == Fetched::Missed;
+  if (!onlyCatchesUp) {
     Players.Clear();
     Messages.Clear();
   }
@@ -57,7 +57,7 @@ base::Task<> ChatModel::fetch(Fetched fetched) {
                                      sdk::conversation::Range{.Limit = kMaxMessages}, {});
   const sdk::ConversationsResult result = co_await base::within(life_, request);
   if (!result.IsSuccessful()) {
-    if (catchUp) co_return;  // keep what is shown; the next reconnection tries again
+    if (onlyCatchesUp) co_return;  // keep what is shown; the next reconnection tries again
     showFailure();
     if (std::exchange(waitsToRetry_, true)) co_return;
     const base::Task<> resting = base::delay(base::TimeSpan::exactSeconds(kRetrySeconds));
@@ -71,12 +71,12 @@ base::Task<> ChatModel::fetch(Fetched fetched) {
   if (conversation &&
       std::exchange(conversationCreatedAt_, conversation->CreationTime).value_or(conversation->CreationTime) !=
           conversation->CreationTime) {  // a new conversation: message ids start at 1 again
-    catchUp = false;
+    onlyCatchesUp = false;
     LastChatMessageId = 0;
     Players.Clear();
     Messages.Clear();
   }
-  if (!catchUp) {
+  if (!onlyCatchesUp) {
     show(conversation);
   } else if (conversation) {
     addMissed(*conversation);

@@ -77,8 +77,8 @@ class ChatModel {
 
  private:
   enum class Fetched : uint8_t { All, Missed };
-  base::Task<> join(Fetched fetched);
-  base::Task<> fetch(Fetched fetched);
+  base::Task<> joinAndFetch(Fetched fetched);
+  base::Task<> fetchConversation(Fetched fetched);
   void show(const sdk::Conversation* conversation);
   void addMissed(const sdk::Conversation& conversation);
   void showFailure();

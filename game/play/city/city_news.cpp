@@ -27,7 +27,7 @@
 #include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/transactions/processor/save_replaced.h"
 #include "game/ui/context/city_covered.h"
 #include "game/ui/context/ui_context.h"

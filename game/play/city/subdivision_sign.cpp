@@ -8,7 +8,7 @@
 #include "game/city/land/land_subdivision_system.h"
 #include "game/data/records/city.h"
 #include "game/shell/model_root.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/open_screens.h"

@@ -4,7 +4,7 @@
 #include "engine/scene/object.h"
 #include "engine/scene/safely.h"
 #include "engine/ui/label.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 
 namespace game {

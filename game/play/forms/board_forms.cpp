@@ -11,7 +11,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/view/board_look.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/blips.h"

@@ -4,7 +4,7 @@
 #include "engine/ui/rect.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/forms/screen_names.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/ui/binding/text_binders.h"
 
 namespace game {

@@ -10,7 +10,7 @@
 #include "game/play/inspect/inspect_panel.h"
 #include "game/play/merge/merge_compass.h"
 #include "game/play/merge/merge_handle.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 
 namespace game::forms {
 

@@ -318,7 +318,7 @@ void UIRootViewModel::GoToCityPanel() {
 int32_t UIRootViewModel::GetPopulation() const { return root_ ? root_->GameboardModel->Population.Value() : 0; }
 int32_t UIRootViewModel::GetCityScore() const { return root_ ? root_->GameboardModel->CityScore.Value() : 0; }
 
-std::string UIRootViewModel::PopulationString() const { return ShortNumber(GetPopulation()); }
+std::string UIRootViewModel::PopulationString() const { return CounterNumber(GetPopulation()); }
 
 static CityTitles titlesOf(const CityRoot* root) {
   return root ? CityTitlesOf(*root->ProtoDB, root->LocalPlayerInfo->Blob) : CityTitles();

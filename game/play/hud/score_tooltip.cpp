@@ -3,7 +3,7 @@
 #include "game/city/land/land_subdivision_system.h"
 #include "game/data/records/city.h"
 #include "game/shell/model_root.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/ui/widgets/tooltip.h"
 
 namespace game {

@@ -14,7 +14,7 @@
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/minigame/minigame_system.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/view/animation/random_start.h"
 
 namespace game {

@@ -12,7 +12,7 @@
 #include "game/play/inspect/inspect_screen.h"
 #include "game/play/inspect/show.h"
 #include "game/play/markers/guitar_pick.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/ui_context.h"
 #include "game/view/camera/gameboard_camera_system.h"

@@ -6,7 +6,7 @@
 #include "game/data/records/loot.h"
 #include "game/play/inspect/inspect_screen.h"
 #include "game/shell/model_root.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/transactions/actions/citizens.h"
 
 namespace game {

@@ -13,7 +13,7 @@
 #include "game/play/inspect/rotation.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/model_root.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {

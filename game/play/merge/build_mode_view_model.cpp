@@ -15,7 +15,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/ui/binding/binder.h"
 #include "game/ui/motion/motions.h"
 #include "game/ui/widgets/tooltip.h"

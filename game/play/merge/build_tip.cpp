@@ -20,7 +20,7 @@
 #include "game/play/quests/interface_points.h"
 #include "game/shell/model_root.h"
 #include "game/shell/short_number.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/ui/motion/motions.h"
 #include "game/ui/pickups/purse.h"
 

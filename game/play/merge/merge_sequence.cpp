@@ -26,7 +26,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/view/animation/accents.h"

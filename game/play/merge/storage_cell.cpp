@@ -15,7 +15,7 @@
 #include "game/play/merge/merge_handle.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/ui/context/ui_context.h"
 #include "game/view/board_touch.h"
 #include "game/view/camera/gameboard_camera_system.h"

@@ -12,7 +12,7 @@
 #include "game/play/merge/build_mode_view_model.h"
 #include "game/play/merge/merge_handle.h"
 #include "game/shell/short_number.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/view/shown_palette.h"
 
@@ -64,7 +64,7 @@ std::string CakeToolViewModel::GetBill() const {
   constexpr int64_t kFirstShortened = 1'000'000;
   const int64_t sum = std::abs(int64_t{GetCost()});
   return (GetCost() < 0 ? "+" : "") +
-         (sum < kFirstShortened ? base::toText(sum, "N0", PlayersCulture()) : ShortNumber(sum));
+         (sum < kFirstShortened ? base::toText(sum, "N0", PlayersCulture()) : CounterNumber(sum));
 }
 
 bool CakeToolViewModel::IsCalm() const { return engine::frameTime().now >= payButtonAt_; }

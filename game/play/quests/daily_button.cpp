@@ -21,7 +21,7 @@
 #include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/transactions/actions/complete_dynamic_quest.h"
 #include "game/transactions/processor/save_replaced.h"
 #include "game/ui/binding/view_model.h"

@@ -20,7 +20,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/transactions/actions/complete_daily_task.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
 #include "game/transactions/actions/start_dynamic_quest.h"

@@ -15,7 +15,7 @@
 #include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/ui/screens/open_screens.h"
 #include "sdk/tasks/task.h"
 

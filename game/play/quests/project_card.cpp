@@ -8,7 +8,7 @@
 #include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
 #include "game/shell/short_number.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/ui/binding/show_animation.h"
 
 template <>

@@ -23,7 +23,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"

@@ -20,7 +20,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/short_number.h"
 #include "game/shell/statistics.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/transactions/actions/complete_project.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/pickups/flyoff.h"

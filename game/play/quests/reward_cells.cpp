@@ -5,7 +5,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/data/records/buff.h"
 #include "game/data/records/building.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 
 namespace game {
 

@@ -33,7 +33,7 @@
 #include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"

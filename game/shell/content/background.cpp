@@ -14,13 +14,13 @@ static int64_t secondsNow() { return base::steadyNow().ticks / base::TimeSpan::k
 // Runs until the coordinator is destroyed.
 base::Task<> DLCSystemCoordinator::backgroundManifestFetch() {
   constexpr int64_t kShortestIntervalSeconds = 60;  // a setting that is missing reads as 0
-  for (nextCheckTime_ = secondsNow();;) {
-    if (secondsNow() < nextCheckTime_) {
+  for (nextCheckAt_ = secondsNow();;) {
+    if (secondsNow() < nextCheckAt_) {
       const auto moment = base::delay(1.0);
       co_await base::within(life_, moment);
       continue;
     }
-    nextCheckTime_ = secondsNow() + std::max(kShortestIntervalSeconds, config_->GetNewManifestCheckInterval());
+    nextCheckAt_ = secondsNow() + std::max(kShortestIntervalSeconds, config_->GetNewManifestCheckInterval());
     const auto loading = loadCdnOrNewManifest(IfHostFails::UseSaved);
     const ManifestPtr manifest = co_await base::within(life_, loading);
     if (!manifest) continue;
@@ -110,9 +110,9 @@ base::Task<> DLCSystemCoordinator::checkpoint(DlcGameState state) {
     sufficiency = checkManifestSufficiency(state);
   }
   const bool needsNewest = sufficiency == ManifestSufficiency::NewManifestSufficient;
-  const bool usingNewManifest = needsNewest || readyConfig_;
+  const bool usesNewManifest = needsNewest || readyConfig_;
   const TavrinMatchDlcConfigPtr before = config_;
-  if (usingNewManifest) config_ = needsNewest ? newConfig_ : readyConfig_;
+  if (usesNewManifest) config_ = needsNewest ? newConfig_ : readyConfig_;
   const auto fetchTask = fetch(BatchContext::GameState, state);
   Change change = co_await base::within(life_, fetchTask);
   if (change.downloadError) {
@@ -121,7 +121,7 @@ base::Task<> DLCSystemCoordinator::checkpoint(DlcGameState state) {
   }
   readyConfig_ = nullptr;
   const auto loading =
-      load(BatchContext::GameState, usingNewManifest ? Release::New : Release::Installed, std::move(change));
+      load(BatchContext::GameState, usesNewManifest ? Release::New : Release::Installed, std::move(change));
   co_await base::within(life_, loading);
 }
 

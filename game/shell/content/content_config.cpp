@@ -6,11 +6,11 @@ namespace game {
 
 using namespace sdk::content;
 
-TavrinMatchDlcConfig::TavrinMatchDlcConfig(const Places& places) {
+TavrinMatchDlcConfig::TavrinMatchDlcConfig(const Locations& locations) {
   Logger = std::make_shared<QLoggerAdapter>(sdk::LoggerFactory::Instance().ForName("DLCFramework"));
-  PersistentDataFileSystem = std::make_shared<StandardFileSystem>(places.cache, true);
-  StreamingAssetsFileSystem = std::make_shared<sdk::content::StreamingAssetsFileSystem>(places.packaged);
-  SetCDNLocation(places.host);
+  PersistentDataFileSystem = std::make_shared<StandardFileSystem>(locations.cache, true);
+  StreamingAssetsFileSystem = std::make_shared<sdk::content::StreamingAssetsFileSystem>(locations.packaged);
+  SetCDNLocation(locations.host);
   PipelineFactory = std::make_shared<sdk::content::PipelineFactory>(Logger);
   ActiveFileTable = std::make_shared<sdk::content::ActiveFileTable>(Logger);
 }

@@ -8,12 +8,12 @@
 namespace game {
 
 struct TavrinMatchDlcConfig : sdk::content::DlcFrameworkConfig {
-  struct Places {
+  struct Locations {
     std::string cache;     // folder for downloaded files
     std::string packaged;  // files installed with the game
     std::string host;      // "http…", or a folder that replaces the content host
   };
-  explicit TavrinMatchDlcConfig(const Places& places);
+  explicit TavrinMatchDlcConfig(const Locations& locations);
   void SetCDNLocation(const std::string& location);  // call it again when the trusted certificates change
 
   std::string AppVersion;  // accepted releases; empty: any

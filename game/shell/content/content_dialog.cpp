@@ -62,8 +62,8 @@ void DLCUICoordinator::SetState(DLCDialogState state) {
   Changed.raise();
 }
 
-void DLCUICoordinator::HandleException(const std::exception_ptr& error, bool restartRequired) {
-  model_.RestartRequired = restartRequired;
+void DLCUICoordinator::HandleException(const std::exception_ptr& error, bool needsRestart) {
+  model_.RestartRequired = needsRestart;
   try {
     std::rethrow_exception(error);
   } catch (const OutOfStorageException& full) {

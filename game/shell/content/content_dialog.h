@@ -38,7 +38,7 @@ class DLCUICoordinator {
 
   void OpenDLCDialog(DLCDialogState state);
   void SetState(DLCDialogState state);
-  void HandleException(const std::exception_ptr& error, bool restartRequired);
+  void HandleException(const std::exception_ptr& error, bool needsRestart);
   void OnDownloadProgressUpdated(sdk::content::TransferProgress progress);
   void LogDialogOpenStats(DLCDialogState state) const;
   void CloseDialog();     // the player's choice

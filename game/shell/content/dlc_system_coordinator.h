@@ -89,7 +89,7 @@ class DLCSystemCoordinator {
   void DebugDeleteLocalData();
   void DebugCorruptFile();
   void DebugCorruptManifest();
-  void DebugForceManifestCheck() { nextCheckTime_ = 0; }
+  void DebugForceManifestCheck() { nextCheckAt_ = 0; }
   std::vector<DebugManifestFileInfo> DebugListOfAllFilesInManifest() const;
 
  private:
@@ -151,8 +151,8 @@ class DLCSystemCoordinator {
   base::AsyncLock copyLock_, checkpointLock_;
   std::optional<base::Task<ManifestPtr>> hostAnswer_;
   base::OptText loadedManifestHash_;
-  bool manifestSaved_ = true;  // "manifest.zip" describes the release in use
-  int64_t nextCheckTime_ = 0;
+  bool isManifestSaved_ = true;  // "manifest.zip" describes the release in use
+  int64_t nextCheckAt_ = 0;
   base::Life life_;
 };
 

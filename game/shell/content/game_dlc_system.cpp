@@ -59,9 +59,9 @@ BatchPtr GlobalDataDLCSystem::CreateBatchForGameState(const ConfigPtr& config, c
 ManifestSufficiency GlobalDataDLCSystem::CheckManifestSufficiencyForGameState(const Manifest* current,
                                                                               const Manifest* fresh,
                                                                               const DlcGameState&) {
-  const bool newer = fresh && (!current || (!fresh->IsOlderThan(*current) && fresh->Hash != current->Hash));
-  return newer && requiresUpdate(*fresh) ? ManifestSufficiency::NewManifestSufficient
-                                         : ManifestSufficiency::ManifestSufficient;
+  const bool isNewer = fresh && (!current || (!fresh->IsOlderThan(*current) && fresh->Hash != current->Hash));
+  return isNewer && requiresUpdate(*fresh) ? ManifestSufficiency::NewManifestSufficient
+                                           : ManifestSufficiency::ManifestSufficient;
 }
 
 BatchPtr SceneProgressionDLCSystem::CreateBatchForGameState(const ConfigPtr& config, const DlcGameState& state, bool) {

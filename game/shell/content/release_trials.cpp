@@ -41,10 +41,10 @@ ReleaseTrials::ReleaseTrials(const sdk::content::FileSystemPtr& device)
   });
 }
 
-void ReleaseTrials::Begin(const Manifest& release, bool late) {
+void ReleaseTrials::Begin(const Manifest& release, bool isLate) {
   if (IsOnTrial() && trialHash_ == release.Hash) return;  // a start loads files in two steps
   trialHash_.clear();
-  late_ = late;
+  isLate_ = isLate;
   attempt([&] {
     const std::string archive = Current.ReadAll();
     if (LastGood.Exists() && LastGood.ReadAll() == archive) return;
@@ -59,7 +59,7 @@ void ReleaseTrials::Begin(const Manifest& release, bool late) {
 void ReleaseTrials::Pass() {
   if (!IsOnTrial()) return;
   attempt([this] {
-    if (!late_) LastGood.FileSystem()->ReplaceFile(LastGood.Path(), trialManifest_, base::Flush::Later);
+    if (!isLate_) LastGood.FileSystem()->ReplaceFile(LastGood.Path(), trialManifest_, base::Flush::Later);
     failures_.erase(std::exchange(trialHash_, ""));
     save();
   });

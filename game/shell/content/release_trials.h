@@ -25,8 +25,8 @@ class ReleaseTrials {
   const sdk::content::FileRef LastGood;  // manifest of the last release that passed
   const sdk::content::FileRef Failures;
 
-  // `late`: the city was already built from another release. This one can fail now, but passes at the next start.
-  void Begin(const sdk::content::Manifest& release, bool late = false);
+  // `isLate`: the city was already built from another release. This one can fail now, but passes at the next start.
+  void Begin(const sdk::content::Manifest& release, bool isLate = false);
   void Pass();
   void Abandon();                                      // the player left while it loaded: this start does not count
   void Refuse(const sdk::content::Manifest& release);  // puts it aside without a trial
@@ -43,7 +43,7 @@ class ReleaseTrials {
   void addFailures(const std::string& hash, int32_t starts);
   std::map<std::string, Failed> failures_;  // by hash; includes the start that is running
   std::string trialHash_, trialManifest_;   // hash and stored manifest of the release on trial
-  bool late_ = false;
+  bool isLate_ = false;
 };
 
 }  // namespace game

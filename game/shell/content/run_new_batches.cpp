@@ -65,8 +65,8 @@ base::Task<DLCSystemCoordinator::Change> DLCSystemCoordinator::fetch(BatchContex
 }
 
 base::Task<> DLCSystemCoordinator::load(BatchContext context, Release release, Change change) {
-  const bool usingNewManifest = release == Release::New;
-  if (usingNewManifest) {
+  const bool usesNewManifest = release == Release::New;
+  if (usesNewManifest) {
     const auto copying = overwriteManifestWithNewManifest(config_->Manifest);
     co_await base::within(life_, copying);
     TrackCount({"DLC",
@@ -79,7 +79,7 @@ base::Task<> DLCSystemCoordinator::load(BatchContext context, Release release, C
                 0});
   }
   // A release that comes in while the player plays has its trial at the next start.
-  if (context != BatchContext::GameState) CrashRecovery.Releases.Begin(*config_->Manifest, usingNewManifest);
+  if (context != BatchContext::GameState) CrashRecovery.Releases.Begin(*config_->Manifest, usesNewManifest);
   DownloadingStatus.SetValue(DlcCheckpointStatus::Loading);
   const auto exchanging = applyDiffs(std::move(change.diffs));
   co_await base::within(life_, exchanging);
@@ -123,12 +123,12 @@ base::Task<> DLCSystemCoordinator::download(const Batches& batches) {
 }
 
 std::exception_ptr DLCSystemCoordinator::failureOf(const Batches& batches) {
-  bool failed = false, full = false;
+  bool hasFailed = false, isFull = false;
   int64_t bytesRequired = 0;
   std::exception_ptr cause, ofDevice;
   for (const auto& [system, batch] : batches) {
     if (!batch || !batch->EncounteredErrors()) continue;
-    failed = true;
+    hasFailed = true;
     for (const auto& entry : batch->Entries()) {
       if (entry->State() == BatchEntryState::Unknown) bytesRequired += entry->File.Size - bytesToSkip(*entry);
       if (!entry->FetchException()) continue;
@@ -136,7 +136,7 @@ std::exception_ptr DLCSystemCoordinator::failureOf(const Batches& batches) {
       try {
         std::rethrow_exception(cause);
       } catch (const OutOfDiskSpaceException& error) {
-        full = true;
+        isFull = true;
         bytesRequired += error.BytesRequired;
       } catch (const base::HttpFailure&) {
       } catch (const base::IoError&) {
@@ -145,8 +145,8 @@ std::exception_ptr DLCSystemCoordinator::failureOf(const Batches& batches) {
       }
     }
   }
-  if (!failed) return nullptr;
-  if (full)
+  if (!hasFailed) return nullptr;
+  if (isFull)
     return std::make_exception_ptr(OutOfStorageException(bytesRequired + BatchEntryFetcher::kReservedDiskBytes));
   if (ofDevice) return ofDevice;  // going online would not help
   return std::make_exception_ptr(

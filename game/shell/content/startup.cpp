@@ -109,8 +109,8 @@ base::Task<bool> DLCSystemCoordinator::isAvailableAtHost(const Batches& batches)
         return false;
       }
     });
-    const bool there = co_await base::within(life_, availability);
-    co_return there;
+    const bool isThere = co_await base::within(life_, availability);
+    co_return isThere;
   }
   co_return true;
 }
@@ -121,22 +121,22 @@ base::Task<> DLCSystemCoordinator::DoTier1Startup() {
   newConfig_ = configWith(co_await base::within(life_, loading));
   const ManifestSufficiency sufficiency = checkManifestSufficiency(state);
   if (sufficiency == ManifestSufficiency::NeitherSufficient) throw OfflineException("There is no suitable release.");
-  bool usingNewManifest = sufficiency == ManifestSufficiency::NewManifestSufficient;
+  bool usesNewManifest = sufficiency == ManifestSufficiency::NewManifestSufficient;
   const TavrinMatchDlcConfigPtr before = config_;
-  if (usingNewManifest) config_ = newConfig_;
+  if (usesNewManifest) config_ = newConfig_;
   const auto fetchTask = fetch(BatchContext::Tier1, state);
   Change change = co_await base::within(life_, fetchTask);
-  if (change.downloadError && usingNewManifest) {
+  if (change.downloadError && usesNewManifest) {
     Warn(config_->Logger, "The required release {0} is not available; {1}", GetManifestHash(),
          base::messageOf(change.downloadError));
-    usingNewManifest = false;
+    usesNewManifest = false;
     config_ = before;
     const auto oldFetchTask = fetch(BatchContext::Tier1, state);
     change = co_await base::within(life_, oldFetchTask);
   }
   if (change.downloadError) std::rethrow_exception(change.downloadError);
   const auto exchanging =
-      load(BatchContext::Tier1, usingNewManifest ? Release::New : Release::Installed, std::move(change));
+      load(BatchContext::Tier1, usesNewManifest ? Release::New : Release::Installed, std::move(change));
   co_await base::within(life_, exchanging);
   // Checking the release that came with the game would only delay the first start.
   if (CrashRecovery.Releases.MayFail() && !cameWithTheGame(*config_)) {
@@ -191,9 +191,9 @@ ManifestSufficiency DLCSystemCoordinator::checkManifestSufficiency(const DlcGame
 base::Task<ManifestPtr> DLCSystemCoordinator::loadCdnOrNewManifest(IfHostFails ifHostFails) {
   const FileRef savedManifest(config_->PersistentDataFileSystem, kNewManifestName);
   const auto loader = std::make_shared<ManifestLoader_Zip>(config_, savedManifest);
-  const bool online = config_->IsOnline();
-  if (!online && !savedManifest.Exists()) co_return nullptr;
-  if (online) {
+  const bool isOnline = config_->IsOnline();
+  if (!isOnline && !savedManifest.Exists()) co_return nullptr;
+  if (isOnline) {
     loader->PrimaryFileRefs = {{config_->CdnFileSystem, DLCFileHelper::TimestampFilename(kManifestName, true)}};
     if (ifHostFails == IfHostFails::UseSaved) loader->FallbackFileRefs.push_back(savedManifest);
   }
@@ -228,17 +228,17 @@ base::Task<bool> DLCSystemCoordinator::overwriteManifestWithNewManifest(Manifest
   });
   try {
     co_await base::within(life_, copying);
-    manifestSaved_ = true;
+    isManifestSaved_ = true;
   } catch (const base::Error&) {
-    manifestSaved_ = false;
+    isManifestSaved_ = false;
     JXDebugLog::SplunkLog(std::string("DLC failed to copy manifest ") + kNewManifestName + " to " + kManifestName,
                           JXDebugLog::ErrorType::DLCSystem, std::current_exception(), JXDebugLog::LogLevel::ERROR);
   }
-  co_return manifestSaved_;
+  co_return isManifestSaved_;
 }
 
 base::Task<> DLCSystemCoordinator::deleteObsoleteFiles(ManifestPtr manifest, ManifestPtr newManifest) {
-  if (!manifest || !newManifest || !manifestSaved_) co_return;  // the next start may still need them
+  if (!manifest || !newManifest || !isManifestSaved_) co_return;  // the next start may still need them
   const auto deleter = std::make_shared<BulkFileDeleter>(config_->Logger, config_->PersistentDataFileSystem);
   const ReleaseTrials& releases = CrashRecovery.Releases;
   for (const FileRef& file : {releases.Current, releases.LastGood, releases.Failures, CrashRecovery.CrashCounter.File(),

@@ -4,7 +4,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/social/accounts/accounts.h"
 #include "game/social/accounts/question.h"
 #include "game/social/accounts/show.h"
@@ -30,8 +30,8 @@ class SocialLoginViewModel : public ScreenModel {
   }
   int32_t GetFacebookState() const { return accounts() ? static_cast<int32_t>(accounts()->GetFacebookState()) : 0; }
   std::string NetworkLocKey() const {
-    const bool connected = GetFacebookState() == static_cast<int32_t>(Accounts::FacebookState::Connected);
-    return connected ? "Account_LeaveNetwork" : "Account_AddNetwork";
+    const bool isConnected = GetFacebookState() == static_cast<int32_t>(Accounts::FacebookState::Connected);
+    return isConnected ? "Account_LeaveNetwork" : "Account_AddNetwork";
   }
   int32_t GetEmailState() const { return accounts() ? static_cast<int32_t>(accounts()->GetEmailState()) : 0; }
   std::string GetEmailAddress() const { return accounts() ? accounts()->GetEmailAddress() : ""; }
@@ -75,9 +75,9 @@ class SocialLoginViewModel : public ScreenModel {
   bool GetHasFacebookChestToClaim() const { return accounts() && accounts()->IsRewardWaiting(); }
   int32_t GetGold() const { return gold_; }
   float GetGoldAlpha() const { return goldAlpha_; }
-  void ShowGold(bool on) { SetProperty(goldAlpha_, on ? 1.0f : 0.0f, "GetGoldAlpha"); }
+  void ShowGold(bool isShown) { SetProperty(goldAlpha_, isShown ? 1.0f : 0.0f, "GetGoldAlpha"); }
   void HandleFBIncentiveClaimed() { ShowGold(true); }
-  void HideGold() { start(hideGold()); }
+  void HideGold() { start(hideGoldAfterDelay()); }
 
   void ShowLoginDialog() {
     if (accounts()) sdk::LogExceptions(accounts()->Switch(GetTrackSource()));
@@ -117,7 +117,7 @@ class SocialLoginViewModel : public ScreenModel {
   void connect(sdk::AuthenticationMethod method) {
     if (accounts()) sdk::LogExceptions(accounts()->Connect(method, GetTrackSource()));
   }
-  engine::Routine hideGold() {
+  engine::Routine hideGoldAfterDelay() {
     co_yield engine::Seconds{GoldHideDelaySecs};
     ShowGold(false);
   }

@@ -32,8 +32,8 @@ std::string AccountStatus::GetEmailAddress() const {
 }
 
 bool AccountStatus::IsWorking() const { return friends_.IsAuthWorking; }
-void AccountStatus::setWorking(bool working) {
-  friends_.IsAuthWorking = working;
+void AccountStatus::setWorking(bool isWorking) {
+  friends_.IsAuthWorking = isWorking;
   Changed.raise();
 }
 

@@ -61,7 +61,7 @@ class AccountStatus {
   SocialManager& friends_;
 
  private:
-  void setWorking(bool working);
+  void setWorking(bool isWorking);
   ErrorState error_ = ErrorState::None;
   bool hasGivenUp_ = false;
 };

@@ -156,8 +156,8 @@ base::Task<> Accounts::Switch(Source source) {
   const HardSyncResultType result = (co_await base::within(life_, changeTask)).ResultType;
   if (const auto openQuestion = login_.Question)
     co_await base::within(life_, openQuestion);  // the error would wait behind the next page
-  const bool failed = result == HardSyncResultType::PushFailed || result == HardSyncResultType::PullFailed;
-  if (failed && Error() == ErrorState::None) SetError(ErrorState::Unknown);
+  const bool hasFailed = result == HardSyncResultType::PushFailed || result == HardSyncResultType::PullFailed;
+  if (hasFailed && Error() == ErrorState::None) SetError(ErrorState::Unknown);
   if (std::exchange(hasDeclined_, false)) SetError(ErrorState::None);
 }
 

@@ -86,7 +86,7 @@ class Accounts : public AccountStatus {
   void notifyFacebookChange(FacebookState before);
   void grantReward();
   base::Task<base::OptText> askNetworkUser();
-  bool startsNetwork_ = false;  // its start was requested; once is enough
+  bool hasRequestedNetwork_ = false;  // its start was requested; once is enough
   const IncentiveChest rewardChest_;
   int32_t reward_ = 0;
   base::Hold inputLock_;  // no touches until the network asks for the login

@@ -33,7 +33,7 @@ class EmailLoginViewModel final : public EntryViewModel {
     if (!IsSending()) sdk::LogExceptions(submit());
   }
   void OnAbortClicked() {  // closes after the next refusal
-    aborting_ = true;
+    isAborting_ = true;
     giveUp();
   }
   void onDestroyed() override {
@@ -42,7 +42,7 @@ class EmailLoginViewModel final : public EntryViewModel {
   }
   // The pending request may still succeed; a second tap closes without waiting for it.
   void OnCloseClicked() {
-    if (!IsSending() || aborting_) return leave();
+    if (!IsSending() || isAborting_) return leave();
     OnAbortClicked();
     showError(kStopping);
   }
@@ -74,7 +74,7 @@ class EmailLoginViewModel final : public EntryViewModel {
     const auto& cause = failure->InnerError;
     const bool isServiceError = cause && cause->Error.as<sdk::IdentityServiceError>();
     showError(errorFor(info->LoginError, isServiceError));
-    if (aborting_) leave();
+    if (isAborting_) leave();
   }
   std::string errorFor(sdk::LoginError error, bool isServiceError) const {
     using enum sdk::LoginError;
@@ -86,7 +86,7 @@ class EmailLoginViewModel final : public EntryViewModel {
   static void giveUp() {
     if (Accounts* accounts = Accounts::Current()) accounts->GiveUp();
   }
-  bool aborting_ = false;
+  bool isAborting_ = false;
 };
 
 class EmailVerifyViewModel final : public EntryViewModel {

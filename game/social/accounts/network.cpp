@@ -20,7 +20,7 @@ Accounts::FacebookState Accounts::GetFacebookState() {
   }
   if (settings.FacebookWrapper->IsInitialized())
     return settings.FacebookWrapper->IsLoggedIn() ? FacebookState::Connected : FacebookState::Disconnected;
-  if (!std::exchange(startsNetwork_, true)) sdk::LogExceptions(startNetwork());
+  if (!std::exchange(hasRequestedNetwork_, true)) sdk::LogExceptions(startNetwork());
   return FacebookState::NotInitialized;
 }
 

@@ -24,7 +24,7 @@ class EntryViewModel : public QuestionModel<base::OptText> {
   }
   bool HasError() const { return !error_.empty() && !HasNotice(); }
   bool HasNotice() const { return error_ == kResent || error_ == kStopping || error_ == kProved; }
-  bool IsSending() const { return sending_; }
+  bool IsSending() const { return isSending_; }
   void onStarted() override { bindInput(InputField); }
   void OnInputChanged() {
     tidy();
@@ -58,9 +58,9 @@ class EntryViewModel : public QuestionModel<base::OptText> {
   }
   // Nothing else is sent while it is held.
   base::Hold holdSending() {
-    SetProperty(sending_, true, "IsSending");
+    SetProperty(isSending_, true, "IsSending");
     return base::Hold([self = engine::Ref<EntryViewModel>(this)] {
-      if (self) self->SetProperty(self->sending_, false, "IsSending");
+      if (self) self->SetProperty(self->isSending_, false, "IsSending");
     });
   }
   void leave() {
@@ -70,7 +70,7 @@ class EntryViewModel : public QuestionModel<base::OptText> {
 
  private:
   std::string error_;
-  bool sending_ = false;
+  bool isSending_ = false;
 };
 
 }  // namespace game

@@ -8,8 +8,8 @@
 #include "game/shell/build_info.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
+#include "game/shell/translate.h"
 #include "game/shell/web_pages.h"
-#include "game/shell/words.h"
 #include "game/social/compliance/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "sdk/core/collections_util.h"
@@ -78,9 +78,9 @@ void ComplianceHelper::deleteAllUserData() {
 }
 
 base::Task<> ComplianceHelper::OpenPortalUrl() {
-  if (std::exchange(fetchingPin_, true)) co_return;
+  if (std::exchange(isFetchingPin_, true)) co_return;
   const base::Hold cleanup([this, alive = life_.ref()] {
-    if (alive) fetchingPin_ = false;
+    if (alive) isFetchingPin_ = false;
   });
   base::OptText pin;
   try {

@@ -49,7 +49,7 @@ class ComplianceHelper {
   base::Task<> watchPage();
 
   const Needs needs_;
-  bool fetchingPin_ = false, waitsForNetwork_ = false;
+  bool isFetchingPin_ = false, waitsForNetwork_ = false;
   int watchCount_ = 0;
   base::Subscription flagSubscription_;
   base::Life life_;

@@ -7,7 +7,7 @@
 #include "engine/scene/object.h"
 #include "game/reports/debug_log.h"
 #include "game/shell/player_prefs.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "sdk/tasks/logging/log.h"
 #include "sdk/tasks/task.h"
 
@@ -27,7 +27,7 @@ std::string textIn(const Value& map, const char* key) {
   const Value* found = map.find<Kind::Text>(key);
   return found ? std::string(found->asText()) : "";
 }
-bool failed(const SocialGraph::Reply& reply) { return reply.Error && !reply.Error->empty(); }
+bool hasFailed(const SocialGraph::Reply& reply) { return reply.Error && !reply.Error->empty(); }
 }  // namespace
 
 const MfsFilterType MfsFilterType::APP_USERS{"app_users", 1}, MfsFilterType::NON_APP_USERS{"app_non_users", 2};
@@ -38,11 +38,11 @@ GameFacebookWrapper::GameFacebookWrapper(Sources sources) : sources_(std::move(s
 
 void GameFacebookWrapper::Initialize(bool forceRequestFriends) {
   LoadSnuidToPlayerIdMap();
-  if (!initialized_ || forceRequestFriends) sdk::LogExceptions(start(forceRequestFriends));
+  if (!hasStarted_ || forceRequestFriends) sdk::LogExceptions(start(forceRequestFriends));
 }
 
 base::Task<> GameFacebookWrapper::start(bool) {
-  initialized_ = true;
+  hasStarted_ = true;
   try {
     const auto initializing = sources_.Facebook->Init(sources_.FacebookAppId, std::nullopt);
     co_await base::within(life_, initializing);
@@ -69,13 +69,13 @@ base::OptText GameFacebookWrapper::FacebookToken() const {
 
 // ---- the player ----------------------------------------------------------------------------------------------------
 
-void GameFacebookWrapper::RequestMe(bool loggedIn) {
+void GameFacebookWrapper::RequestMe(bool isLoggedIn) {
   if (!IsInitialized()) return;
   sources_.Graph->Ask(
       "GET", "me", {{"fields", "id,name,first_name,email"}},
       [=, this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
         if (alive.expired()) return;
-        if (failed(reply)) {
+        if (hasFailed(reply)) {
           return JXDebugLog::SplunkLog(base::format("Error Getting FB token {0}", *reply.Error),
                                        JXDebugLog::ErrorType::GameEngine);
         }
@@ -87,7 +87,7 @@ void GameFacebookWrapper::RequestMe(bool loggedIn) {
           Email = email;
           const LocalizationPackage* words = Localization();
           const auto locale = words ? words->LocaleSelector().CurrentLocale() : nullptr;
-          if (loggedIn && locale && sources_.Messaging)
+          if (isLoggedIn && locale && sources_.Messaging)
             sdk::LogExceptions(sources_.Messaging->SaveEmailContact(email, locale->Code, std::nullopt, std::nullopt));
         }
         RequestPictures();
@@ -100,7 +100,7 @@ void GameFacebookWrapper::RequestPermissions() {
       "GET", "me/permissions", {}, [this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
         if (alive.expired()) return;
         IsFriendsPermissionGranted = false;
-        if (failed(reply))
+        if (hasFailed(reply))
           return Log::Error("GameFacebookWrapper.RequestPermissions: Error Getting FB permissions {0}", *reply.Error);
         if (!reply.Result.isMap()) return Log::Info("GameFacebookWrapper.RequestPermissions not granted: {0}", "false");
         if (const Value* list = reply.Result.find<Kind::List>("data")) {
@@ -118,7 +118,7 @@ void GameFacebookWrapper::RequestPictures() {
   sources_.Graph->Ask("GET", "me/picture", {{"width", "64"}, {"height", "64"}, {"redirect", "false"}},
                       [this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
                         if (alive.expired()) return;
-                        const std::string url = failed(reply) ? "" : textIn(reply.Result["data"], "url");
+                        const std::string url = hasFailed(reply) ? "" : textIn(reply.Result["data"], "url");
                         if (!url.empty()) PictureURL = url;
                         IsPictureURLLoaded = true;
                         PictureURLLoaded.raise();
@@ -136,7 +136,7 @@ void GameFacebookWrapper::RequestFriends(int retries, std::string address) {
       {{"limit", std::to_string(FRIENDS_TO_REQUEST)}, {"fields", "id,name,installed,first_name,picture"}},
       [=, this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
         if (alive.expired()) return;
-        if (!failed(reply) && reply.Result.find<Kind::List>("data"))
+        if (!hasFailed(reply) && reply.Result.find<Kind::List>("data"))
           return sdk::LogExceptions(readFriends(reply.Result, retries));
         if (retries > 0) scheduleCall(kRetrySeconds, [=, this] { RequestFriends(retries - 1, address); });
       });
@@ -248,7 +248,7 @@ void GameFacebookWrapper::SaveSnuidToPlayerIdMap() const {
 void GameFacebookWrapper::GetRequests(Requests onDone, const std::string& user) {
   if (!IsInitialized()) return onDone({});
   sources_.Graph->Ask("GET", user + "/apprequests", {}, [onDone = std::move(onDone)](const SocialGraph::Reply& reply) {
-    const Value* list = failed(reply) ? nullptr : reply.Result.find<Kind::List>("data");
+    const Value* list = hasFailed(reply) ? nullptr : reply.Result.find<Kind::List>("data");
     onDone(list ? *list : Value());
   });
 }
@@ -304,7 +304,7 @@ void GameFacebookWrapper::SendRequestToFacebookFriends(Ids to, const std::string
                            if (alive.expired()) return;
                            FacebookUICloseDialog.raise();
                            scheduleCall(1, [=] {
-                             if (failed(reply)) return answered({}, reply.Error);
+                             if (hasFailed(reply)) return answered({}, reply.Error);
                              if (!reply.Cancelled && reply.Result.isMap())
                                answered(successReply, std::nullopt);  // otherwise the recipients are unknown
                            });

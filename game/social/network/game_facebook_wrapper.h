@@ -58,7 +58,7 @@ class GameFacebookWrapper {
   std::function<void()> ProcessFriends;  // called each time they were read
 
   void HandleFacebookAuthenticated();  // requests all data
-  void RequestMe(bool loggedIn);
+  void RequestMe(bool isLoggedIn);
   void RequestPermissions();
   void RequestFriends(int retries, std::string address = {});
   void RequestPictures();
@@ -72,7 +72,7 @@ class GameFacebookWrapper {
   using Requests = std::function<void(const base::Value& list)>;  // null: the network did not say
   void GetRequests(Requests onDone, const std::string& user = "me");
   void DeleteRequest(const std::string& request);
-  using Sent = std::function<void(bool good, const std::vector<std::string>& to)>;
+  using Sent = std::function<void(bool wasSent, const std::vector<std::string>& to)>;
   void InviteFriends(const FriendRecords& friends, const MfsFilterType& filter);
   void InviteNonAppFriends() { InviteFriends(NonAppFriends, MfsFilterType::NON_APP_USERS); }
   void DebugInviteAppFriends() { InviteFriends(AppFriends, MfsFilterType::APP_USERS); }
@@ -104,7 +104,7 @@ class GameFacebookWrapper {
   const Sources sources_;
   std::optional<Players> players_;
   FriendRecords friends_;  // by the network's id
-  bool initialized_ = false;
+  bool hasStarted_ = false;
   std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);  // late answers check it
   base::Life life_;
 };

@@ -21,43 +21,43 @@ static SocialGraph::Reply replyOf(const sdk::Task<sdk::WebResult>& request) {
   }
 }
 
-static base::Task<> answerWhenSent(sdk::Task<sdk::WebResult> request, SocialGraph::Answer answer) {
+static base::Task<> answerWhenSent(sdk::Task<sdk::WebResult> request, SocialGraph::OnReply onReply) {
   co_await sdk::WaitForEnd(request);
-  answer(replyOf(request));
+  onReply(replyOf(request));
 }
 
-void SocialGraphStandIn::send(sdk::WebMethod method, const std::string& path, base::OptText body, Answer answer) {
+void SocialGraphStandIn::send(sdk::WebMethod method, const std::string& path, base::OptText body, OnReply onReply) {
   const auto token = network_->CurrentAccessToken();
   const auto request = web_->CreateRequest(method, services_ + "network/" + path, std::move(body));
-  if (!token || !request) return answer({.Error = "No player is logged in."});
+  if (!token || !request) return onReply({.Error = "No player is logged in."});
   request->Call.Headers.set("Network-Token", base::encodeUrlPart(token->TokenString));
-  sdk::LogExceptions(answerWhenSent(request->Send(), std::move(answer)));
+  sdk::LogExceptions(answerWhenSent(request->Send(), std::move(onReply)));
 }
 
-void SocialGraphStandIn::Ask(const std::string& method, const std::string& path, Fields fields, Answer answer) {
+void SocialGraphStandIn::Ask(const std::string& method, const std::string& path, Fields fields, OnReply onReply) {
   std::string address = path;
   for (const auto& [name, value] : fields) {
     address += address.find('?') == std::string::npos ? '?' : '&';
     address += base::encodeUrlPart(name) + "=" + base::encodeUrlPart(value);
   }
-  send(method == "DELETE" ? sdk::WebMethod::Delete : sdk::WebMethod::Get, address, std::nullopt, std::move(answer));
+  send(method == "DELETE" ? sdk::WebMethod::Delete : sdk::WebMethod::Get, address, std::nullopt, std::move(onReply));
 }
 
-void SocialGraphStandIn::Invite(Invitation invitation, Answer answer) {
+void SocialGraphStandIn::Invite(Invitation invitation, OnReply onReply) {
   Value to = Value::list();
   for (const std::string& recipient : invitation.Recipients) to.asList().push_back(recipient);
   const std::string body = base::writeJson(Value::map(
       {{"message", invitation.Message}, {"data", invitation.Data}, {"to", to}, {"filter", invitation.Filter}}));
-  sdk::LogExceptions(askAndInvite(std::move(invitation), body, std::move(answer)));
+  sdk::LogExceptions(askAndInvite(std::move(invitation), body, std::move(onReply)));
 }
 
-base::Task<> SocialGraphStandIn::askAndInvite(Invitation invitation, std::string body, Answer answer) {
+base::Task<> SocialGraphStandIn::askAndInvite(Invitation invitation, std::string body, OnReply onReply) {
   if (AskPlayer) {
     const auto prompt = AskPlayer(invitation);
-    const bool wanted = co_await prompt.inlined();
-    if (!wanted) co_return answer({.Cancelled = true});
+    const bool isWanted = co_await prompt.inlined();
+    if (!isWanted) co_return onReply({.Cancelled = true});
   }
-  send(sdk::WebMethod::Post, "apprequests", std::move(body), std::move(answer));
+  send(sdk::WebMethod::Post, "apprequests", std::move(body), std::move(onReply));
 }
 
 }  // namespace game

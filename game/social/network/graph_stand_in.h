@@ -17,12 +17,12 @@ class SocialGraphStandIn final : public SocialGraph {
 
   std::function<base::Task<bool>(const Invitation&)> AskPlayer;  // whether the player wants to write; empty: yes
 
-  void Ask(const std::string& method, const std::string& path, Fields fields, Answer answer) override;
-  void Invite(Invitation invitation, Answer answer) override;
+  void Ask(const std::string& method, const std::string& path, Fields fields, OnReply onReply) override;
+  void Invite(Invitation invitation, OnReply onReply) override;
 
  private:
-  void send(sdk::WebMethod method, const std::string& path, base::OptText body, Answer answer);
-  base::Task<> askAndInvite(Invitation invitation, std::string body, Answer answer);
+  void send(sdk::WebMethod method, const std::string& path, base::OptText body, OnReply onReply);
+  base::Task<> askAndInvite(Invitation invitation, std::string body, OnReply onReply);
   const std::shared_ptr<sdk::WebClientBase> web_;
   const std::string services_;
   const std::shared_ptr<sdk::FacebookWrapperBase> network_;

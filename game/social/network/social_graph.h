@@ -18,7 +18,7 @@ class SocialGraph {
     base::OptText Raw;
     bool Cancelled = false;
   };
-  using Answer = std::function<void(const Reply&)>;  // on the main thread
+  using OnReply = std::function<void(const Reply&)>;  // on the main thread
   using Fields = std::vector<std::pair<std::string, std::string>>;
   struct Invitation {
     std::string Title, Message, Data;
@@ -27,8 +27,8 @@ class SocialGraph {
   };
 
   virtual ~SocialGraph() = default;
-  virtual void Ask(const std::string& method, const std::string& path, Fields fields, Answer answer) = 0;
-  virtual void Invite(Invitation invitation, Answer answer) = 0;  // asks the player
+  virtual void Ask(const std::string& method, const std::string& path, Fields fields, OnReply onReply) = 0;
+  virtual void Invite(Invitation invitation, OnReply onReply) = 0;  // asks the player
 };
 
 }  // namespace game

@@ -110,15 +110,15 @@ void JXSocialPictureCache::Cache(const std::string& url, Picture picture, int32_
   if (std::any_of(kept.begin(), kept.end(), [&](const auto& handle) { return handle->Filename == path; })) return;
   const auto handle = std::make_shared<Handle>(*this, url, path);
   handle->Texture = std::move(picture);
-  handle->started_ = handle->complete_ = true;
+  handle->hasStarted_ = handle->isComplete_ = true;
   kept.push_back(handle);
 }
 
 // ---- one picture ---------------------------------------------------------------------------------------------------
 
 void JXSocialPictureCache::Handle::end(Loading loading) {
-  complete_ = loading == Loading::Done;
-  started_ = started_ && complete_;
+  isComplete_ = loading == Loading::Done;
+  hasStarted_ = hasStarted_ && isComplete_;
   RaisePendingCallbacks();
 }
 void JXSocialPictureCache::Handle::RaisePendingCallbacks() {
@@ -130,12 +130,12 @@ void JXSocialPictureCache::Handle::SaveTexture() {
 }
 
 void JXSocialPictureCache::Handle::LoadTexture(std::function<void()> done) {
-  if (complete_) {
+  if (isComplete_) {
     if (done) done();
     return;
   }
   if (done) textureCallbacks_.push_back(std::move(done));
-  if (std::exchange(started_, true)) return;
+  if (std::exchange(hasStarted_, true)) return;
   if (Texture) return end(Loading::Done);
   try {
     if (base::fileExists(Filename)) Texture = pictureIn(base::readFile(Filename));

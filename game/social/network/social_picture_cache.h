@@ -44,7 +44,7 @@ class JXSocialPictureCache {
     JXSocialPictureCache* cache_;
     std::weak_ptr<bool> alive_;
     std::vector<std::function<void()>> textureCallbacks_;
-    bool started_ = false, complete_ = false;
+    bool hasStarted_ = false, isComplete_ = false;
   };
   using HandlePtr = std::shared_ptr<Handle>;
 

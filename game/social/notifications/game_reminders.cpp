@@ -8,7 +8,7 @@
 #include "game/data/save/player_blob.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/model_root.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/social/notifications/notification_manager.h"
 #include "game/transactions/actions/collect_bank.h"
 #include "sdk/core/qorvane_util.h"
@@ -115,9 +115,9 @@ struct Planner {
 
 bool IsNotifExperimentGated(const std::string& uniqueId) {
   const ModelRoot* root = ModelRoot::Current();
-  const bool shown = root && root->ProtoDB && root->ProtoDB->SettingAsBool(uniqueId);
-  if (!shown) sdk::Log<NotificationManager>::Info("Notifications : {0} variant is off", uniqueId);
-  return shown;
+  const bool isShown = root && root->ProtoDB && root->ProtoDB->SettingAsBool(uniqueId);
+  if (!isShown) sdk::Log<NotificationManager>::Info("Notifications : {0} variant is off", uniqueId);
+  return isShown;
 }
 
 void PlanReminders(NotificationManager& manager, GameboardModel& board, const PlayerBlob& blob,

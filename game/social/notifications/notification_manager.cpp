@@ -6,7 +6,7 @@
 #include "base/text/format.h"
 #include "game/shell/crash_reporting.h"
 #include "game/shell/statistics.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/social/notifications/phone_reminders.h"
 #include "sdk/core/qorvane_util.h"
 #include "sdk/tasks/logging/log.h"

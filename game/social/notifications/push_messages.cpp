@@ -9,7 +9,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/statistics.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/social/network/social_manager.h"
 #include "game/social/notifications/native_replies.h"
 #include "sdk/bootstrap/sdk.h"
@@ -100,10 +100,10 @@ base::Task<sdk::Result<>> PushMessages::RegisterDeviceToken(std::string token) {
   const auto& messaging = packages_.Sdk().Messaging();
   if (!messaging) co_return refused("There is no messaging service.");
   const std::string locale = Localization() ? Localization()->LocaleSelector().CurrentLocale()->Code : "en_US";
-  const bool amazon = sdk::DeviceInfo::Manufacturer() == QorvaneConstants::Amazon;
+  const bool isAmazon = sdk::DeviceInfo::Manufacturer() == QorvaneConstants::Amazon;
   const auto saving = messaging->Service()->SavePushNotificationContact(
-      amazon ? sdk::PushNotificationPlatform::Adm : sdk::PushNotificationPlatform::Gcm,
-      amazon ? kAmazonProductId : kProductId, token_, locale);
+      isAmazon ? sdk::PushNotificationPlatform::Adm : sdk::PushNotificationPlatform::Gcm,
+      isAmazon ? kAmazonProductId : kProductId, token_, locale);
   const auto result = co_await base::within(life_, saving);
   if (result.IsSuccessful()) {
     PushLog::Info("*****PN: Registered for PN successfully: ");
@@ -155,11 +155,11 @@ void PushMessages::Send(const ProtoPushNotification& message, const std::string&
   if (!message.settingId.empty() && !definitions().SettingAsBool(message.settingId))
     return PushLog::Error("*****PN: Settings ID control {0} does not allow {1} to be sent", message.settingId,
                           message.id);
-  sdk::LogExceptions(send(message, player, locale, templateParameters));
+  sdk::LogExceptions(sendAndLog(message, player, locale, templateParameters));
 }
 
-base::Task<> PushMessages::send(const ProtoPushNotification& message, std::string player, std::string locale,
-                                base::Value templateParameters) {
+base::Task<> PushMessages::sendAndLog(const ProtoPushNotification& message, std::string player, std::string locale,
+                                      base::Value templateParameters) {
   const auto& messaging = packages_.Sdk().Messaging();
   if (!messaging) co_return;
   const MessageStat stat{.players = {player_.Pid.Value().Value()},

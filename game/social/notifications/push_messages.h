@@ -53,8 +53,8 @@ class PushMessages {
 
  private:
   void registerIfWanted();
-  base::Task<> send(const ProtoPushNotification& message, std::string player, std::string locale,
-                    base::Value templateParameters);
+  base::Task<> sendAndLog(const ProtoPushNotification& message, std::string player, std::string locale,
+                          base::Value templateParameters);
 
   const IProtoDatabase& definitions() const;
 

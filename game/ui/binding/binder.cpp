@@ -17,7 +17,7 @@ ViewModelBase* UIBinderBase::HostOf(const engine::SceneObject& object) {
 
 void UIBinderBase::onCreated() {
   if (auto* button = object().get<engine::Button>())
-    following_ += button->clicked.on(engine::safely([this] { OnGesture(); }));
+    subscriptions_ += button->clicked.on(engine::safely([this] { OnGesture(); }));
   host_ = hostViewModel ? hostViewModel : engine::Ref<ViewModelBase>(HostOf(object()));
   if (!host_) return;
   const base::Record* record = host_->type().record;
@@ -27,7 +27,7 @@ void UIBinderBase::onCreated() {
     if (record && !record->find(name)) return;  // templates may name what only some view models have
     if (std::find(names.begin(), names.end(), name) != names.end()) return;
     names.push_back(name);
-    following_ += host_->OnProperty(name, [this, name] { HandlePropertyChanged(name); });
+    subscriptions_ += host_->OnProperty(name, [this, name] { HandlePropertyChanged(name); });
   });
 }
 
@@ -93,12 +93,12 @@ void ViewModelBinder::OnSpawn() {
 void ViewModelBinder::onStarted() {
   UIBinderBase::onStarted();
   if ((spawnEvent & BindEvents::Start || spawnEvent & BindEvents::Visible) && object().active()) OnSpawn();
-  startedOnce_ = true;
+  hasStarted_ = true;
 }
 
 void ViewModelBinder::onEnabled() {
   UIBinderBase::onEnabled();
-  if (startedOnce_ && spawnEvent & BindEvents::Visible && object().active()) OnSpawn();
+  if (hasStarted_ && spawnEvent & BindEvents::Visible && object().active()) OnSpawn();
 }
 
 void ViewModelBinder::OnGesture() {

@@ -72,7 +72,7 @@ class UIBinderBase : public engine::Component {
 
  private:
   engine::Ref<ViewModelBase> host_;
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
 };
 
 // Initialises the view model on its own object, or one created by a subclass, with values of the host.
@@ -99,7 +99,7 @@ class ViewModelBinder : public UIBinderBase {
   engine::Ref<ViewModelBase> child_;
 
  private:
-  bool startedOnce_ = false;
+  bool hasStarted_ = false;
 };
 
 }  // namespace game

@@ -35,9 +35,9 @@ class UITrackingBinder : public UIBinderBase {
 // Sends statistics for each tap on its button.
 class UITouchTrackingBinder final : public UITrackingBinder {
  public:
-  bool replaced = false;  // the button sends them itself
+  bool isReplaced = false;  // the button sends them itself
   void OnGesture() override {
-    if (!replaced) bind();
+    if (!isReplaced) bind();
   }
 };
 

@@ -8,13 +8,13 @@ namespace game {
 class IShowAnimation {
  public:
   virtual ~IShowAnimation() = default;
-  virtual void Show(bool on) = 0;
+  virtual void Show(bool isShown) = 0;
 };
 
 // With its motion, if `piece` has one.
-inline void ShowPiece(engine::SceneObject& piece, bool on) {
-  if (auto* motion = piece.get<IShowAnimation>()) return motion->Show(on);
-  piece.setActive(on);
+inline void ShowPiece(engine::SceneObject& piece, bool isShown) {
+  if (auto* motion = piece.get<IShowAnimation>()) return motion->Show(isShown);
+  piece.setActive(isShown);
 }
 
 }  // namespace game

@@ -171,10 +171,10 @@ void UILayoutViewModelBinder::OnBind() {
 
 void UILayoutViewModelBinder::scrollToTarget() {
   const auto shownCount = static_cast<int32_t>(copies_.size());
-  const bool countChanged = std::exchange(previousTotalNumberOfValuesDisplayed_, shownCount) != shownCount;
+  const bool hasCountChanged = std::exchange(previousTotalNumberOfValuesDisplayed_, shownCount) != shownCount;
   if (!isScrollToTargetIndexPosition || dontChangeScrollPositions || shownCount < 2) return;
   const auto target = value<int32_t>(targetIndexToScrollProperty);
-  if (target && *target < shownCount && (firstScrollToTarget || countChanged)) ScrollToPosition(*target, shownCount);
+  if (target && *target < shownCount && (firstScrollToTarget || hasCountChanged)) ScrollToPosition(*target, shownCount);
 }
 
 // A copy of another template gets the size and position of the default one.

@@ -4,7 +4,7 @@
 #include "base/text/format.h"
 #include "engine/scene/messages.h"
 #include "game/shell/short_number.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/ui/binding/text_animation.h"
 
 namespace game {
@@ -23,11 +23,11 @@ std::optional<double> NumberIn(const Any& value) {
   return number;
 }
 
-// Formats of this game: "brief" for little room and round amounts, "short" keeps three digits.
+// Formats of this game: "brief" for cards and sentences, "short" for counters, with three digits.
 static std::optional<std::string> inGameFormat(std::string_view form, const Any& value) {
   if (form != "brief" && form != "short") return std::nullopt;
   const auto number = base::rounded<int64_t>(NumberIn(value).value_or(0));
-  return form == "brief" ? BriefNumber(number) : ShortNumber(number);
+  return form == "brief" ? BriefNumber(number) : CounterNumber(number);
 }
 
 static base::FormatArg argumentOf(const Any& value) {

@@ -31,12 +31,12 @@ void UIAlphaBinder::OnBind() {
   const float alpha = std::clamp(offset + scale * *given, 0.0f, 1.0f);
   if (alpha == lastAlpha_) return;
   lastAlpha_ = alpha;
-  const bool hidden = disableWhenTransparent && !object().activeSelf();
+  const bool isHidden = disableWhenTransparent && !object().activeSelf();
   const auto complete = [this, alpha] {
     if (disableWhenTransparent && object().activeSelf() != (alpha > 0.001f)) object().setActive(alpha > 0.001f);
   };
   fade_.Reset();
-  if (duration <= 0 || (hidden && snapOn)) {
+  if (duration <= 0 || (isHidden && snapOn)) {
     show(alpha);
     if (_targetCanvas && _targetGraphic) _targetGraphic->setAlpha(alpha);
     return complete();
@@ -95,7 +95,7 @@ float UISliderBinder::scaled(float value) const {
 void UISliderBinder::OnBind() {
   engine::Slider* slider = widget(_target);
   const engine::Ref<engine::Picture> bar(slider ? nullptr : object().get<engine::Picture>());
-  const bool first = !std::exchange(wasBound_, true);
+  const bool isFirst = !std::exchange(wasBound_, true);
   const float to = scaled(boundValue());
   if ((!slider && !bar) || to == target_) return;
   const float old = std::exchange(target_, to);
@@ -103,11 +103,11 @@ void UISliderBinder::OnBind() {
     if (_target) _target->set(now);
     if (bar) bar->setAmount(now);
   };
-  const bool softly =
-      ease && !(first && ignoreEaseOnFirstBind) &&
+  const bool isEased =
+      ease && !(isFirst && ignoreEaseOnFirstBind) &&
       (easeDirection == EaseDirection::Both || (easeDirection == EaseDirection::Positive) == (to > old));
   slide_.Reset();
-  if (softly) {
+  if (isEased) {
     slide_.Number(object(), slider ? slider->value() : bar->amount(), to, duration, easeType, show, 0,
                   [this] { reportSlideComplete(); });
   } else {

@@ -17,14 +17,14 @@ void UIColorBinder::apply(engine::Graphic& graphic, const Any& value) {
 }
 
 void UIToggleBinder::apply(engine::Toggle& toggle, const Any& value) {
-  bool on = false;
+  bool isOn = false;
   if (value.type().shape == base::Shape::Text) {
-    if (base::parse(value.text(), on) != base::Parse::Ok)
+    if (base::parse(value.text(), isOn) != base::Parse::Ok)
       throw base::BadFormat("\"" + value.text() + "\" is not a boolean");
   } else if (value) {
-    on = NumberIn(value).value_or(0) != 0;
+    isOn = NumberIn(value).value_or(0) != 0;
   }
-  toggle.set(on);
+  toggle.set(isOn);
 }
 
 void UIMaterialBinder::apply(engine::Graphic& graphic, const Any& value) {

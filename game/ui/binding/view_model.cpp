@@ -11,7 +11,7 @@ using engine::Ref;
 
 void ViewModelBase::Initialize(ViewModelBase* parent, std::span<const Any>) {
   if (gone()) return;
-  initialized_ = true;
+  isInitialized_ = true;
   parent_ = parent;
   if (active()) startPolling();
 }
@@ -74,13 +74,13 @@ void ViewModelBase::onDestroyed() {
 
 // ---- members that are polled ---------------------------------------------------------------------------------------
 
-void ViewModelBase::observe(std::string_view name, ObserveFrequency frequency, bool alwaysNew) {
-  observed_.push_back({std::string(name), frequency, alwaysNew, {}});
+void ViewModelBase::observe(std::string_view name, ObserveFrequency frequency, bool isAlwaysNew) {
+  observed_.push_back({std::string(name), frequency, isAlwaysNew, {}});
 }
 
-void ViewModelBase::setObserving(bool on) {
-  observing_ = on;
-  if (on) {
+void ViewModelBase::setObserving(bool isObserving) {
+  isObserving_ = isObserving;
+  if (isObserving) {
     startPolling();
   } else {
     ++pollingId_;
@@ -88,7 +88,7 @@ void ViewModelBase::setObserving(bool on) {
 }
 
 void ViewModelBase::startPolling() {
-  if (startedPollingId_ == pollingId_ || !observing_ || observed_.empty()) return;
+  if (startedPollingId_ == pollingId_ || !isObserving_ || observed_.empty()) return;
   startedPollingId_ = pollingId_;
   constexpr std::pair<ObserveFrequency, double> kPeriods[] = {
       {ObserveFrequency::Frame, 0.1}, {ObserveFrequency::Second, 0.99}, {ObserveFrequency::Minute, 60}};
@@ -107,7 +107,7 @@ engine::Routine ViewModelBase::poll(Ref<ViewModelBase> model, int id, ObserveFre
       if (model->observed_[i].frequency != frequency) continue;
       const base::Record::Member* member = model->type().record->find(model->observed_[i].name);
       const Any now = member ? member->get(model->type().recordAddress(*model)) : Any();
-      if (model->observed_[i].alwaysNew || !(now == model->observed_[i].last)) {
+      if (model->observed_[i].isAlwaysNew || !(now == model->observed_[i].last)) {
         model->observed_[i].last = now;
         model->NotifyPropertyChanged(model->observed_[i].name);
       }

@@ -23,7 +23,7 @@ class ViewModelBase : public engine::Component {
  public:
   // Subclasses store the models they show, then call this and `NotifyAllPropertiesChanged`.
   virtual void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {});
-  bool IsInitialized() const { return initialized_; }
+  bool IsInitialized() const { return isInitialized_; }
   ViewModelBase* Parent() const { return parent_.get(); }
   engine::Ref<ViewModelBase> ParentRef() const { return parent_; }  // bound as "Parent"
 
@@ -65,14 +65,14 @@ class ViewModelBase : public engine::Component {
 
   // For members without change notifications: they are polled, and their widgets told when the value has changed.
   enum class ObserveFrequency : uint8_t { Frame, Second, Minute };  // every 0.1, 0.99 and 60 seconds
-  void observe(std::string_view name, ObserveFrequency frequency, bool alwaysNew = false);
-  void setObserving(bool on);
+  void observe(std::string_view name, ObserveFrequency frequency, bool isAlwaysNew = false);
+  void setObserving(bool isObserving);
 
  private:
   struct Observed {
     std::string name;
     ObserveFrequency frequency;
-    bool alwaysNew;
+    bool isAlwaysNew;
     base::Any last;
   };
   struct TextHash : std::hash<std::string_view> {
@@ -87,7 +87,7 @@ class ViewModelBase : public engine::Component {
   std::unordered_map<std::string, base::Event<>, TextHash, std::equal_to<>> followers_;
   std::vector<Observed> observed_;
   engine::Ref<ViewModelBase> parent_;
-  bool initialized_ = false, observing_ = true;
+  bool isInitialized_ = false, isObserving_ = true;
   int pollingId_ = 0;          // increased to end the routines that poll
   int startedPollingId_ = -1;  // its value when they were last started
 };

@@ -11,8 +11,8 @@ using glm::vec3;
 glm::vec3 PositionOnInterface(const SceneObject& object, const vec3& offset) {
   const vec3 position = object.transform().position() + offset;
   const UIContext& context = UIContext::Instance();
-  const bool inside = context.UICamera && engine::cameraOf(object) == context.UICamera.get();
-  if (inside || !context.UICamera || !context.CityCamera) return position;
+  const bool isInside = context.UICamera && engine::cameraOf(object) == context.UICamera.get();
+  if (isInside || !context.UICamera || !context.CityCamera) return position;
   const vec3 screen = context.CityCamera->worldToScreen(position);
   return vec3(glm::vec2(context.UICamera->screenToWorld(vec3(glm::vec2(screen), 0))), 0);
 }

@@ -23,11 +23,11 @@ float easedPart(float time, float from, float to, Ease ease) {
 
 void Arrival::Begin(std::function<void()> hidden) {
   onHidden_ = std::move(hidden);
-  begun_ = true;
+  hasBegun_ = true;
   for (const auto& rect : {Name, Road, Words}) {
     if (rect) leavingTexts_.push_back({rect, rect->anchored()});
   }
-  if (leavingTexts_.empty()) time_ = kRisesAtSeconds;
+  if (leavingTexts_.empty()) elapsedSeconds_ = kRisesAtSeconds;
   if (!Clouds) return;
   Clouds->setActive(true);
   for (const engine::SceneObject* cloud : Clouds->children()) {
@@ -44,14 +44,14 @@ void Arrival::hideSiblings() {
 }
 
 void Arrival::placePieces() {
-  const float leave = easedPart(time_, 0, kLeftAtSeconds, Ease::EaseInQuad),
-              rise = easedPart(time_, kRisesAtSeconds, kHiddenAtSeconds, Ease::EaseOutCubic);
-  const float open = easedPart(time_, kHiddenAtSeconds, kGoneAtSeconds, Ease::EaseInOutSine);
+  const float leave = easedPart(elapsedSeconds_, 0, kLeftAtSeconds, Ease::EaseInQuad),
+              rise = easedPart(elapsedSeconds_, kRisesAtSeconds, kHiddenAtSeconds, Ease::EaseOutCubic);
+  const float open = easedPart(elapsedSeconds_, kHiddenAtSeconds, kGoneAtSeconds, Ease::EaseInOutSine);
   for (const Place& text : leavingTexts_) {
     if (text.rect)
       text.rect->setAnchored(text.at + glm::vec2(0, leave * (text.rect == Name ? kTextsLeaveBy : -kTextsLeaveBy)));
   }
-  const float up = easedPart(time_, kRisesAtSeconds, kGoneAtSeconds, Ease::Linear);
+  const float up = easedPart(elapsedSeconds_, kRisesAtSeconds, kGoneAtSeconds, Ease::Linear);
   for (size_t i = 0; i < clouds_.size(); ++i) {
     const auto& [rect, position] = clouds_[i];
     const float near = static_cast<float>(i + 1) / static_cast<float>(clouds_.size());  // the last is drawn in front
@@ -63,11 +63,11 @@ void Arrival::placePieces() {
 }
 
 void Arrival::onUpdate() {
-  if (!begun_) return;
-  time_ += static_cast<float>(std::min(engine::frameTime().delta, 1.0 / 30));  // the first frames are slow
+  if (!hasBegun_) return;
+  elapsedSeconds_ += static_cast<float>(std::min(engine::frameTime().delta, 1.0 / 30));  // the first frames are slow
   placePieces();
-  if (time_ >= kHiddenAtSeconds && !std::exchange(isRevealing_, true)) hideSiblings();
-  if (time_ >= kGoneAtSeconds) engine::destroy(object());
+  if (elapsedSeconds_ >= kHiddenAtSeconds && !std::exchange(isRevealing_, true)) hideSiblings();
+  if (elapsedSeconds_ >= kGoneAtSeconds) engine::destroy(object());
 }
 
 void ChangeBehindClouds(engine::SceneObject& root, std::function<void()> hidden) {

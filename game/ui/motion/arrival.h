@@ -16,9 +16,9 @@ class Arrival final : public engine::Component {
   engine::Ref<engine::SceneObject> Clouds;  // its children start where they cover the most; its siblings get hidden
   engine::Ref<engine::Rect> Name, Road, Words;
 
-  void Begin(std::function<void()> hidden);                      // `hidden` is called once only clouds are visible
-  void onUpdate() override;                                      // destroys its object at the end
-  bool CoversScreen() const { return begun_ && !isRevealing_; }  // covers the screen, or will soon
+  void Begin(std::function<void()> hidden);                         // `hidden` is called once only clouds are visible
+  void onUpdate() override;                                         // destroys its object at the end
+  bool CoversScreen() const { return hasBegun_ && !isRevealing_; }  // covers the screen, or will soon
 
  private:
   struct Place {
@@ -29,8 +29,8 @@ class Arrival final : public engine::Component {
   void hideSiblings();
   std::function<void()> onHidden_;
   std::vector<Place> clouds_, leavingTexts_;
-  float time_ = 0;
-  bool begun_ = false, isRevealing_ = false;
+  float elapsedSeconds_ = 0;
+  bool hasBegun_ = false, isRevealing_ = false;
 };
 
 // Adds the clouds below `root` and blocks touches until they cover everything. Ignored while earlier clouds are

@@ -6,7 +6,7 @@
 #include "engine/scene/frame_time.h"
 #include "engine/ui/opacity_group.h"
 #include "game/shell/short_number.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/ui/binding/text_binders.h"
 #include "game/ui/motion/arrival.h"
 #include "game/ui/motion/button_shine.h"
@@ -239,14 +239,14 @@ void Arrives::Leave(float seconds) {
   for (SceneObject* part : object().children()) addMove().ScaleTo(*part, vec3(kUnseenScale), seconds, Ease::EaseInQuad);
 }
 
-void Arrives::Show(bool on) {
+void Arrives::Show(bool isShown) {
   constexpr float kSeconds = 0.1f;
   SceneObject& piece = object();
-  if (on == (piece.activeSelf() && !isLeaving_)) return;
-  if (on || how == How::Swap || !piece.active() || engine::frameTime().frame <= shownInFrame_ + 1) {
+  if (isShown == (piece.activeSelf() && !isLeaving_)) return;
+  if (isShown || how == How::Swap || !piece.active() || engine::frameTime().frame <= shownInFrame_ + 1) {
     piece.setActive(false);  // ends its leaving
-    isStateChange_ = on;
-    return piece.setActive(on);
+    isStateChange_ = isShown;
+    return piece.setActive(isShown);
   }
   isLeaving_ = true;
   Leave(kSeconds);
@@ -299,7 +299,7 @@ void UICountBinder::show(int64_t number) {
   engine::Label* label = widget(_target);
   if (!label) return;
   const bool isShort = stringFormat.empty() || number >= kFirstShortened;
-  label->setText(isShort ? ShortNumber(number) : base::format(PlayersCulture(), stringFormat, number));
+  label->setText(isShort ? CounterNumber(number) : base::format(PlayersCulture(), stringFormat, number));
 }
 
 void UICountBinder::OnBind() {
@@ -307,9 +307,9 @@ void UICountBinder::OnBind() {
   if (!number) return;
   const auto to = static_cast<int64_t>(*number);
   if (to == targetNumber_) return;
-  const bool first = !std::exchange(targetNumber_, to);
+  const bool isFirst = !std::exchange(targetNumber_, to);
   countSequence_.Reset();
-  if (first || duration <= 0 || !object().active()) return show(to);
+  if (isFirst || duration <= 0 || !object().active()) return show(to);
   countSequence_.Custom(object(), duration, {}, [this, from = shownNumber_, to](float share) {
     const double progress = Eased(Ease::EaseOutQuad, 0, 1, share);
     show(share >= 1 ? to : from + static_cast<int64_t>(static_cast<double>(to - from) * progress));

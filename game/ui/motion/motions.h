@@ -33,8 +33,8 @@ class Arrives final : public engine::Component, public IShowAnimation {
   };
   How how = How::Dialog;
   float delay = 0;
-  void Leave(float seconds);    // a sheet sinks below the screen, light and dark fade, all others shrink to nothing
-  void Show(bool on) override;  // hides its object once that has left; at once if nobody has seen it yet
+  void Leave(float seconds);  // a sheet sinks below the screen, light and dark fade, all others shrink to nothing
+  void Show(bool isShown) override;  // hides its object once that has left; at once if nobody has seen it yet
   void onEnabled() override;
   void onDisabled() override;
 
@@ -85,7 +85,7 @@ class UICountBinder final : public UIBinderBase, public IAsynchronousBinder {
   UICountBinder() { bindEvents = BindEvents::Start; }
   engine::Ref<engine::Label> _target;
   BoundProperty bindProperty;
-  std::string stringFormat = "{0:N0}";  // empty: as a `ShortNumber`
+  std::string stringFormat = "{0:N0}";  // empty: as `CounterNumber`
   float duration = 0.4f;
   bool IsBindComplete() const override { return !countSequence_.IsRunning(); }
 

@@ -11,15 +11,15 @@ void Rewrites::Write(engine::Label& label, const std::string& words) {
   label_ = engine::Ref<engine::Label>(&label);
   words_ = words;
   if (isFolding_) return;  // the latest words are written once it is flat
-  const bool unread = !object().active() || engine::frameTime().frame <= shownInFrame_ + 1;
-  if (unread || label.text().empty() || label.text() == words) return write();
+  const bool isUnread = !object().active() || engine::frameTime().frame <= shownInFrame_ + 1;
+  if (isUnread || label.text().empty() || label.text() == words) return showWords();
   isFolding_ = true;
   turn_.Reset();
-  turn_.ScaleTo(object(), kFlatScale, kFoldSeconds, Ease::EaseInQuad, 0, [this] { write(); });
+  turn_.ScaleTo(object(), kFlatScale, kFoldSeconds, Ease::EaseInQuad, 0, [this] { showWords(); });
   turn_.ScaleTo(object(), glm::vec3(1), kUnfoldSeconds, Ease::EaseOutQuad);
 }
 
-void Rewrites::write() {
+void Rewrites::showWords() {
   isFolding_ = false;
   if (label_) label_->setText(words_);
 }
@@ -28,7 +28,7 @@ void Rewrites::onEnabled() { shownInFrame_ = engine::frameTime().frame; }
 
 void Rewrites::onDisabled() {
   turn_.Reset();
-  if (isFolding_) write();
+  if (isFolding_) showWords();
   object().transform().setLocalScale(glm::vec3(1));
 }
 

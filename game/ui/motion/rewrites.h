@@ -16,7 +16,7 @@ class Rewrites final : public engine::Component, public ITextAnimation {
   void onDisabled() override;
 
  private:
-  void write();
+  void showWords();
   Sequence turn_;
   engine::Ref<engine::Label> label_;
   std::string words_;

@@ -13,8 +13,8 @@ void FlagDisabler::onCreated() {
 }
 
 void FlagDisabler::updateValue() {
-  const bool set = ModelRoot::Instance().LocalPlayerInfo->Blob.Flags.Items().valueOr(flag, 0) > 0;
-  if (object().activeSelf() != set) object().setActive(set);
+  const bool isSet = ModelRoot::Instance().LocalPlayerInfo->Blob.Flags.Items().valueOr(flag, 0) > 0;
+  if (object().activeSelf() != isSet) object().setActive(isSet);
 }
 
 }  // namespace game

@@ -9,13 +9,13 @@
 
 namespace game {
 
-int32_t GetEnhancementItemCap(const IProtoDatabase& db, const PlayerBlob& player, const std::string& item) {
-  if (item == kCoin) return BuffHelper::GetMaxGold(db, player);
-  if (!player.DiscoveredIds.Contains(item)) return 0;
+int32_t GetEnhancementItemCap(const IProtoDatabase& db, const PlayerBlob& blob, const std::string& item) {
+  if (item == kCoin) return BuffHelper::GetMaxGold(db, blob);
+  if (!blob.DiscoveredIds.Contains(item)) return 0;
   for (const ProtoProjectSchedule& book : db.GetDataByType<ProtoProjectSchedule>()) {
     if (book.ItemId != item) continue;
     // A book without progress is on its first page.
-    const auto page = static_cast<size_t>(std::max(0, player.ProjectScheduleProgress.Items().valueOr(book.id, 0)));
+    const auto page = static_cast<size_t>(std::max(0, blob.ProjectScheduleProgress.Items().valueOr(book.id, 0)));
     if (page < book.ProjectChoices.size()) return book.ProjectChoices[page].Points;
   }
   return 0;

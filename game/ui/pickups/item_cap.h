@@ -10,6 +10,6 @@ class PlayerBlob;
 
 // How much of an item the player can use now: for coins the purse limit, for others what the next project needs. 0 if
 // nothing needs it.
-int32_t GetEnhancementItemCap(const IProtoDatabase& db, const PlayerBlob& player, const std::string& item);
+int32_t GetEnhancementItemCap(const IProtoDatabase& db, const PlayerBlob& blob, const std::string& item);
 
 }  // namespace game

@@ -23,8 +23,8 @@ bool Purse::Fits(int32_t gift) const {
 const std::string kEarnedPrefix = "CarTapFlyoff_";
 
 std::string Purse::EarnedTextKey(const std::string& item) const {
-  const bool full = item == kCoin && Room() <= 0;
-  return full ? "PurseFull_Title" : kEarnedPrefix + item;
+  const bool isFull = item == kCoin && Room() <= 0;
+  return isFull ? "PurseFull_Title" : kEarnedPrefix + item;
 }
 
 std::string Purse::GiftTextKey(int32_t coins) const {

@@ -152,11 +152,11 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bo
       stream.start = std::make_shared<const StartPlace>(*from);
       stream.params.StartTarget = stream.start->place;
     }
-    const bool wanted = GetDynamicQuestItemCap(city_, id) >= 1 && context.DynamicQuestButton;
-    if (wanted) stream.expected *= 2;
+    const bool isWanted = GetDynamicQuestItemCap(city_, id) >= 1 && context.DynamicQuestButton;
+    if (isWanted) stream.expected *= 2;
     expectedIconCount_ += stream.expected;
     allStreams.push_back(stream);
-    if (!wanted) continue;
+    if (!isWanted) continue;
     stream.params.EndTarget = context.DynamicQuestButton;
     allStreams.push_back(stream);
   }

@@ -18,9 +18,9 @@ class ForcedDialog final : public Screen<GenericForcedDialogViewModel> {
   ForcedDialog(std::function<void()> callback, Fill fill)
       : Screen({"GenericForcedDialog", MID}, std::move(fill)), callback_(std::move(callback)) {}
   bool OnBackButton() override {  // calls back at once, while it is still closing
-    const bool handled = Screen::OnBackButton();
+    const bool wasHandled = Screen::OnBackButton();
     if (const auto callback = std::exchange(callback_, nullptr)) callback();
-    return handled;
+    return wasHandled;
   }
 
  private:

@@ -1,7 +1,7 @@
 #include "game/ui/screens/full_purse.h"
 
 #include "base/text/format.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/ui/pickups/purse.h"
 #include "game/ui/screens/simple_dialog.h"
 

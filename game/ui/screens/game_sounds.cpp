@@ -18,14 +18,14 @@ auto soundPlayer(std::string GameAudioSettings::*id) {
 
 GameSounds::GameSounds(SoundSystem& sounds, BackButtonStack& backButton, LoadingScreenSystem& loading)
     : sounds_(sounds) {
-  following_ += DialogSimple::Opening().on(engine::safely([](const DialogSimple& dialog) {
+  subscriptions_ += DialogSimple::Opening().on(engine::safely([](const DialogSimple& dialog) {
     if (!dialog.hasOwnSound) RaiseAudio(soundIds().dialogAlert);
   }));
-  following_ += DialogTween::Opening().on(engine::safely(soundPlayer(&GameAudioSettings::dialogSlideIn)));
-  following_ += DialogTween::Closing().on(engine::safely(soundPlayer(&GameAudioSettings::dialogSlideOut)));
-  following_ += backButton.Pressed.on(engine::safely(soundPlayer(&GameAudioSettings::buttonBackClick)));
-  following_ += engine::Button::anyClicked().on(engine::safely(soundPlayer(&GameAudioSettings::buttonClick)));
-  following_ += loading.Showing.Changed.on(engine::safely([this, &loading] {
+  subscriptions_ += DialogTween::Opening().on(engine::safely(soundPlayer(&GameAudioSettings::dialogSlideIn)));
+  subscriptions_ += DialogTween::Closing().on(engine::safely(soundPlayer(&GameAudioSettings::dialogSlideOut)));
+  subscriptions_ += backButton.Pressed.on(engine::safely(soundPlayer(&GameAudioSettings::buttonBackClick)));
+  subscriptions_ += engine::Button::anyClicked().on(engine::safely(soundPlayer(&GameAudioSettings::buttonClick)));
+  subscriptions_ += loading.Showing.Changed.on(engine::safely([this, &loading] {
     const TransitionArgs* transition = loading.Showing.Value() ? loading.Current() : nullptr;
     loadingMusicHold_ = transition ? PlayWaitingMusic(transition->keepMusic) : base::Hold();
   }));
@@ -42,19 +42,19 @@ void GameSounds::Begin() {
 
 void GameSounds::Apply() {
   sounds_.SetGroupMute(ProtoSoundGroup::music, !MusicOn());
-  const bool heard = isGameReady_ && EffectsOn();
-  for (const auto group : {ProtoSoundGroup::fanfare, ProtoSoundGroup::vo}) sounds_.SetGroupMute(group, !heard);
-  sounds_.SetGroupMute(ProtoSoundGroup::fx, !heard || waitingMusicHolds_.held());
+  const bool isHeard = isGameReady_ && EffectsOn();
+  for (const auto group : {ProtoSoundGroup::fanfare, ProtoSoundGroup::vo}) sounds_.SetGroupMute(group, !isHeard);
+  sounds_.SetGroupMute(ProtoSoundGroup::fx, !isHeard || waitingMusicHolds_.held());
   // A sound that starts while its group is muted is lost.
-  if (heard && !sounds_.IsSoundEventPlaying(ambience())) RaiseAudio(ambience());
+  if (isHeard && !sounds_.IsSoundEventPlaying(ambience())) RaiseAudio(ambience());
 }
 
 void GameSounds::SetZoom(float zoom) {
   constexpr float kStreetZoom = 0.55f, kZoomSlack = 0.06f, kFadeSeconds = 1.2f;
-  const bool inStreet = zoom > kStreetZoom + (inStreet_ ? -kZoomSlack : kZoomSlack);
-  if (inStreet == inStreet_) return;
+  const bool isInStreet = zoom > kStreetZoom + (isInStreet_ ? -kZoomSlack : kZoomSlack);
+  if (isInStreet == isInStreet_) return;
   RaiseAudio({.id = ambience(), .stop = true, .fadeTime = kFadeSeconds});
-  inStreet_ = inStreet;
+  isInStreet_ = isInStreet;
   RaiseAudio({.id = ambience(), .fadeTime = kFadeSeconds});
 }
 
@@ -66,8 +66,8 @@ base::Hold GameSounds::PlayWaitingMusic(bool keepMusic) {
   return hold;
 }
 
-void GameSounds::onWaitingChanged(bool waiting) {
-  if (waiting) {
+void GameSounds::onWaitingChanged(bool isWaiting) {
+  if (isWaiting) {
     sounds_.StopAllLoopingSounds(ProtoSoundGroup::fx);
     sounds_.CleanupTriggerSoundEnumerators();
     return sounds_.SetGroupMute(ProtoSoundGroup::fx, true);
@@ -77,19 +77,19 @@ void GameSounds::onWaitingChanged(bool waiting) {
     RaiseAudio(interruptedSong_);  // unless another song was started meanwhile
 }
 
-void GameSounds::SetMusicMuted(bool mute, const std::string& dialogName) {
-  if (mute == !MusicOn()) return;
-  PlayerPrefsManager::MuteMusic.Set(mute);
+void GameSounds::SetMusicMuted(bool isMuted, const std::string& dialogName) {
+  if (isMuted == !MusicOn()) return;
+  PlayerPrefsManager::MuteMusic.Set(isMuted);
   Apply();
-  TrackCount({.counter = "dialog", .kingdom = dialogName, .phylum = mute ? "music_off" : "music_on"});
+  TrackCount({.counter = "dialog", .kingdom = dialogName, .phylum = isMuted ? "music_off" : "music_on"});
   RaiseAudio(soundIds().buttonClick);
 }
 
-void GameSounds::SetSFXMuted(bool mute, const std::string& dialogName) {
-  if (mute == !EffectsOn()) return;
-  PlayerPrefsManager::MuteSFX.Set(mute);
+void GameSounds::SetSFXMuted(bool isMuted, const std::string& dialogName) {
+  if (isMuted == !EffectsOn()) return;
+  PlayerPrefsManager::MuteSFX.Set(isMuted);
   Apply();
-  TrackCount({.counter = "dialog", .kingdom = dialogName, .phylum = mute ? "sound_off" : "sound_on"});
+  TrackCount({.counter = "dialog", .kingdom = dialogName, .phylum = isMuted ? "sound_off" : "sound_on"});
   RaiseAudio(soundIds().buttonClick);
 }
 

@@ -16,8 +16,8 @@ class GameSounds {
   // As the player left them; on by default.
   bool MusicOn() const;
   bool EffectsOn() const;
-  void SetMusicMuted(bool mute, const std::string& dialogName);
-  void SetSFXMuted(bool mute, const std::string& dialogName);
+  void SetMusicMuted(bool isMuted, const std::string& dialogName);
+  void SetSFXMuted(bool isMuted, const std::string& dialogName);
   void Begin();              // the game is ready: effects may sound
   void Apply();              // after the switches may have changed
   void SetZoom(float zoom);  // 0: above the whole city; 1: in a street, with steps and cups
@@ -27,14 +27,14 @@ class GameSounds {
   [[nodiscard]] base::Hold PlayWaitingMusic(bool keepMusic = false);
 
  private:
-  const char* ambience() const { return inStreet_ ? "AmbienceNear" : "AmbienceFar"; }
-  void onWaitingChanged(bool waiting);
-  bool isGameReady_ = false, inStreet_ = false;
+  const char* ambience() const { return isInStreet_ ? "AmbienceNear" : "AmbienceFar"; }
+  void onWaitingChanged(bool isWaiting);
+  bool isGameReady_ = false, isInStreet_ = false;
   SoundSystem& sounds_;
   std::string interruptedSong_;  // the song that the waiting has interrupted
   base::HoldCounter waitingMusicHolds_{[this](bool isHeld) { onWaitingChanged(isHeld); }};
   base::Hold loadingMusicHold_;
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
 };
 
 }  // namespace game

@@ -59,20 +59,20 @@ void LoadingScreenSystem::ShowLoadingScreen(std::function<void()> during, std::f
 }
 
 void LoadingScreenSystem::startNext() {
-  if (!running_ && !transitions_.empty()) {
-    running_ = true;
+  if (!isRunning_ && !transitions_.empty()) {
+    isRunning_ = true;
     fade(1, [this] { call(std::exchange(transitions_.front().during, nullptr)); });
   }
-  Showing.SetValue(running_);
+  Showing.SetValue(isRunning_);
 }
 
 void LoadingScreenSystem::HideLoadingScreen() {
-  if (!running_) return;
+  if (!isRunning_) return;
   fade(0, [this] {
     const Transition transition = std::move(transitions_.front());
     call(transition.after);
     transitions_.pop_front();
-    running_ = false;
+    isRunning_ = false;
     startNext();
   });
 }
@@ -82,7 +82,7 @@ void LoadingScreenSystem::fade(float to, std::function<void()> onDone) {
   TargetRatio.SetValue(to);
   fade_.Reset();
   fade_.Number(
-      host_, Ratio.Value(), to, protoDB_.SettingAsFloat("LoadingScreenDuration"), Ease::EaseInOutCubic,
+      host_, Ratio.Value(), to, db_.SettingAsFloat("LoadingScreenDuration"), Ease::EaseInOutCubic,
       [this](float ratio) { Ratio.SetValue(ratio); }, 0, std::move(onDone));
 }
 

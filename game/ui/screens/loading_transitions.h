@@ -20,14 +20,14 @@ struct TransitionArgs {
 
 class LoadingScreenSystem {
  public:
-  LoadingScreenSystem(engine::SceneObject& host, const IProtoDatabase& protoDB) : host_(host), protoDB_(protoDB) {}
+  LoadingScreenSystem(engine::SceneObject& host, const IProtoDatabase& db) : host_(host), db_(db) {}
 
   Observable<bool> Showing{false};                   // true from the first cover until the last is gone
   Observable<float> Ratio{0.0f}, TargetRatio{0.0f};  // 1: covers everything
   // `during` runs once everything is covered, and has to end with `HideLoadingScreen`.
   void ShowLoadingScreen(std::function<void()> during, std::function<void()> after, TransitionArgs args = {});
   void HideLoadingScreen();
-  const TransitionArgs* Current() const { return running_ ? &transitions_.front().args : nullptr; }
+  const TransitionArgs* Current() const { return isRunning_ ? &transitions_.front().args : nullptr; }
 
  private:
   struct Transition {
@@ -38,9 +38,9 @@ class LoadingScreenSystem {
   void fade(float to, std::function<void()> onDone);
 
   engine::SceneObject& host_;
-  const IProtoDatabase& protoDB_;
+  const IProtoDatabase& db_;
   std::deque<Transition> transitions_;  // the first one is running
-  bool running_ = false;
+  bool isRunning_ = false;
   Sequence fade_;
 };
 

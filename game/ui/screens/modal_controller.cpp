@@ -35,12 +35,12 @@ void ModalController::Enter() {
   dialog_->HideImmediate();
   dialog_->Bind(std::static_pointer_cast<ModalController>(shared_from_this()));
   Initialize(object);
-  if (!finished_) dialog_->Show({});
+  if (!isFinished_) dialog_->Show({});
 }
 
 // However it ended, nothing of it stays on the screen.
 void ModalController::Cleanup() {
-  finished_ = true;
+  isFinished_ = true;
   if (dialog_) engine::destroy(engine::Ref<engine::SceneObject>(dialog_->object()));
 }
 
@@ -52,7 +52,7 @@ bool ModalController::OnBackButton() {
 }
 
 void ModalController::Close(std::function<void()> hidden) {
-  if (std::exchange(closing_, true)) return;
+  if (std::exchange(isClosing_, true)) return;
   WhenDialogLeaves();
   if (!dialog_) return WhenDialogIsHidden(hidden);
   dialog_->object().getOrAdd<engine::OpacityGroup>().takesTouches = false;  // while it leaves
@@ -67,7 +67,7 @@ void ModalController::WhenDialogIsHidden(const std::function<void()>& hidden) {
 }
 
 void ModalController::FinishDialog() {
-  if (!std::exchange(finished_, true)) Exit();
+  if (!std::exchange(isFinished_, true)) Exit();
 }
 
 engine::SceneObject* DialogController::Root() const { return UIContext::Instance().DialogRoot.get(); }
@@ -78,23 +78,23 @@ engine::SceneObject* PanelController::Root() const { return UIContext::Instance(
 struct CitySigns {
   std::array<engine::Ref<engine::SceneObject>, 3> roots;
   std::array<Sequence, 3> fading;
-  base::HoldCounter hidden{[this](bool hide) { fade(hide); }};
+  base::HoldCounter hidden{[this](bool isHidden) { fade(isHidden); }};
 
-  void fade(bool hide) {
+  void fade(bool isHidden) {
     constexpr float kLeaveSeconds = 0.15f, kAppearSeconds = 0.25f;
     const UIContext& context = UIContext::Instance();
-    if (hide) roots = {context.HUDRoot, context.GuitarPickRoot, context.FlyoffRoot};
+    if (isHidden) roots = {context.HUDRoot, context.GuitarPickRoot, context.FlyoffRoot};
     for (size_t i = 0; i < roots.size(); ++i) {
       if (!roots[i]) continue;
       auto& group = roots[i]->getOrAdd<engine::OpacityGroup>();
       fading[i].Reset();
       const bool isHud = i == 0;
-      const float seconds = isHud ? 0 : hide ? kLeaveSeconds : kAppearSeconds;
+      const float seconds = isHud ? 0 : isHidden ? kLeaveSeconds : kAppearSeconds;
       fading[i].Number(
-          roots[i], group.alpha, hide ? 0.0f : 1.0f, seconds, Ease::Linear, [&group](float now) { group.alpha = now; },
-          hide && isHud ? kLeaveSeconds : 0);
+          roots[i], group.alpha, isHidden ? 0.0f : 1.0f, seconds, Ease::Linear,
+          [&group](float now) { group.alpha = now; }, isHidden && isHud ? kLeaveSeconds : 0);
     }
-    ShowLandSigns(!hide);
+    ShowLandSigns(!isHidden);
   }
 };
 static base::Hold hideSigns() {

@@ -24,7 +24,7 @@ class ModalController : public GameController {
 
   // Hides it, then calls `hidden`, then ends the screen. Only the first call counts, so a double tap closes once.
   void Close(std::function<void()> hidden = {});
-  bool IsClosing() const { return closing_; }
+  bool IsClosing() const { return isClosing_; }
   void FinishDialog();  // call once it is hidden
 
  protected:
@@ -40,7 +40,7 @@ class ModalController : public GameController {
   const std::string id_;
   const int32_t priority_;
   engine::Ref<DialogBase> dialog_;
-  bool closing_ = false, finished_ = false;
+  bool isClosing_ = false, isFinished_ = false;
 };
 
 class DialogController : public ModalController {

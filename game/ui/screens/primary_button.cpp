@@ -18,8 +18,8 @@ static bool isPrimary(const SceneObject& object) {
 
 static void findPrimaryButtons(SceneObject& object, std::vector<SceneObject*>& found) {
   if (!object.active()) return;
-  const bool bright = isPrimary(object) || (!object.children().empty() && isPrimary(*object.children()[0]));
-  if (bright && object.get<engine::Button>()) found.push_back(&object);
+  const bool isBright = isPrimary(object) || (!object.children().empty() && isPrimary(*object.children()[0]));
+  if (isBright && object.get<engine::Button>()) found.push_back(&object);
   for (SceneObject* child : object.children()) findPrimaryButtons(*child, found);
 }
 

@@ -14,8 +14,8 @@ static void showNews(const std::string& title, const std::string& body, const st
 }
 static void showNews(const std::string& news) { showNews(news + "_Title", news + "_Text", "Okay"); }
 
-void ShowLocalSaveFailure(bool full) {
-  if (!full) return showNews("SaveUnwritable");
+void ShowLocalSaveFailure(bool isDiskFull) {
+  if (!isDiskFull) return showNews("SaveUnwritable");
   showNews("LocalSaveFailure_Dialog_Title", "LocalSaveFailure_Dialog_Message", "LocalSaveFailure_Dialog_Button");
 }
 

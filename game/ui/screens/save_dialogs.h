@@ -5,7 +5,7 @@
 namespace game {
 
 // Changes cannot be saved, as the device is full or refuses to write them. They stay in memory.
-void ShowLocalSaveFailure(bool full = true);
+void ShowLocalSaveFailure(bool isDiskFull = true);
 void ShowCityReturned();  // the server still had the old city, which has replaced the new one
 void ShowSaveMended();    // it was damaged; the last good one has replaced it
 void ShowSaveLost();

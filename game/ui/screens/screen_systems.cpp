@@ -79,8 +79,8 @@ void ScreenSystems::Enable() {
 void ScreenSystems::Update() {
   if (engine::input().wentDown(engine::Key::Back)) BackButton.OnBackButton();
   const bool takesKeys = !InputDisablerSystem::IsDisabled() && !engine::wantsKeyboard();
-  const bool space = engine::input().wentDown(engine::Key::Space) && !InputModule::PinsWithSpace;
-  if (takesKeys && (space || engine::input().wentDown(engine::Key::Enter))) PressPrimaryButton();
+  const bool isSpace = engine::input().wentDown(engine::Key::Space) && !InputModule::PinsWithSpace;
+  if (takesKeys && (isSpace || engine::input().wentDown(engine::Key::Enter))) PressPrimaryButton();
 }
 
 bool ScreenSystems::Disabled::OnBackButton() { return InputDisablerSystem::IsDisabled(); }
@@ -90,9 +90,9 @@ bool ScreenSystems::LeaveGame::OnBackButton() {
     Tooltip::Hide();
     return true;
   }
-  bool closed = false;
-  stack.PressedInCity.raise(closed);
-  if (!closed) ShowExitGame();
+  bool hasClosed = false;
+  stack.PressedInCity.raise(hasClosed);
+  if (!hasClosed) ShowExitGame();
   return true;
 }
 

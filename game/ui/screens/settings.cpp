@@ -28,11 +28,11 @@ class SettingsDialogViewModel final : public ScreenModel {
   }
   std::string InfoGameVersion() const { return engine::deviceFacts().appVersion; }
 
-  void ToggleAudioMusic(bool on) {
-    if (sounds()) sounds()->SetMusicMuted(!on, "SettingsDialog");
+  void ToggleAudioMusic(bool isOn) {
+    if (sounds()) sounds()->SetMusicMuted(!isOn, "SettingsDialog");
   }
-  void ToggleAudioSoundEffects(bool on) {
-    if (sounds()) sounds()->SetSFXMuted(!on, "SettingsDialog");
+  void ToggleAudioSoundEffects(bool isOn) {
+    if (sounds()) sounds()->SetSFXMuted(!isOn, "SettingsDialog");
   }
   void ShowLegalTermsOfService() { open("/terms-of-service/"); }
   void ShowLegalPrivacyPolicy() { open("/privacy-policy/"); }

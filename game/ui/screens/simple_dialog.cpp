@@ -1,6 +1,6 @@
 #include "game/ui/screens/simple_dialog.h"
 
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/ui/screens/screen.h"
 
 namespace game {

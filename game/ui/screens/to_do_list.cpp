@@ -58,21 +58,21 @@ void ToDoList::Add(Pointer controller) {
 }
 
 void ToDoList::Enable() {
-  enabled_ = true;
+  isEnabled_ = true;
   startIfReady();
 }
 
 void ToDoList::startIfReady() {
-  if (!enabled_ || isStarting_ || host_.gone()) return;
+  if (!isEnabled_ || isStarting_ || host_.gone()) return;
   isStarting_ = true;
   const engine::RoutineRef started = host_.start(startUntilSettled());
   if (started) startRoutine_ = started;
 }
 
-bool ToDoList::settled() const { return pending_.empty() || blocksPriority(pending_.front()->GetPriority()); }
+bool ToDoList::isSettled() const { return pending_.empty() || blocksPriority(pending_.front()->GetPriority()); }
 
 engine::Routine ToDoList::startUntilSettled() {
-  while (!settled()) {
+  while (!isSettled()) {
     engine::guarded("screens", [this] { startNextReady(); });  // an error must not keep all later screens closed
     co_yield engine::NextFrame{};
   }
@@ -93,8 +93,8 @@ void ToDoList::startNextReady() {
       continue;
     }
     std::erase(pending_, next);
-    const bool dropped = LessonIsOn() && !next->MayOpenDuringLesson();
-    if (state == GameController::State::ABORT || dropped) {
+    const bool isDropped = LessonIsOn() && !next->MayOpenDuringLesson();
+    if (state == GameController::State::ABORT || isDropped) {
       endController(next);
     } else {
       enter(next);

@@ -77,7 +77,7 @@ class ToDoList {
   void startIfReady();
   void endController(const Pointer& controller);
   engine::Routine startUntilSettled();
-  bool settled() const;
+  bool isSettled() const;
   void startNextReady();
   void enter(const Pointer& next);
   void setTop(Pointer top);
@@ -91,7 +91,7 @@ class ToDoList {
   Pointer top_;
   std::vector<Pointer> suspended_;  // the one interrupted last is first
   std::vector<Pointer> pending_;    // the most important first, equal ones in order of arrival
-  bool enabled_ = false, isStarting_ = false;
+  bool isEnabled_ = false, isStarting_ = false;
 };
 
 }  // namespace game

@@ -42,8 +42,8 @@ int UIAspectRatioAdjust::GetXformIndex(float ratio) const {
     if (parts.x == 0 || parts.y == 0) continue;
     const float candidate = rounded(parts.x / parts.y);
     if (candidate == now) return static_cast<int>(i);
-    const bool otherSide = (candidate < 1 && now > 1) || (candidate > 1 && now < 1);
-    if (!RoundToClosestFit || otherSide || std::abs(candidate - now) >= least) continue;
+    const bool isOtherOrientation = (candidate < 1 && now > 1) || (candidate > 1 && now < 1);
+    if (!RoundToClosestFit || isOtherOrientation || std::abs(candidate - now) >= least) continue;
     least = std::abs(candidate - now);
     best = static_cast<int>(i);
   }
@@ -63,9 +63,9 @@ void UIAspectRatioAdjust::setLayout(int index) {
 void AdaptiveDirectionLayoutGroup::onUpdate() {
   const auto* rect = DriverRect ? DriverRect.get() : object().get<engine::Rect>();
   if (!rect) return;
-  const bool column = (rect->size().x < AspectRatioThreshold * rect->size().y) != Invert;
-  if (column == vertical) return;
-  vertical = column;
+  const bool isColumn = (rect->size().x < AspectRatioThreshold * rect->size().y) != Invert;
+  if (isColumn == vertical) return;
+  vertical = isColumn;
   OrientationChanging.raise();
   rebuild();
 }
@@ -89,8 +89,15 @@ void AdaptiveSliderDirection::onResized() {
   auto* slider = object().get<engine::Slider>();
   const auto* rect = object().get<engine::Rect>();
   if (!slider || !rect) return;
-  const bool upright = rect->size().x < AspectRatioThreshold * rect->size().y;
-  slider->setDirection(upright ? engine::Slider::Direction::BottomToTop : engine::Slider::Direction::LeftToRight);
+  const bool isUpright = rect->size().x < AspectRatioThreshold * rect->size().y;
+  slider->setDirection(isUpright ? engine::Slider::Direction::BottomToTop : engine::Slider::Direction::LeftToRight);
+}
+
+void PointsAhead::onStarted() {
+  auto* rect = object().get<engine::Rect>();
+  if (!rect || !engine::interfaceMirrored()) return;
+  rect->setPivot({1 - rect->pivot().x, rect->pivot().y});  // so it flips in place
+  transform().setLocalScale(transform().localScale() * glm::vec3(-1, 1, 1));
 }
 
 }  // namespace game

@@ -1,4 +1,4 @@
-// Pieces that rearrange themselves when the screen changes its shape.
+// Pieces that rearrange themselves when the screen changes its shape, or for languages written from right to left.
 #pragma once
 
 #include "engine/ui/layout_groups.h"
@@ -66,6 +66,12 @@ class AdaptiveSliderDirection final : public engine::Component, public engine::R
   void onResized() override;
 };
 
+// For arrows and the like: mirrors its object in right-to-left languages.
+class PointsAhead final : public engine::Component {
+ public:
+  void onStarted() override;
+};
+
 }  // namespace game
 
 AUTHORED(UIAspectRatioAdjust::LandscapeTransform, _aspectRatio, _offset, _rotate, _scale, _parent);
@@ -79,3 +85,4 @@ struct base::Fields<game::AdaptiveDirectionLayoutGroup> {
 };
 AUTHORED(AdaptiveDirectionReorderer, LayoutGroup, VerticalChildren, HorizontalChildren);
 AUTHORED(AdaptiveSliderDirection, AspectRatioThreshold);
+AUTHORED(PointsAhead);

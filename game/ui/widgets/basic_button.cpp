@@ -8,7 +8,7 @@ namespace game {
 
 void BasicButton::onCreated() {
   if (!touchTrackingBinder || &touchTrackingBinder->object() == &object()) return;
-  if (auto* binder = object().get<UITouchTrackingBinder>()) binder->replaced = true;
+  if (auto* binder = object().get<UITouchTrackingBinder>()) binder->isReplaced = true;
   listen(clicked, [this] {
     if (touchTrackingBinder) touchTrackingBinder->OnGesture();
   });

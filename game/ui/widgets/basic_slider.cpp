@@ -12,8 +12,8 @@ BasicSlider::Track BasicSlider::track() const {
   const int axis = dir >= Direction::T_TO_B ? 1 : 0;
   const float half = (handle ? handle->size()[axis] / 2 : 0) - extraHandlePadding;
   const Track forwards{axis, box.low[axis] - half, box.high[axis] + half};
-  const bool backwards = dir == Direction::R_TO_L || dir == Direction::T_TO_B;
-  return backwards ? Track{axis, forwards.to, forwards.from} : forwards;
+  const bool isBackwards = dir == Direction::R_TO_L || dir == Direction::T_TO_B;
+  return isBackwards ? Track{axis, forwards.to, forwards.from} : forwards;
 }
 
 float BasicSlider::ValueToPosition() const {

@@ -61,4 +61,15 @@ void SameLetters::onLateUpdate() {
   }
 }
 
+void RectTransformFollower::onLateUpdate() {
+  auto* rect = object().get<engine::Rect>();
+  if (!Source || !rect) return;
+  rect->setPivot(Source->pivot());
+  rect->setAnchorMin(Source->anchorMin());
+  rect->setAnchorMax(Source->anchorMax());
+  rect->setOffsets(Source->offsetMin(), Source->offsetMax());
+  transform().setRotation(Source->transform().rotation());
+  transform().setLocalScale(Source->transform().localScale());
+}
+
 }  // namespace game

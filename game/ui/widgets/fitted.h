@@ -45,9 +45,18 @@ class SameLetters final : public engine::Component {
   void onLateUpdate() override;
 };
 
+// Covers another rectangle, wherever that goes.
+class RectTransformFollower final : public engine::Component {
+ public:
+  static constexpr int kLateOrder = engine::UpdateOrder::Followers;
+  engine::Ref<engine::Rect> Source;
+  void onLateUpdate() override;
+};
+
 }  // namespace game
 
 AUTHORED(SameLetters, of, size);
 AUTHORED(RectTo3DTransformScaler, NormalTransformToControl, Reference2DRect, Reference3DScale);
 AUTHORED(RectToFullScreenImage, ViewportRect);
 AUTHORED(RectToCameraViewport, ViewportRect, ParentCamera, DestCamera, SetCameraPosition);
+AUTHORED(RectTransformFollower, Source);

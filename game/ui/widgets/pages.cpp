@@ -70,7 +70,7 @@ void CustomScrollRect::FocusOnPoint(int page) {
   OnFocusTargetVisible.raise(CurrentFocus, Direction::Exit);
   CurrentFocus = -1;
   target_ = pagePositions_[static_cast<size_t>(page)];
-  focusing_ = true;
+  isFocusing_ = true;
 }
 
 void CustomScrollRect::place(glm::vec2 position) {
@@ -105,17 +105,17 @@ glm::vec2 CustomScrollRect::overshootCorrection(const glm::vec2& by) const {
 void CustomScrollRect::OnDragStarted(engine::PointerEvent& event) {
   const auto position = engine::screenToRect(view(), event.position);
   if (event.button != engine::PointerEvent::Button::Primary || !active() || !m_Content || !position) return;
-  focusing_ = false;
+  isFocusing_ = false;
   pressPosition_ = *position;
   contentStart_ = m_Content->anchored();
-  dragStartTime_ = engine::frameTime().realNow;
-  dragging_ = true;
+  dragStartedAt_ = engine::frameTime().realNow;
+  isDragging_ = true;
   OnFocusTargetVisible.raise(CurrentFocus, Direction::Exit);
 }
 
 void CustomScrollRect::OnDragMoved(engine::PointerEvent& event) {
   const auto position = engine::screenToRect(view(), event.position);
-  if (!dragging_ || !position) return;
+  if (!isDragging_ || !position) return;
   glm::vec2 to = contentStart_ + *position - pressPosition_;
   const glm::vec2 correction = overshootCorrection(to - glm::vec2(m_Content->anchored()));
   to += correction;
@@ -126,36 +126,36 @@ void CustomScrollRect::OnDragMoved(engine::PointerEvent& event) {
 }
 
 void CustomScrollRect::OnDragStopped(engine::PointerEvent& event) {
-  if (event.button != engine::PointerEvent::Button::Primary || !std::exchange(dragging_, false) ||
+  if (event.button != engine::PointerEvent::Button::Primary || !std::exchange(isDragging_, false) ||
       pagePositions_.empty())
     return;
   const glm::vec2 now = m_Content->anchored();
   const float movement =
       m_Horizontal ? engine::readingDirection() * (contentStart_.x - now.x) : now.y - contentStart_.y;
-  const bool swipe =
-      engine::frameTime().realNow - dragStartTime_ <= m_SwipeToNextTime && std::abs(movement) > m_SwipeToNextDistance;
-  const int page = swipe ? std::clamp(GetNearestFocus(contentStart_) + (movement > 0 ? 1 : -1), 0,
-                                      static_cast<int>(pagePositions_.size()) - 1)
-                         : GetNearestFocus(now);
+  const bool isSwipe =
+      engine::frameTime().realNow - dragStartedAt_ <= m_SwipeToNextTime && std::abs(movement) > m_SwipeToNextDistance;
+  const int page = isSwipe ? std::clamp(GetNearestFocus(contentStart_) + (movement > 0 ? 1 : -1), 0,
+                                        static_cast<int>(pagePositions_.size()) - 1)
+                           : GetNearestFocus(now);
   if (page == CurrentFocus) {
     OnFocusTargetVisible.raise(page, Direction::Cancel);
   } else {
     CurrentFocus = -1;
   }
   target_ = pagePositions_[static_cast<size_t>(page)];
-  focusing_ = true;
+  isFocusing_ = true;
 }
 
 // A touch may continue unnoticed; it must not leave the pages half turned.
 void CustomScrollRect::onDisabled() {
-  if (!std::exchange(dragging_, false) || pagePositions_.empty() || !m_Content) return;
+  if (!std::exchange(isDragging_, false) || pagePositions_.empty() || !m_Content) return;
   CurrentFocus = -1;
   target_ = pagePositions_[static_cast<size_t>(GetNearestFocus(m_Content->anchored()))];
-  focusing_ = true;
+  isFocusing_ = true;
 }
 
 void CustomScrollRect::onLateUpdate() {
-  if (!findPages() || dragging_ || !focusing_) return;
+  if (!findPages() || isDragging_ || !isFocusing_) return;
   const glm::vec2 from = m_Content->anchored();
   glm::vec2 to = glm::mix(from, target_, std::min(m_FocusSpeed * static_cast<float>(engine::frameTime().delta), 1.0f));
   const float left = glm::length(to - target_);
@@ -168,7 +168,7 @@ void CustomScrollRect::onLateUpdate() {
   }
   if (left < 0.5f) {
     to = target_;
-    focusing_ = false;
+    isFocusing_ = false;
   }
   place(to);
 }

@@ -52,8 +52,8 @@ class CustomScrollRect final : public engine::Component,
   std::vector<glm::vec2> pagePositions_;  // the content's place for each page in the middle
   std::vector<engine::Ref<engine::OpacityGroup>> pageOpacity_;
   glm::vec2 pressPosition_{0}, contentStart_{0}, target_{0};
-  double dragStartTime_ = 0;
-  bool dragging_ = false, focusing_ = false;
+  double dragStartedAt_ = 0;
+  bool isDragging_ = false, isFocusing_ = false;
 };
 
 }  // namespace game

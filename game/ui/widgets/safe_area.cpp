@@ -34,9 +34,9 @@ void FitsScreen::onResized() {
 
 void FitsScreen::refit() {
   auto* rect = object().get<engine::Rect>();
-  if (!rect || std::exchange(fitting_, true)) return;
+  if (!rect || std::exchange(isFitting_, true)) return;
   fit(*rect);
-  fitting_ = false;
+  isFitting_ = false;
 }
 
 glm::vec4 FitsScreen::remainingMargins() const {
@@ -117,14 +117,14 @@ void IPhoneXOverlayController::onLateUpdate() {
     if (keys.wentDown(engine::Key::Left) || keys.wentDown(engine::Key::Right)) isRight_ = !isRight_;
   }
   const glm::ivec2 size = engine::screen().size();
-  const bool portrait = size.x < size.y;
-  const auto show = [](const engine::Ref<engine::SceneObject>& picture, bool shown) {
-    if (picture && picture->activeSelf() != shown) picture->setActive(shown);
+  const bool isPortrait = size.x < size.y;
+  const auto show = [](const engine::Ref<engine::SceneObject>& picture, bool isShown) {
+    if (picture && picture->activeSelf() != isShown) picture->setActive(isShown);
   };
-  show(Portrait, portrait && !isUpsideDown_);
-  show(PortraitUpsideDown, portrait && isUpsideDown_);
-  show(LandscapeLeft, !portrait && !isRight_);
-  show(LandscapeRight, !portrait && isRight_);
+  show(Portrait, isPortrait && !isUpsideDown_);
+  show(PortraitUpsideDown, isPortrait && isUpsideDown_);
+  show(LandscapeLeft, !isPortrait && !isRight_);
+  show(LandscapeRight, !isPortrait && isRight_);
 }
 
 }  // namespace game

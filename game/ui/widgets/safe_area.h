@@ -29,7 +29,7 @@ class FitsScreen : public engine::Component, public engine::RectFollower {
   glm::vec4 remainingMargins() const;  // the margins that its parents have not taken off yet
 
  private:
-  bool fitting_ = false;
+  bool isFitting_ = false;
 };
 
 // Fills its parent except for the margins, or for half of them where a piece may be nearer to the edge.

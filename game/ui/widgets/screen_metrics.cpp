@@ -62,9 +62,9 @@ bool HasUnsafeSpace() {
 }
 
 void SetResolution(glm::ivec2 size) {
-  const bool portrait = engine::screen().size().x <= engine::screen().size().y;
+  const bool isPortrait = engine::screen().size().x <= engine::screen().size().y;
   const int small = std::min(size.x, size.y), large = std::max(size.x, size.y);
-  engine::screen().request(portrait ? glm::ivec2(small, large) : glm::ivec2(large, small));
+  engine::screen().request(isPortrait ? glm::ivec2(small, large) : glm::ivec2(large, small));
 }
 
 }  // namespace game

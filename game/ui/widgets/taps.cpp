@@ -1,6 +1,8 @@
 #include "game/ui/widgets/taps.h"
 
 #include "engine/scene/layers.h"
+#include "engine/ui/label.h"
+#include "game/shell/web_pages.h"
 
 namespace game {
 
@@ -28,6 +30,12 @@ void CameraLockScrim::onStarted() {
   Initialize();
   listen(CameraLockSystem::Instance().State.Changed, [this] { NotifyPropertyChanged("GetState"); });
   NotifyAllPropertiesChanged();
+}
+
+void ClickableLinkHandler::OnPointerClicked(engine::PointerEvent& event) {
+  const auto* label = object().get<engine::Label>();
+  const auto link = label ? label->linkAt(event.position) : std::nullopt;
+  if (link && (link->starts_with("https://") || link->starts_with("http://"))) WebPages::Open(*link);
 }
 
 }  // namespace game

@@ -51,9 +51,19 @@ class CameraLockScrim final : public ViewModelBase {
   void onStarted() override;
 };
 
+// Opens the link under a tap on a text. Only web pages, as the text may contain other players' words.
+class ClickableLinkHandler final : public engine::Component,
+                                   public engine::IPressHandler,
+                                   public engine::IClickHandler {
+ public:
+  void OnPointerPressed(engine::PointerEvent&) override {}
+  void OnPointerClicked(engine::PointerEvent& event) override;
+};
+
 }  // namespace game
 
 AUTHORED(InputBlocker);
 AUTHORED(TapReceiver, OnTap, touchTrackingBinder);
 AUTHORED(TapForwarder, _target);
 BINDABLE(CameraLockScrim, ViewModelBase, GetState);
+AUTHORED(ClickableLinkHandler);

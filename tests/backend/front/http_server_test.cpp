@@ -137,7 +137,7 @@ TEST(HttpServer, MayEndWhileClientsWait) {
   server.emplace(loop, 0, [&](const Request& request) {
     ++come;
     return Response{
-        .delivery = {.delaySeconds = request.path == "late" ? 1000.0 : 0, .never = request.path == "never"}};
+        .delivery = {.delaySeconds = request.path == "late" ? 1000.0 : 0, .neverResponds = request.path == "never"}};
   });
   std::vector<std::unique_ptr<RawClient>> patient;
   for (const char* path : {"late", "never"})

@@ -63,7 +63,7 @@ TEST(Http, CarriesMethodHeadersAndBodyBothWays) {
 TEST(Http, NamesEachFailureByItsCode) {
   kit::WebServer server;
   server.on("broken", {500, "why"});
-  server.on("silent", backend::Response{.delivery = {.never = true}});
+  server.on("silent", backend::Response{.delivery = {.neverResponds = true}});
   server.on("cut", backend::Response{.body = "0123456789", .delivery = {.cutAfter = 4}});
   server.on("half", backend::Response{.body = pack("0123456789", Packing::Gzip).substr(0, 20),
                                       .headers = {{"Content-Encoding", "gzip"}}});
@@ -137,7 +137,7 @@ TEST(Http, ProgressMovesWithEveryPieceOfAnAnswer) {
 
 TEST(Http, AbortsCallsThatNoTaskWaitsFor) {
   kit::WebServer server;
-  server.on("silent", backend::Response{.delivery = {.never = true}});
+  server.on("silent", backend::Response{.delivery = {.neverResponds = true}});
   for (int i = 0; i < 20; ++i) {
     HttpRequest request(makeCall(server.url("silent")));
     request.send();
@@ -147,7 +147,7 @@ TEST(Http, AbortsCallsThatNoTaskWaitsFor) {
 
 TEST(Http, WaitingForAllAnswersEndsIfOneNeverComes) {
   kit::WebServer server;
-  server.on("silent", backend::Response{.delivery = {.never = true}});
+  server.on("silent", backend::Response{.delivery = {.neverResponds = true}});
   HttpRequest request(makeCall(server.url("silent")));
   request.send();
   waitUntilIdle();

@@ -30,7 +30,7 @@ TEST(Packs, SortTheContentAndNameWhatIsLeftOver) {
   EXPECT_TRUE(first.release.groups[0].files[1].meta["serverVersionInfo"].isText());
   const auto& film = first.release.groups[1].files.at(0);  // a file named on its own is shipped unchanged
   EXPECT_EQ(film.bytes, "made/videos/signs.video");
-  EXPECT_TRUE(film.inPlace && !film.compress);
+  EXPECT_TRUE(film.isReadInPlace && !film.isCompressed);
   base::writeFile(kept.file("bundle"), first.release.groups[0].files[0].bytes);
   const auto homes = engine::openBundle(kept.file("bundle"));
   EXPECT_TRUE(homes->contains("looks/house_1"));

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "base/io/files.h"
-#include "content/sounds/sound_maker.h"
+#include "content/sounds_tool/sound_maker.h"
 #include "engine/sound/audio_source.h"
 #include "engine/sound/types.h"
 #include "tests/kit/scene/stage.h"

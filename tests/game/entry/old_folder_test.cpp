@@ -49,7 +49,7 @@ TEST(OldFolder, OpensWithNothingLostAndNothingPaidTwice) {
   engine::openPreferences(start.player.file("preferences.json"));
   backend::Backend backend({.folder = start.player.file("services"), .definitions = kit::shippedDefinitions()},
                            backend::allServices());
-  start.places.services = backend.address();
+  start.locations.services = backend.address();
   ModelRoot& root = start.play();
   const PlayerBlob& now = root.LocalPlayerInfo->Blob;
   const auto checksumAtServer = [&] {

@@ -4,7 +4,7 @@
 #include "game/data/records/setting.h"
 #include "game/entry/force_upgrade.h"
 #include "game/entry/game_component.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/ui/screens/save_dialogs.h"
 #include "game/ui/screens/server_rollback.h"
 #include "tests/kit/editable.h"

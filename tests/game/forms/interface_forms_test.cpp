@@ -5,7 +5,7 @@
 
 #include "engine/device/screen.h"
 #include "game/forms/interface_parts.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/ui/binding/state_binders.h"
 #include "tests/kit/interface/interface.h"
 #include "tests/kit/screens/screens.h"

@@ -21,7 +21,9 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
 #include "game/social/chat_row.h"
+#include "game/social/contest_results.h"
 #include "game/social/emoji_handle.h"
+#include "game/social/player_name.h"
 #include "game/social/show.h"
 #include "game/social/social_button.h"
 #include "game/social/social_panel.h"
@@ -48,7 +50,7 @@ struct Town : kit::ServedGame {
   ModelRoot& playAs(const base::TempFolder& device) {
     game.end();
     engine::preferences().removeAll();
-    game.places.player = device.path();
+    game.locations.player = device.path();
     root = &logIn();
     sync();
     game.stage.frames(100);

@@ -12,7 +12,7 @@ namespace kit {
 
 Start::Start(const base::LocalAddress& services) {
   const std::string content(base::folderOf(base::folderOf(shippedDefinitions())));
-  places = {player.path(), base::joinPath(content, "program"), base::joinPath(content, "packaged"), services};
+  locations = {player.path(), base::joinPath(content, "program"), base::joinPath(content, "packaged"), services};
   game::RegisterGameTypes();
   engine::setScreenSize({1080, 1920});
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
@@ -29,9 +29,9 @@ void Start::end() {
 void Start::begin() {
   end();
   interface.emplace(*stage.app);
-  game::Places::Current() = places;
+  game::GameLocations::Current() = locations;
   game::AcceptsTermsUnasked() = acceptedTerms;
-  stage.app->assets().addFolder(places.program);
+  stage.app->assets().addFolder(locations.program);
   engine::Theme::use("ui/theme");
   stage.app->scenes().load("Tallmast");
 }

@@ -7,7 +7,7 @@
 #include "base/io/files.h"
 #include "base/io/idle.h"
 #include "engine/ui/widgets/interface_steps.h"
-#include "game/entry/places.h"
+#include "game/entry/game_locations.h"
 #include "game/shell/model_root.h"
 #include "tests/kit/scene/stage.h"
 #include "tests/kit/wait.h"
@@ -35,7 +35,7 @@ class Start {
       stage.frame(0.01);
       if (expectedRoot_ && expectedRoot_ != game::ModelRoot::Current())
         throw base::BadOperation("The game has restarted unexpectedly.");
-      if (places.services && ++frames_ % kFramesAtOnce == 0)
+      if (locations.services && ++frames_ % kFramesAtOnce == 0)
         std::this_thread::sleep_for(std::chrono::microseconds(500) * kFramesAtOnce);
     }
   }
@@ -44,7 +44,7 @@ class Start {
   Stage stage;
   std::optional<engine::InterfaceSteps> interface;
   base::TempFolder player;
-  game::Places places;
+  game::GameLocations locations;
 
  private:
   int frames_ = 0;

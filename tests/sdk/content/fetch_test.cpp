@@ -43,9 +43,10 @@ void waitFor(Reached&& reached, FetchThread& thread, kit::Place place = kit::Pla
 class Fetching : public testing::Test {
  protected:
   Fetching() {
-    release.groups.push_back({.name = "Baseline",
-                              .files = {{.path = "data/game.protodb", .bytes = seededBytes(9000, 1), .compress = true},
-                                        {.path = "city.bundle", .bytes = seededBytes(20000, 2), .inPlace = true}}});
+    release.groups.push_back(
+        {.name = "Baseline",
+         .files = {{.path = "data/game.protodb", .bytes = seededBytes(9000, 1), .isCompressed = true},
+                   {.path = "city.bundle", .bytes = seededBytes(20000, 2), .isReadInPlace = true}}});
     publish();
   }
   void publish() {

@@ -245,7 +245,7 @@ TEST(Releases, KeepWhatIsBeingFetchedAndNoMore) {
     return found.size();
   };
   ::content::Release release{.appVersion = "1"};
-  release.groups.push_back({.name = "Baseline", .files = {{.path = "a.bytes", .bytes = "one", .compress = true}}});
+  release.groups.push_back({.name = "Baseline", .files = {{.path = "a.bytes", .bytes = "one", .isCompressed = true}}});
   const auto publish = [&](const std::string& bytes) {
     release.groups[0].files[0].bytes = bytes;
     ::content::writeRelease(release, folder.path());

@@ -69,7 +69,7 @@ TEST_F(Calls, PackLargeBodiesAndNameTheSender) {
 }
 
 TEST_F(Calls, EndWithCodeAndFlagUnderEveryFault) {
-  server.on("silent", backend::Response{.delivery = {.never = true}});
+  server.on("silent", backend::Response{.delivery = {.neverResponds = true}});
   server.on("cut", backend::Response{.body = "0123456789", .delivery = {.cutAfter = 4}});
   server.on("busy", {503, ""});
   server.on("broken", {500, ""});
@@ -103,7 +103,7 @@ TEST_F(Calls, EndWithCodeAndFlagUnderEveryFault) {
 }
 
 TEST_F(Calls, TimeOutAlthoughTheAnswerComesLater) {
-  server.on("late", backend::Response{.body = "late", .delivery = {.never = true}});
+  server.on("late", backend::Response{.body = "late", .delivery = {.neverResponds = true}});
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold usesClock = base::useClock(clock);
   const auto client = connect(url);

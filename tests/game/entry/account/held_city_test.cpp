@@ -43,8 +43,8 @@ class HeldCity : public testing::Test {
   void start(const std::string& player) {
     stop();
     engine::openPreferences(folder.file(player + "/preferences.json"));
-    device.places.player = folder.file(player);
-    device.places.services = backend->address();
+    device.locations.player = folder.file(player);
+    device.locations.services = backend->address();
     game = &device.play();
   }
   void stop() {

@@ -82,11 +82,11 @@ TEST(Release, ReplacesTheContentOfARunningCityCompletely) {
   const base::TempFolder releaseFolder;
   kit::Start start;
   const std::string next =
-      publishNext(start.places.packaged, releaseFolder,
+      publishNext(start.locations.packaged, releaseFolder,
                   {"people.bundle", "land.bundle", "homes.bundle", "data/game.protodb"}, renewFile);
   backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = releaseFolder.path()},
                            backend::allServices());
-  start.places.services = backend.address();
+  start.locations.services = backend.address();
   ModelRoot& root = start.play();
   std::vector<std::string> faults;
   engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { faults.push_back(text); }});
@@ -183,12 +183,12 @@ TEST(Release, IsReplacedByTheLastGoodOneIfAFileIsUnusable) {
     SCOPED_TRACE(path);
     const base::TempFolder releaseFolder;
     kit::Start start;
-    const std::string next = publishNext(start.places.packaged, releaseFolder, {path}, change);
+    const std::string next = publishNext(start.locations.packaged, releaseFolder, {path}, change);
     base::makeFolder(start.player.file("DLC"));
     base::writeFile(start.player.file("DLC/manifest.zip"), base::readFile(releaseFolder.file("manifest.zip")));
     backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = releaseFolder.path()},
                              backend::allServices());
-    start.places.services = backend.address();
+    start.locations.services = backend.address();
     for (const bool online : {true, false}) {
       backend.setUnreachable(!online);
       EXPECT_TRUE(start.play().GameboardModel->City());
@@ -201,7 +201,7 @@ TEST(Release, IsReplacedByTheLastGoodOneIfAFileIsUnusable) {
 static void playUntilRefused(kit::Start& start, const base::TempFolder& releaseFolder, const std::string& next) {
   backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = releaseFolder.path()},
                            backend::allServices());
-  start.places.services = backend.address();
+  start.locations.services = backend.address();
   start.play();
   const auto& content = *GameComponent::Instance()->Content();
   start.run([&] { return content.CrashRecovery.Releases.RefusedReleases().contains(next); });
@@ -213,7 +213,7 @@ TEST(Release, IsNotOfferedDuringPlayIfItsModelsAreDamagedOrMissing) {
   for (const auto change : {cutFiles, withoutAModel}) {
     const base::TempFolder releaseFolder;
     kit::Start start;
-    const std::string next = publishNext(start.places.packaged, releaseFolder, {"homes.bundle"}, change);
+    const std::string next = publishNext(start.locations.packaged, releaseFolder, {"homes.bundle"}, change);
     playUntilRefused(start, releaseFolder, next);
   }
 }
@@ -225,7 +225,7 @@ TEST(Release, IsNotOfferedDuringPlayIfAGroupIsMisnamed) {
     SCOPED_TRACE(name);
     const base::TempFolder releaseFolder;
     kit::Start start;
-    publishNext(start.places.packaged, releaseFolder, {});
+    publishNext(start.locations.packaged, releaseFolder, {});
     const std::string list = releaseFolder.file("manifest.zip");
     const auto manifest = ManifestUtil::LoadFromDiskZipped(list, true);
     for (sdk::content::ManifestGroup* group : manifest->Groups)
@@ -245,10 +245,10 @@ TEST(Release, IsNotGoodBeforeItHasBuiltACity) {
   };
   const base::TempFolder releaseFolder;
   kit::Start start;
-  const std::string next = publishNext(start.places.packaged, releaseFolder, {"town.bundle"}, withoutTheCity, true);
+  const std::string next = publishNext(start.locations.packaged, releaseFolder, {"town.bundle"}, withoutTheCity, true);
   backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = releaseFolder.path()},
                            backend::allServices());
-  start.places.services = backend.address();
+  start.locations.services = backend.address();
   start.play();
   EXPECT_EQ(GameComponent::Instance()->GetDLCManifestHash(), next);
   EXPECT_TRUE(start.play().GameboardModel->City());
@@ -259,7 +259,7 @@ TEST(Release, IsNotGoodBeforeItHasBuiltACity) {
 TEST(Release, IsGoodBeforeItsLaterGroupsHaveComeIn) {
   const base::TempFolder releaseFolder;
   kit::Start start;
-  publishNext(start.places.packaged, releaseFolder, {"homes.bundle", "town.bundle"}, withComment, true);
+  publishNext(start.locations.packaged, releaseFolder, {"homes.bundle", "town.bundle"}, withComment, true);
   const std::string list = releaseFolder.file("manifest.zip");
   const auto manifest = ManifestUtil::LoadFromDiskZipped(list, true);
   const sdk::content::ManifestFile homes = *manifest->GetGroupByName("Baseline")->GetFileByPath("homes.bundle");
@@ -271,7 +271,7 @@ TEST(Release, IsGoodBeforeItsLaterGroupsHaveComeIn) {
   ManifestUtil::SaveToDiskZipped(*manifest, list);
   backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = releaseFolder.path()},
                            backend::allServices());
-  start.places.services = backend.address();
+  start.locations.services = backend.address();
   const auto next = ManifestUtil::LoadFromDiskZipped(list, true)->Hash;
   for (int starts = 0; starts < 2; ++starts) {
     EXPECT_TRUE(start.play().GameboardModel->City());

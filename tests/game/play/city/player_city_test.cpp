@@ -1,6 +1,6 @@
 #include "game/play/city/player_city.h"
 #include "game/play/city/trouble_notice.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 
 #include <gtest/gtest.h>
 

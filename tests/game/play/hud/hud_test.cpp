@@ -30,7 +30,7 @@
 #include "game/play/merge/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/short_number.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/city_covered.h"

@@ -23,7 +23,7 @@
 #include "game/play/markers/makes_room.h"
 #include "game/play/quests/interface_points.h"
 #include "game/shell/local_player_info.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/free_room.h"

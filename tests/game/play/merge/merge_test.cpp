@@ -40,7 +40,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/transactions/actions/bank_tap_to_collect_currency.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"

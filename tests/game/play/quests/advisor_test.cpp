@@ -6,7 +6,7 @@
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/show.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/save_dialogs.h"
 #include "game/ui/screens/scrim.h"

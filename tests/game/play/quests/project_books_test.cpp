@@ -19,7 +19,7 @@
 #include "game/play/quests/daily_tasks.h"
 #include "game/play/quests/project_result.h"
 #include "game/play/quests/show.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/ui_context.h"

@@ -26,7 +26,7 @@
 #include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/social/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/free_room.h"

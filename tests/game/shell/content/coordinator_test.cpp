@@ -66,10 +66,11 @@ class ContentStarts : public testing::Test {
   static void publish(const std::string& folder, int number, const base::Value& required = false) {
     content::Release release{.appVersion = "1", .buildTime = number};
     release.groups = {
-        {.name = "ProtoDB", .files = {{.path = "game.protodb", .bytes = releaseText(number, 30000), .compress = true}}},
+        {.name = "ProtoDB",
+         .files = {{.path = "game.protodb", .bytes = releaseText(number, 30000), .isCompressed = true}}},
         {.name = "Baseline",
          .meta = base::Value::map({{"requiredUpdate", required}}),
-         .files = {{.path = "city.bundle", .bytes = releaseText(number, 50000), .inPlace = true}},
+         .files = {{.path = "city.bundle", .bytes = releaseText(number, 50000), .isReadInPlace = true}},
          .needs = {"Shared"}},
         {.name = "SceneProgression1", .files = {{.path = "late.bundle", .bytes = releaseText(number, 500)}}},
         {.name = "Shared",
@@ -95,7 +96,7 @@ class ContentStarts : public testing::Test {
   std::unique_ptr<Start> makeStart(const std::string& device) {
     auto start = std::make_unique<Start>();
     const auto config = std::make_shared<TavrinMatchDlcConfig>(
-        TavrinMatchDlcConfig::Places{device, packaged.path(), host.url() + "content/1/linux"});
+        TavrinMatchDlcConfig::Locations{device, packaged.path(), host.url() + "content/1/linux"});
     config->AppVersion = "1";
     if (disk) config->PersistentDataFileSystem = disk;
     config->IsOnline = [this] { return ++checkCount, online; };

@@ -15,7 +15,7 @@
 #include "game/entry/game_component.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/consent.h"
 #include "game/social/notifications/phone_reminders.h"

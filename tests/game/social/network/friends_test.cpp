@@ -38,7 +38,7 @@ struct Graph final : SocialGraph {
   std::vector<std::string> askedRequests;
   Reply invitationReply{.Raw = "{}"};
   std::vector<Invitation> sentInvitations;
-  void Ask(const std::string& method, const std::string& path, Fields, Answer answer) override {
+  void Ask(const std::string& method, const std::string& path, Fields, OnReply answer) override {
     askedRequests.push_back(method + " " + path);
     auto& queue = answers[path];
     if (queue.empty()) return answer({.Error = "unknown"});
@@ -46,7 +46,7 @@ struct Graph final : SocialGraph {
     if (queue.size() > 1) queue.erase(queue.begin());
     text.empty() ? answer({.Error = "down"}) : answer({.Result = base::parseJson(text), .Raw = text});
   }
-  void Invite(Invitation invitation, Answer answer) override {
+  void Invite(Invitation invitation, OnReply answer) override {
     sentInvitations.push_back(std::move(invitation));
     answer(invitationReply);
   }

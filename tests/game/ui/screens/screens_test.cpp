@@ -10,7 +10,7 @@
 #include "engine/ui/rect.h"
 #include "game/input/locks.h"
 #include "game/shell/sound.h"
-#include "game/shell/words.h"
+#include "game/shell/translate.h"
 #include "game/ui/screens/diagram.h"
 #include "game/ui/screens/dialog_base.h"
 #include "game/ui/screens/forced_dialog.h"

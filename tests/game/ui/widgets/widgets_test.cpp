@@ -13,10 +13,12 @@
 #include "game/ui/widgets/adaptive.h"
 #include "game/ui/widgets/basic_button.h"
 #include "game/ui/widgets/basic_slider.h"
+#include "game/ui/widgets/cells.h"
+#include "game/ui/widgets/fitted.h"
 #include "game/ui/widgets/groups.h"
+#include "game/ui/widgets/hiding.h"
 #include "game/ui/widgets/safe_area.h"
 #include "game/ui/widgets/screen_metrics.h"
-#include "game/ui/widgets/small_widgets.h"
 #include "game/ui/widgets/tooltip.h"
 #include "tests/kit/screens/screens.h"
 
