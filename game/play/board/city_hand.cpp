@@ -21,9 +21,9 @@ using engine::PointerEvent;
 
 namespace {
 // The screen of a visit does not count: a neighbour's city can be touched like the player's own.
-bool hasOpenScreen() { return ToDoList::Busy() && !VisitIsOn(); }
+bool hasOpenScreen() { return ToDoList::Busy() && !IsVisitOnTop(); }
 bool isChoosingTool(const BoardModels& models) {  // the tool menu is open, but no tool is selected
-  return ToolsAreOpen() && models.Plan.BuildMode.Value() == BuildModeType::NONE;
+  return AreToolsOnTop() && models.Plan.BuildMode.Value() == BuildModeType::NONE;
 }
 // A building of the same kind as the one in the player's hand.
 std::optional<TileCoordinates> twinAt(const engine::Ray& ray, const ShownBoard& shown, const BoardModels& models) {

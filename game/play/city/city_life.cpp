@@ -117,7 +117,7 @@ void CityLife::keepInSight(const glm::vec2& position) {
   GameboardCameraSystem& camera = *root_->GameboardCameraSystem;
   const GameController* top = root_->InnerToDoList->Controller();
   const auto* screen = dynamic_cast<const InspectScreen*>(top);
-  if (top && !VisitIsOn() && !(screen && screen->IsClosing())) return camera.StopFollowing();
+  if (top && !IsVisitOnTop() && !(screen && screen->IsClosing())) return camera.StopFollowing();
   camera.Follow(camera.ClampFocusPoint ? camera.ClampFocusPoint(position) : position);
 }
 

@@ -180,8 +180,8 @@ class LandAnnouncer {
     if (const double left = newest ? newest->paintedAt + kSeenSeconds - engine::frameTime().now : 0; left > 0)
       co_yield engine::Seconds{left};
     co_yield UntilBuildingSeen(root.ShownBoard);
-    while (ProjectIsCelebrated()) {
-      const engine::Wait celebrated([] { return !ProjectIsCelebrated(); });
+    while (IsCelebrationPending()) {
+      const engine::Wait celebrated([] { return !IsCelebrationPending(); });
       co_yield celebrated;
       co_yield engine::Seconds{kSeenSeconds};  // time to look at the building itself
     }
@@ -265,7 +265,7 @@ class CarHint {
 // Buildings are not unwrapped while a dialogue is on the screen.
 bool mayUnwrap(const BuildModeModel& plan) {
   if (plan.IsBuildPanel.Value()) return true;  // while planning, the city may change
-  if (AdvisorIsExpected()) return false;
+  if (IsAdvisorPending()) return false;
   const QuestViewModel* card = QuestViewModel::Instance();
   const auto state = card ? card->GetState() : QuestViewModel::State::OFFSCREEN;
   return !(ToDoList::Busy() && (state == QuestViewModel::State::OPEN || state == QuestViewModel::State::SILENT));

@@ -93,7 +93,7 @@ void SubdivisionSign::Show(SignState state) {
 }
 
 void SubdivisionSign::updateShine() {
-  if (!ReadyVFX || ToolsAreOpen() || MergeIsOpen()) return;  // no effects while building
+  if (!ReadyVFX || AreToolsOnTop() || IsMergeScreenOnTop()) return;  // no effects while building
   if (state_ == SignState::Unlocked || state_ == SignState::Newly_Unlocked)
     ReadyVFX->play();
   else

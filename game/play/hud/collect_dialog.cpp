@@ -261,7 +261,7 @@ class CollectOfflineDialogController final : public CollectDialogController {
         })) {}
 
   State CheckState() override {
-    return !hasUncollectedEarnings() ? State::ABORT : AdvisorIsOpen() ? State::PENDING : State::READY;
+    return !hasUncollectedEarnings() ? State::ABORT : IsAdvisorOnTop() ? State::PENDING : State::READY;
   }
   // During a lesson no dialog opens, but the earnings are booked.
   void Cleanup() override {

@@ -150,7 +150,7 @@ void BuildingCollectDataController::startFlight(DooberWorker::Winnings flying) {
     viewModel->Collect([this](const std::string& id) { return isDiscovery(id); });
   }
   // They leave early, as they would cover the sum, but not before a newly merged house has its colours.
-  const bool isMerging = !showsSum_ && MergeIsOpen();
+  const bool isMerging = !showsSum_ && IsMergeScreenOnTop();
   std::make_shared<DooberWorker>(context_->city, std::move(flying))
       ->Run([from](const std::string&) { return from.get(); },
             {.before = isMerging ? kNewHouseSeconds : 0, .between = secondsBetween, .atOnce = true}, {});

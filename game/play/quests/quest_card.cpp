@@ -93,7 +93,7 @@ void QuestViewModel::ForceOnscreen() {
 // same holds for the price that the player has just paid.
 void QuestViewModel::moveCard() {
   const auto canAppear = [this] {
-    return IsNewestSeen(root_->ShownBoard) && !ProjectIsCelebrated() && !CoinWalletViewModel::ShowsPayment();
+    return IsNewestSeen(root_->ShownBoard) && !IsCelebrationPending() && !CoinWalletViewModel::ShowsPayment();
   };
   const bool isVisible = HUDTween::Showing(pieces::kQuestCard);
   const bool isIn = isOpen_ && ((slide_.IsIn() && isVisible) || canAppear());

@@ -510,7 +510,7 @@ TEST_F(Play, LandThatBecameReadyWhileTheToolsWereOpenShinesOnceTheyClose) {
     if (other != land) lands.SubdivisionUnlock.raise(other->SubdivisionId);
   EXPECT_EQ(sign->GetState(), SubdivisionSign::SignState::Locked);
   ShowBuildTools();
-  ASSERT_TRUE(start.until(ToolsAreOpen));
+  ASSERT_TRUE(start.until(AreToolsOnTop));
   root->GameboardModel->CityScore.SetValue(land->UnlockAmount);
   EXPECT_FALSE(sign->ReadyVFX->playing());
   ToDoList::Instance().Controller()->OnBackButton();
