@@ -318,7 +318,7 @@ void VisitController::ShowMinigamePick(float cameraSeconds) {
   ball.SetLayer(*this);
   if (SceneObject* hand = ball.object().find("Face/Hand")) hand->setActive(true);  // a hint, as the player came to play
   if (auto* city = engine::World::current().first<CityHand>()) {
-    city->TapAsGuest = [self = std::weak_ptr(self), tile](TileCoordinates tapped) {
+    city->GuestTapHandler = [self = std::weak_ptr(self), tile](TileCoordinates tapped) {
       const auto visit = tapped == tile ? self.lock() : nullptr;
       if (visit) visit->PlayMinigame();
       return visit != nullptr;
@@ -329,7 +329,7 @@ void VisitController::ShowMinigamePick(float cameraSeconds) {
 
 void VisitController::removePick() {
   if (!minigamePick_) return;
-  if (auto* city = engine::World::current().first<CityHand>()) city->TapAsGuest = nullptr;
+  if (auto* city = engine::World::current().first<CityHand>()) city->GuestTapHandler = nullptr;
   GuitarPick::Kill(*minigamePick_);
   engine::destroy(std::exchange(minigamePick_, {}));
 }

@@ -104,7 +104,8 @@ void PlayerCity::attachHand(GameboardCameraController& camera, CityLife& life) {
   }
   if (auto* hand = object().get<CityHand>()) {
     hand->Initialize(*root_, camera, markers);
-    hand->TapAgent = [life = engine::Ref<CityLife>(&life), critters](const engine::Camera& camera, glm::vec2 point) {
+    hand->AgentTapHandler = [life = engine::Ref<CityLife>(&life), critters](const engine::Camera& camera,
+                                                                            glm::vec2 point) {
       return (critters && critters->Tap(camera, point)) || (life && life->Tap(camera, point));
     };
     hand->AllowsBuildingTaps = [] {

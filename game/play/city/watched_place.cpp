@@ -94,7 +94,7 @@ std::optional<ViewClearer::Watch> WatchedPlace(const CityRoot& root) {
     const float halfWidth = root.GameboardModel->IsRoad(ground) ? 0 : kHalfHouseTiles;
     const ProtoBuilding* building = shownByQuest(root, ground);
     if (building && building->Park && root.GameboardCameraSystem->ExtraZoom.Value() > 0)
-      return ViewClearer::Watch{.place = position, .halfWidth = halfWidth, .foldsTrees = true, .foldsHouses = false};
+      return ViewClearer::Watch{.place = position, .halfWidth = halfWidth, .foldsTrees = true, .foldsBuildings = false};
     if (building && !building->Park) return ViewClearer::Watch{position, halfWidth, kDoorHeight};
     if (engine::frameTime().now < newest->paintedAt + kSeenSeconds)
       return ViewClearer::Watch{position, halfWidth, kRoofHeight};

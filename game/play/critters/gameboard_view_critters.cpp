@@ -353,7 +353,7 @@ bool GameboardViewCritters::Tap(const engine::Camera& cityCamera, const glm::vec
     const glm::vec3 middle = critter->transform().position() + glm::vec3(0, height, 0),
                     at = cityCamera.worldToScreen(middle);
     const float away = glm::distance(glm::vec2(at), point) / (finger * cityCamera.pixels().y);
-    if (at.z > 0 && away < nearestDistance && !IsBehindHouse(from, middle, *shown_, models)) {
+    if (at.z > 0 && away < nearestDistance && !IsBehindBuilding(from, middle, *shown_, models)) {
       nearestDistance = away;
       nearest = critter;
     }

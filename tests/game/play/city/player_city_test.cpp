@@ -96,7 +96,7 @@ TEST_F(Play, ThePlayerLaysRoadsMergesHomesAndCollectsCoins) {
   start.skipDialogs();  // the next quest may have been told meanwhile
   stage.frames(90);
   const int32_t coins = root->LocalPlayerInfo->Blob.GetInventoryAmount("Coin");
-  stage.app->world().first<CityHand>()->TapAgent = nullptr;  // a guest at the door would get the tap
+  stage.app->world().first<CityHand>()->AgentTapHandler = nullptr;  // a guest at the door would get the tap
   fingers.tap(at(shop.x, shop.y));
   stage.frame();
   EXPECT_GT(root->LocalPlayerInfo->Blob.GetInventoryAmount("Coin"), coins);
