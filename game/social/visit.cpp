@@ -15,7 +15,7 @@
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/board/city_hand.h"
 #include "game/play/hud/hud_panels.h"
-#include "game/play/hud/make_room.h"
+#include "game/play/hud/hud_room.h"
 #include "game/play/hud/screen_requests.h"
 #include "game/play/hud/show.h"
 #include "game/play/markers/guitar_pick.h"
@@ -277,7 +277,7 @@ void VisitController::showHostCity() {
 
 void VisitController::makeRoom() {
   using Pieces = std::vector<std::string>;
-  roomHold_ = MakeRoom({.otherPieces = {pieces::kTopBar},
+  roomHold_ = HoldRoom({.otherPieces = {pieces::kTopBar},
                         .shownInstead = hasArrived() ? Pieces{pieces::kVisitBar} : Pieces(),
                         .panel = hasArrived() ? pieces::kVisitPanel : pieces::kNoPanel,
                         .pausesQuests = true,

@@ -14,8 +14,8 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/play/hud/collect_score.h"
+#include "game/play/hud/hud_room.h"
 #include "game/play/hud/hud_root.h"
-#include "game/play/hud/make_room.h"
 #include "game/play/hud/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -226,7 +226,7 @@ class CollectDialogController : public Screen<CollectViewModel> {
                 .priority = priority,
                 .room =
                     [] {
-                      return MakeRoom(
+                      return HoldRoom(
                           {.buttons = {pieces::kBuildButton}, .panel = pieces::kNoPanel, .hidesQuestCard = true});
                     }},
                [this](CollectViewModel& model) {

@@ -2,7 +2,7 @@
 //
 //   HUDTween::Hide(pieces::kBuildButton);   // every piece with this id slides away, also one that comes later
 //
-// The last call of `Hide` and `Show` counts. A screen that needs room for a while calls `MakeRoom` (make_room.h).
+// The last call of `Hide` and `Show` counts. A screen that needs room for a while calls `HoldRoom` (hud_room.h).
 #pragma once
 
 #include "base/data/hold.h"

@@ -9,8 +9,8 @@
 #include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_panels.h"
+#include "game/play/hud/hud_room.h"
 #include "game/play/hud/hud_root.h"
-#include "game/play/hud/make_room.h"
 #include "game/play/inspect/inspect_panel.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
@@ -35,7 +35,7 @@ InspectPanelViewModel* InspectScreen::Panel() const {
 
 void InspectScreen::Enter() {
   if (!root_.ShownBoard) return Exit();
-  roomHold_ = MakeRoom({.otherPieces = alsoHidden_, .panel = panel_, .pausesQuests = true});
+  roomHold_ = HoldRoom({.otherPieces = alsoHidden_, .panel = panel_, .pausesQuests = true});
   GameboardInputSystem& input = *root_.GameboardInputSystem;
   subscriptions_ += input.OnClick.on(engine::safely([this, &input](TileCoordinates) {
     input.ConsumeClick();

@@ -11,7 +11,7 @@
 #include "game/input/locks.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/board/into_view.h"
-#include "game/play/hud/make_room.h"
+#include "game/play/hud/hud_room.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/merge/build_mode_view_model.h"
 #include "game/play/merge/build_tip.h"
@@ -104,7 +104,7 @@ void BuildAllController::selectTool(std::optional<Target> target) {
   tool_.SelectTool(tool.mode, tool.zone);
   root_.BuildModeModel->BuildModeTarget.SetValue(std::nullopt);
   // The tool's tip replaces the quest card.
-  tipHold_ = target ? MakeRoom({.buttons = {pieces::kQuestCard}, .shownInstead = {pieces::kBuildTip}}) : base::Hold();
+  tipHold_ = target ? HoldRoom({.buttons = {pieces::kQuestCard}, .shownInstead = {pieces::kBuildTip}}) : base::Hold();
   hideArrows();
   const int32_t limit = root_.GameboardModel->GetZoneLimit(tool.zone);
   const bool hasRoom = limit < 0 || root_.BuildModeModel->GetZoneCount(tool.zone) < limit;

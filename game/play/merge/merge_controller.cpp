@@ -10,7 +10,7 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/board/into_view.h"
 #include "game/play/hud/building_stat.h"
-#include "game/play/hud/make_room.h"
+#include "game/play/hud/hud_room.h"
 #include "game/play/merge/build_tip.h"
 #include "game/play/merge/merge_compass.h"
 #include "game/play/merge/merge_handle.h"
@@ -40,7 +40,7 @@ void MergeController::track(const char* action, const base::OptText& family, int
 
 void MergeController::Initialize(engine::SceneObject& object) {
   PlanningController::Initialize(object);
-  tipHold_ = MakeRoom({.buttons = {}, .shownInstead = {pieces::kBuildTip}});
+  tipHold_ = HoldRoom({.buttons = {}, .shownInstead = {pieces::kBuildTip}});
   view_ = object.get<MergeModeViewModel>();
   if (!view_ || !root_.ShownBoard) return Exit();
   BuildModeModel& plan = *root_.BuildModeModel;

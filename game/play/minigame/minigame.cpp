@@ -7,7 +7,7 @@
 #include "game/city/city_systems.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/presentation.h"
-#include "game/play/hud/make_room.h"
+#include "game/play/hud/hud_room.h"
 #include "game/play/hud/show.h"
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame_system.h"
@@ -59,7 +59,7 @@ class MinigameController final : public DialogController {
     if (!game || !root_.LocalPlayerInfo->Blob.Cities.ContainsKey(cityId_)) return Exit();
     playing_ = true;
     // The same pieces leave as for the chest, which opens next: they must not come back in between.
-    roomHold_ = MakeRoom({.buttons = {pieces::kBuildButton}, .panel = pieces::kNoPanel, .hidesQuestCard = true});
+    roomHold_ = HoldRoom({.buttons = {pieces::kBuildButton}, .panel = pieces::kNoPanel, .hidesQuestCard = true});
     if (ShownBoard* shown = root_.ShownBoard) shown->land.FinishUnlocks();
     RaiseAudio("MinigameMusic");
     game->Controller = std::static_pointer_cast<ModalController>(shared_from_this());

@@ -1,4 +1,4 @@
-#include "game/play/hud/make_room.h"
+#include "game/play/hud/hud_room.h"
 
 #include <list>
 
@@ -64,7 +64,7 @@ base::Hold hideQuestCard() {
 
 base::Event<bool>& QuestPauseChanged() { return heldRoom()->questsPaused; }
 
-base::Hold MakeRoom(const NeededRoom& room) {
+base::Hold HoldRoom(const NeededRoom& room) {
   const auto holds = std::make_shared<std::vector<base::Hold>>();
   for (const auto* pieces : {&room.buttons, &room.otherPieces}) {
     for (const std::string& id : *pieces) holds->push_back(HUDTween::HoldHidden(id));
