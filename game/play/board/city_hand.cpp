@@ -123,9 +123,9 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
 
   const bool hasCoins = markers_ && board.TapToCollectData.TryGetValue(tap.origin.index);
   showEffect(tap, hasCoins);
-  if (tapAction(tap)) return;                                 // what the template adds, such as a minigame
-  if (markers_ && markers_->HandleClick(tap.origin)) return;  // the bubble over the building
-  if (hasCoins) showEffect(tap);                              // too few coins to give: plays the building's sound
+  if (tapAction(tap)) return;                               // what the template adds, such as a minigame
+  if (markers_ && markers_->HandleTap(tap.origin)) return;  // the bubble over the building
+  if (hasCoins) showEffect(tap);                            // too few coins to give: plays the building's sound
   CollapseComplaints();
   returnToCityPanel();
   if (isSign(*tile)) return input_->LandRequested.raise(*tile);

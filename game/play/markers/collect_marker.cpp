@@ -38,7 +38,7 @@ constexpr const char* kCollectBubble = "BuildingCollectGuitarPick";
 
 }  // namespace
 
-// On the marker's handle; knows what can be collected.
+// On the marker's anchor; knows what can be collected.
 class BuildingCollectDataController final : public engine::Component, public engine::IClickHandler {
  public:
   void Initialize(const MarkerContext& context, int32_t tileIndex) {
@@ -159,10 +159,10 @@ void BuildingCollectDataController::startFlight(DooberWorker::Winnings flying) {
 // New earnings get a marker of their own, even while these icons are still flying.
 void BuildingCollectDataController::replaceAtNextEarnings() {
   newEarningsSubscription_ =
-      WaitingItems().CollectionModified.on(engine::safely([handle = engine::Ref<SceneObject>(&object())](const auto&) {
-        if (!handle) return;
-        auto* markers = handle->above<BuildingMarkers>();
-        engine::destroy(handle);
+      WaitingItems().CollectionModified.on(engine::safely([anchor = engine::Ref<SceneObject>(&object())](const auto&) {
+        if (!anchor) return;
+        auto* markers = anchor->above<BuildingMarkers>();
+        engine::destroy(anchor);
         if (markers) markers->Refresh();
       }));
 }
@@ -201,8 +201,8 @@ class CollectMarkers final : public IMarkerKind {
     return tiles;
   }
 
-  GuitarPick* SpawnBubble(SceneObject& handle, int32_t) override {
-    const auto* data = handle.get<BuildingCollectDataController>();
+  GuitarPick* SpawnBubble(SceneObject& anchor, int32_t) override {
+    const auto* data = anchor.get<BuildingCollectDataController>();
     if (!data || data->IsCollecting()) return nullptr;
     GuitarPick& bubble = GuitarPick::Spawn(kCollectBubble);
     if (auto* viewModel = bubble.object().below<BuildingCollectViewModel>(engine::Search::All))
@@ -210,19 +210,19 @@ class CollectMarkers final : public IMarkerKind {
     return &bubble;
   }
 
-  void Update(SceneObject& handle, int32_t tileIndex) override {
-    if (!handle.get<BuildingCollectDataController>())
-      handle.add<BuildingCollectDataController>().Initialize(context_, tileIndex);
-    for (GuitarPick* bubble : GuitarPick::OwnedBy(handle))
+  void Update(SceneObject& anchor, int32_t tileIndex) override {
+    if (!anchor.get<BuildingCollectDataController>())
+      anchor.add<BuildingCollectDataController>().Initialize(context_, tileIndex);
+    for (GuitarPick* bubble : GuitarPick::OwnedBy(anchor))
       bubble->object().need<MakesRoom>().Weight = isWanted(tileIndex);
   }
 
-  bool HandleClick(SceneObject& handle) override {
-    auto* data = handle.get<BuildingCollectDataController>();
+  bool HandleTap(SceneObject& anchor) override {
+    auto* data = anchor.get<BuildingCollectDataController>();
     return data && data->HandleClick();
   }
-  void BeforeMove(SceneObject& handle) override {
-    if (auto* data = handle.get<BuildingCollectDataController>()) data->HandleClick(false);
+  void BeforeMove(SceneObject& anchor) override {
+    if (auto* data = anchor.get<BuildingCollectDataController>()) data->HandleClick(false);
   }
 
  private:

@@ -194,21 +194,21 @@ class ComplaintMarkers final : public IMarkerKind {
   }
   bool CanSpawn() const override { return board_.AreComplaintsEnabled(); }
   std::vector<MarkedTile> GetTiles() override { return {complaints_.begin(), complaints_.end()}; }
-  void Update(SceneObject& handle, int32_t tileIndex) override {
-    if (!handle.get<ComplaintDataController>())
-      handle.add<ComplaintDataController>().Initialize(board_, tileIndex, kind_.statPhylum);
+  void Update(SceneObject& anchor, int32_t tileIndex) override {
+    if (!anchor.get<ComplaintDataController>())
+      anchor.add<ComplaintDataController>().Initialize(board_, tileIndex, kind_.statPhylum);
   }
-  GuitarPick* SpawnBubble(SceneObject& handle, int32_t tileIndex) override {
+  GuitarPick* SpawnBubble(SceneObject& anchor, int32_t tileIndex) override {
     const bool hasRoad = isNearRoad(TileCoordinates(tileIndex));
     GuitarPick& bubble = GuitarPick::Spawn(hasRoad ? kind_.bubble : kind_.bubbleWithoutRoad);
     if (auto* viewModel = bubble.object().below<ComplaintViewModel>(engine::Search::All))
-      viewModel->Initialize(context_, *handle.get<ComplaintDataController>(), [this](int32_t tileIndex) {
+      viewModel->Initialize(context_, *anchor.get<ComplaintDataController>(), [this](int32_t tileIndex) {
         limit_->lastDismissedAt = engine::frameTime().now;
         close(tileIndex);
       });
     return &bubble;
   }
-  bool HandleClick(SceneObject&) override { return false; }
+  bool HandleTap(SceneObject&) override { return false; }
   void BeforeMove(SceneObject&) override {}
 
  private:

@@ -4,7 +4,7 @@
 //
 //   GuitarPick& bubble = GuitarPick::Spawn("BuildingCollectGuitarPick");
 //   bubble.Follow = house;
-//   bubble.Owner = handle;   // GuitarPick::Kill(handle) takes it away again
+//   bubble.Owner = anchor;   // GuitarPick::Kill(anchor) takes it away again
 #pragma once
 
 #include <set>

@@ -17,7 +17,7 @@ namespace game {
 
 using engine::SceneObject;
 
-// On the marker's handle: whose visit is shown, and whether it has just been taken.
+// On the marker's anchor: whose visit is shown, and whether it has just been taken.
 class VisitDataController final : public engine::Component, public engine::IClickHandler {
  public:
   const MarkerContext* context = nullptr;
@@ -70,16 +70,16 @@ class VisitMarkers final : public IMarkerKind {
     return tiles;
   }
   GuitarPick* SpawnBubble(SceneObject&, int32_t) override { return &GuitarPick::Spawn("VisitGuitarPick"); }
-  void Update(SceneObject& handle, int32_t tileIndex) override {
-    auto& controller = handle.getOrAdd<VisitDataController>();
+  void Update(SceneObject& anchor, int32_t tileIndex) override {
+    auto& controller = anchor.getOrAdd<VisitDataController>();
     const auto* visits = board_.VisitData.Items().find(tileIndex);
     if (!visits || !*visits || (*visits)->empty()) return;
     controller.context = &context_;
     controller.tile = tileIndex;
     controller.visitor = (*visits)->front().Visitor;
   }
-  bool HandleClick(SceneObject& handle) override {  // false, so the building reacts, too
-    if (auto* controller = handle.get<VisitDataController>()) controller->Acknowledge();
+  bool HandleTap(SceneObject& anchor) override {  // false, so the building reacts, too
+    if (auto* controller = anchor.get<VisitDataController>()) controller->Acknowledge();
     return false;
   }
 
