@@ -91,8 +91,8 @@ void ViewClearer::addBetween(Tiles& found, const glm::vec3& from, const glm::vec
     if (std::exchange(previousTile, tile) != tile) {
       origin = models_->Board.GetOriginTile(tile);
       const engine::SceneObject* land = foldsTrees ? objectOnTile(origin) : nullptr;
-      const bool grows = land && std::ranges::any_of(land->children(), isTree);
-      if (grows)
+      const bool hasTrees = land && std::ranges::any_of(land->children(), isTree);
+      if (hasTrees)
         roof = models_->Board.IsRoad(origin) ? kStallHeight : kTreeHeight;
       else
         roof = foldsBuildings ? heightOf(shown_->city.GetBuilding(origin)) : 0;
@@ -106,11 +106,11 @@ void ViewClearer::addBetween(Tiles& found, const glm::vec3& from, const glm::vec
 bool ViewClearer::isBehind(TileCoordinates origin, const glm::vec3& from, const glm::vec3& to) const {
   constexpr float kGardenTiles = 0.2f, kStepTiles = 0.05f;
   const TilePtr tileData = models_->Board.Get(origin);
-  const engine::SceneObject* building = shown_->city.GetBuilding(origin);
-  const engine::SceneObject* roof = RoofOf(building);
+  const engine::SceneObject* object = shown_->city.GetBuilding(origin);
+  const engine::SceneObject* roof = RoofOf(object);
   if (!tileData || !roof) return false;
   const Footprint ground(ProtoBuilding::Find(models_->ProtoDB, tileData->Id.value_or("")), tileData->Rotation);
-  const glm::vec3 middle = building->transform().position(), way = glm::normalize(to - from);
+  const glm::vec3 middle = object->transform().position(), way = glm::normalize(to - from);
   const float maxTiles = static_cast<float>(std::max(ground.x, ground.z)) * 1.5f;
   for (float back = 0; back < maxTiles; back += kStepTiles) {
     const glm::vec3 point = to - way * back, away = glm::abs(point - middle);
@@ -193,11 +193,11 @@ void ViewClearer::onLateUpdate() {
   if (!camera_ || !shown_) return;
   // Recomputed only when the camera moves: anything that appears later is what the player is looking at.
   const glm::vec3 cameraPosition = camera_->transform().position();
-  const bool moved = std::exchange(lastCameraPosition_, cameraPosition) != cameraPosition;
+  const bool hasMoved = std::exchange(lastCameraPosition_, cameraPosition) != cameraPosition;
   const bool isPlanning = models_->Plan.IsBuildPanel.Value();
   if (isPlanning)
     inFrontOfFocus_.clear();
-  else if (moved)
+  else if (hasMoved)
     inFrontOfFocus_ = findInFrontOfFocus();
   Tiles folded = inFrontOfFocus_;
   const auto watch = Watched ? Watched() : std::nullopt;
@@ -209,8 +209,8 @@ void ViewClearer::onLateUpdate() {
   }
   // A merge may create two buildings: neither folds for the other.
   std::erase_if(folded, [this](TileCoordinates tile) {
-    const engine::SceneObject* building = shown_->city.GetBuilding(tile);
-    const auto* animation = building ? building->get<SpringsUp>() : nullptr;
+    const engine::SceneObject* object = shown_->city.GetBuilding(tile);
+    const auto* animation = object ? object->get<SpringsUp>() : nullptr;
     return animation && animation->IsNew();
   });
   moveFolds(folded, watchedOrigin, watch.has_value());

@@ -73,7 +73,7 @@ void CityLife::onLateUpdate() {
       mover->ChooseLook(appearanceSeedOf(*agent));
       prepareInteractions(*agent, *view);
     }
-    const bool watched =
+    const bool isWatched =
         camera.followTransform.get() == view || root_->GameboardInputSystem->inspectCar.Value() == agent;
     // A hero who is talking to the player stays outside until the conversation ends.
     const bool isInspected = root_->GameboardInputSystem->inspectCitizen.Value() == agent;
@@ -83,7 +83,7 @@ void CityLife::onLateUpdate() {
     } else {
       passGate(*agent, *mover);
     }
-    mover->Show(isInspected || !(watched ? agent->IsInside() : agent->IsHidden()) ||
+    mover->Show(isInspected || !(isWatched ? agent->IsInside() : agent->IsHidden()) ||
                 (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));
     const Trip::Pose pose = agent->Sample();
     mover->Place(pose.position, pose.heading);

@@ -89,7 +89,7 @@ void PlayerCity::Initialize(ModelRoot& root) {
 void PlayerCity::attachHand(GameboardCameraController& camera, CityLife& life) {
   auto& markers = engine::makeObject("Markers", &shown_->root).add<BuildingMarkers>();
   markers.Initialize({*root_->City, shown_->city, *root_->Purse, *root_->ScreenRequests, root_->PlayerNameCache});
-  listen(root_->BackButtonStack->PressedInCity, [](bool& closed) { closed |= CollapseComplaints(); });
+  listen(root_->BackButtonStack->PressedInCity, [](bool& hasClosed) { hasClosed |= CollapseComplaints(); });
   pickUpSubscription_ = root_->GameboardInputSystem->OnPickedUp.on(
       engine::safely([root = root_, markers = engine::Ref<BuildingMarkers>(&markers)](TileCoordinates tile) {
         if (markers) markers->BeforeMove(root->GameboardModel->GetOriginTile(tile));
