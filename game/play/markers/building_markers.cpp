@@ -49,9 +49,9 @@ void BuildingMarkers::onLateUpdate() {
   sites_.Update(context_->city, context_->view);
   if (engine::frameTime().now >= nextCheckAt_) {
     nextCheckAt_ = engine::frameTime().now + 1;
-    outdated_ = true;
+    areOutdated_ = true;
   }
-  if (outdated_ && context_->view.WaitingCount() == 0) updateMarkers();
+  if (areOutdated_ && context_->view.WaitingCount() == 0) updateMarkers();
 }
 
 void BuildingMarkers::removeAnchor(const Marker& marker) {
@@ -86,7 +86,7 @@ SceneObject& BuildingMarkers::makeAnchor(TileCoordinates tile) {
 }
 
 void BuildingMarkers::updateMarkers() {
-  outdated_ = false;
+  areOutdated_ = false;
   std::set<int32_t> markedTiles;
   for (const auto& kind : kinds_)
     engine::guarded("marker", [&] { mark(*kind, markedTiles); });  // a faulty one must not hide the others

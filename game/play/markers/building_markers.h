@@ -52,7 +52,7 @@ class BuildingMarkers final : public engine::Component {
   static constexpr int kLateOrder = engine::UpdateOrder::Layers + 1;
 
   void Initialize(const MarkerContext& given);  // all of it must outlive this
-  void Refresh() { outdated_ = true; }          // takes effect at the end of the frame
+  void Refresh() { areOutdated_ = true; }       // takes effect at the end of the frame
   bool HandleTap(TileCoordinates tile);
   void BeforeMove(TileCoordinates tile);  // call before its building moves or merges
   void onLateUpdate() override;
@@ -74,7 +74,7 @@ class BuildingMarkers final : public engine::Component {
   std::vector<std::unique_ptr<IMarkerKind>> kinds_;  // by priority
   std::map<int32_t, Marker> markers_;
   SitesInView sites_;
-  bool outdated_ = true;
+  bool areOutdated_ = true;
   double nextCheckAt_ = 0;  // no event tells when a roof has enough coins, or a site is finished
 };
 

@@ -51,17 +51,17 @@ class BuildingCollectDataController final : public engine::Component, public eng
   }
   BoardWallet::WaitingItems& WaitingItems() const { return board().GetTapToCollectObservable(tile_); }
 
-  bool IsCollecting() const { return collecting_; }
+  bool IsCollecting() const { return isCollecting_; }
   void OnPointerClicked(engine::PointerEvent&) override { HandleClick(); }
   // `showsSum`: shows the sum over the roof; false while something bigger happens there.
   bool HandleClick(bool showsSum = true) {
-    if (collecting_) return false;  // already collecting; a second tap inspects the house
+    if (isCollecting_) return false;  // already collecting; a second tap inspects the building
     if (!earnings().HasRoomFor(TileCoordinates(tile_))) {
       if (showsSum) showSum(0);  // the purse is full, the coins stay
       return true;
     }
     showsSum_ = showsSum;
-    tapped_ = true;
+    wasTapped_ = true;
     earnings().Collect(TileCoordinates(tile_));
     return true;
   }
@@ -90,17 +90,17 @@ class BuildingCollectDataController final : public engine::Component, public eng
   }
   const MarkerContext* context_ = nullptr;
   int32_t tile_ = 0;
-  bool collecting_ = false, showsSum_ = true, tapped_ = false;
+  bool isCollecting_ = false, showsSum_ = true, wasTapped_ = false;
   base::Subscription newEarningsSubscription_;
 };
 
 void BuildingCollectDataController::sendIcons() {
   const auto* waiting = board().TapToCollectData.TryGetValue(tile_);
-  if (!waiting || std::exchange(collecting_, true)) return;
+  if (!waiting || std::exchange(isCollecting_, true)) return;
   constexpr float kAfterEventSeconds = 0.15f;
   // If something bigger happens, that is heard first.
   RaiseAudio({.id = "BuildingCoinTap", .delay = showsSum_ ? 0 : kAfterEventSeconds});
-  if (!tapped_) showBlips((*waiting)->Items());
+  if (!wasTapped_) showBlips((*waiting)->Items());
   DooberWorker::Winnings flying = flyingPart((*waiting)->Items());
   const int32_t coins = flying.valueOr(kCoin, 0);
   if (showsSum_ && coins > 0) showSum(coins);
@@ -117,10 +117,10 @@ bool BuildingCollectDataController::isDiscovery(const std::string& id) const {
 }
 
 void BuildingCollectDataController::showBlips(const DooberWorker::Winnings& waiting) const {
-  SceneObject* building = context_->view.GetBuilding(TileCoordinates(tile_));
+  SceneObject* object = context_->view.GetBuilding(TileCoordinates(tile_));
   for (const auto& [id, amount] : waiting) {
     const auto* item = context_->city.Session.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id);
-    if (building && item) BlipQueue::Of(*building).AddBlip(*item, amount);
+    if (object && item) BlipQueue::Of(*object).AddBlip(*item, amount);
   }
 }
 

@@ -185,12 +185,12 @@ class ComplaintMarkers final : public IMarkerKind {
         limit_(std::move(limit)),
         changed_(std::move(changed)),
         owned_(std::move(owned)) {
-    following_ += system.SpawnComplaint.on(engine::safely([this](int32_t tileIndex) {
+    subscriptions_ += system.SpawnComplaint.on(engine::safely([this](int32_t tileIndex) {
       if (!limit_->allowsMore() || !complaints_.insert(tileIndex).second) return;
       ++limit_->openCount;
       changed_();
     }));
-    following_ += system.CloseComplaint.on(engine::safely([this](int32_t tileIndex) { close(tileIndex); }));
+    subscriptions_ += system.CloseComplaint.on(engine::safely([this](int32_t tileIndex) { close(tileIndex); }));
   }
   bool CanSpawn() const override { return board_.AreComplaintsEnabled(); }
   std::vector<MarkedTile> GetTiles() override { return {complaints_.begin(), complaints_.end()}; }
@@ -231,7 +231,7 @@ class ComplaintMarkers final : public IMarkerKind {
   const std::function<void()> changed_;
   const std::shared_ptr<const ComplaintSystem> owned_;  // the system, if only this marker uses it
   std::set<int32_t> complaints_;
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
 };
 
 }  // namespace

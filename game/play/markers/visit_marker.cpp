@@ -26,7 +26,7 @@ class VisitDataController final : public engine::Component, public engine::IClic
 
   void OnPointerClicked(engine::PointerEvent&) override { Acknowledge(); }
   void Acknowledge() {
-    if (!context || std::exchange(taken_, true)) return;
+    if (!context || std::exchange(isTaken_, true)) return;
     if (context->names && object().parent())
       object().parent()->start(showVisitor(*context->names, *object().parent(), transform().position(), visitor));
     // The same player may have come twice: the next visit can be taken after this one.
@@ -35,7 +35,7 @@ class VisitDataController final : public engine::Component, public engine::IClic
         city.Session.Processor,
         std::make_shared<AcknowledgeVisit>(city.GameboardModel->CityId.Value(), TileCoordinates(tile), visitor),
         [self = engine::Ref<VisitDataController>(this)] {
-          if (self) self->taken_ = false;
+          if (self) self->isTaken_ = false;
         });
   }
 
@@ -53,7 +53,7 @@ class VisitDataController final : public engine::Component, public engine::IClic
         .Initialize("CityVisitorFlyoff", names.GetPlayerName(visitor));
   }
 
-  bool taken_ = false;
+  bool isTaken_ = false;
 };
 
 namespace {

@@ -72,9 +72,9 @@ void PlanningController::Forget() {
 
 bool PlanningController::CarryOut(const std::function<bool(BuildModeModel::Done)>& begin) {
   ++unfinishedSteps_;
-  const bool begun = begin([self = shared_from_this()] { self->Exit(); });
-  if (!begun) --unfinishedSteps_;
-  return begun;
+  const bool hasBegun = begin([self = shared_from_this()] { self->Exit(); });
+  if (!hasBegun) --unfinishedSteps_;
+  return hasBegun;
 }
 
 void PlanningController::WhenDialogIsHidden(const std::function<void()>& hidden) {

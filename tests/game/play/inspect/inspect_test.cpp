@@ -82,7 +82,7 @@ std::vector<std::string> describeGlow(const std::vector<Glow>& lights) {
     const auto tileText = [](TileCoordinates tile) {
       return " " + std::to_string(tile.x) + "," + std::to_string(tile.y);
     };
-    result.push_back(std::to_string(static_cast<int>(light.time * 100)) + " " +
+    result.push_back(std::to_string(static_cast<int>(light.delaySeconds * 100)) + " " +
                      kKinds[static_cast<size_t>(light.kind)] + tileText(light.at) +
                      (light.kind == Glow::Kind::Arm ? tileText(light.towards) : "") + " " +
                      std::to_string(light.level));
