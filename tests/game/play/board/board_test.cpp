@@ -404,7 +404,7 @@ TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
     const char* what;
     std::optional<TileSet> tiles;
     const InputLimits::Roots* screen;
-    bool sky, opens;
+    bool isInSky, opensCard;
   };
   for (const Case& test :
        {Case{"the sky", {}, nullptr, true, false}, Case{"another tile is shown", onlyOther, nullptr, false, false},
@@ -415,13 +415,13 @@ TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
     limits.HintUI = [&] { return test.screen; };
     // Somebody walks in front of the house that is shown, and must not take the tap.
     stage.app->world().first<CityHand>()->AgentTapHandler = [&](const engine::Camera&, glm::vec2) {
-      return test.opens;
+      return test.opensCard;
     };
     const glm::vec2 finger = at(shop.x, shop.y);
     const glm::vec3 angles = camera->transform().localEuler();
-    if (test.sky) camera->transform().setLocalEuler({-60, 0, 0});
+    if (test.isInSky) camera->transform().setLocalEuler({-60, 0, 0});
     fingers.tap(finger);
-    EXPECT_EQ(root->GameboardInputSystem->IsInspecting(), test.opens) << test.what;
+    EXPECT_EQ(root->GameboardInputSystem->IsInspecting(), test.opensCard) << test.what;
     camera->transform().setLocalEuler(angles);
   }
   limits.HintUI = {};

@@ -371,12 +371,12 @@ TEST_F(Play, WhatGuestsBringRisesOverALandmarkFromEachOfItsTiles) {
       root->GameboardModel->CityId.Value(),
       std::vector<ModifyCityAction>{{first.x, first.y, library}, {second.x, second.y, rest}}));
   stage.frames(5);
-  engine::SceneObject* building = root->ShownBoard->city.GetBuilding(first);
-  ASSERT_TRUE(building);
+  engine::SceneObject* object = root->ShownBoard->city.GetBuilding(first);
+  ASSERT_TRUE(object);
   const auto& coin = *root->ProtoDB->GetDataByTypeAndId<ProtoCityItem>("Coin");
   for (const TileCoordinates tile : {first, second})
     root->CitySim->Earnings.Earned.raise({.index = tile.index, .shownAt = tile.index}, coin, 1);
-  EXPECT_EQ(BlipQueue::Of(*building).WaitingCount(), 2u);
+  EXPECT_EQ(BlipQueue::Of(*object).WaitingCount(), 2u);
 }
 
 TEST_F(Play, ThePlayerIsToldIfTheSaveCannotBeStored) {

@@ -21,7 +21,7 @@ struct RoomAmongTheCounters : testing::Test {
 TEST_F(RoomAmongTheCounters, IsGivenBackWhenTheLastScreenCloses) {
   const std::string before = panel();
   bool questsWait = false;
-  const auto subscription = QuestPauseChanged().on([&](bool wait) { questsWait = wait; });
+  const auto subscription = QuestPauseChanged().on([&](bool questsMustWait) { questsWait = questsMustWait; });
   base::Hold first = HoldRoom({.panel = "InspectPanel", .pausesQuests = true});
   base::Hold second = HoldRoom({.buttons = {"BuildButton"},
                                 .shownInstead = {"VisitBar"},

@@ -315,8 +315,8 @@ TEST_F(Inspecting, AShopTriesAnotherSign) {
   choices.OnIconTabPressed();
   EXPECT_EQ(choices.GetIcons().size(), 16u);
   EXPECT_TRUE(choices.GetPalettes().empty());
-  const engine::SceneObject& building = *root.ShownBoard->city.GetBuilding(shop);
-  auto* sign = building.find("Sign icon")->get<engine::MeshRenderer>();
+  const engine::SceneObject& object = *root.ShownBoard->city.GetBuilding(shop);
+  auto* sign = object.find("Sign icon")->get<engine::MeshRenderer>();
   const auto shownIcon = [&] {
     engine::ValueBlock values;
     sign->read(0, values);

@@ -498,10 +498,10 @@ TEST_F(Markers, ABubbleAtTheBorderIsHiddenOnceAndDoesNotFlicker) {
   free.add<FreeRoom>();
   int changes = 0;
   for (int step = 0; step < 12; ++step) {
-    const bool was = complaint.RoomScale > 0;
+    const bool wasShown = complaint.RoomScale > 0;
     free.transform().setPosition({right - 1000 + (step % 2 ? 5.0f : -15.0f), 0, 0});
     stage.frames(15);
-    changes += was != (complaint.RoomScale > 0);
+    changes += wasShown != (complaint.RoomScale > 0);
   }
   EXPECT_EQ(changes, 1);
 }
