@@ -137,7 +137,7 @@ bool AutoPlayer::act() {
 void AutoPlayer::leaveScreens() {
   for (int i = 0; i < 6 && ToDoList::Busy(); ++i) {
     // A tool without this button can still be closed with the back key.
-    if (!runSteps(ToolsAreOpen()      ? "tap Tools/Leave; wait 1s; try tap " + dialogText("ExitBuildModeConfirm")
+    if (!runSteps(AreToolsOnTop()     ? "tap Tools/Leave; wait 1s; try tap " + dialogText("ExitBuildModeConfirm")
                   : IsAskingForName() ? "tap NameField; type \"Lind\"; tap TakeName"
                                       : "back"))
       runSteps("back");
@@ -236,7 +236,7 @@ bool AutoPlayer::layRoad(int32_t pieces) {
     if (!roadPlot ||
         !runSteps("tap Build; tap Tools/Road; tap " + tileText(*roadPlot) + "; tap Tools/Apply; wait 1.5s"))
       return i > 0;
-    if (ToolsAreOpen()) runSteps("tap Tools/Apply; wait 1.5s");  // a street with a gap is only built at the second tap
+    if (AreToolsOnTop()) runSteps("tap Tools/Apply; wait 1.5s");  // a street with a gap is only built at the second tap
   }
   return true;
 }
@@ -296,7 +296,7 @@ bool AutoPlayer::mergePair(Zone zone) {
     }
   }
   if (best.empty() || !useAttempt(best, 3) || !runSteps("pinch 0.6; " + best + "; wait 1s")) return false;
-  return (!MergeIsOpen() || runSteps("try tap Confirm")) &&
+  return (!IsMergeScreenOnTop() || runSteps("try tap Confirm")) &&
          runSteps("wait 3s");  // a costly merge waits for a second tap
 }
 

@@ -10,7 +10,7 @@
 #include "game/entry/game_component.h"
 #include "game/performance/performance_system.h"
 #include "game/play/city/player_city.h"
-#include "game/play/hud/make_room.h"
+#include "game/play/hud/hud_room.h"
 #include "game/play/hud/screen_requests.h"
 #include "game/reports/debug_log.h"
 #include "game/reports/stat_manager.h"
@@ -64,7 +64,7 @@ class FirstLook final : public GameController {
   std::string Name() const override { return screens::kFirstLook; }
   int32_t GetPriority() const override { return SUPERMAX; }
   void Enter() override {
-    roomHold_ = MakeRoom({.buttons = {pieces::kBuildButton, pieces::kStoreButton, pieces::kTeamButton},
+    roomHold_ = HoldRoom({.buttons = {pieces::kBuildButton, pieces::kStoreButton, pieces::kTeamButton},
                           .otherPieces = {pieces::kTopBar, pieces::kBooks}});
   }
   bool OnBackButton() override { return true; }

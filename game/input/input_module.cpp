@@ -43,9 +43,9 @@ void InputModule::processTouches() {
   system.PreprocessTouches();
   for (const engine::Touch& touch : touches) {
     // The device has cancelled the touch, for a call or a gesture of its own, so it is not a tap.
-    const bool cancelled = touch.phase == TouchPhase::Cancelled;
-    if (cancelled) system.CancelPotentialClick(touch.finger);
-    system.ProcessTouch(touch.finger, touch.position, cancelled || touch.phase == TouchPhase::Ended);
+    const bool wasCancelled = touch.phase == TouchPhase::Cancelled;
+    if (wasCancelled) system.CancelPotentialClick(touch.finger);
+    system.ProcessTouch(touch.finger, touch.position, wasCancelled || touch.phase == TouchPhase::Ended);
   }
   system.ReleaseTouches();
 }

@@ -126,9 +126,10 @@ void InputSystem::ProcessTouch(int touchId, glm::vec2 position, bool released) {
   PointerEvent& event = touch->eventData;
   if (touch->isIgnored) {
     Object& next = touch->pendingDragHandler;
-    const bool taken = std::any_of(touches_.begin(), touches_.end(),
-                                   [&](const auto& other) { return !other->isIgnored && other->dragHandler == next; });
-    if (released || taken) next = nullptr;
+    const bool isTaken = std::any_of(touches_.begin(), touches_.end(), [&](const auto& other) {
+      return !other->isIgnored && other->dragHandler == next;
+    });
+    if (released || isTaken) next = nullptr;
     if (!next) return;
     touch->dragHandler = std::exchange(next, nullptr);
     event.pressPosition = event.position = position;

@@ -5,7 +5,7 @@
 #include "game/account/client_packages.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/neighbours/players/player_name_cache.h"
-#include "game/play/hud/make_room.h"
+#include "game/play/hud/hud_room.h"
 #include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
 #include "game/social/chat_row.h"
@@ -93,7 +93,7 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
 
  private:
   static base::Hold makeRoomForResults() {
-    return MakeRoom(
+    return HoldRoom(
         {.otherPieces = {pieces::kTopBar}, .panel = pieces::kNoPanel, .pausesQuests = true, .hidesQuestCard = true});
   }
   static int32_t rankIn(const ModelRoot& root, int32_t contest) {

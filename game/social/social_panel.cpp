@@ -3,7 +3,7 @@
 #include "base/text/text.h"
 #include "engine/ui/pointer/event_system.h"
 #include "game/neighbours/players/player_name_cache.h"
-#include "game/play/hud/make_room.h"
+#include "game/play/hud/hud_room.h"
 #include "game/shell/model_root.h"
 #include "game/shell/translate.h"
 #include "game/social/show.h"
@@ -22,7 +22,7 @@ class SocialPanelController final : public PanelController {
 
  protected:
   void Initialize(engine::SceneObject& object) override {
-    roomHold_ = MakeRoom({.otherPieces = {pieces::kTopBar, pieces::kDebugButton},
+    roomHold_ = HoldRoom({.otherPieces = {pieces::kTopBar, pieces::kDebugButton},
                           .shownInstead = {pieces::kDebugButtonAlt},
                           .panel = pieces::kNoPanel,
                           .pausesQuests = true,

@@ -15,7 +15,7 @@
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/board/city_hand.h"
 #include "game/play/hud/hud_panels.h"
-#include "game/play/hud/make_room.h"
+#include "game/play/hud/hud_room.h"
 #include "game/play/hud/screen_requests.h"
 #include "game/play/hud/show.h"
 #include "game/play/markers/guitar_pick.h"
@@ -277,7 +277,7 @@ void VisitController::showHostCity() {
 
 void VisitController::makeRoom() {
   using Pieces = std::vector<std::string>;
-  roomHold_ = MakeRoom({.otherPieces = {pieces::kTopBar},
+  roomHold_ = HoldRoom({.otherPieces = {pieces::kTopBar},
                         .shownInstead = hasArrived() ? Pieces{pieces::kVisitBar} : Pieces(),
                         .panel = hasArrived() ? pieces::kVisitPanel : pieces::kNoPanel,
                         .pausesQuests = true,
@@ -318,7 +318,7 @@ void VisitController::ShowMinigamePick(float cameraSeconds) {
   ball.SetLayer(*this);
   if (SceneObject* hand = ball.object().find("Face/Hand")) hand->setActive(true);  // a hint, as the player came to play
   if (auto* city = engine::World::current().first<CityHand>()) {
-    city->TapAsGuest = [self = std::weak_ptr(self), tile](TileCoordinates tapped) {
+    city->GuestTapHandler = [self = std::weak_ptr(self), tile](TileCoordinates tapped) {
       const auto visit = tapped == tile ? self.lock() : nullptr;
       if (visit) visit->PlayMinigame();
       return visit != nullptr;
@@ -329,7 +329,7 @@ void VisitController::ShowMinigamePick(float cameraSeconds) {
 
 void VisitController::removePick() {
   if (!minigamePick_) return;
-  if (auto* city = engine::World::current().first<CityHand>()) city->TapAsGuest = nullptr;
+  if (auto* city = engine::World::current().first<CityHand>()) city->GuestTapHandler = nullptr;
   GuitarPick::Kill(*minigamePick_);
   engine::destroy(std::exchange(minigamePick_, {}));
 }

@@ -10,7 +10,7 @@
 
 namespace game {
 
-// Tests in the box's local space, so that a rotated house does not get a larger box.
+// Tests in the box's local space, so that a rotated object does not get a larger box.
 static std::optional<float> distanceToBox(const engine::Ray& ray, const engine::Transform& transform,
                                           const engine::Bounds& box) {
   const glm::vec3 from = transform.toLocal(ray.from), way = transform.toLocal(ray.from + ray.direction) - from;
@@ -86,15 +86,15 @@ struct Nearest {
   const engine::Ray& ray;
   std::optional<TileCoordinates> tile;
   float distance = std::numeric_limits<float>::max();
-  void consider(TileCoordinates candidate, const engine::SceneObject& house) {
-    const auto face = house.active() ? DistanceToFaces(ray, house) : std::nullopt;
+  void consider(TileCoordinates candidate, const engine::SceneObject& object) {
+    const auto face = object.active() ? DistanceToFaces(ray, object) : std::nullopt;
     if (!face || *face >= distance) return;
     distance = *face;
     tile = candidate;
   }
 };
 
-bool isHouse(const GameboardView::Data& tileView, const BoardModels& models) {
+bool isBuilding(const GameboardView::Data& tileView, const BoardModels& models) {
   const ZoneType zone = tileView.data ? tileView.data->ZoneType(models.ProtoDB) : ZoneType::EMPTY;
   return zone != ZoneType::EMPTY && zone != ZoneType::ROAD;
 }
@@ -102,25 +102,26 @@ bool isHouse(const GameboardView::Data& tileView, const BoardModels& models) {
 
 std::optional<TileCoordinates> TouchedOffer(const engine::Ray& ray, const ShownBoard& shown) {
   Nearest nearest{ray};
-  shown.offers.ForEach([&](TileCoordinates tile, const engine::SceneObject& house) { nearest.consider(tile, house); });
+  shown.offers.ForEach(
+      [&](TileCoordinates tile, const engine::SceneObject& object) { nearest.consider(tile, object); });
   return nearest.tile;
 }
 
-static Nearest nearestHouse(const engine::Ray& ray, const ShownBoard& shown, const BoardModels& models) {
+static Nearest nearestBuilding(const engine::Ray& ray, const ShownBoard& shown, const BoardModels& models) {
   Nearest nearest{ray};
   shown.city.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
-    if (tileView.object && isHouse(tileView, models)) nearest.consider(tile, *tileView.object);
+    if (tileView.object && isBuilding(tileView, models)) nearest.consider(tile, *tileView.object);
   });
   return nearest;
 }
 
-std::optional<TileCoordinates> TouchedHouse(const engine::Ray& ray, const ShownBoard& shown,
-                                            const BoardModels& models) {
-  return nearestHouse(ray, shown, models).tile;
+std::optional<TileCoordinates> TouchedBuilding(const engine::Ray& ray, const ShownBoard& shown,
+                                               const BoardModels& models) {
+  return nearestBuilding(ray, shown, models).tile;
 }
 
-bool IsBehindHouse(const glm::vec3& from, const glm::vec3& to, const ShownBoard& shown, const BoardModels& models) {
-  return nearestHouse({from, to - from}, shown, models).distance < 1;
+bool IsBehindBuilding(const glm::vec3& from, const glm::vec3& to, const ShownBoard& shown, const BoardModels& models) {
+  return nearestBuilding({from, to - from}, shown, models).distance < 1;
 }
 
 static Nearest nearestThing(const engine::Ray& ray, const ShownBoard& shown) {
@@ -160,7 +161,7 @@ std::optional<TileCoordinates> TouchedBuildingOrSign(const engine::Ray& ray, con
     if (tileView.object && tileView.object->active()) lookAt(tile, *tileView.object);
   };
   shown.city.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
-    if (isHouse(tileView, models)) consider(tile, tileView);
+    if (isBuilding(tileView, models)) consider(tile, tileView);
   });
   shown.offers.ForEach(lookAt);
   shown.land.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {

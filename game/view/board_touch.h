@@ -23,13 +23,14 @@ std::optional<float> DistanceToLandscape(const engine::Ray& ray);
 // The tile of the touched house offer, or null.
 std::optional<TileCoordinates> TouchedOffer(const engine::Ray& ray, const ShownBoard& shown);
 
-// The tile of the house whose wall or roof was touched. Null for ground and streets.
-std::optional<TileCoordinates> TouchedHouse(const engine::Ray& ray, const ShownBoard& shown, const BoardModels& models);
+// The tile of the building whose wall or roof was touched. Null for ground and streets.
+std::optional<TileCoordinates> TouchedBuilding(const engine::Ray& ray, const ShownBoard& shown,
+                                               const BoardModels& models);
 
-// Whether a house stands between the two points.
-bool IsBehindHouse(const glm::vec3& from, const glm::vec3& to, const ShownBoard& shown, const BoardModels& models);
+// Whether a building stands between the two points.
+bool IsBehindBuilding(const glm::vec3& from, const glm::vec3& to, const ShownBoard& shown, const BoardModels& models);
 
-// The tile of whatever is visible there: a house, a tree, a lamp or bare ground. Null beside the board.
+// The tile of whatever is visible there: a building, a tree, a lamp or bare ground. Null beside the board.
 std::optional<TileCoordinates> TouchedTile(const engine::Ray& ray, const ShownBoard& shown);
 
 // Whether the object is visible there: the ray meets it in front of everything on the board.

@@ -21,15 +21,15 @@ using engine::PointerEvent;
 
 namespace {
 // The screen of a visit does not count: a neighbour's city can be touched like the player's own.
-bool hasOpenScreen() { return ToDoList::Busy() && !VisitIsOn(); }
+bool hasOpenScreen() { return ToDoList::Busy() && !IsVisitOnTop(); }
 bool isChoosingTool(const BoardModels& models) {  // the tool menu is open, but no tool is selected
-  return ToolsAreOpen() && models.Plan.BuildMode.Value() == BuildModeType::NONE;
+  return AreToolsOnTop() && models.Plan.BuildMode.Value() == BuildModeType::NONE;
 }
 // A building of the same kind as the one in the player's hand.
 std::optional<TileCoordinates> twinAt(const engine::Ray& ray, const ShownBoard& shown, const BoardModels& models) {
-  const auto house = TouchedHouse(ray, shown, models);
-  const TilePtr tileData = house ? models.Board.GetWithOffsets(*house) : nullptr;
-  return tileData && tileData->Id == models.Plan.LastTargetBuildingId ? house : std::nullopt;
+  const auto tile = TouchedBuilding(ray, shown, models);
+  const TilePtr tileData = tile ? models.Board.GetWithOffsets(*tile) : nullptr;
+  return tileData && tileData->Id == models.Plan.LastTargetBuildingId ? tile : std::nullopt;
 }
 void returnToCityPanel() {  // leaves a speaking advisor alone
   const HUDPanels* panels = HUDPanels::Instance();
@@ -105,13 +105,13 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   if (tile && input_->PointerClicked(*tile)) return;
   const GameboardModel& board = models_->Board;
   const Tap tap{.tile = tile,
-                .building = tile ? board.GetWithOffsets(*tile) : nullptr,
+                .tileData = tile ? board.GetWithOffsets(*tile) : nullptr,
                 .origin = tile ? board.GetOriginTile(*tile) : TileCoordinates(),
                 .camera = *camera,
                 .point = event.position};
   if (tapAgent(tap)) return;      // people, cars and animals
   if (tapLandscape(tap)) return;  // sky, hills and water
-  if (isBlocked(tap)) return;     // an open screen, or a lesson about other tiles
+  if (refuseTap(tap)) return;     // an open screen, or a lesson about other tiles
   if (tapAsGuest(tap)) return;    // everything in a neighbour's city
 
   const bool allowsBuildingTaps = !AllowsBuildingTaps || AllowsBuildingTaps();
@@ -123,9 +123,9 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
 
   const bool hasCoins = markers_ && board.TapToCollectData.TryGetValue(tap.origin.index);
   showEffect(tap, hasCoins);
-  if (tapAction(tap)) return;                                 // what the template adds, such as a minigame
-  if (markers_ && markers_->HandleClick(tap.origin)) return;  // the bubble over the building
-  if (hasCoins) showEffect(tap);                              // too few coins to give: plays the building's sound
+  if (tapAction(tap)) return;                               // what the template adds, such as a minigame
+  if (markers_ && markers_->HandleTap(tap.origin)) return;  // the bubble over the building
+  if (hasCoins) showEffect(tap);                            // too few coins to give: plays the building's sound
   CollapseComplaints();
   returnToCityPanel();
   if (isSign(*tile)) return input_->LandRequested.raise(*tile);
@@ -134,19 +134,19 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
 
 // An offered building or a sign comes first, even if somebody walks in front of it.
 bool CityHand::tapAgent(const Tap& tap) const {
-  if (!TapAgent || hasOpenScreen() || models_->Plan.EnabledTiles) return false;
+  if (!AgentTapHandler || hasOpenScreen() || models_->Plan.EnabledTiles) return false;
   if (tap.tile && (models_->Offers.IsOffered(*tap.tile) || isSign(*tap.tile))) return false;
-  return TapAgent(tap.camera, tap.point);
+  return AgentTapHandler(tap.camera, tap.point);
 }
 
 bool CityHand::tapLandscape(const Tap& tap) const {
-  if (tap.building) return false;
+  if (tap.tileData) return false;
   if (hasOpenScreen() && input_->IsInspecting()) ToDoList::Instance().Controller()->OnBackButton();  // closes the card
   ShowGroundEffect(*shown_, tap.camera, tap.point);
   return true;
 }
 
-bool CityHand::isBlocked(const Tap& tap) const {
+bool CityHand::refuseTap(const Tap& tap) const {
   const bool isScreenOpen = hasOpenScreen();
   const auto& allowedTiles = models_->Plan.EnabledTiles;
   const bool isElsewhere = allowedTiles && !allowedTiles->contains(tap.origin.index);
@@ -157,8 +157,8 @@ bool CityHand::isBlocked(const Tap& tap) const {
 bool CityHand::tapAsGuest(const Tap& tap) const {
   if (!models_->Board.IsVisiting()) return false;
   showEffect(tap);
-  const auto answer = TapAsGuest;  // a copy, as it may reset itself
-  if (!answer || !answer(tap.origin)) inspect(tap);
+  const auto handler = GuestTapHandler;  // a copy, as it may reset itself
+  if (!handler || !handler(tap.origin)) inspect(tap);
   return true;
 }
 
@@ -174,9 +174,9 @@ bool CityHand::tapAction(const Tap& tap) const {
 
 void CityHand::inspect(const Tap& tap) const {
   if (limits_->HintObjects()) return;  // the card would cover the hint
-  const ZoneType zone = tap.building->ZoneType(models_->ProtoDB);
-  const bool isBuilding = zone != ZoneType::EMPTY && zone != ZoneType::ROAD && IsBuilt(*tap.building) &&
-                          !IsUnknown(models_->ProtoDB, *tap.building);
+  const ZoneType zone = tap.tileData->ZoneType(models_->ProtoDB);
+  const bool isBuilding = zone != ZoneType::EMPTY && zone != ZoneType::ROAD && IsBuilt(*tap.tileData) &&
+                          !IsUnknown(models_->ProtoDB, *tap.tileData);
   const bool isLocked = !models_->Board.IsVisiting() && !models_->Land.IsUnlocked(tap.origin.index);
   // Land whose score is reached opens at any touch, not only through its sign.
   const auto sign = isLocked ? models_->Land.GetReadySign(tap.origin.index) : std::nullopt;

@@ -28,10 +28,10 @@ class CityHand final : public engine::Component,
  public:
   void Initialize(const CityRoot& root, GameboardCameraController& camera, BuildingMarkers& markers);
   // Set by `PlayerCity`: returns true if the tap has hit a person, a car or an animal.
-  std::function<bool(const engine::Camera& camera, glm::vec2 point)> TapAgent;
+  std::function<bool(const engine::Camera& camera, glm::vec2 point)> AgentTapHandler;
   std::function<bool()> AllowsBuildingTaps;  // set by `PlayerCity`; false while an advisor speaks
   // Set by `VisitController` in a neighbour's city: returns true if the tap did more than open the building's card.
-  std::function<bool(TileCoordinates)> TapAsGuest;
+  std::function<bool(TileCoordinates)> GuestTapHandler;
 
   void OnPointerPressed(engine::PointerEvent& event) override;
   void OnPointerHeld(engine::PointerEvent& event) override;
@@ -56,15 +56,15 @@ class CityHand final : public engine::Component,
 
   struct Tap {
     std::optional<TileCoordinates> tile;  // null in the sky
-    TilePtr building;                     // also open land or a street; null outside the city
-    TileCoordinates origin;               // the building's first tile
+    TilePtr tileData;                     // a building, a street or open land; null outside the city
+    TileCoordinates origin;               // the first tile of a building, or this tile
     const engine::Camera& camera;
     glm::vec2 point;
   };
   // Return true if they have used the tap.
   bool tapAgent(const Tap& tap) const;
   bool tapLandscape(const Tap& tap) const;
-  bool isBlocked(const Tap& tap) const;
+  bool refuseTap(const Tap& tap) const;
   bool tapAsGuest(const Tap& tap) const;
   bool tapAction(const Tap& tap) const;
 

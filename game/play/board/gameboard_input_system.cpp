@@ -41,7 +41,7 @@ void GameboardInputSystem::InspectCitizen(const std::shared_ptr<Agent>& hero) {
 void GameboardInputSystem::PointerPressed(TileCoordinates tile, glm::vec2 screenPosition) {
   holdStartedAt_ = engine::frameTime().now;
   lastHeldFrame_ = engine::frameTime().frame;
-  holding_ = true;
+  isHolding_ = true;
   HoldPoint = screenPosition;
   HoldPercent.SetValue(0);
   HoldCoord = tile;
@@ -70,16 +70,16 @@ bool GameboardInputSystem::isHoldingSite() const {
 
 void GameboardInputSystem::PointerHeld() {
   lastHeldFrame_ = engine::frameTime().frame;
-  if (!holding_ || HoldPercent.Value() >= 1) return;
+  if (!isHolding_ || HoldPercent.Value() >= 1) return;
   const auto share = static_cast<float>((engine::frameTime().now - holdStartedAt_) / kHoldTime);
   if (!canPickUpHere()) {
     // The last merge is still being coloured: the next building can be picked up right after that.
     if (screens_.IsOnTop(screens::kMerge)) return;
-    const bool site = isHoldingSite();
+    const bool isSite = isHoldingSite();
     // This may still become a tap, and a dialogue may end before the hold time is over.
-    if (share < 1 && (site || !canPickUpNow())) return;
+    if (share < 1 && (isSite || !canPickUpNow())) return;
     HoldPercent.SetValue(1);
-    if (site) HeldWhileUnfinished.raise(HoldCoord);
+    if (isSite) HeldWhileUnfinished.raise(HoldCoord);
     return;
   }
   HoldPercent.SetValue(share);
@@ -91,7 +91,7 @@ void GameboardInputSystem::PointerHeld() {
 }
 
 void GameboardInputSystem::PointerReleased() {
-  holding_ = false;
+  isHolding_ = false;
   HoldPercent.SetValue(0);
   OnSetDown.raise(HoldCoord);
   OnReleased.raise();
@@ -100,26 +100,26 @@ void GameboardInputSystem::PointerReleased() {
 // A bubble passes long presses on to the city, but may disappear before the finger lifts, and a screen that opens
 // meanwhile may keep the release to itself.
 void GameboardInputSystem::EndLostPress() {
-  if (holding_ && engine::frameTime().frame > lastHeldFrame_ + 1) PointerReleased();
+  if (isHolding_ && engine::frameTime().frame > lastHeldFrame_ + 1) PointerReleased();
 }
 
 bool GameboardInputSystem::PointerClicked(TileCoordinates tile) {
   const TilePtr tileInPlan = plan_.Get(tile);
   if (tileInPlan && tileInPlan->ZoneType(db_) != ZoneType::HOLE) tile = board_.GetOriginTile(tile);
-  const bool allowed = !plan_.EnabledTiles || (tileInPlan && plan_.EnabledTiles->contains(tile.index));
-  clickConsumed_ = false;
-  if (!allowed)
+  const bool isAllowed = !plan_.EnabledTiles || (tileInPlan && plan_.EnabledTiles->contains(tile.index));
+  isClickConsumed_ = false;
+  if (!isAllowed)
     ClickedOutsideLesson.raise(tile);
   else if (tileInPlan)
     OnClick.raise(tile);
   else
     ClickedOutsideCity.raise(tile);
-  return clickConsumed_;
+  return isClickConsumed_;
 }
 
 void GameboardInputSystem::Drag(TileCoordinates tile, engine::PointerEvent& event) {
   OnDrag.raise(tile, event);
-  if (holding_ && HoldPercent.Value() < 1 && glm::length(event.delta) > kDragPixelsPerFrame) PointerReleased();
+  if (isHolding_ && HoldPercent.Value() < 1 && glm::length(event.delta) > kDragPixelsPerFrame) PointerReleased();
 }
 
 }  // namespace game

@@ -26,7 +26,7 @@ class GameboardInputSystem {
 
   // ---- events ----
   base::Event<TileCoordinates> OnClick;  // an open screen that uses the tap calls `ConsumeClick`
-  void ConsumeClick() { clickConsumed_ = true; }
+  void ConsumeClick() { isClickConsumed_ = true; }
   base::Event<TileCoordinates, float> OnHold;  // the share of the hold time that has passed
   base::Event<> OnPressed, OnReleased;
   base::Event<TileCoordinates> OnPickedUp, OnSetDown;
@@ -75,8 +75,8 @@ class GameboardInputSystem {
   const ToDoList& screens_;
   double holdStartedAt_ = 0;
   int64_t lastHeldFrame_ = 0;
-  bool holding_ = false;
-  bool clickConsumed_ = false;
+  bool isHolding_ = false;
+  bool isClickConsumed_ = false;
 };
 
 }  // namespace game

@@ -17,18 +17,18 @@ namespace game {
 
 namespace {
 constexpr float kFoldedHeight = 0.02f, kFoldSeconds = 0.3f;
-constexpr float kHighestHouse = 4;                             // no house is higher than this
-constexpr float kSightStepTiles = 0.15f, kSparedTiles = 1.6f;  // houses this close to the target do not block it
+constexpr float kHighestRoof = 4;                              // no building is higher than this
+constexpr float kSightStepTiles = 0.15f, kSparedTiles = 1.6f;  // buildings this close to the target do not block it
 constexpr float kHalfCarLength = 0.25f;
 constexpr float kOwnTiles = 0.8f;                          // around a new building; belongs to it, and does not fold
 constexpr float kAimHeight = 2.4f, kAimSideTiles = 0.35f;  // aims above all homes and shops, so that only towers fold
 constexpr double kNewSiteSeconds = 2.5;                    // a new construction site is kept visible so long
 constexpr float kStallHeight = 0.5f;                       // height of objects on pavements
-constexpr float kTreeHeight = 1.9f;  // height of trees, and what they hide of a house down to its doorstep
+constexpr float kTreeHeight = 1.9f;  // height of trees, and what they hide of a building down to its doorstep
 
 bool isTree(const engine::SceneObject* piece) { return piece->name() == GameboardView::kTreeName; }
 
-// A house folds as a whole; on a road and on free land, only the objects placed there.
+// A building folds as a whole; on a road and on free land, only the objects placed there.
 std::vector<engine::SceneObject*> foldingPartsOf(engine::SceneObject& built) {
   if (IsHouse(built) && std::ranges::none_of(built.children(), isTree)) return {&built};
   std::vector<engine::SceneObject*> sights;
@@ -74,42 +74,43 @@ engine::SceneObject* ViewClearer::objectOnTile(TileCoordinates tile) const {
 
 // Called hundreds of times per frame while planning, so several steps share one lookup.
 void ViewClearer::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float sparedTiles,
-                             bool foldsTrees, bool foldsHouses) const {
-  if (from.y > kHighestHouse && to.y >= kHighestHouse) return;  // the player looks at a balloon
+                             bool foldsTrees, bool foldsBuildings) const {
+  if (from.y > kHighestRoof && to.y >= kHighestRoof) return;  // the player looks at a balloon
   const float length = glm::distance(from, to);
-  const float tilesAboveHouses = from.y > kHighestHouse ? length * (from.y - kHighestHouse) / (from.y - to.y) : 0;
+  const float tilesAboveRoofs = from.y > kHighestRoof ? length * (from.y - kHighestRoof) / (from.y - to.y) : 0;
   const engine::Transform& board = shown_->root.transform();
   const glm::vec3 localFrom = board.toLocal(from), localTo = board.toLocal(to);
   std::optional<TileCoordinates> previousTile;
-  TileCoordinates house;
+  TileCoordinates origin;
   float roof = 0;
   // Backwards from the target: what is low hides only what is near.
-  for (float back = sparedTiles; back <= length - tilesAboveHouses; back += kSightStepTiles) {
+  for (float back = sparedTiles; back <= length - tilesAboveRoofs; back += kSightStepTiles) {
     const float share = 1 - back / length;
     const glm::vec3 position = glm::floor(glm::mix(localFrom, localTo, share));
     const TileCoordinates tile(static_cast<int32_t>(position.x), static_cast<int32_t>(position.z));
     if (std::exchange(previousTile, tile) != tile) {
-      house = models_->Board.GetOriginTile(tile);
-      const engine::SceneObject* land = foldsTrees ? objectOnTile(house) : nullptr;
-      const bool grows = land && std::ranges::any_of(land->children(), isTree);
-      if (grows)
-        roof = models_->Board.IsRoad(house) ? kStallHeight : kTreeHeight;
+      origin = models_->Board.GetOriginTile(tile);
+      const engine::SceneObject* land = foldsTrees ? objectOnTile(origin) : nullptr;
+      const bool hasTrees = land && std::ranges::any_of(land->children(), isTree);
+      if (hasTrees)
+        roof = models_->Board.IsRoad(origin) ? kStallHeight : kTreeHeight;
       else
-        roof = foldsHouses ? heightOf(shown_->city.GetBuilding(house)) : 0;
+        roof = foldsBuildings ? heightOf(shown_->city.GetBuilding(origin)) : 0;
     }
-    if (roof > glm::mix(from.y, to.y, share) && std::ranges::find(found, house) == found.end()) found.push_back(house);
+    if (roof > glm::mix(from.y, to.y, share) && std::ranges::find(found, origin) == found.end())
+      found.push_back(origin);
   }
 }
 
-// Whether the target is in this house's garden, on the side away from the camera.
-bool ViewClearer::isBehind(TileCoordinates house, const glm::vec3& from, const glm::vec3& to) const {
+// Whether the target is in this building's garden, on the side away from the camera.
+bool ViewClearer::isBehind(TileCoordinates origin, const glm::vec3& from, const glm::vec3& to) const {
   constexpr float kGardenTiles = 0.2f, kStepTiles = 0.05f;
-  const TilePtr tileData = models_->Board.Get(house);
-  const engine::SceneObject* building = shown_->city.GetBuilding(house);
-  const engine::SceneObject* roof = RoofOf(building);
+  const TilePtr tileData = models_->Board.Get(origin);
+  const engine::SceneObject* object = shown_->city.GetBuilding(origin);
+  const engine::SceneObject* roof = RoofOf(object);
   if (!tileData || !roof) return false;
   const Footprint ground(ProtoBuilding::Find(models_->ProtoDB, tileData->Id.value_or("")), tileData->Rotation);
-  const glm::vec3 middle = building->transform().position(), way = glm::normalize(to - from);
+  const glm::vec3 middle = object->transform().position(), way = glm::normalize(to - from);
   const float maxTiles = static_cast<float>(std::max(ground.x, ground.z)) * 1.5f;
   for (float back = 0; back < maxTiles; back += kStepTiles) {
     const glm::vec3 point = to - way * back, away = glm::abs(point - middle);
@@ -123,7 +124,7 @@ bool ViewClearer::isBehind(TileCoordinates house, const glm::vec3& from, const g
 ViewClearer::Tiles ViewClearer::findInFrontOfFocus() const {
   Tiles found;
   const glm::vec3 from = camera_->transform().position();
-  if (from.y > kHighestHouse) return found;
+  if (from.y > kHighestRoof) return found;
   const glm::vec2 focus = camera_->CameraSystem().FocusPoint.Value();
   const glm::vec3 right = camera_->transform().right();
   for (const float side : {-kAimSideTiles, 0.0f, kAimSideTiles})
@@ -154,17 +155,17 @@ void ViewClearer::addInFrontOfSites(Tiles& found) {
 // Returns the building that the player inspects, or that the watched agent enters: it stays.
 std::optional<TileCoordinates> ViewClearer::addInFrontOfWatched(Tiles& found, const Watch& watch) const {
   const glm::vec3 from = camera_->transform().position(), watched(watch.place.x, watch.height, watch.place.y);
-  addBetween(found, from, watched, kHalfCarLength, watch.foldsTrees, watch.foldsHouses);
+  addBetween(found, from, watched, kHalfCarLength, watch.foldsTrees, watch.foldsBuildings);
   for (const float side : {-watch.halfWidth, watch.halfWidth})
     if (side != 0)
       addBetween(found, from, watched + camera_->transform().right() * side, kHalfCarLength, watch.foldsTrees,
-                 watch.foldsHouses);
-  std::optional<TileCoordinates> watchedHouse;
+                 watch.foldsBuildings);
+  std::optional<TileCoordinates> watchedOrigin;
   const TileCoordinates watchedTile = models_->Board.GetOriginTile(TileAt(shown_->root.transform(), watched));
-  if (!models_->Board.IsRoad(watchedTile)) std::erase(found, watchedHouse.emplace(watchedTile));
+  if (!models_->Board.IsRoad(watchedTile)) std::erase(found, watchedOrigin.emplace(watchedTile));
   if (watch.staysOutdoors && isBehind(watchedTile, from, watched)) found.push_back(watchedTile);
   for (const TileCoordinates tile : watch.occupies) found.push_back(models_->Board.GetOriginTile(tile));
-  return watchedHouse;
+  return watchedOrigin;
 }
 
 // A hint shows what can be merged.
@@ -176,7 +177,7 @@ void ViewClearer::addInFrontOfMergeHints(Tiles& found) const {
   std::erase_if(found, [&](TileCoordinates tile) { return framed.contains(tile.index); });
 }
 
-// Towers make way for a new building for a moment; ordinary houses stay as they are.
+// Towers make way for a new building for a moment; ordinary buildings stay as they are.
 void ViewClearer::addInFrontOfNewest(Tiles& found) const {
   constexpr double kSeenSeconds = 1.5;
   constexpr float kWallHeight = 1.2f;  // how much of it must be visible
@@ -192,15 +193,15 @@ void ViewClearer::onLateUpdate() {
   if (!camera_ || !shown_) return;
   // Recomputed only when the camera moves: anything that appears later is what the player is looking at.
   const glm::vec3 cameraPosition = camera_->transform().position();
-  const bool moved = std::exchange(lastCameraPosition_, cameraPosition) != cameraPosition;
+  const bool hasMoved = std::exchange(lastCameraPosition_, cameraPosition) != cameraPosition;
   const bool isPlanning = models_->Plan.IsBuildPanel.Value();
   if (isPlanning)
     inFrontOfFocus_.clear();
-  else if (moved)
+  else if (hasMoved)
     inFrontOfFocus_ = findInFrontOfFocus();
   Tiles folded = inFrontOfFocus_;
   const auto watch = Watched ? Watched() : std::nullopt;
-  const auto watchedHouse = watch ? addInFrontOfWatched(folded, *watch) : std::nullopt;
+  const auto watchedOrigin = watch ? addInFrontOfWatched(folded, *watch) : std::nullopt;
   addInFrontOfSites(folded);
   if (!isPlanning) {
     addInFrontOfMergeHints(folded);
@@ -208,16 +209,16 @@ void ViewClearer::onLateUpdate() {
   }
   // A merge may create two buildings: neither folds for the other.
   std::erase_if(folded, [this](TileCoordinates tile) {
-    const engine::SceneObject* building = shown_->city.GetBuilding(tile);
-    const auto* animation = building ? building->get<SpringsUp>() : nullptr;
+    const engine::SceneObject* object = shown_->city.GetBuilding(tile);
+    const auto* animation = object ? object->get<SpringsUp>() : nullptr;
     return animation && animation->IsNew();
   });
-  moveFolds(folded, watchedHouse, watch.has_value());
+  moveFolds(folded, watchedOrigin, watch.has_value());
 }
 
 // Waits before folding, as a passing car is hidden only briefly, and before unfolding again. If nothing is watched any
-// more, all unfold immediately, and so does `watchedHouse`, a folded house that the player taps.
-void ViewClearer::moveFolds(const Tiles& folded, std::optional<TileCoordinates> watchedHouse, bool watches) {
+// more, all unfold immediately, and so does `watchedOrigin`, a folded building that the player taps.
+void ViewClearer::moveFolds(const Tiles& folded, std::optional<TileCoordinates> watchedOrigin, bool watches) {
   constexpr double kFoldsAfterSeconds = 0.3;
   const double staysFoldedSeconds = watches ? 1.5 : 0;
   const double now = engine::frameTime().now;
@@ -227,7 +228,7 @@ void ViewClearer::moveFolds(const Tiles& folded, std::optional<TileCoordinates> 
     const TileCoordinates tile(it->first);
     Fold& fold = it->second;
     if (std::ranges::find(folded, tile) != folded.end()) fold.lastHidAt = now;
-    const bool folds = fold.height < 1 ? now - fold.lastHidAt <= (tile == watchedHouse ? 0 : staysFoldedSeconds)
+    const bool folds = fold.height < 1 ? now - fold.lastHidAt <= (tile == watchedOrigin ? 0 : staysFoldedSeconds)
                                        : now - fold.firstHidAt >= kFoldsAfterSeconds && fold.lastHidAt == now;
     fold.height = std::clamp(fold.height + (folds ? -step : step), kFoldedHeight, 1.0f);
     engine::SceneObject* built = objectOnTile(tile);

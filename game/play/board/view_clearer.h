@@ -22,9 +22,9 @@ class ViewClearer final : public engine::Component {
     float halfWidth = 0;                    // how far it must be visible on either side
     float height = 0.1f;                    // visible from this height up; by default the middle of a car
     std::vector<TileCoordinates> occupies;  // tiles under it, if the player holds a building
-    bool staysOutdoors = false;             // false: about to enter the house on its plot, which must not fold
-    bool foldsTrees = false;                // not only houses
-    bool foldsHouses = true;
+    bool staysOutdoors = false;             // false: about to enter the building on its plot, which must not fold
+    bool foldsTrees = false;                // not only buildings
+    bool foldsBuildings = true;
   };
   std::function<std::optional<Watch>()> Watched;  // what the player follows, or holds over the board
   void onLateUpdate() override;
@@ -36,10 +36,10 @@ class ViewClearer final : public engine::Component {
   void addInFrontOfSites(Tiles& found);
   void addInFrontOfMergeHints(Tiles& found) const;
   void addInFrontOfNewest(Tiles& found) const;
-  void moveFolds(const Tiles& folded, std::optional<TileCoordinates> watchedHouse, bool watches);
-  bool isBehind(TileCoordinates house, const glm::vec3& from, const glm::vec3& to) const;
+  void moveFolds(const Tiles& folded, std::optional<TileCoordinates> watchedOrigin, bool watches);
+  bool isBehind(TileCoordinates origin, const glm::vec3& from, const glm::vec3& to) const;
   void addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float sparedTiles, bool foldsTrees = false,
-                  bool foldsHouses = true) const;
+                  bool foldsBuildings = true) const;
   engine::SceneObject* objectOnTile(TileCoordinates tile) const;  // a building, a street, or free land
 
   std::optional<ShownBoard> shown_;

@@ -81,20 +81,21 @@ engine::Routine PresentBalloon(const CityRoot& root, engine::Ref<HotAirBalloon> 
   const base::Hold presentation = camera.Present();
   const glm::vec2 before = camera.FocusTarget();
   double until = engine::frameTime().now + kFollowSeconds;
-  const auto drags = std::make_shared<bool>(false);
-  const base::Subscription moving = root.InputSystem->AnyDrag.on([drags](const engine::PointerEvent& finger) {
-    *drags |= glm::length(finger.delta) > InputSystem::kTremblePixels;
-  });
+  const auto hasDragged = std::make_shared<bool>(false);
+  const base::Subscription dragSubscription =
+      root.InputSystem->AnyDrag.on([hasDragged](const engine::PointerEvent& finger) {
+        *hasDragged |= glm::length(finger.delta) > InputSystem::kTremblePixels;
+      });
   RaiseAudio("TapSky");
   for (bool hasBurst = false; balloon && engine::frameTime().now < until && !ToDoList::Busy();) {
     if (balloon->Balloon && balloon->Balloon->active()) {
-      if (!*drags) camera.Follow(FocusPointFor(balloon->transform().position()));
+      if (!*hasDragged) camera.Follow(FocusPointFor(balloon->transform().position()));
     } else if (!std::exchange(hasBurst, true)) {
       until = engine::frameTime().now + kBurstSeconds;
     }
     co_yield engine::NextFrame{};
   }
-  const bool returnsCamera = !*drags && !ToDoList::Busy();
+  const bool returnsCamera = !*hasDragged && !ToDoList::Busy();
   if (!camera.followTransform) camera.StopFollowing();  // otherwise it follows something the player has just chosen
   if (!returnsCamera) co_return;
   camera.LookAtMe(before, kWayBackSeconds);

@@ -24,8 +24,8 @@
 #include "game/view/board_touch.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/blips.h"
+#include "game/view/life/car_building_interaction.h"
 #include "game/view/life/car_load.h"
-#include "game/view/life/delivery.h"
 #include "game/view/life/mover.h"
 #include "game/view/roof_height.h"
 #include "game/view/shown_board.h"
@@ -71,9 +71,9 @@ void CityLife::onLateUpdate() {
     if (!mover) continue;
     if (isNew) {
       mover->ChooseLook(appearanceSeedOf(*agent));
-      prepareDeliveries(*agent, *view);
+      prepareInteractions(*agent, *view);
     }
-    const bool watched =
+    const bool isWatched =
         camera.followTransform.get() == view || root_->GameboardInputSystem->inspectCar.Value() == agent;
     // A hero who is talking to the player stays outside until the conversation ends.
     const bool isInspected = root_->GameboardInputSystem->inspectCitizen.Value() == agent;
@@ -83,7 +83,7 @@ void CityLife::onLateUpdate() {
     } else {
       passGate(*agent, *mover);
     }
-    mover->Show(isInspected || !(watched ? agent->IsInside() : agent->IsHidden()) ||
+    mover->Show(isInspected || !(isWatched ? agent->IsInside() : agent->IsHidden()) ||
                 (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));
     const Trip::Pose pose = agent->Sample();
     mover->Place(pose.position, pose.heading);
@@ -117,7 +117,7 @@ void CityLife::keepInSight(const glm::vec2& position) {
   GameboardCameraSystem& camera = *root_->GameboardCameraSystem;
   const GameController* top = root_->InnerToDoList->Controller();
   const auto* screen = dynamic_cast<const InspectScreen*>(top);
-  if (top && !VisitIsOn() && !(screen && screen->IsClosing())) return camera.StopFollowing();
+  if (top && !IsVisitOnTop() && !(screen && screen->IsClosing())) return camera.StopFollowing();
   camera.Follow(camera.ClampFocusPoint ? camera.ClampFocusPoint(position) : position);
 }
 
@@ -188,36 +188,36 @@ void CityLife::showMoney(const Agent& agent, const SceneObject& view) {
   if (auto* load = coin->get<CarLoad>()) load->Show(wasTapped, mover->Opacity());
 }
 
-// Prepares all deliveries between the car and the buildings on its way.
-void CityLife::prepareDeliveries(Agent& agent, SceneObject& view) {
+// Prepares all interactions between the car and the buildings on its way.
+void CityLife::prepareInteractions(Agent& agent, SceneObject& view) {
   const auto* car = dynamic_cast<const Car*>(&agent);
   if (!car) return;
   for (const Car::Interaction& interaction : car->Interactions()) {
     if (interaction.time < agent.SecondsUnderWay()) continue;  // happened before the car was shown
     const auto original = engine::load<SceneObject>(interaction.prefab);
     if (!original || !original->get<CarBuildingInteraction>()) continue;
-    SceneObject* building =
+    SceneObject* object =
         root_->ShownBoard
             ? root_->ShownBoard->city.GetBuilding(root_->GameboardModel->GetOriginTile(interaction.building))
             : nullptr;
-    if (!building) continue;
-    SceneObject* roof = RoofOf(building);  // a child of the building, so that both are removed together
-    SceneObject& instance = engine::copy(*original, roof ? roof : building, engine::Attach::Fresh);
+    if (!object) continue;
+    SceneObject* roof = RoofOf(object);  // a child of the building, so that both are removed together
+    SceneObject& instance = engine::copy(*original, roof ? roof : object, engine::Attach::Fresh);
     instance.transform().setEuler({0, 0, 0});
-    auto& delivery = *instance.get<CarBuildingInteraction>();
-    delivery.Initialize(view);
-    deliveries_.emplace(&agent, &instance);
-    agent.Timeline.Insert(interaction.time - agent.SecondsUnderWay() - delivery.leadTimeSeconds,
-                          [delivery = engine::Ref<CarBuildingInteraction>(&delivery)] {
-                            if (delivery) delivery->Trigger();
+    auto& component = *instance.get<CarBuildingInteraction>();
+    component.Initialize(view);
+    interactions_.emplace(&agent, &instance);
+    agent.Timeline.Insert(interaction.time - agent.SecondsUnderWay() - component.leadTimeSeconds,
+                          [component = engine::Ref<CarBuildingInteraction>(&component)] {
+                            if (component) component->Trigger();
                           });
   }
 }
 
 void CityLife::forget(const Agent& agent) {
-  const auto [first, last] = deliveries_.equal_range(&agent);
+  const auto [first, last] = interactions_.equal_range(&agent);
   for (auto it = first; it != last; ++it) engine::destroy(it->second);
-  deliveries_.erase(first, last);
+  interactions_.erase(first, last);
   if (const auto coin = coins_.extract(&agent)) engine::destroy(coin.mapped());
   const auto viewNode = views_.extract(&agent);
   if (markedHeroes_.erase(&agent) && viewNode && viewNode.mapped()) GuitarPick::Kill(*viewNode.mapped());

@@ -34,7 +34,7 @@ class CityLife final : public engine::Component {
   void reactToTap(Agent& agent, engine::SceneObject& view);
   void showMoney(const Agent& agent, const engine::SceneObject& view);
   void passGate(const Agent& agent, Mover& mover);
-  void prepareDeliveries(Agent& agent, engine::SceneObject& view);
+  void prepareInteractions(Agent& agent, engine::SceneObject& view);
 
   CityRoot* root_ = nullptr;
   CityAgentPool pool_;
@@ -42,7 +42,7 @@ class CityLife final : public engine::Component {
   std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> views_;
   std::set<const Agent*> markedHeroes_;
   std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> coins_;
-  std::unordered_multimap<const Agent*, engine::Ref<engine::SceneObject>> deliveries_;
+  std::unordered_multimap<const Agent*, engine::Ref<engine::SceneObject>> interactions_;
 };
 
 }  // namespace game

@@ -25,21 +25,21 @@ using engine::SceneObject;
 
 namespace {
 
-void addMood(const CitySystems& city, const GameboardViewCity& view, TileCoordinates tile, SceneObject& building) {
+void addMood(const CitySystems& city, const GameboardViewCity& view, TileCoordinates tile, SceneObject& object) {
   const GameboardView::Data* entry = view.Find(tile);  // uses the view's data, as the save is updated later
   if (!entry || !entry->data || !IsBuilt(*entry->data) ||
       !ProtoBuilding::Find(city.Session.ProtoDB, entry->data->Id.value_or("")).AffectedByHappiness())
     return;
-  Mood::Furnish(building, city.HappinessSystem->GetHappiness(tile.index));
+  Mood::Furnish(object, city.HappinessSystem->GetHappiness(tile.index));
 }
 
 // Only one at a time per building.
-void showHeart(SceneObject& building, bool more) {
-  if (building.find("HeartBlip")) return;
-  const auto original = engine::load<SceneObject>(more ? "effects/heart" : "effects/heart_lost");
-  SceneObject* roof = RoofOf(&building);
+void showHeart(SceneObject& object, bool isHappier) {
+  if (object.find("HeartBlip")) return;
+  const auto original = engine::load<SceneObject>(isHappier ? "effects/heart" : "effects/heart_lost");
+  SceneObject* roof = RoofOf(&object);
   if (!original) return;
-  SceneObject& blip = engine::copy(*original, roof ? roof : &building, engine::Attach::Fresh);
+  SceneObject& blip = engine::copy(*original, roof ? roof : &object, engine::Attach::Fresh);
   blip.rename("HeartBlip");
 }
 
@@ -54,29 +54,29 @@ void showEffect(const ShownBoard& shown, const char* effect, const glm::vec3& po
 
 void showNewResidents(const CitySystems& city, const ShownBoard& shown, TileCoordinates home, int32_t people) {
   RaiseAudio("PopulationFill");
-  SceneObject* building = shown.city.GetBuilding(home);
-  if (!building || !building->active() || city.BuildModeModel->IsBuildPanel.Value()) return;
-  Bounce::Welcome(*building);
-  SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", *building).Initialize("PopulationFlyoff", people);
+  SceneObject* object = shown.city.GetBuilding(home);
+  if (!object || !object->active() || city.BuildModeModel->IsBuildPanel.Value()) return;
+  Bounce::Welcome(*object);
+  SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", *object).Initialize("PopulationFlyoff", people);
 }
 
 }  // namespace
 
 base::Subscriptions ShowMoods(const CitySystems& city, ShownBoard& shown, const CityLife& life) {
-  base::Subscriptions following;
-  following += shown.city.Spawned.on(engine::safely(
-      [&city, &shown](TileCoordinates tile, SceneObject& building) { addMood(city, shown.city, tile, building); }));
-  following +=
+  base::Subscriptions subscriptions;
+  subscriptions += shown.city.Spawned.on(engine::safely(
+      [&city, &shown](TileCoordinates tile, SceneObject& object) { addMood(city, shown.city, tile, object); }));
+  subscriptions +=
       city.HappinessSystem->OnHappinessChanged.on(engine::safely([&city, &shown](int32_t tileIndex, int32_t happiness) {
-        SceneObject* building = shown.city.GetBuilding(TileCoordinates(tileIndex));
-        auto* mood = building ? building->below<Mood>(engine::Search::All) : nullptr;
+        SceneObject* object = shown.city.GetBuilding(TileCoordinates(tileIndex));
+        auto* mood = object ? object->below<Mood>(engine::Search::All) : nullptr;
         const float delaySeconds = city.Session.ProtoDB.SettingAsFloat("happinessAccentDelaySeconds");
         if (mood) mood->SetHappiness(happiness, delaySeconds, true);
       }));
-  following += city.HappinessSystem->HeartBlip.on(engine::safely([&shown](int32_t tileIndex, bool more) {
-    if (SceneObject* building = shown.city.GetBuilding(TileCoordinates(tileIndex))) showHeart(*building, more);
+  subscriptions += city.HappinessSystem->HeartBlip.on(engine::safely([&shown](int32_t tileIndex, bool isHappier) {
+    if (SceneObject* object = shown.city.GetBuilding(TileCoordinates(tileIndex))) showHeart(*object, isHappier);
   }));
-  following += city.CitySim->Earnings.Earned.on(
+  subscriptions += city.CitySim->Earnings.Earned.on(
       engine::safely([&city, &shown, &life](const Earner& earner, const ProtoCityItem& item, int32_t amount) {
         const auto buildingOn = [&](int32_t tileIndex) {
           return shown.city.GetBuilding(city.GameboardModel->GetOriginTile(TileCoordinates(tileIndex)));
@@ -86,19 +86,19 @@ base::Subscriptions ShowMoods(const CitySystems& city, ShownBoard& shown, const 
                                               : nullptr;
         if (owner) BlipQueue::Of(*owner).AddBlip(item, amount);
       }));
-  following += city.CitySim->Walkers.Burst.on(engine::safely([&shown](float x, float z) {
+  subscriptions += city.CitySim->Walkers.Burst.on(engine::safely([&shown](float x, float z) {
     showEffect(shown, "effects/sparkle", {x, 0.1f, z});  // under the truck, on its tile
   }));
-  following += city.CitySim->Walkers.MovedIn.on(engine::safely(
+  subscriptions += city.CitySim->Walkers.MovedIn.on(engine::safely(
       [&city, &shown](TileCoordinates home, int32_t people) { showNewResidents(city, shown, home, people); }));
-  following += city.BuildModeModel->Upgraded.on(engine::safely([&city, &shown](TileCoordinates park) {
+  subscriptions += city.BuildModeModel->Upgraded.on(engine::safely([&city, &shown](TileCoordinates park) {
     const TilePtr tileData = city.GameboardModel->Get(park);
     if (!tileData) return;
     const ProtoBuilding& building = ProtoBuilding::Find(city.Session.ProtoDB, tileData->Id.value_or(""));
     const Footprint ground(building, tileData->Rotation);  // scales the effect to the park's size
     showEffect(shown, "effects/merge", FootprintCentre(park, building, tileData->Rotation), {ground.x, 1, ground.z});
   }));
-  return following;
+  return subscriptions;
 }
 
 }  // namespace game

@@ -53,10 +53,10 @@ constexpr float kNameBeforeScoreSeconds = 1.5f;
 constexpr float kLookAtNewsSeconds = 1;
 
 // A fixed point above the building for rising texts, even if the building changes meanwhile.
-SceneObject& anchorOver(const ShownBoard& shown, SceneObject& building) {
-  const SceneObject* roof = RoofOf(&building);
+SceneObject& anchorOver(const ShownBoard& shown, SceneObject& object) {
+  const SceneObject* roof = RoofOf(&object);
   SceneObject& anchor = engine::makeObject("flyoffAnchor", &shown.root);
-  anchor.transform().setPosition(building.transform().position() +
+  anchor.transform().setPosition(object.transform().position() +
                                  glm::vec3(0, roof ? roof->transform().localPosition().y : 1, 0));
   engine::destroyLater(&anchor, 3);
   return anchor;
@@ -69,11 +69,11 @@ void showName(SceneObject& anchor, const ProtoBuilding& building, const IProtoDa
 }
 
 // If neighbouring buildings are finished together, their texts would overlap, so the scores are added up.
-void showNewScore(const ShownBoard& shown, SceneObject& building, int32_t score) {
+void showNewScore(const ShownBoard& shown, SceneObject& object, int32_t score) {
   constexpr glm::vec2 kOverlapDistance{0.3f, 0.08f};  // of the screen
   static Ref<FlyoffTextSimple> last;
   static glm::vec3 lastPosition;
-  SceneObject& anchor = anchorOver(shown, building);
+  SceneObject& anchor = anchorOver(shown, object);
   const glm::vec3 position = anchor.transform().position();
   const engine::Camera* camera = UIContext::Instance().CityCamera.get();
   const glm::vec2 distance =
@@ -90,12 +90,12 @@ void showNewScore(const ShownBoard& shown, SceneObject& building, int32_t score)
 }
 
 // Once the player has seen the new building, the camera returns to the town, unless something else has moved it.
-engine::Routine returnToTown(const CityRoot& root, glm::vec2 building) {
+engine::Routine returnToTown(const CityRoot& root, glm::vec2 position) {
   constexpr float kSeenSeconds = 4;
   co_yield engine::Seconds{kSeenSeconds};
   const engine::Wait free([] { return !ToDoList::Busy(); });
   co_yield free;
-  if (root.GameboardCameraSystem->FocusTarget() == building && !root.QuestStory->IsPlaying()) FillViewWithTown(root);
+  if (root.GameboardCameraSystem->FocusTarget() == position && !root.QuestStory->IsPlaying()) FillViewWithTown(root);
 }
 
 void announceUnwrapped(CityRoot& root, ShownBoard& shown, const GameboardViewCity::Unwrapping& news) {
@@ -148,14 +148,14 @@ class LandAnnouncer {
     noteReadyLand();
   }
   // `self` lives as long as the subscriptions.
-  static void connect(const std::shared_ptr<LandAnnouncer>& self, base::Subscriptions& following) {
+  static void connect(const std::shared_ptr<LandAnnouncer>& self, base::Subscriptions& subscriptions) {
     GameboardModel& board = *self->root_.GameboardModel;
-    following += board.CityScore.Changed.on(engine::safely([self] { self->announceNewLand(); }));
-    following += board.OnGameboardInitialized.on(engine::safely([self] { self->noteReadyLand(); }));
-    following += self->root_.LandSubdivisionSystem->SubdivisionUnlock.on(
+    subscriptions += board.CityScore.Changed.on(engine::safely([self] { self->announceNewLand(); }));
+    subscriptions += board.OnGameboardInitialized.on(engine::safely([self] { self->noteReadyLand(); }));
+    subscriptions += self->root_.LandSubdivisionSystem->SubdivisionUnlock.on(
         engine::safely([self](const std::string&) { self->noteReadyLand(); }));
     for (base::Event<>* event : SaveReplacedEvents(*self->root_.TransactionProcessor))
-      following += event->on(engine::safely([self] { self->resetForOtherSave(); }));
+      subscriptions += event->on(engine::safely([self] { self->resetForOtherSave(); }));
   }
 
  private:
@@ -180,8 +180,8 @@ class LandAnnouncer {
     if (const double left = newest ? newest->paintedAt + kSeenSeconds - engine::frameTime().now : 0; left > 0)
       co_yield engine::Seconds{left};
     co_yield UntilBuildingSeen(root.ShownBoard);
-    while (ProjectIsCelebrated()) {
-      const engine::Wait celebrated([] { return !ProjectIsCelebrated(); });
+    while (IsCelebrationPending()) {
+      const engine::Wait celebrated([] { return !IsCelebrationPending(); });
       co_yield celebrated;
       co_yield engine::Seconds{kSeenSeconds};  // time to look at the building itself
     }
@@ -265,7 +265,7 @@ class CarHint {
 // Buildings are not unwrapped while a dialogue is on the screen.
 bool mayUnwrap(const BuildModeModel& plan) {
   if (plan.IsBuildPanel.Value()) return true;  // while planning, the city may change
-  if (AdvisorIsExpected()) return false;
+  if (IsAdvisorPending()) return false;
   const QuestViewModel* card = QuestViewModel::Instance();
   const auto state = card ? card->GetState() : QuestViewModel::State::OFFSCREEN;
   return !(ToDoList::Busy() && (state == QuestViewModel::State::OPEN || state == QuestViewModel::State::SILENT));
@@ -274,12 +274,12 @@ bool mayUnwrap(const BuildModeModel& plan) {
 }  // namespace
 
 base::Subscriptions AnnounceCityNews(CityRoot& root, ShownBoard& shown, CityLife& life) {
-  base::Subscriptions following;
-  following += shown.city.Unwrapped.on(engine::safely(
+  base::Subscriptions subscriptions;
+  subscriptions += shown.city.Unwrapped.on(engine::safely(
       [&root, &shown](const GameboardViewCity::Unwrapping& news) { announceUnwrapped(root, shown, news); }));
   // Announces buildings that were already finished when placed. Roads are not announced.
   const auto announcedTypes = std::make_shared<std::set<std::string>>();  // each type is announced only once
-  following += root.BuildModeModel->Discovered.on(
+  subscriptions += root.BuildModeModel->Discovered.on(
       engine::safely([&root, &shown, announcedTypes](TileCoordinates tile, const ProtoBuilding& building) {
         const bool isRoad = building.ZoneData && building.ZoneData->Type == ZoneType::ROAD;
         if (isRoad || !announcedTypes->insert(building.id).second) return;
@@ -291,21 +291,21 @@ base::Subscriptions AnnounceCityNews(CityRoot& root, ShownBoard& shown, CityLife
         showName(anchor, building, *root.ProtoDB);
       }));
   for (base::Event<>* event : SaveReplacedEvents(*root.TransactionProcessor))
-    following += event->on(engine::safely([announcedTypes] { announcedTypes->clear(); }));
+    subscriptions += event->on(engine::safely([announcedTypes] { announcedTypes->clear(); }));
   // Earnings collected without a dialog: only shows the icons.
-  following +=
+  subscriptions +=
       root.GameboardModel->OfflineEarningsBanked.on(engine::safely([&root](const DooberWorker::Winnings& earned) {
         SceneObject* middle = root.UIContext->FlyoffRoot.get();
         if (middle)
           std::make_shared<DooberWorker>(*root.City, earned)->OnlyFly([middle](const std::string&) { return middle; });
       }));
-  LandAnnouncer::connect(std::make_shared<LandAnnouncer>(root, shown), following);
+  LandAnnouncer::connect(std::make_shared<LandAnnouncer>(root, shown), subscriptions);
   const auto hint = std::make_shared<CarHint>(*root.City->CarTapReminder, life);
-  following +=
+  subscriptions +=
       root.City->CarTapReminder->Changed.on(engine::safely([hint, &shown] { shown.root.start(CarHint::show(hint)); }));
   root.CitySim->Earnings.IsCityCovered = [] { return CityCoverHolds().held(); };
   shown.city.MayUnwrap = [&root] { return mayUnwrap(*root.BuildModeModel); };
-  return following;
+  return subscriptions;
 }
 
 }  // namespace game

@@ -43,14 +43,14 @@ bool Gates::FitsBetween(TileCoordinates road, TileCoordinates plot, bool drives)
 
 const Gates::Wall& Gates::wallAt(const Side& side) {
   const TileCoordinates plot = board_.GetOriginTile(TileUnder(side.edge + side.inside * 0.5f));
-  engine::SceneObject* object = city_.GetBuilding(plot);
-  const bool isHidden = object && !object->active();  // the player plans to clear the plot
-  const engine::Ref<engine::SceneObject> building(isHidden ? nullptr : object);
-  const glm::vec3 position = building ? building->transform().vectorToWorld({0, 1, 1}) : glm::vec3(0);
+  engine::SceneObject* shown = city_.GetBuilding(plot);
+  const bool isHidden = shown && !shown->active();  // the player plans to clear the plot
+  const engine::Ref<engine::SceneObject> object(isHidden ? nullptr : shown);
+  const glm::vec3 position = object ? object->transform().vectorToWorld({0, 1, 1}) : glm::vec3(0);
   Wall& wall = walls_[keyOf(side)];
-  if (wall.building == building && wall.position == position) return wall;
-  wall = {building, position, {}, {}};
-  if (!building || !IsHouse(*building) || board_.constructing.contains(plot.index)) return wall;
+  if (wall.object == object && wall.position == position) return wall;
+  wall = {object, position, {}, {}};
+  if (!object || !IsHouse(*object) || board_.constructing.contains(plot.index)) return wall;
   measure(side, wall);
   return wall;
 }
@@ -66,7 +66,7 @@ void Gates::measure(const Side& side, Wall& wall) const {
         const glm::vec2 from = side.edge + alongWall * away;
         const glm::vec3 start = parent_.transform().toWorld({from.x, height, from.y}),
                         ahead = parent_.transform().vectorToWorld({side.inside.x, 0, side.inside.y});
-        const float face = DistanceToFaces({start, ahead}, *wall.building).value_or(1);
+        const float face = DistanceToFaces({start, ahead}, *wall.object).value_or(1);
         first = std::min(first, face);
         last = std::max(last, face);
       }
@@ -85,7 +85,7 @@ std::optional<float> Gates::Open(const Agent::GatePassage& passage, bool drives,
   const std::optional<float> wallDistance = drives ? wall.forCars : wall.forPeople;
   if (!wallDistance) return std::nullopt;
   Gate& gate = gates_[keyOf(side)];
-  gate.needed = true;
+  gate.isNeeded = true;
   gate.size = glm::max(gate.size, {drives ? kCarGateWidth : kPeopleGateWidth, height});
   const auto original = gate.model ? nullptr : engine::load<engine::SceneObject>("city/gate");
   if (!original) return wallDistance;
@@ -101,7 +101,7 @@ void Gates::Update() {
   const float step = static_cast<float>(engine::frameTime().delta) / kGateOpensSeconds;
   for (auto it = gates_.begin(); it != gates_.end();) {
     Gate& gate = it->second;
-    gate.openShare = std::clamp(gate.openShare + (std::exchange(gate.needed, false) ? step : -step), 0.0f, 1.0f);
+    gate.openShare = std::clamp(gate.openShare + (std::exchange(gate.isNeeded, false) ? step : -step), 0.0f, 1.0f);
     if (gate.model)
       gate.model->transform().setLocalScale(
           {gate.size.x / kModelWidth, std::max(gate.openShare, 0.01f) * gate.size.y / kModelHeight, 1});

@@ -31,7 +31,7 @@ class Gates {
   };
   using Key = std::array<int32_t, 4>;  // a side, in halves of a tile
   struct Wall {
-    engine::Ref<engine::SceneObject> building;
+    engine::Ref<engine::SceneObject> object;
     glm::vec3 position{0};                    // changes when the building is turned or folded
     std::optional<float> forPeople, forCars;  // distance from the plot's edge
   };
@@ -39,7 +39,7 @@ class Gates {
     engine::Ref<engine::SceneObject> model;
     glm::vec2 size{0};
     float openShare = 0;  // 0 to 1
-    bool needed = false;
+    bool isNeeded = false;
   };
   static Key keyOf(const Side& side);
   const Wall& wallAt(const Side& side);

@@ -89,7 +89,7 @@ void PlayerCity::Initialize(ModelRoot& root) {
 void PlayerCity::attachHand(GameboardCameraController& camera, CityLife& life) {
   auto& markers = engine::makeObject("Markers", &shown_->root).add<BuildingMarkers>();
   markers.Initialize({*root_->City, shown_->city, *root_->Purse, *root_->ScreenRequests, root_->PlayerNameCache});
-  listen(root_->BackButtonStack->PressedInCity, [](bool& closed) { closed |= CollapseComplaints(); });
+  listen(root_->BackButtonStack->PressedInCity, [](bool& hasClosed) { hasClosed |= CollapseComplaints(); });
   pickUpSubscription_ = root_->GameboardInputSystem->OnPickedUp.on(
       engine::safely([root = root_, markers = engine::Ref<BuildingMarkers>(&markers)](TileCoordinates tile) {
         if (markers) markers->BeforeMove(root->GameboardModel->GetOriginTile(tile));
@@ -104,7 +104,8 @@ void PlayerCity::attachHand(GameboardCameraController& camera, CityLife& life) {
   }
   if (auto* hand = object().get<CityHand>()) {
     hand->Initialize(*root_, camera, markers);
-    hand->TapAgent = [life = engine::Ref<CityLife>(&life), critters](const engine::Camera& camera, glm::vec2 point) {
+    hand->AgentTapHandler = [life = engine::Ref<CityLife>(&life), critters](const engine::Camera& camera,
+                                                                            glm::vec2 point) {
       return (critters && critters->Tap(camera, point)) || (life && life->Tap(camera, point));
     };
     hand->AllowsBuildingTaps = [] {

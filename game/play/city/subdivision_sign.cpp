@@ -81,9 +81,9 @@ std::string SubdivisionSign::GetSignText() const {
 
 void SubdivisionSign::updateState(const GameboardModel& board, Cause cause) {
   const bool isAppearing = cause == Cause::Appearance;
-  const bool ready = board.CityScore.Value() >= land_->UnlockAmount, locked = state_ == SignState::Locked;
-  if (!ready) return Show(SignState::Locked);
-  if (isAppearing || locked) Show(isAppearing ? SignState::Unlocked : SignState::Newly_Unlocked);
+  const bool isReady = board.CityScore.Value() >= land_->UnlockAmount, wasLocked = state_ == SignState::Locked;
+  if (!isReady) return Show(SignState::Locked);
+  if (isAppearing || wasLocked) Show(isAppearing ? SignState::Unlocked : SignState::Newly_Unlocked);
 }
 
 void SubdivisionSign::Show(SignState state) {
@@ -93,7 +93,7 @@ void SubdivisionSign::Show(SignState state) {
 }
 
 void SubdivisionSign::updateShine() {
-  if (!ReadyVFX || ToolsAreOpen() || MergeIsOpen()) return;  // no effects while building
+  if (!ReadyVFX || AreToolsOnTop() || IsMergeScreenOnTop()) return;  // no effects while building
   if (state_ == SignState::Unlocked || state_ == SignState::Newly_Unlocked)
     ReadyVFX->play();
   else

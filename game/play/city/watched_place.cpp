@@ -65,12 +65,12 @@ std::optional<ViewClearer::Watch> WatchedPlace(const CityRoot& root) {
         .place = citizen->Sample().position, .halfWidth = kHalfPersonWidth, .staysOutdoors = true, .foldsTrees = true};
   }
   constexpr float kHalfHouseTiles = 0.4f, kDoorHeight = 0.4f;
-  const engine::SceneObject* house =
+  const engine::SceneObject* object =
       input.inspectCoords.Value() && root.ShownBoard
           ? root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(*input.inspectCoords.Value()))
           : nullptr;
-  if (house) {
-    const glm::vec3 position = house->transform().position();
+  if (object) {
+    const glm::vec3 position = object->transform().position();
     return ViewClearer::Watch{
         .place = {position.x, position.z}, .halfWidth = kHalfHouseTiles, .height = kDoorHeight, .foldsTrees = true};
   }
@@ -94,7 +94,7 @@ std::optional<ViewClearer::Watch> WatchedPlace(const CityRoot& root) {
     const float halfWidth = root.GameboardModel->IsRoad(ground) ? 0 : kHalfHouseTiles;
     const ProtoBuilding* building = shownByQuest(root, ground);
     if (building && building->Park && root.GameboardCameraSystem->ExtraZoom.Value() > 0)
-      return ViewClearer::Watch{.place = position, .halfWidth = halfWidth, .foldsTrees = true, .foldsHouses = false};
+      return ViewClearer::Watch{.place = position, .halfWidth = halfWidth, .foldsTrees = true, .foldsBuildings = false};
     if (building && !building->Park) return ViewClearer::Watch{position, halfWidth, kDoorHeight};
     if (engine::frameTime().now < newest->paintedAt + kSeenSeconds)
       return ViewClearer::Watch{position, halfWidth, kRoofHeight};

@@ -175,11 +175,11 @@ glm::vec3 HotAirBalloon::KeepInView(const glm::vec3& position, float seconds) {
   if (!context || !context->CityCamera || !context->UICamera || !Balloon) return position;
   const engine::Camera& camera = *context->CityCamera;
   const glm::vec3 point = camera.worldToScreen(position), part = camera.worldToViewport(position);
-  const bool onScreen = part.z > 0 && part.x > 0 && part.x < 1 && part.y > 0 && part.y < 1;
+  const bool isOnScreen = part.z > 0 && part.x > 0 && part.x < 1 && part.y > 0 && part.y < 1;
   const glm::vec2 interfacePosition(context->UICamera->screenToWorld({glm::vec2(point), 0}));
   const engine::Box box = outline(*Balloon, transform());
   const glm::vec2 middle = interfacePosition + box.centre();
-  const glm::vec2 wished = onScreen ? FreeRoom::Nearest(middle, box.size() * 0.5f) - middle : glm::vec2(0);
+  const glm::vec2 wished = isOnScreen ? FreeRoom::Nearest(middle, box.size() * 0.5f) - middle : glm::vec2(0);
   offset_ = glm::mix(offset_, wished, 1 - std::exp(-kAsideRate * seconds));
   const glm::vec3 moved = context->UICamera->worldToScreen({interfacePosition + offset_, 0});
   return camera.screenToWorld({glm::vec2(moved), point.z});
@@ -366,8 +366,8 @@ void BalloonAction::OnInit(CritterState& state, engine::Transform& transform) co
   } else {
     state.Target.x = edge(city.MaxX, 5);
   }
-  const bool outside = state.Target.x != edge(city.MaxX, 5);
-  state.Duration = outside ? glm::length(state.Target - start) / speed : 0;
+  const bool startsOutside = state.Target.x != edge(city.MaxX, 5);
+  state.Duration = startsOutside ? glm::length(state.Target - start) / speed : 0;
   transform.setRotation(engine::lookRotation(state.Target - start));
   state.StateFloat = transform.localEuler().y;
 }

@@ -11,11 +11,11 @@
 
 namespace game {
 
-void BalloonCompassViewModel::show(bool shown) {
-  if (std::exchange(shown_, shown) == shown) return;
-  if (content) ShowPiece(*content, shown);
+void BalloonCompassViewModel::show(bool isShown) {
+  if (std::exchange(isShown_, isShown) == isShown) return;
+  if (content) ShowPiece(*content, isShown);
   const auto* tooltip = Tooltip::Shown() ? Tooltip::Shown()->get<TooltipViewModel>() : nullptr;
-  if (!shown && tooltip && tooltip->Target() == &object()) Tooltip::Hide();  // its tooltip would point at nothing
+  if (!isShown && tooltip && tooltip->Target() == &object()) Tooltip::Hide();  // its tooltip would point at nothing
   NotifyPropertyChanged("ShouldShowCompass");
 }
 
@@ -26,10 +26,10 @@ void BalloonCompassViewModel::onLateUpdate() {
   const glm::vec3 point = context.CityCamera->worldToViewport(target_->transform().position());
   constexpr float kHalfBalloonShare = 0.05f;  // of the screen: part of it is still visible at the edge
   const auto within = [](float share) { return share >= -kHalfBalloonShare && share <= 1 + kHalfBalloonShare; };
-  const bool inSight = point.z > 0 && within(point.x) && within(point.y);
+  const bool isInSight = point.z > 0 && within(point.x) && within(point.y);
   // Only while no dialog is open and no important text is on the screen.
-  const bool points = !inSight && !ToDoList::Instance().Controller() && !Flyoff::IsAnyToBeRead();
-  show(points &&
+  const bool mayPoint = !isInSight && !ToDoList::Instance().Controller() && !Flyoff::IsAnyToBeRead();
+  show(mayPoint &&
        PlaceAtEdge(object(), *context.UICamera, glm::vec2(point), distanceFromEdgeOfScreen, arrowPivot, overCity_));
 }
 

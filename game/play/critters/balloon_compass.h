@@ -15,14 +15,14 @@ class BalloonCompassViewModel final : public ViewModelBase {
   void OnBalloonSpawned(Critter& balloon) {
     target_ = engine::Ref<HotAirBalloon>(dynamic_cast<HotAirBalloon*>(&balloon));
   }
-  bool ShouldShowCompass() const { return shown_; }
+  bool ShouldShowCompass() const { return isShown_; }
   void OnClick();  // explains the arrow, and moves the camera to the balloon
   void onLateUpdate() override;
 
  private:
-  void show(bool shown);
+  void show(bool isShown);
   engine::Ref<HotAirBalloon> target_;
-  bool shown_ = false;
+  bool isShown_ = false;
   PlaceOverCity overCity_;
 };
 

@@ -292,13 +292,13 @@ void GameboardViewCritters::claim(Critter& critter) {
   start(celebrate(tile, kind));
   std::erase_if(wildAnimals_, [&](const auto& entry) { return entry.get() == &critter; });
   const auto resident = parkAnimals_.find(tile.index);
-  const bool occupied = resident != parkAnimals_.end() && resident->second;
-  if (animal && !occupied) {
+  const bool isOccupied = resident != parkAnimals_.end() && resident->second;
+  if (animal && !isOccupied) {
     moveIntoPark(*animal, tile);
   } else {
     engine::destroy(critter.object());
   }
-  city_->BuildModeModel->AddCritterXP(tile, kind.id, !occupied);
+  city_->BuildModeModel->AddCritterXP(tile, kind.id, !isOccupied);
 }
 
 const TileData* GameboardViewCritters::growingPark(TileCoordinates tile) const {
@@ -309,24 +309,24 @@ const TileData* GameboardViewCritters::growingPark(TileCoordinates tile) const {
 }
 
 engine::Routine GameboardViewCritters::celebrate(TileCoordinates tile, const ProtoCritter& kind) {
-  const engine::Ref<SceneObject> building(shown_->city.GetBuilding(tile));
-  if (!building) co_return;
-  Bounce::Welcome(*building);
+  const engine::Ref<SceneObject> object(shown_->city.GetBuilding(tile));
+  if (!object) co_return;
+  Bounce::Welcome(*object);
   const TileData* park = growingPark(tile);
   if (!park) co_return;
   const ProtoBuilding& home = ProtoBuilding::Find(city_->Session.ProtoDB, park->Id.value_or(""));
   const int32_t currentXp = park->Xp, neededXp = home.ConstructionData.UpgradeXp,
                 level = home.Level(city_->Session.ProtoDB) + 1;
-  float wait = 1;
+  float waitSeconds = 1;
   if (kind.Xp >= 1) {
-    SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", *building).Initialize("CritterXpFlyoff", kind.Xp);
-    auto& bar = SpawnFlyoff<FlyOffProgressBar>("ui/flyoff_bar", *building);
+    SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", *object).Initialize("CritterXpFlyoff", kind.Xp);
+    auto& bar = SpawnFlyoff<FlyOffProgressBar>("ui/flyoff_bar", *object);
     bar.Initialize("RatioSprite", currentXp, neededXp, kind.Xp, level, "xpcritter");
-    wait = bar.durationSeconds;
+    waitSeconds = bar.durationSeconds;
   }
   if (currentXp + kind.Xp < neededXp) co_return;
-  co_yield engine::Seconds{wait};
-  if (!building || shown_->city.GetBuilding(tile) != building.get()) co_return;
+  co_yield engine::Seconds{waitSeconds};
+  if (!object || shown_->city.GetBuilding(tile) != object.get()) co_return;
   shown_->city.ShowSheen(tile, true);
   RaiseAudio("ParkLevelReady");
 }
@@ -353,7 +353,7 @@ bool GameboardViewCritters::Tap(const engine::Camera& cityCamera, const glm::vec
     const glm::vec3 middle = critter->transform().position() + glm::vec3(0, height, 0),
                     at = cityCamera.worldToScreen(middle);
     const float away = glm::distance(glm::vec2(at), point) / (finger * cityCamera.pixels().y);
-    if (at.z > 0 && away < nearestDistance && !IsBehindHouse(from, middle, *shown_, models)) {
+    if (at.z > 0 && away < nearestDistance && !IsBehindBuilding(from, middle, *shown_, models)) {
       nearestDistance = away;
       nearest = critter;
     }

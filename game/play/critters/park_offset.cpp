@@ -41,13 +41,13 @@ glm::vec3 ParkOffset::GetInspectOffset(bool canFly, int32_t rotation) const {
   return RotatePoint(canFly ? InspectOffsetFly : InspectOffsetGround, rotation);
 }
 
-bool ParkOffset::occupied(const glm::vec3& point, int32_t rotation) const {
+bool ParkOffset::isOccupied(const glm::vec3& point, int32_t rotation) const {
   return std::any_of(Colliders.begin(), Colliders.end(),
                      [&](const auto& collider) { return collider.Contains(point, rotation); });
 }
 
 // Whether the infinite line through both points meets a sphere.
-bool ParkOffset::blocked(const glm::vec3& from, const glm::vec3& to, int32_t rotation) const {
+bool ParkOffset::isBlocked(const glm::vec3& from, const glm::vec3& to, int32_t rotation) const {
   const glm::vec3 direction = to - from;
   return std::any_of(Colliders.begin(), Colliders.end(), [&](const ParkCollider& collider) {
     if (collider.Form != ParkCollider::Shape::Sphere) return false;
@@ -61,7 +61,7 @@ bool ParkOffset::GetValidWalkTarget(CritterState& state) const {
   const glm::vec3 middle = middleOfTile(state.Start), from = state.Start - middle;
   for (int i = 0; i < kOffsetTries; ++i) {
     const glm::vec3 to(randomOffset(), state.Start.y, randomOffset());
-    if (occupied(to, state.ParkRotation) || (!Colliders.empty() && blocked(from, to, state.ParkRotation))) continue;
+    if (isOccupied(to, state.ParkRotation) || (!Colliders.empty() && isBlocked(from, to, state.ParkRotation))) continue;
     state.Target = middle + to;
     return true;
   }
@@ -72,22 +72,22 @@ bool ParkOffset::GetValidWalkTarget(CritterState& state) const {
 bool ParkOffset::GetValidHopTarget(CritterState& state) const {
   const glm::vec3 middle = middleOfTile(state.Start), from = state.Start - middle;
   const auto perches = static_cast<int32_t>(FlyToPoints.size());
-  bool groundAllowed = true;
+  bool isGroundAllowed = true;
   glm::vec3 to(0);
   for (int i = 0; i < kOffsetTries; ++i) {
-    bool landsOnGround = groundAllowed;
+    bool landsOnGround = isGroundAllowed;
     if (state.CanFly() && perches > 0 &&
         static_cast<float>(perches) / 20.0f * 100.0f > static_cast<float>(base::random().between(1, 100))) {
       to = RotatePoint(FlyToPoints[static_cast<size_t>(base::random().between(0, perches))], state.ParkRotation);
       const glm::vec3 away = middle + to - state.Start;
-      landsOnGround = groundAllowed && glm::dot(away, away) <= 0.01f;  // already on that perch
-      if (!landsOnGround) groundAllowed = false;
+      landsOnGround = isGroundAllowed && glm::dot(away, away) <= 0.01f;  // already on that perch
+      if (!landsOnGround) isGroundAllowed = false;
     }
     if (landsOnGround) {
       to = {randomOffset(), 0, randomOffset()};
-      if (occupied(to, state.ParkRotation)) continue;
+      if (isOccupied(to, state.ParkRotation)) continue;
     }
-    if (!Colliders.empty() && state.Start.y <= to.y && blocked(from, to, state.ParkRotation)) continue;
+    if (!Colliders.empty() && state.Start.y <= to.y && isBlocked(from, to, state.ParkRotation)) continue;
     state.Target = middle + to;
     return true;
   }

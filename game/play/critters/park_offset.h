@@ -34,8 +34,8 @@ class ParkOffset final : public engine::Asset {
   bool GetValidHopTarget(CritterState& state) const;
 
  private:
-  bool blocked(const glm::vec3& from, const glm::vec3& to, int32_t rotation) const;
-  bool occupied(const glm::vec3& point, int32_t rotation) const;
+  bool isBlocked(const glm::vec3& from, const glm::vec3& to, int32_t rotation) const;
+  bool isOccupied(const glm::vec3& point, int32_t rotation) const;
 };
 
 }  // namespace game

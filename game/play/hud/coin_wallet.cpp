@@ -35,7 +35,7 @@ void CoinWalletViewModel::follow(const CitySystems& city) {
          [this](const auto& change) { onCoinsChanged(change.OldValue, change.NewValue); });
   listen(board.GetAverageCurrencyPerHourObservable(kCoin).Changed, [this] { onRateChanged(); });
   listen(board.TilesChanged, [this] { notifyFullText(); });
-  if (ratesShown()) visibleSpeed_ = GetBankSpeed();
+  if (showsRates()) visibleSpeed_ = GetBankSpeed();
   listen(city.CitySimFast->Progress.Changed, [this] {
     for (const char* name : {"GetBankRateState", "GetRecalculatingPercent"}) NotifyPropertyChanged(name);
     if (!IsRecalculatingBankSpeed()) announceRate();
@@ -104,8 +104,8 @@ void CoinWalletViewModel::onCoinsChanged(int32_t before, int32_t now) {
   onAmountsChanged();
   // Small automatic earnings are only counted. Collected coins always sparkle; each icon may bring just a few.
   constexpr int32_t kMaxUnnoticedCoins = 4;
-  const bool collected = city_->GameboardModel->InventoryHelper.IsHeld(kCoin);
-  if (now - before <= (collected ? 0 : kMaxUnnoticedCoins)) return;
+  const bool wasCollected = city_->GameboardModel->InventoryHelper.IsHeld(kCoin);
+  if (now - before <= (wasCollected ? 0 : kMaxUnnoticedCoins)) return;
   // Coins that arrive during the effect prolong it without another burst.
   const float rate = GetCoinParticleRate();
   coinEffectMaxPerSecond_ = rate <= 0 ? coinEffectMaxBurstPerSecond : std::max(rate, coinEffectMaxNormalPerSecond);
@@ -139,16 +139,16 @@ void CoinWalletViewModel::setSecondsSincePayment(float sincePaidSeconds) {
 CoinWalletViewModel::Spending CoinWalletViewModel::bestSpending() const {
   if (!city_) return Spending::Build;
   const ToolBox& tools = *city_->ToolBox;
-  int64_t building = 0;
+  int64_t buildingCost = 0;
   for (const ZoneType zone : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY})
-    building += int64_t{tools.CakeCost(zone)} * std::max(tools.ZoneCountRemaining(zone), 0);
+    buildingCost += int64_t{tools.CakeCost(zone)} * std::max(tools.ZoneCountRemaining(zone), 0);
   const ProjectMonitoringSystem& books = *city_->ProjectMonitoringSystem;
   const ProtoProjectSchedule* book = books.SuggestedSchedule();
-  const int64_t page = book && books.HasNextProject(*book) ? books.GetProgress(book->id)->MinGoldRequirement : 0;
+  const int64_t pageCost = book && books.HasNextProject(*book) ? books.GetProgress(book->id)->MinGoldRequirement : 0;
   const auto twins = MostExpensiveTwins(city_->Session.ProtoDB, *city_->GameboardModel, GetGoldAmount());
-  const int64_t merging = twins ? twins->price : 0;
-  if (page > 0 && page >= GetGoldAmount() / 4) return Spending::Book;
-  return merging > building || building == 0 ? Spending::Merge : Spending::Build;
+  const int64_t mergeCost = twins ? twins->price : 0;
+  if (pageCost > 0 && pageCost >= GetGoldAmount() / 4) return Spending::Book;
+  return mergeCost > buildingCost || buildingCost == 0 ? Spending::Merge : Spending::Build;
 }
 
 // Only updates while the purse is full, as the text is hidden otherwise.
@@ -183,7 +183,7 @@ float CoinWalletViewModel::GetCoinParticleRate() const {
 
 // ---- hourly earnings ------------------------------------------------------------------------------------------------
 
-bool CoinWalletViewModel::ratesShown() const {
+bool CoinWalletViewModel::showsRates() const {
   return city_ && city_->Session.LocalBlob.Flags.Items().valueOr("recalculating", 0) >= 1;
 }
 
@@ -194,14 +194,14 @@ int32_t CoinWalletViewModel::GetBankSpeed() const {
 float CoinWalletViewModel::GetRecalculatingPercent() const { return city_ ? city_->CitySimFast->Progress.Value() : 0; }
 
 CoinWalletViewModel::BankRateState CoinWalletViewModel::GetBankRateState() const {
-  if (!ratesShown() || GetBankSpeed() <= 0) return BankRateState::HIDDEN;  // not calculated yet
+  if (!showsRates() || GetBankSpeed() <= 0) return BankRateState::HIDDEN;  // not calculated yet
   // Hidden until the quest that introduces it has been presented.
   if (visibleSpeed_ <= 0 && city_->GameboardModel->InventoryHelper.IsHeld(kCoin)) return BankRateState::HIDDEN;
   return IsRecalculatingBankSpeed() ? BankRateState::RECALCULATING : BankRateState::NORMAL;
 }
 
 bool CoinWalletViewModel::GetBankSpeedHighlightingParticles() const {
-  return ratesShown() && highlightSeconds_ >= highlightParticlesStartSeconds &&
+  return showsRates() && highlightSeconds_ >= highlightParticlesStartSeconds &&
          highlightSeconds_ <= highlightParticlesStopSeconds;
 }
 
@@ -210,7 +210,7 @@ void CoinWalletViewModel::onRateChanged() {
   if (city_->GameboardModel->IsVisiting()) return announceRate();  // a neighbour's earnings are not the player's
   const int32_t now = GetBankSpeed();
   // Announce a rise after a running celebration has paid its gifts, not at its start.
-  announcesRise_ = ratesShown() && now > visibleSpeed_ && city_->GameboardModel->InventoryHelper.IsHeld(kCoin);
+  announcesRise_ = showsRates() && now > visibleSpeed_ && city_->GameboardModel->InventoryHelper.IsHeld(kCoin);
   if (announcesRise_) {
     setUpdates(Updates::Update);
     return announceRate();
@@ -221,7 +221,7 @@ void CoinWalletViewModel::onRateChanged() {
     highlightSeconds_ = 0;
     setUpdates(Updates::Update);
   }
-  visibleSpeed_ = ratesShown() ? now : 0;
+  visibleSpeed_ = showsRates() ? now : 0;
   announceRate();
 }
 
@@ -241,10 +241,10 @@ void CoinWalletViewModel::onUpdate() {
     NotifyPropertyChanged("GetCoinParticleRate");
   }
   if (shines) {
-    const bool before = GetBankSpeedHighlightingParticles();
+    const bool hadParticles = GetBankSpeedHighlightingParticles();
     highlightSeconds_ += frameSeconds;
     NotifyPropertyChanged("GetBankSpeedHighlightTime");
-    if (before != GetBankSpeedHighlightingParticles()) NotifyPropertyChanged("GetBankSpeedHighlightingParticles");
+    if (hadParticles != GetBankSpeedHighlightingParticles()) NotifyPropertyChanged("GetBankSpeedHighlightingParticles");
   }
   const bool showsPayment = sincePaidSeconds_ < kPaidShownSeconds;
   if (showsPayment) {

@@ -49,7 +49,7 @@ class CoinWalletViewModel final : public ViewModelBase {
  private:
   void follow(const CitySystems& city);
   float purseShareAfter(int32_t spent) const;
-  bool ratesShown() const;
+  bool showsRates() const;
   void updatePurseMeter();
   void onAmountsChanged();
   void onCoinsChanged(int32_t before, int32_t now);

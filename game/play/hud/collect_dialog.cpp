@@ -14,8 +14,8 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/play/hud/collect_score.h"
+#include "game/play/hud/hud_room.h"
 #include "game/play/hud/hud_root.h"
-#include "game/play/hud/make_room.h"
 #include "game/play/hud/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -99,10 +99,10 @@ class CollectViewModel final : public ScreenModel {
     // Two rows of tall cards would cover the project books, to which the points fly.
     constexpr int kPrizesPerRow = 4;
     const auto isShown = [this](const auto& kind) { return worker_->ShareToStart(kind.first) != nullptr; };
-    const bool many = std::ranges::count_if(worker_->Amounts(), isShown) > kPrizesPerRow;
-    const auto original = engine::load<SceneObject>(many ? manyPrefab : scorePrefab);
+    const bool hasManyPrizes = std::ranges::count_if(worker_->Amounts(), isShown) > kPrizesPerRow;
+    const auto original = engine::load<SceneObject>(hasManyPrizes ? manyPrefab : scorePrefab);
     if (!original || !scoreAnchor) return;
-    if (auto* grid = many ? scoreAnchor->get<engine::GridLayout>() : nullptr)
+    if (auto* grid = hasManyPrizes ? scoreAnchor->get<engine::GridLayout>() : nullptr)
       grid->cellSize = original->need<engine::LayoutWish>().least;
     for (const auto& [id, amount] : worker_->Amounts()) {
       const Observable<float>* left = worker_->ShareToStart(id);
@@ -114,9 +114,9 @@ class CollectViewModel final : public ScreenModel {
       auto* score = row.below<CollectScore>(engine::Search::All);
       if (!score) continue;
       score->Initialize(id, minigameWinnings.valueOr(id, amount), &worker_->maxAmount, left);
-      const float delay = arrival ? arrival->delay : 0;
-      score->CountUp(delay);
-      lastPrizeAt_ = engine::frameTime().now + delay;
+      const float delaySeconds = arrival ? arrival->delay : 0;
+      score->CountUp(delaySeconds);
+      lastPrizeAt_ = engine::frameTime().now + delaySeconds;
       anchors_[id] = chestAnchor           ? chestAnchor
                      : score->DooberAnchor ? score->DooberAnchor
                                            : engine::Ref<SceneObject>(&row);
@@ -143,8 +143,9 @@ class CollectViewModel final : public ScreenModel {
       const engine::Transform& parent = row->object().parent()->transform();
       const glm::vec3 toMiddle = parent.toLocal(middle->transform().position()) -
                                  parent.toLocal(row->transform().toWorld(glm::vec3(row->box().centre(), 0)));
-      for (float time = 0; row && time < kSlideSeconds; time += static_cast<float>(engine::frameTime().delta)) {
-        const float share = time / kSlideSeconds;
+      for (float elapsedSeconds = 0; row && elapsedSeconds < kSlideSeconds;
+           elapsedSeconds += static_cast<float>(engine::frameTime().delta)) {
+        const float share = elapsedSeconds / kSlideSeconds;
         row->setAnchored(from + toMiddle * (2 * share - share * share));
         co_yield engine::NextFrame{};
       }
@@ -158,8 +159,8 @@ class CollectViewModel final : public ScreenModel {
           return found == anchors.end() ? nullptr : found->second.get();
         },
         {.least = kMinSeconds, .between = kNextKindSeconds}, [dialogDelay = std::move(dialogDelay)] {});
-    for (double time = 0; (time < kMinSeconds || !worker->HaveAllStarted()) && !flight.expired();
-         time += engine::frameTime().delta) {
+    for (double elapsedSeconds = 0; (elapsedSeconds < kMinSeconds || !worker->HaveAllStarted()) && !flight.expired();
+         elapsedSeconds += engine::frameTime().delta) {
       if (self) self->emptyChest();
       co_yield engine::NextFrame{};
     }
@@ -226,7 +227,7 @@ class CollectDialogController : public Screen<CollectViewModel> {
                 .priority = priority,
                 .room =
                     [] {
-                      return MakeRoom(
+                      return HoldRoom(
                           {.buttons = {pieces::kBuildButton}, .panel = pieces::kNoPanel, .hidesQuestCard = true});
                     }},
                [this](CollectViewModel& model) {
@@ -256,17 +257,17 @@ class CollectOfflineDialogController final : public CollectDialogController {
       : CollectDialogController(root, HIGH, std::move(cityId)),
         newEarningsSubscription_(root.GameboardModel->OfflineEarningsFound.on([this](const std::string&) {
           if (!isUnanswered()) return;
-          outdated_ = true;
+          isOutdated_ = true;
           Close();
         })) {}
 
   State CheckState() override {
-    return !hasUncollectedEarnings() ? State::ABORT : AdvisorIsOpen() ? State::PENDING : State::READY;
+    return !hasUncollectedEarnings() ? State::ABORT : IsAdvisorOnTop() ? State::PENDING : State::READY;
   }
   // During a lesson no dialog opens, but the earnings are booked.
   void Cleanup() override {
     CollectDialogController::Cleanup();
-    if (outdated_) return;
+    if (isOutdated_) return;
     if (!isCredited_ && hasUncollectedEarnings()) creditEarnings(*root_.GameboardModel, cityId_);
     root_.GameboardModel->EndOfflineWait();
   }
@@ -311,7 +312,7 @@ class CollectOfflineDialogController final : public CollectDialogController {
   }
   bool isCredited_ = false;
   // The player left the chest open and has been away again: another chest follows, with the earnings of both absences.
-  bool outdated_ = false;
+  bool isOutdated_ = false;
   const base::Subscription newEarningsSubscription_;
 };
 

@@ -27,13 +27,13 @@ void CollectScore::Initialize(std::string item, int32_t amount, const Observable
   NotifyAllPropertiesChanged();
 }
 
-void CollectScore::CountUp(float delay) {
+void CollectScore::CountUp(float delaySeconds) {
   constexpr float kSeconds = 0.5f;
   counting_.Reset();
   SetProperty(countedShare_, 0.0f, "GetAmount");
   counting_.Number(
       object(), 0, 1, kSeconds, Ease::EaseOutQuad,
-      [this](float share) { SetProperty(countedShare_, share, "GetAmount"); }, delay);
+      [this](float share) { SetProperty(countedShare_, share, "GetAmount"); }, delaySeconds);
 }
 
 std::string CollectScore::GetSprite() const {

@@ -16,7 +16,7 @@ class CollectScore final : public ViewModelBase {
   using ViewModelBase::Initialize;
   void Initialize(std::string item, int32_t amount, const Observable<int32_t>* largest,
                   const Observable<float>* unflownShare);
-  void CountUp(float delay);  // counts up from 0 after `delay` seconds
+  void CountUp(float delaySeconds);  // from 0
 
   std::string GetSprite() const;
   int32_t GetAmount() const;

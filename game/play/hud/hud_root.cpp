@@ -387,7 +387,7 @@ void UIRootViewModel::OpenDebugMenu() { request(&ScreenRequests::DebugMenuReques
 void UIRootViewModel::OnSettingsPressed() { ShowSettings(); }
 void UIRootViewModel::ExitGame() { ShowExitGame(); }
 
-std::string UIRootViewModel::GetInspectState() const { return BuildingIsInspected() ? "ON" : "OFF"; }
+std::string UIRootViewModel::GetInspectState() const { return IsBuildingCardOnTop() ? "ON" : "OFF"; }
 
 bool UIRootViewModel::hasProjectBooks() const {
   return root_->LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;

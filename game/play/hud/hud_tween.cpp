@@ -16,7 +16,7 @@ struct Visibility {
   std::unordered_map<std::string, base::HoldCounter> heldHidden, heldShown;
   base::Event<> changed;
 
-  static bool held(const std::unordered_map<std::string, base::HoldCounter>& counters, const std::string& id) {
+  static bool isHeld(const std::unordered_map<std::string, base::HoldCounter>& counters, const std::string& id) {
     const auto found = counters.find(id);
     return found != counters.end() && found->second.held();
   }
@@ -41,8 +41,8 @@ void HUDTween::Hide(const std::string& id) {
 }
 
 bool HUDTween::Showing(const std::string& id) {
-  return !Visibility::held(visibility().heldHidden, id) &&
-         (Visibility::held(visibility().heldShown, id) || !visibility().hidden.count(id));
+  return !Visibility::isHeld(visibility().heldHidden, id) &&
+         (Visibility::isHeld(visibility().heldShown, id) || !visibility().hidden.count(id));
 }
 
 static base::Hold take(std::unordered_map<std::string, base::HoldCounter>& counters, const std::string& id) {
@@ -71,18 +71,18 @@ void HUDTween::onLateUpdate() {
 }
 
 void HUDTween::place() {
-  if (std::exchange(placed_, true)) return;
+  if (std::exchange(isPlaced_, true)) return;
   onScreen_ = LocalPlace(object());
   if (StartOffscreen && !visibility().shown.count(id) && visibility().hidden.insert(id).second)
     visibility().changed.raise();
   if (!StartOffscreen && Showing(id)) visibility().shown.insert(id);
   if (StartOffscreen || !shouldBeShown()) {
-    shown_ = false;
+    isShown_ = false;
     SetLocalPlace(object(), hiddenPlace());
   }
   visibilitySubscription_ = visibility().changed.on(engine::safely([this] { setShown(shouldBeShown()); }));
-  if (shown_ != shouldBeShown()) return setShown(shouldBeShown());
-  if (!IsVisibleWhileOffscreen) object().setActive(shown_);
+  if (isShown_ != shouldBeShown()) return setShown(shouldBeShown());
+  if (!IsVisibleWhileOffscreen) object().setActive(isShown_);
 }
 
 void HUDTween::slide(const glm::vec3& to, float seconds, Ease ease, std::function<void()> end) {
@@ -91,10 +91,10 @@ void HUDTween::slide(const glm::vec3& to, float seconds, Ease ease, std::functio
   slide_.LocalMoveTo(object(), to, fullDistance > 0 ? way / fullDistance * seconds : 0, ease, 0, std::move(end));
 }
 
-void HUDTween::setShown(bool shown) {
-  if (shown == shown_) return;
-  shown_ = shown;
-  if (shown) {
+void HUDTween::setShown(bool isShown) {
+  if (isShown == isShown_) return;
+  isShown_ = isShown;
+  if (isShown) {
     if (!IsVisibleWhileOffscreen) object().setActive(true);  // otherwise its owner controls this
     return slide(onScreen_, InSeconds, EaseInType, {});
   }

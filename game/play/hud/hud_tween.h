@@ -2,7 +2,7 @@
 //
 //   HUDTween::Hide(pieces::kBuildButton);   // every piece with this id slides away, also one that comes later
 //
-// The last call of `Hide` and `Show` counts. A screen that needs room for a while calls `MakeRoom` (make_room.h).
+// The last call of `Hide` and `Show` counts. A screen that needs room for a while calls `HoldRoom` (hud_room.h).
 #pragma once
 
 #include "base/data/hold.h"
@@ -37,13 +37,13 @@ class HUDTween final : public engine::Component {
  private:
   void place();
   static engine::Routine placeLater(engine::Ref<HUDTween> self);
-  void setShown(bool shown);
+  void setShown(bool isShown);
   bool shouldBeShown() const { return Showing(id) && (givesWayTo.empty() || !Showing(givesWayTo)); }
   glm::vec3 hiddenPlace() const;
   void slide(const glm::vec3& to, float seconds, Ease ease, std::function<void()> end);
   Sequence slide_;
   glm::vec3 onScreen_{0};
-  bool placed_ = false, shown_ = true;
+  bool isPlaced_ = false, isShown_ = true;
   base::Subscription visibilitySubscription_;
 };
 

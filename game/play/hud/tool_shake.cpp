@@ -18,36 +18,36 @@ void ToolShake::Begin(const CitySystems& city) {
   city_ = &city;
   listen(ToDoList::Instance().OnControllerChanged, [this] { updateReminder(); });
   listen(city.GameboardModel->OnGameboardInitialized, [this] { updateReminder(); });
-  listen(InputSystem::Instance().AnyTouch, [this] { lastTouch_ = engine::frameTime().realNow; });
+  listen(InputSystem::Instance().AnyTouch, [this] { touchedAt_ = engine::frameTime().realNow; });
   updateReminder();
 }
 
 void ToolShake::updateReminder() {
-  const bool idle = !ToDoList::Busy();
-  if (idle && !reminderRoutine_.running()) reminderRoutine_ = start(remind());
-  if (!idle) reminderRoutine_.stop();
+  const bool isIdle = !ToDoList::Busy();
+  if (isIdle && !reminderRoutine_.running()) reminderRoutine_ = start(remind());
+  if (!isIdle) reminderRoutine_.stop();
 }
 
 engine::Routine ToolShake::remind() {
-  lastTouch_ = engine::frameTime().realNow;
+  touchedAt_ = engine::frameTime().realNow;
   while (true) {
-    const auto left = [&](double since, const char* setting) {
-      return since + city_->Session.ProtoDB.SettingAsFloat(setting) - engine::frameTime().realNow;
+    const auto left = [&](double lastAt, const char* setting) {
+      return lastAt + city_->Session.ProtoDB.SettingAsFloat(setting) - engine::frameTime().realNow;
     };
-    const double wait = std::max(left(lastTouch_, "buildToolShakeTouchCooldownSeconds"),
-                                 left(lastShake_, "buildToolShakeCooldownSeconds"));
-    if (wait > 0) {
-      co_yield engine::RealSeconds{wait};
+    const double waitSeconds = std::max(left(touchedAt_, "buildToolShakeTouchCooldownSeconds"),
+                                        left(shakenAt_, "buildToolShakeCooldownSeconds"));
+    if (waitSeconds > 0) {
+      co_yield engine::RealSeconds{waitSeconds};
       continue;
     }
     co_yield engine::NextFrame{};
     if (InputSystem::Instance().Limits.HintObjects()) continue;  // another hint is visible
     const auto& offered = city_->GameboardModel->GhostTileList;
     if (offered && !offered().empty()) {  // an offered house is a hint, too
-      lastTouch_ = engine::frameTime().realNow;
+      touchedAt_ = engine::frameTime().realNow;
       continue;
     }
-    lastShake_ = engine::frameTime().realNow;
+    shakenAt_ = engine::frameTime().realNow;
     ShakeEmptiest();
   }
 }

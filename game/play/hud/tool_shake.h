@@ -40,7 +40,7 @@ class ToolShake final : public engine::Component {
   const CitySystems* city_ = nullptr;
   BuildToolShake shake_;
   ZoneType shakenZone_ = ZoneType::EMPTY;
-  double lastTouch_ = 0, lastShake_ = -1e9;
+  double touchedAt_ = 0, shakenAt_ = -1e9;
   engine::RoutineRef reminderRoutine_;
 };
 

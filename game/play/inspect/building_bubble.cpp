@@ -76,8 +76,8 @@ void InspectBuildingViewModel::chooseRows() {
     knowsRates_ = !IsRecalculating();
   }
   const BuildingRates& rates = *rates_;
-  const auto row = [this](InspectRow kind, bool wanted) {
-    if (wanted) rows_.push_back(kind);
+  const auto row = [this](InspectRow kind, bool isWanted) {
+    if (isWanted) rows_.push_back(kind);
   };
   row(InspectRow::GAME, building.id == PlayerNameCache::kMinigameBuilding && !city_->GameboardModel->IsVisiting());
   row(InspectRow::LAND, city_->LandSubdivisionSystem->IsActiveSign(tile_.index));
@@ -86,9 +86,9 @@ void InspectBuildingViewModel::chooseRows() {
     row(InspectRow::ARRIVING, RoundRateForDisplay(rates.guests) > 0 || !rates.fromGuests.empty());
     row(InspectRow::LOADS, !rates.fromCars.empty() && rates.fromGuests.empty());  // a shop lives on its guests
     // A home earns one coin with each trip: the row above already shows that number.
-    const bool factory = Data().ZoneType(city_->Session.ProtoDB) == ZoneType::FACTORY;
+    const bool isFactory = Data().ZoneType(city_->Session.ProtoDB) == ZoneType::FACTORY;
     row(InspectRow::LEAVING,
-        rates.fromCars.empty() ? RoundRateForDisplay(rates.cars) > 0 || building.NumCars > 0 : factory);
+        rates.fromCars.empty() ? RoundRateForDisplay(rates.cars) > 0 || building.NumCars > 0 : isFactory);
   }
   row(InspectRow::MOOD, building.AffectedByHappiness());
   row(InspectRow::PEOPLE, Data().Population > 0);

@@ -43,8 +43,8 @@ class BuildingInspectController final : public InspectScreen {
   const TileCoordinates tile_;
   const bool isLocked_;
   GlowLights lights_;
-  bool happinessChanged_ = false;  // some happiness has changed in this frame
-  base::Subscription happiness_;
+  bool hasHappinessChanged_ = false;  // some happiness has changed in this frame
+  base::Subscription happinessSubscription_;
   engine::Ref<engine::SceneObject> place_;  // the bubble points there
 };
 }  // namespace
@@ -71,7 +71,7 @@ void BuildingInspectController::highlight() {
 }
 
 BuildingInspectController::Light BuildingInspectController::LitArea() {
-  if (std::exchange(happinessChanged_, false)) highlight();  // once per frame, however many changes
+  if (std::exchange(hasHappinessChanged_, false)) highlight();  // once per frame, however many changes
   const TilePtr data = root_.GameboardModel->Get(tile_);
   if (!data) return {{static_cast<float>(tile_.x) + 0.5f, static_cast<float>(tile_.y) + 0.5f}, {1, 1}};
   const Footprint ground(ProtoBuilding::Find(*root_.ProtoDB, data->Id.value_or("")), data->Rotation);
@@ -100,9 +100,9 @@ void BuildingInspectController::Open() {
   if (isLocked_) root_.LandSubdivisionSystem->OnInspect(tile_, true);
   if (ICritterView* critters = root_.City->CritterSystem->View()) critters->OnInspect(tile_);
   showBubble(anchor);
-  happiness_ = root_.HappinessSystem->OnHappinessChanged.on(
-      engine::safely([this](int32_t, int32_t) { happinessChanged_ = true; }));
-  happinessChanged_ = true;
+  happinessSubscription_ = root_.HappinessSystem->OnHappinessChanged.on(
+      engine::safely([this](int32_t, int32_t) { hasHappinessChanged_ = true; }));
+  hasHappinessChanged_ = true;
 }
 
 void BuildingInspectController::moveCamera(const glm::vec3& anchor) {
@@ -133,7 +133,7 @@ void BuildingInspectController::showBubble(const glm::vec3& anchor) {
 
 void BuildingInspectController::Leave() {
   root_.GameboardCameraSystem->SetLeastPitch(0, kCameraMoveSeconds);
-  happiness_.end();
+  happinessSubscription_.end();
   lights_.End();
   GuitarPick::KillLayer(*this);
   if (place_) engine::destroy(place_);

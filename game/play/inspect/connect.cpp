@@ -9,14 +9,14 @@
 namespace game {
 
 base::Subscriptions ConnectInspectScreens(GameboardInputSystem& input, ScreenRequests& requests) {
-  base::Subscriptions following;
-  following += input.InspectRequested.on(engine::safely(ShowBuildingInspect));
-  following += requests.HappinessRequested.on(engine::safely(ShowHappinessInspect));
-  following += input.CarInspectRequested.on(
+  base::Subscriptions subscriptions;
+  subscriptions += input.InspectRequested.on(engine::safely(ShowBuildingInspect));
+  subscriptions += requests.HappinessRequested.on(engine::safely(ShowHappinessInspect));
+  subscriptions += input.CarInspectRequested.on(
       engine::safely([](const auto& agent) { ShowCarInspect(std::static_pointer_cast<Car>(agent)); }));
-  following += input.CitizenInspectRequested.on(
+  subscriptions += input.CitizenInspectRequested.on(
       engine::safely([](const auto& agent) { ShowCitizenInspect(std::static_pointer_cast<Citizen>(agent)); }));
-  return following;
+  return subscriptions;
 }
 
 }  // namespace game

@@ -33,8 +33,10 @@ class GlowSequence {
     const TileCoordinates here(tileIndex);
     if (strength < kMinGlow || !isRoad(tileIndex)) return;
     if (strength > kMinGlow) {
-      lights_.push_back(
-          {.kind = Glow::Kind::Road, .time = delay(maxStrength_ - strength), .at = here, .level = level(tileIndex)});
+      lights_.push_back({.kind = Glow::Kind::Road,
+                         .delaySeconds = delay(maxStrength_ - strength),
+                         .at = here,
+                         .level = level(tileIndex)});
       return;
     }
     Strongest strongest;
@@ -42,7 +44,7 @@ class GlowSequence {
       strongest.add(strengths, here + step, 2, isRoad((here + step).index));
     for (const int32_t next : strongest.tiles)
       lights_.push_back({.kind = Glow::Kind::Arm,
-                         .time = delay(maxStrength_ + 1 - strongest.strength),
+                         .delaySeconds = delay(maxStrength_ + 1 - strongest.strength),
                          .at = here,
                          .towards = TileCoordinates(next),
                          .level = endLevel(next)});
@@ -66,14 +68,15 @@ class GlowSequence {
     if (roads.tiles.empty() || isSource) addNeighbours(TileCoordinates::CornerNeighbors, 1);
     const Strongest& origins = !sources.tiles.empty() && !isSource ? sources : roads;
     if (origins.tiles.empty()) return std::nullopt;
-    const float time = delay((isTarget ? maxStrength_ + 1 : maxStrength_ - 1) - origins.strength);
+    const float delaySeconds = delay((isTarget ? maxStrength_ + 1 : maxStrength_ - 1) - origins.strength);
     for (const int32_t from : origins.tiles)
-      lights_.push_back({Glow::Kind::Arm, time, TileCoordinates(from), here, isSource, level(origins.tiles.size())});
-    return time;
+      lights_.push_back(
+          {Glow::Kind::Arm, delaySeconds, TileCoordinates(from), here, isSource, level(origins.tiles.size())});
+    return delaySeconds;
   }
 
-  void addHouse(int32_t tileIndex, float time) {
-    lights_.push_back({.kind = Glow::Kind::House, .time = time, .at = TileCoordinates(tileIndex)});
+  void addHouse(int32_t tileIndex, float delaySeconds) {
+    lights_.push_back({.kind = Glow::Kind::House, .delaySeconds = delaySeconds, .at = TileCoordinates(tileIndex)});
   }
   bool isBuilding(int32_t tileIndex) const {
     return board_.happinessSources.contains(tileIndex) || board_.happinessTargets.contains(tileIndex);
@@ -114,9 +117,9 @@ std::vector<Glow> GlowOfPark(const GameboardModel& board, const HappinessSystem&
     if (!sequence.isBuilding(tileIndex)) {
       sequence.addRoad(strengths, tileIndex, strength, full, full);
     } else {
-      const auto time = sequence.addBuilding(strengths, tileIndex, full);
+      const auto delaySeconds = sequence.addBuilding(strengths, tileIndex, full);
       if (board.GetOriginTile(TileCoordinates(tileIndex)) == park) continue;  // the park has a bubble of its own
-      sequence.addHouse(tileIndex, time.value_or(sequence.delay(sequence.maxStrength() - strength)));
+      sequence.addHouse(tileIndex, delaySeconds.value_or(sequence.delay(sequence.maxStrength() - strength)));
     }
   }
   return sequence.take();
@@ -158,17 +161,17 @@ std::vector<Glow> GlowOfAllParks(const GameboardModel& board, const HappinessSys
     const Strengths parkStrengths = happiness.GetCoords(TileCoordinates(source));
     for (const auto& [tileIndex, strength] : parkStrengths) {
       if (!board.Get(tileIndex) || !sequence.isBuilding(tileIndex)) continue;
-      const auto time = sequence.addBuilding(parkStrengths, tileIndex, ofHouse);
-      if (!time || !board.happinessTargets.contains(tileIndex)) continue;
+      const auto delaySeconds = sequence.addBuilding(parkStrengths, tileIndex, ofHouse);
+      if (!delaySeconds || !board.happinessTargets.contains(tileIndex)) continue;
       const auto found = std::ranges::find(houses, tileIndex, &std::pair<int32_t, float>::first);
       if (found == houses.end()) {
-        houses.emplace_back(tileIndex, *time);
+        houses.emplace_back(tileIndex, *delaySeconds);
       } else {
-        found->second = std::max(found->second, *time);
+        found->second = std::max(found->second, *delaySeconds);
       }
     }
   }
-  for (const auto& [tileIndex, time] : houses) sequence.addHouse(tileIndex, time);
+  for (const auto& [tileIndex, delaySeconds] : houses) sequence.addHouse(tileIndex, delaySeconds);
   return sequence.take();
 }
 

@@ -1,7 +1,8 @@
 // How happiness spreads from the parks along the streets to the doors, as lights that turn on one after the other: a
 // tile every quarter of a second.
 //
-//   for (const Glow& light : GlowOfPark(board, happiness, park)) timeline.Insert(light.time, [=] { show(light); });
+//   for (const Glow& light : GlowOfPark(board, happiness, park))
+//     timeline.Insert(light.delaySeconds, [=] { show(light); });
 #pragma once
 
 #include "game/city/happiness/happiness_system.h"
@@ -15,10 +16,10 @@ struct Glow {
     House,  // happiness has reached this building
   };
   Kind kind = Kind::Road;
-  float time = 0;  // seconds from the first light
+  float delaySeconds = 0;  // from the first light
   TileCoordinates at, towards;
-  bool fromSource = false;  // the arm leads to a park
-  int32_t level = 0;        // 1 to 5; 0: dark
+  bool isFromSource = false;  // the arm leads to a park
+  int32_t level = 0;          // 1 to 5; 0: dark
 
   friend bool operator==(const Glow&, const Glow&) = default;
 };

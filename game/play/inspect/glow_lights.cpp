@@ -11,9 +11,9 @@
 
 namespace game {
 
-void GlowLights::Begin(std::vector<Glow> lights, float wait) {
+void GlowLights::Begin(std::vector<Glow> lights, float waitSeconds) {
   End();
-  if (root_.ShownBoard) lightsRoutine_ = root_.ShownBoard->root.start(showLights(std::move(lights), wait));
+  if (root_.ShownBoard) lightsRoutine_ = root_.ShownBoard->root.start(showLights(std::move(lights), waitSeconds));
 }
 
 void GlowLights::End() {
@@ -25,13 +25,13 @@ void GlowLights::End() {
   if (root_.ShownBoard) root_.ShownBoard->glow.RestoreAllRoads();
 }
 
-engine::Routine GlowLights::showLights(std::vector<Glow> lights, float wait) {
-  if (wait > 0) {
-    co_yield engine::Seconds{wait};
+engine::Routine GlowLights::showLights(std::vector<Glow> lights, float waitSeconds) {
+  if (waitSeconds > 0) {
+    co_yield engine::Seconds{waitSeconds};
     co_yield engine::NextFrame{};
   }
   Timeline timeline;
-  for (const Glow& glow : lights) timeline.Insert(glow.time, [this, glow] { lightTile(glow); });
+  for (const Glow& glow : lights) timeline.Insert(glow.delaySeconds, [this, glow] { lightTile(glow); });
   while (timeline.HasEvents()) {
     timeline.Update(static_cast<float>(engine::frameTime().delta));
     co_yield engine::NextFrame{};
@@ -48,7 +48,7 @@ void GlowLights::lightTile(const Glow& glow) {
   RoadGlow& roads = root_.ShownBoard->glow;
   if (glow.kind == Glow::Kind::Road) return roads.SetRoadGlow(glow.at, glow.level);
   if (glow.kind == Glow::Kind::Arm)
-    return roads.SpawnRoadGlowTerminator(glow.at, glow.towards, glow.fromSource, glow.level);
+    return roads.SpawnRoadGlowTerminator(glow.at, glow.towards, glow.isFromSource, glow.level);
   engine::SceneObject* roof = RoofOf(root_.ShownBoard->city.GetBuilding(glow.at));
   if (!roof) return;
   GuitarPick& face = GuitarPick::Spawn("InspectForPark");

@@ -17,11 +17,11 @@ class GlowLights {
   GlowLights(CityRoot& root, const GameController& screen) : root_(root), screen_(screen) {}
   ~GlowLights() { End(); }
 
-  void Begin(std::vector<Glow> lights, float wait = 0);  // replaces earlier lights
+  void Begin(std::vector<Glow> lights, float waitSeconds = 0);  // replaces earlier lights
   void End();
 
  private:
-  engine::Routine showLights(std::vector<Glow> lights, float wait);
+  engine::Routine showLights(std::vector<Glow> lights, float waitSeconds);
   void lightTile(const Glow& glow);
   bool hasRoom(const GuitarPick& face) const;
 

@@ -37,9 +37,9 @@ void InspectPanelViewModel::DropPaintChoice() {
 void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, const CitySystems& city, TileCoordinates coord) {
   showContent(screen, city, Content::WORDS);
   tile_ = coord;
-  const bool owned = !city.GameboardModel->IsVisiting() && city.LandSubdivisionSystem->IsUnlocked(coord.index);
+  const bool isOwned = !city.GameboardModel->IsVisiting() && city.LandSubdivisionSystem->IsUnlocked(coord.index);
   auto* paints = picker();
-  if (owned && paints && BuffHelper::Apply(city.Session.ProtoDB, city.Session.LocalBlob, BuffType::PAINT, 0) > 0 &&
+  if (isOwned && paints && BuffHelper::Apply(city.Session.ProtoDB, city.Session.LocalBlob, BuffType::PAINT, 0) > 0 &&
       paints->Show(city, coord))
     content_ = Content::PAINT;
   if (delivers()) {
@@ -103,16 +103,17 @@ InspectCakeViewModel* InspectPanelViewModel::picker() const {
 TilePtr InspectPanelViewModel::Tile() const { return tile_ ? city_->GameboardModel->Get(*tile_) : nullptr; }
 
 std::string InspectPanelViewModel::carWords() const {
-  const auto placeName = [](const std::string& id, bool another) {
+  const auto placeName = [](const std::string& id, bool isAnother) {
     const auto name = TK("Dialogs", id + "_name", 1);
-    return base::Any(T("Dialogs", another ? "CarPlaceToo" : "CarPlace", {{"name", base::Any(name)}}));
+    return base::Any(T("Dialogs", isAnother ? "CarPlaceToo" : "CarPlace", {{"name", base::Any(name)}}));
   };
   const Car::Job& job = car_->CurrentJob();
   const std::string itsCar = "Car_" + job.key;  // phrased for the building that sent it
-  const bool twins = job.from != job.to && job.fromId == job.toId;
+  const bool areTwins = job.from != job.to && job.fromId == job.toId;
   const bool isWayHome = job.to == car_->HomeCoord();
-  return T("Dialogs", tile_ && LocKeyExists("Dialogs", itsCar) ? itsCar : job.key,
-           {{"from", placeName(job.fromId, twins && isWayHome)}, {"to", placeName(job.toId, twins && !isWayHome)}});
+  return T(
+      "Dialogs", tile_ && LocKeyExists("Dialogs", itsCar) ? itsCar : job.key,
+      {{"from", placeName(job.fromId, areTwins && isWayHome)}, {"to", placeName(job.toId, areTwins && !isWayHome)}});
 }
 
 const char* InspectPanelViewModel::obstacleKey() const {

@@ -9,8 +9,8 @@
 #include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_panels.h"
+#include "game/play/hud/hud_room.h"
 #include "game/play/hud/hud_root.h"
-#include "game/play/hud/make_room.h"
 #include "game/play/inspect/inspect_panel.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
@@ -35,7 +35,7 @@ InspectPanelViewModel* InspectScreen::Panel() const {
 
 void InspectScreen::Enter() {
   if (!root_.ShownBoard) return Exit();
-  roomHold_ = MakeRoom({.otherPieces = alsoHidden_, .panel = panel_, .pausesQuests = true});
+  roomHold_ = HoldRoom({.otherPieces = alsoHidden_, .panel = panel_, .pausesQuests = true});
   GameboardInputSystem& input = *root_.GameboardInputSystem;
   subscriptions_ += input.OnClick.on(engine::safely([this, &input](TileCoordinates) {
     input.ConsumeClick();
@@ -70,13 +70,15 @@ engine::Routine InspectScreen::updateLight(std::shared_ptr<InspectScreen> self) 
       GlobalShaderManager::Instance().SetSpotLight(light.middle, light.sides, power);
     });
   };
-  float time = 0;
-  for (; self->isOpen_; time = std::min(time + static_cast<float>(engine::frameTime().delta), kLightsUpSeconds)) {
-    showLight(time / kLightsUpSeconds);
+  float litSeconds = 0;
+  for (; self->isOpen_;
+       litSeconds = std::min(litSeconds + static_cast<float>(engine::frameTime().delta), kLightsUpSeconds)) {
+    showLight(litSeconds / kLightsUpSeconds);
     co_yield engine::NextFrame{};
   }
-  for (time *= kLightsDownSeconds / kLightsUpSeconds; time > 0; time -= static_cast<float>(engine::frameTime().delta)) {
-    showLight(time / kLightsDownSeconds);
+  for (litSeconds *= kLightsDownSeconds / kLightsUpSeconds; litSeconds > 0;
+       litSeconds -= static_cast<float>(engine::frameTime().delta)) {
+    showLight(litSeconds / kLightsDownSeconds);
     co_yield engine::NextFrame{};
   }
   showLight(0);
@@ -121,12 +123,12 @@ float InspectScreen::ExtraZoomFor(float zoom, float larger) const {
 void InspectScreen::returnCamera() {
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   // If the player moved nothing, the camera returns.
-  const bool stayed = !camera.followTransform && camera.Zoom.Value() == zoomBefore_ &&
-                      glm::distance(camera.FocusTarget(), glm::vec2(anchor_->x, anchor_->z)) < 0.01f;
+  const bool hasStayed = !camera.followTransform && camera.Zoom.Value() == zoomBefore_ &&
+                         glm::distance(camera.FocusTarget(), glm::vec2(anchor_->x, anchor_->z)) < 0.01f;
   anchor_.reset();
   camera.SetCameraOffset(glm::vec2(0), kCameraMoveSeconds);
   camera.EndExtraZoom(kCameraMoveSeconds);
-  if (stayed) camera.LookAtMe(focusBefore_, kCameraMoveSeconds);
+  if (hasStayed) camera.LookAtMe(focusBefore_, kCameraMoveSeconds);
 }
 
 void InspectScreen::Resume() { keepInView(); }

@@ -26,9 +26,9 @@ bool InspectCakeViewModel::Show(const CitySystems& city, TileCoordinates tile) {
   const TilePtr tileData = city.GameboardModel->Get(tile);
   if (!tileData) return false;
   const ProtoBuilding& building = ProtoBuilding::Find(db, tileData->Id.value_or(""));
-  const bool painted = building.ZoneData && !(building.ZoneData->Type == ZoneType::SHOP && building.IsPremium(db));
-  if (painted) offered_ = GetPalettesForBuilding(db, building.ZoneData->Type, building.ZoneData->SubType);
-  savedPalette_ = palette_ = painted ? ShownPalette(db, *city.GameboardModel, *city.BuildModeModel, tile) : "";
+  const bool mayBePainted = building.ZoneData && !(building.ZoneData->Type == ZoneType::SHOP && building.IsPremium(db));
+  if (mayBePainted) offered_ = GetPalettesForBuilding(db, building.ZoneData->Type, building.ZoneData->SubType);
+  savedPalette_ = palette_ = mayBePainted ? ShownPalette(db, *city.GameboardModel, *city.BuildModeModel, tile) : "";
   Initialize();
   OnPaintTabPressed();
   NotifyAllPropertiesChanged();

@@ -40,7 +40,7 @@ void BuildingMarkers::Initialize(const MarkerContext& given) {
 }
 
 void BuildingMarkers::onDestroyed() {
-  for (const auto& [tileIndex, marker] : markers_) removeHandle(marker);
+  for (const auto& [tileIndex, marker] : markers_) removeAnchor(marker);
   markers_.clear();
 }
 
@@ -49,29 +49,29 @@ void BuildingMarkers::onLateUpdate() {
   sites_.Update(context_->city, context_->view);
   if (engine::frameTime().now >= nextCheckAt_) {
     nextCheckAt_ = engine::frameTime().now + 1;
-    outdated_ = true;
+    areOutdated_ = true;
   }
-  if (outdated_ && context_->view.WaitingCount() == 0) updateMarkers();
+  if (areOutdated_ && context_->view.WaitingCount() == 0) updateMarkers();
 }
 
-void BuildingMarkers::removeHandle(const Marker& marker) {
-  if (!marker.handle) return;
-  GuitarPick::Kill(*marker.handle);
-  engine::destroy(marker.handle);
+void BuildingMarkers::removeAnchor(const Marker& marker) {
+  if (!marker.anchor) return;
+  GuitarPick::Kill(*marker.anchor);
+  engine::destroy(marker.anchor);
 }
 
 void BuildingMarkers::showBubble(Marker& marker, const MarkedTile& tile) {
   if (tile.showsBubble == static_cast<bool>(marker.bubble)) return;
-  if (!tile.showsBubble) return GuitarPick::Kill(*marker.handle);
-  GuitarPick* bubble = marker.kind->SpawnBubble(*marker.handle, tile.index);
+  if (!tile.showsBubble) return GuitarPick::Kill(*marker.anchor);
+  GuitarPick* bubble = marker.kind->SpawnBubble(*marker.anchor, tile.index);
   if (!bubble) return;
   marker.bubble = engine::Ref<GuitarPick>(bubble);
-  bubble->Owner = bubble->Follow = marker.handle;
+  bubble->Owner = bubble->Follow = marker.anchor;
   bubble->LateTick();
 }
 
 // An invisible object over the middle of the building, at roof height.
-SceneObject& BuildingMarkers::makeHandle(TileCoordinates tile) {
+SceneObject& BuildingMarkers::makeAnchor(TileCoordinates tile) {
   const CitySystems& city = context_->city;
   const TilePtr tileData = city.GameboardModel->Get(tile);
   glm::vec3 position(static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f);
@@ -80,19 +80,19 @@ SceneObject& BuildingMarkers::makeHandle(TileCoordinates tile) {
         FootprintCentre(tile, ProtoBuilding::Find(city.Session.ProtoDB, tileData->Id.value_or("")), tileData->Rotation);
   if (const SceneObject* roof = RoofOf(context_->view.GetBuilding(tile))) position.y = roof->transform().position().y;
   if (city.LandSubdivisionSystem->IsActiveSign(tile.index)) position.y = kHeightOverSign;
-  SceneObject& handle = engine::makeObject("BuildingPickHandle", &object());
-  handle.transform().setPosition(position);
-  return handle;
+  SceneObject& anchor = engine::makeObject("BuildingPickHandle", &object());
+  anchor.transform().setPosition(position);
+  return anchor;
 }
 
 void BuildingMarkers::updateMarkers() {
-  outdated_ = false;
+  areOutdated_ = false;
   std::set<int32_t> markedTiles;
   for (const auto& kind : kinds_)
     engine::guarded("marker", [&] { mark(*kind, markedTiles); });  // a faulty one must not hide the others
   std::erase_if(markers_, [&](const auto& entry) {
     if (markedTiles.contains(entry.first)) return false;
-    removeHandle(entry.second);
+    removeAnchor(entry.second);
     return true;
   });
 }
@@ -102,25 +102,25 @@ void BuildingMarkers::mark(IMarkerKind& kind, std::set<int32_t>& markedTiles) {
   for (const MarkedTile& tile : kind.GetTiles()) {
     if (!markedTiles.insert(tile.index).second) continue;
     Marker& marker = markers_[tile.index];
-    if (marker.kind != &kind || !marker.handle) {
-      removeHandle(marker);
-      marker = {engine::Ref<SceneObject>(&makeHandle(TileCoordinates(tile.index))), &kind, {}};
+    if (marker.kind != &kind || !marker.anchor) {
+      removeAnchor(marker);
+      marker = {engine::Ref<SceneObject>(&makeAnchor(TileCoordinates(tile.index))), &kind, {}};
     }
     engine::guarded("marker", [&] {
-      kind.Update(*marker.handle, tile.index);  // before its bubble reads it
+      kind.Update(*marker.anchor, tile.index);  // before its bubble reads it
       showBubble(marker, tile);
     });
   }
 }
 
-bool BuildingMarkers::HandleClick(TileCoordinates tile) {
+bool BuildingMarkers::HandleTap(TileCoordinates tile) {
   const auto found = markers_.find(tile.index);
-  return found != markers_.end() && found->second.handle && found->second.kind->HandleClick(*found->second.handle);
+  return found != markers_.end() && found->second.anchor && found->second.kind->HandleTap(*found->second.anchor);
 }
 
 void BuildingMarkers::BeforeMove(TileCoordinates tile) {
   const auto found = markers_.find(tile.index);
-  if (found != markers_.end() && found->second.handle) found->second.kind->BeforeMove(*found->second.handle);
+  if (found != markers_.end() && found->second.anchor) found->second.kind->BeforeMove(*found->second.anchor);
 }
 
 void RegisterMarkerTypes() {

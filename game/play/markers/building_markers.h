@@ -32,19 +32,19 @@ struct MarkedTile {
   bool showsBubble;  // false: a tap on the building still counts
 };
 
-// `handle`: an invisible object over the roof, which keeps what the marker knows of its tile.
+// `anchor`: an invisible object over the roof, which keeps what the marker knows of its tile.
 class IMarkerKind {
  public:
   virtual ~IMarkerKind() = default;
   virtual bool CanSpawn() const { return true; }  // there are none during visits
   // Of a large building, only the first tile.
   virtual std::vector<MarkedTile> GetTiles() = 0;
-  virtual void Update(engine::SceneObject& handle, int32_t tileIndex) = 0;  // for a new handle, and with each refresh
-  virtual GuitarPick* SpawnBubble(engine::SceneObject& handle, int32_t tileIndex) = 0;  // null if there is none now
-  virtual bool HandleClick(engine::SceneObject& handle) = 0;  // a tap on its building; true if handled
+  virtual void Update(engine::SceneObject& anchor, int32_t tileIndex) = 0;  // for a new anchor, and with each refresh
+  virtual GuitarPick* SpawnBubble(engine::SceneObject& anchor, int32_t tileIndex) = 0;  // null if there is none now
+  virtual bool HandleTap(engine::SceneObject& anchor) = 0;  // a tap on its building; true if handled
   // Its building is about to move or merge: the player gets what a tap would give. Markers that open something do
   // nothing here.
-  virtual void BeforeMove(engine::SceneObject& handle) { HandleClick(handle); }
+  virtual void BeforeMove(engine::SceneObject& anchor) { HandleTap(anchor); }
 };
 
 class BuildingMarkers final : public engine::Component {
@@ -52,29 +52,29 @@ class BuildingMarkers final : public engine::Component {
   static constexpr int kLateOrder = engine::UpdateOrder::Layers + 1;
 
   void Initialize(const MarkerContext& given);  // all of it must outlive this
-  void Refresh() { outdated_ = true; }          // takes effect at the end of the frame
-  bool HandleClick(TileCoordinates tile);
+  void Refresh() { areOutdated_ = true; }       // takes effect at the end of the frame
+  bool HandleTap(TileCoordinates tile);
   void BeforeMove(TileCoordinates tile);  // call before its building moves or merges
   void onLateUpdate() override;
   void onDestroyed() override;
 
  private:
   struct Marker {
-    engine::Ref<engine::SceneObject> handle;
+    engine::Ref<engine::SceneObject> anchor;
     IMarkerKind* kind = nullptr;
     engine::Ref<GuitarPick> bubble;
   };
   void updateMarkers();
   void mark(IMarkerKind& kind, std::set<int32_t>& markedTiles);  // the tiles that no earlier kind has listed
-  void removeHandle(const Marker& marker);
+  void removeAnchor(const Marker& marker);
   static void showBubble(Marker& marker, const MarkedTile& tile);
-  engine::SceneObject& makeHandle(TileCoordinates tile);
+  engine::SceneObject& makeAnchor(TileCoordinates tile);
 
   std::optional<MarkerContext> context_;
   std::vector<std::unique_ptr<IMarkerKind>> kinds_;  // by priority
   std::map<int32_t, Marker> markers_;
   SitesInView sites_;
-  bool outdated_ = true;
+  bool areOutdated_ = true;
   double nextCheckAt_ = 0;  // no event tells when a roof has enough coins, or a site is finished
 };
 

@@ -72,8 +72,8 @@ class CitizenActionDataController final : public engine::Component, public engin
     if (TimerProgress.Value() >= 0.99999f) ActionState.SetValue(State::READY);
   }
 
-  void OnPointerClicked(engine::PointerEvent&) override { HandleClick(); }
-  bool HandleClick() {
+  void OnPointerClicked(engine::PointerEvent&) override { HandleTap(); }
+  bool HandleTap() {
     if (ActionState.Value() == State::COOLDOWN) showBusy();
     if (ActionState.Value() != State::READY) return false;
     collect();
@@ -159,14 +159,14 @@ class CitizenActionMarkers final : public IMarkerKind {
       if (action) tiles.push_back(firstTile(*action));
     return tiles;
   }
-  void Update(SceneObject& handle, int32_t tileIndex) override {
-    auto& controller = handle.getOrAdd<CitizenActionDataController>();
+  void Update(SceneObject& anchor, int32_t tileIndex) override {
+    auto& controller = anchor.getOrAdd<CitizenActionDataController>();
     for (const auto& action : board_.CitizenActions.Items()) {
       if (action && firstTile(*action) == tileIndex) return controller.SetData(city_, action);
     }
   }
-  GuitarPick* SpawnBubble(SceneObject& handle, int32_t) override {
-    auto* controller = handle.get<CitizenActionDataController>();
+  GuitarPick* SpawnBubble(SceneObject& anchor, int32_t) override {
+    auto* controller = anchor.get<CitizenActionDataController>();
     if (!controller) return nullptr;
     GuitarPick& bubble = GuitarPick::Spawn("CitizenActionGuitarPick");
     if (auto* viewModel = bubble.object().below<CitizenActionViewModel>(engine::Search::All))
@@ -176,9 +176,9 @@ class CitizenActionMarkers final : public IMarkerKind {
     };
     return &bubble;
   }
-  bool HandleClick(SceneObject& handle) override {
-    auto* controller = handle.get<CitizenActionDataController>();
-    return controller && controller->HandleClick();
+  bool HandleTap(SceneObject& anchor) override {
+    auto* controller = anchor.get<CitizenActionDataController>();
+    return controller && controller->HandleTap();
   }
 
  private:

@@ -64,13 +64,13 @@ float BuildingCollectViewModel::GetWidth() const {
 void BuildingCollectViewModel::Collect(const std::function<bool(const std::string& item)>& isFirst) {
   waitingSubscription_.end();  // later earnings belong to the next bubble
   Icons icons;
-  std::vector<bool> first;
+  std::vector<bool> areDiscoveries;
   object().each<BuildingCollectIconViewModel>([&](BuildingCollectIconViewModel& icon) {
     icons.emplace_back(&icon);
-    first.push_back(isFirst(icon.Item()));
+    areDiscoveries.push_back(isFirst(icon.Item()));
   });
-  showsDiscovery_ = std::ranges::find(first, true) != first.end();
-  start(collectIcons(engine::Ref<BuildingCollectViewModel>(this), std::move(icons), std::move(first)));
+  showsDiscovery_ = std::ranges::find(areDiscoveries, true) != areDiscoveries.end();
+  start(collectIcons(engine::Ref<BuildingCollectViewModel>(this), std::move(icons), std::move(areDiscoveries)));
 }
 
 bool BuildingCollectViewModel::AnyShowsDiscovery() {
@@ -79,11 +79,11 @@ bool BuildingCollectViewModel::AnyShowsDiscovery() {
 }
 
 engine::Routine BuildingCollectViewModel::collectIcons(engine::Ref<BuildingCollectViewModel> self, Icons icons,
-                                                       std::vector<bool> first) {
+                                                       std::vector<bool> areDiscoveries) {
   for (size_t i = 0; i < icons.size(); ++i) {
     if (i > 0) co_yield engine::Seconds{self->secondsBetweenFlyoffs};
     if (!self) co_return;
-    if (icons[i]) icons[i]->Collect(first[i]);
+    if (icons[i]) icons[i]->Collect(areDiscoveries[i]);
   }
   while (std::ranges::any_of(icons, [](const auto& icon) { return icon && icon->IsLeaving(); }))
     co_yield engine::NextFrame{};
@@ -126,10 +126,10 @@ void BuildingCollectIconViewModel::Collect(bool isFirst) {
 
 engine::Routine BuildingCollectIconViewModel::fade() {
   const float duration = std::max(YOut.lastTime(), IconAlphaOut.lastTime());
-  for (float time = 0; time < duration;) {
-    time += static_cast<float>(engine::frameTime().delta);
-    SetProperty(yHeight_, YOut.at(time), "GetYHeight");
-    SetProperty(iconAlpha_, IconAlphaOut.at(time), "GetIconAlpha");
+  for (float elapsedSeconds = 0; elapsedSeconds < duration;) {
+    elapsedSeconds += static_cast<float>(engine::frameTime().delta);
+    SetProperty(yHeight_, YOut.at(elapsedSeconds), "GetYHeight");
+    SetProperty(iconAlpha_, IconAlphaOut.at(elapsedSeconds), "GetIconAlpha");
     co_yield engine::NextFrame{};
   }
 }

@@ -54,7 +54,8 @@ class BuildingCollectViewModel final : public ViewModelBase {
 
  private:
   using Icons = std::vector<engine::Ref<BuildingCollectIconViewModel>>;
-  static engine::Routine collectIcons(engine::Ref<BuildingCollectViewModel> self, Icons icons, std::vector<bool> first);
+  static engine::Routine collectIcons(engine::Ref<BuildingCollectViewModel> self, Icons icons,
+                                      std::vector<bool> areDiscoveries);
   void onWaitingModified();
   const BoardWallet::WaitingItems* waitingItems_ = nullptr;
   bool showsDiscovery_ = false;

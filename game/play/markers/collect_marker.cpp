@@ -38,7 +38,7 @@ constexpr const char* kCollectBubble = "BuildingCollectGuitarPick";
 
 }  // namespace
 
-// On the marker's handle; knows what can be collected.
+// On the marker's anchor; knows what can be collected.
 class BuildingCollectDataController final : public engine::Component, public engine::IClickHandler {
  public:
   void Initialize(const MarkerContext& context, int32_t tileIndex) {
@@ -51,17 +51,17 @@ class BuildingCollectDataController final : public engine::Component, public eng
   }
   BoardWallet::WaitingItems& WaitingItems() const { return board().GetTapToCollectObservable(tile_); }
 
-  bool IsCollecting() const { return collecting_; }
+  bool IsCollecting() const { return isCollecting_; }
   void OnPointerClicked(engine::PointerEvent&) override { HandleClick(); }
   // `showsSum`: shows the sum over the roof; false while something bigger happens there.
   bool HandleClick(bool showsSum = true) {
-    if (collecting_) return false;  // already collecting; a second tap inspects the house
+    if (isCollecting_) return false;  // already collecting; a second tap inspects the building
     if (!earnings().HasRoomFor(TileCoordinates(tile_))) {
       if (showsSum) showSum(0);  // the purse is full, the coins stay
       return true;
     }
     showsSum_ = showsSum;
-    tapped_ = true;
+    wasTapped_ = true;
     earnings().Collect(TileCoordinates(tile_));
     return true;
   }
@@ -90,17 +90,17 @@ class BuildingCollectDataController final : public engine::Component, public eng
   }
   const MarkerContext* context_ = nullptr;
   int32_t tile_ = 0;
-  bool collecting_ = false, showsSum_ = true, tapped_ = false;
+  bool isCollecting_ = false, showsSum_ = true, wasTapped_ = false;
   base::Subscription newEarningsSubscription_;
 };
 
 void BuildingCollectDataController::sendIcons() {
   const auto* waiting = board().TapToCollectData.TryGetValue(tile_);
-  if (!waiting || std::exchange(collecting_, true)) return;
+  if (!waiting || std::exchange(isCollecting_, true)) return;
   constexpr float kAfterEventSeconds = 0.15f;
   // If something bigger happens, that is heard first.
   RaiseAudio({.id = "BuildingCoinTap", .delay = showsSum_ ? 0 : kAfterEventSeconds});
-  if (!tapped_) showBlips((*waiting)->Items());
+  if (!wasTapped_) showBlips((*waiting)->Items());
   DooberWorker::Winnings flying = flyingPart((*waiting)->Items());
   const int32_t coins = flying.valueOr(kCoin, 0);
   if (showsSum_ && coins > 0) showSum(coins);
@@ -117,10 +117,10 @@ bool BuildingCollectDataController::isDiscovery(const std::string& id) const {
 }
 
 void BuildingCollectDataController::showBlips(const DooberWorker::Winnings& waiting) const {
-  SceneObject* building = context_->view.GetBuilding(TileCoordinates(tile_));
+  SceneObject* object = context_->view.GetBuilding(TileCoordinates(tile_));
   for (const auto& [id, amount] : waiting) {
     const auto* item = context_->city.Session.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id);
-    if (building && item) BlipQueue::Of(*building).AddBlip(*item, amount);
+    if (object && item) BlipQueue::Of(*object).AddBlip(*item, amount);
   }
 }
 
@@ -150,7 +150,7 @@ void BuildingCollectDataController::startFlight(DooberWorker::Winnings flying) {
     viewModel->Collect([this](const std::string& id) { return isDiscovery(id); });
   }
   // They leave early, as they would cover the sum, but not before a newly merged house has its colours.
-  const bool isMerging = !showsSum_ && MergeIsOpen();
+  const bool isMerging = !showsSum_ && IsMergeScreenOnTop();
   std::make_shared<DooberWorker>(context_->city, std::move(flying))
       ->Run([from](const std::string&) { return from.get(); },
             {.before = isMerging ? kNewHouseSeconds : 0, .between = secondsBetween, .atOnce = true}, {});
@@ -159,10 +159,10 @@ void BuildingCollectDataController::startFlight(DooberWorker::Winnings flying) {
 // New earnings get a marker of their own, even while these icons are still flying.
 void BuildingCollectDataController::replaceAtNextEarnings() {
   newEarningsSubscription_ =
-      WaitingItems().CollectionModified.on(engine::safely([handle = engine::Ref<SceneObject>(&object())](const auto&) {
-        if (!handle) return;
-        auto* markers = handle->above<BuildingMarkers>();
-        engine::destroy(handle);
+      WaitingItems().CollectionModified.on(engine::safely([anchor = engine::Ref<SceneObject>(&object())](const auto&) {
+        if (!anchor) return;
+        auto* markers = anchor->above<BuildingMarkers>();
+        engine::destroy(anchor);
         if (markers) markers->Refresh();
       }));
 }
@@ -201,8 +201,8 @@ class CollectMarkers final : public IMarkerKind {
     return tiles;
   }
 
-  GuitarPick* SpawnBubble(SceneObject& handle, int32_t) override {
-    const auto* data = handle.get<BuildingCollectDataController>();
+  GuitarPick* SpawnBubble(SceneObject& anchor, int32_t) override {
+    const auto* data = anchor.get<BuildingCollectDataController>();
     if (!data || data->IsCollecting()) return nullptr;
     GuitarPick& bubble = GuitarPick::Spawn(kCollectBubble);
     if (auto* viewModel = bubble.object().below<BuildingCollectViewModel>(engine::Search::All))
@@ -210,19 +210,19 @@ class CollectMarkers final : public IMarkerKind {
     return &bubble;
   }
 
-  void Update(SceneObject& handle, int32_t tileIndex) override {
-    if (!handle.get<BuildingCollectDataController>())
-      handle.add<BuildingCollectDataController>().Initialize(context_, tileIndex);
-    for (GuitarPick* bubble : GuitarPick::OwnedBy(handle))
+  void Update(SceneObject& anchor, int32_t tileIndex) override {
+    if (!anchor.get<BuildingCollectDataController>())
+      anchor.add<BuildingCollectDataController>().Initialize(context_, tileIndex);
+    for (GuitarPick* bubble : GuitarPick::OwnedBy(anchor))
       bubble->object().need<MakesRoom>().Weight = isWanted(tileIndex);
   }
 
-  bool HandleClick(SceneObject& handle) override {
-    auto* data = handle.get<BuildingCollectDataController>();
+  bool HandleTap(SceneObject& anchor) override {
+    auto* data = anchor.get<BuildingCollectDataController>();
     return data && data->HandleClick();
   }
-  void BeforeMove(SceneObject& handle) override {
-    if (auto* data = handle.get<BuildingCollectDataController>()) data->HandleClick(false);
+  void BeforeMove(SceneObject& anchor) override {
+    if (auto* data = anchor.get<BuildingCollectDataController>()) data->HandleClick(false);
   }
 
  private:

@@ -185,30 +185,30 @@ class ComplaintMarkers final : public IMarkerKind {
         limit_(std::move(limit)),
         changed_(std::move(changed)),
         owned_(std::move(owned)) {
-    following_ += system.SpawnComplaint.on(engine::safely([this](int32_t tileIndex) {
+    subscriptions_ += system.SpawnComplaint.on(engine::safely([this](int32_t tileIndex) {
       if (!limit_->allowsMore() || !complaints_.insert(tileIndex).second) return;
       ++limit_->openCount;
       changed_();
     }));
-    following_ += system.CloseComplaint.on(engine::safely([this](int32_t tileIndex) { close(tileIndex); }));
+    subscriptions_ += system.CloseComplaint.on(engine::safely([this](int32_t tileIndex) { close(tileIndex); }));
   }
   bool CanSpawn() const override { return board_.AreComplaintsEnabled(); }
   std::vector<MarkedTile> GetTiles() override { return {complaints_.begin(), complaints_.end()}; }
-  void Update(SceneObject& handle, int32_t tileIndex) override {
-    if (!handle.get<ComplaintDataController>())
-      handle.add<ComplaintDataController>().Initialize(board_, tileIndex, kind_.statPhylum);
+  void Update(SceneObject& anchor, int32_t tileIndex) override {
+    if (!anchor.get<ComplaintDataController>())
+      anchor.add<ComplaintDataController>().Initialize(board_, tileIndex, kind_.statPhylum);
   }
-  GuitarPick* SpawnBubble(SceneObject& handle, int32_t tileIndex) override {
+  GuitarPick* SpawnBubble(SceneObject& anchor, int32_t tileIndex) override {
     const bool hasRoad = isNearRoad(TileCoordinates(tileIndex));
     GuitarPick& bubble = GuitarPick::Spawn(hasRoad ? kind_.bubble : kind_.bubbleWithoutRoad);
     if (auto* viewModel = bubble.object().below<ComplaintViewModel>(engine::Search::All))
-      viewModel->Initialize(context_, *handle.get<ComplaintDataController>(), [this](int32_t tileIndex) {
+      viewModel->Initialize(context_, *anchor.get<ComplaintDataController>(), [this](int32_t tileIndex) {
         limit_->lastDismissedAt = engine::frameTime().now;
         close(tileIndex);
       });
     return &bubble;
   }
-  bool HandleClick(SceneObject&) override { return false; }
+  bool HandleTap(SceneObject&) override { return false; }
   void BeforeMove(SceneObject&) override {}
 
  private:
@@ -231,7 +231,7 @@ class ComplaintMarkers final : public IMarkerKind {
   const std::function<void()> changed_;
   const std::shared_ptr<const ComplaintSystem> owned_;  // the system, if only this marker uses it
   std::set<int32_t> complaints_;
-  base::Subscriptions following_;
+  base::Subscriptions subscriptions_;
 };
 
 }  // namespace

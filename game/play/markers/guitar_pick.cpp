@@ -51,8 +51,8 @@ std::vector<GuitarPick*> GuitarPick::OwnedBy(const SceneObject& owner) {
 
 void GuitarPick::Leave() {
   if (gone()) return;
-  const bool seen = Content && Content->active() && transform().localScale().x > 0;
-  if (!seen) return engine::destroy(engine::Ref<SceneObject>(&object()));
+  const bool isSeen = Content && Content->active() && transform().localScale().x > 0;
+  if (!isSeen) return engine::destroy(engine::Ref<SceneObject>(&object()));
   LeavingBubble::Begin(object(), target_,
                        screens_.empty() ? LeavingBubble::kSeconds : LeavingBubble::kSecondsWithScreen);
 }
@@ -127,18 +127,18 @@ glm::vec2 GuitarPick::placeInside(glm::vec2 position, const engine::Camera& inte
 void GuitarPick::updateContent() {
   const GameController* top = ToDoList::Instance().Controller();
   const bool isBeforeCamera = depth_ > 0;
-  wanted_ = isBeforeCamera && (!isVisible || isVisible()) && (!top || screens_.contains(top));
-  const bool shown = wanted_ && RoomScale > 0;
-  if (wanted_) {
-    shrinkShare_ = shown ? 1.0f : 0.0f;
+  isWanted_ = isBeforeCamera && (!isVisible || isVisible()) && (!top || screens_.contains(top));
+  const bool isShown = isWanted_ && RoomScale > 0;
+  if (isWanted_) {
+    shrinkShare_ = isShown ? 1.0f : 0.0f;
     shrinkStartScale_ = scale_ * RoomScale;
   }
-  const bool visible = shown || (shrinkShare_ > 0 && isBeforeCamera && shrinkAway());
-  if (Content->activeSelf() != visible) Content->setActive(visible);
-  if (visible) Content->getOrAdd<engine::OpacityGroup>().takesTouches = shown;
-  if (auto* touched = object().get<engine::NonDrawingGraphic>()) touched->touchTarget = shown;
-  if (!wanted_) OnHidden.raise();
-  if (shown && KeepsInside.x > 0) overCity_.Take(OverCity::Answer, Reach());
+  const bool staysActive = isShown || (shrinkShare_ > 0 && isBeforeCamera && shrinkAway());
+  if (Content->activeSelf() != staysActive) Content->setActive(staysActive);
+  if (staysActive) Content->getOrAdd<engine::OpacityGroup>().takesTouches = isShown;
+  if (auto* touched = object().get<engine::NonDrawingGraphic>()) touched->touchTarget = isShown;
+  if (!isWanted_) OnHidden.raise();
+  if (isShown && KeepsInside.x > 0) overCity_.Take(OverCity::Answer, Reach());
 }
 
 engine::Box GuitarPick::Reach() const {
@@ -189,18 +189,18 @@ static void passToCity(void (Role::*call)(engine::PointerEvent&), engine::Pointe
 
 void GuitarPick::OnPointerPressed(engine::PointerEvent&) {
   pressedAt_ = engine::frameTime().now;
-  passedOn_ = false;
+  wasPassedOn_ = false;
 }
 
 void GuitarPick::OnPointerHeld(engine::PointerEvent& event) {
   constexpr double kTapSeconds = 0.25;  // longer than a slow tap
-  if (!passedOn_ && engine::frameTime().now - pressedAt_ < kTapSeconds) return;
-  if (!std::exchange(passedOn_, true)) passToCity(&engine::IPressHandler::OnPointerPressed, event);
+  if (!wasPassedOn_ && engine::frameTime().now - pressedAt_ < kTapSeconds) return;
+  if (!std::exchange(wasPassedOn_, true)) passToCity(&engine::IPressHandler::OnPointerPressed, event);
   passToCity(&engine::IHoldHandler::OnPointerHeld, event);
 }
 
 void GuitarPick::OnPointerReleased(engine::PointerEvent& event) {
-  if (std::exchange(passedOn_, false)) passToCity(&engine::IReleaseHandler::OnPointerReleased, event);
+  if (std::exchange(wasPassedOn_, false)) passToCity(&engine::IReleaseHandler::OnPointerReleased, event);
 }
 
 void GuitarPick::OnPointerClicked(engine::PointerEvent& event) {

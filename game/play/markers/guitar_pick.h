@@ -4,7 +4,7 @@
 //
 //   GuitarPick& bubble = GuitarPick::Spawn("BuildingCollectGuitarPick");
 //   bubble.Follow = house;
-//   bubble.Owner = handle;   // GuitarPick::Kill(handle) takes it away again
+//   bubble.Owner = anchor;   // GuitarPick::Kill(anchor) takes it away again
 #pragma once
 
 #include <set>
@@ -43,10 +43,10 @@ class GuitarPick final : public engine::Component,
   engine::Ref<engine::SceneObject> Tail;     // needs `KeepsInside`: points at the object, also sideways
 
   engine::Ref<engine::SceneObject> Follow, Owner;
-  std::function<bool()> isVisible;           // if empty, always visible
-  base::Event<> OnHidden;                    // raised in each frame in which it is not wanted
-  float RoomScale = 1;                       // scale from 0 (hidden) to 1
-  bool IsWanted() const { return wanted_; }  // should be visible if there is room
+  std::function<bool()> isVisible;             // if empty, always visible
+  base::Event<> OnHidden;                      // raised in each frame in which it is not wanted
+  float RoomScale = 1;                         // scale from 0 (hidden) to 1
+  bool IsWanted() const { return isWanted_; }  // should be visible if there is room
   float Depth() const { return depth_; }
   float FullScale() const { return scale_; }
   engine::Box Reach() const;  // its area in interface units by `KeepsInside`, with the object it points at
@@ -79,10 +79,10 @@ class GuitarPick final : public engine::Component,
   glm::vec3 target_{0};  // the point of the city that it follows
   float depth_ = 0, scale_ = 1;
   float shrinkShare_ = 0, shrinkStartScale_ = 0;  // while it shrinks: the share left, and the scale at the beginning
-  bool wanted_ = false;
+  bool isWanted_ = false;
   PlaceOverCity overCity_;  // for bubbles with a plate
   double pressedAt_ = 0;
-  bool passedOn_ = false;  // the touch goes to the city behind
+  bool wasPassedOn_ = false;  // the touch goes to the city behind
 };
 
 }  // namespace game

@@ -31,8 +31,8 @@ void SitesInView::Update(const CitySystems& city, const GameboardViewCity& view)
   for (auto& [tileIndex, site] : sites_) {
     const TileCoordinates coordinates(tileIndex);
     if (view.WaitsForTap(coordinates)) continue;  // it has its own bubble then
-    const engine::Ref<engine::SceneObject> building(view.GetBuilding(coordinates));
-    if (building != std::exchange(site.building, building)) site.roof = building ? HeightOfRoof(*building) : 0;
+    const engine::Ref<engine::SceneObject> object(view.GetBuilding(coordinates));
+    if (object != std::exchange(site.object, object)) site.roof = object ? HeightOfRoof(*object) : 0;
     site.place.Take(OverCity::Site,
                     ScreenBoxOf(city.Session.ProtoDB, board, coordinates, std::max(kMinSiteHeight, site.roof)));
   }

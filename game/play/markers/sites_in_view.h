@@ -20,8 +20,8 @@ class SitesInView {
   struct Site {
     PlaceOverCity place;
     double until = 0;
-    engine::Ref<engine::SceneObject> building;
-    float roof = 0;  // its height, measured only when `building` changes
+    engine::Ref<engine::SceneObject> object;
+    float roof = 0;  // its height, measured only when `object` changes
   };
   std::map<int32_t, Site> sites_;
 };

@@ -9,12 +9,12 @@ namespace game {
 
 class TapMarkers : public IMarkerKind {
  public:
-  void Update(engine::SceneObject& handle, int32_t tileIndex) override {
-    handle.getOrAdd<TapTarget>().Tapped = [this, tileIndex] { OnTapped(TileCoordinates(tileIndex)); };
+  void Update(engine::SceneObject& anchor, int32_t tileIndex) override {
+    anchor.getOrAdd<TapTarget>().Tapped = [this, tileIndex] { OnTapped(TileCoordinates(tileIndex)); };
   }
   GuitarPick* SpawnBubble(engine::SceneObject&, int32_t) override { return &GuitarPick::Spawn(bubble_); }
-  bool HandleClick(engine::SceneObject& handle) override {
-    handle.get<TapTarget>()->Tapped();
+  bool HandleTap(engine::SceneObject& anchor) override {
+    anchor.get<TapTarget>()->Tapped();
     return true;
   }
   void BeforeMove(engine::SceneObject&) override {}

@@ -17,7 +17,7 @@ namespace game {
 
 using engine::SceneObject;
 
-// On the marker's handle: whose visit is shown, and whether it has just been taken.
+// On the marker's anchor: whose visit is shown, and whether it has just been taken.
 class VisitDataController final : public engine::Component, public engine::IClickHandler {
  public:
   const MarkerContext* context = nullptr;
@@ -26,7 +26,7 @@ class VisitDataController final : public engine::Component, public engine::IClic
 
   void OnPointerClicked(engine::PointerEvent&) override { Acknowledge(); }
   void Acknowledge() {
-    if (!context || std::exchange(taken_, true)) return;
+    if (!context || std::exchange(isTaken_, true)) return;
     if (context->names && object().parent())
       object().parent()->start(showVisitor(*context->names, *object().parent(), transform().position(), visitor));
     // The same player may have come twice: the next visit can be taken after this one.
@@ -35,7 +35,7 @@ class VisitDataController final : public engine::Component, public engine::IClic
         city.Session.Processor,
         std::make_shared<AcknowledgeVisit>(city.GameboardModel->CityId.Value(), TileCoordinates(tile), visitor),
         [self = engine::Ref<VisitDataController>(this)] {
-          if (self) self->taken_ = false;
+          if (self) self->isTaken_ = false;
         });
   }
 
@@ -53,7 +53,7 @@ class VisitDataController final : public engine::Component, public engine::IClic
         .Initialize("CityVisitorFlyoff", names.GetPlayerName(visitor));
   }
 
-  bool taken_ = false;
+  bool isTaken_ = false;
 };
 
 namespace {
@@ -70,16 +70,16 @@ class VisitMarkers final : public IMarkerKind {
     return tiles;
   }
   GuitarPick* SpawnBubble(SceneObject&, int32_t) override { return &GuitarPick::Spawn("VisitGuitarPick"); }
-  void Update(SceneObject& handle, int32_t tileIndex) override {
-    auto& controller = handle.getOrAdd<VisitDataController>();
+  void Update(SceneObject& anchor, int32_t tileIndex) override {
+    auto& controller = anchor.getOrAdd<VisitDataController>();
     const auto* visits = board_.VisitData.Items().find(tileIndex);
     if (!visits || !*visits || (*visits)->empty()) return;
     controller.context = &context_;
     controller.tile = tileIndex;
     controller.visitor = (*visits)->front().Visitor;
   }
-  bool HandleClick(SceneObject& handle) override {  // false, so the building reacts, too
-    if (auto* controller = handle.get<VisitDataController>()) controller->Acknowledge();
+  bool HandleTap(SceneObject& anchor) override {  // false, so the building reacts, too
+    if (auto* controller = anchor.get<VisitDataController>()) controller->Acknowledge();
     return false;
   }
 

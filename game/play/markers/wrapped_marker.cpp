@@ -23,12 +23,12 @@ class WrappedMarkers final : public TapMarkers {
     }
     return ready;
   }
-  GuitarPick* SpawnBubble(engine::SceneObject& handle, int32_t tileIndex) override {
+  GuitarPick* SpawnBubble(engine::SceneObject& anchor, int32_t tileIndex) override {
     constexpr double kJustBuiltSeconds = 3;  // no sound for buildings finished while the player was away
     const TilePtr site = city_.GameboardModel->Get(TileCoordinates(tileIndex));
     const auto now = base::offsetNow();
     if (site && (now - site->ConstructionTime).totalSeconds() < kJustBuiltSeconds) RaiseAudio("Knock");
-    return TapMarkers::SpawnBubble(handle, tileIndex);
+    return TapMarkers::SpawnBubble(anchor, tileIndex);
   }
 
  private:

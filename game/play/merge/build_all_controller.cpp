@@ -11,7 +11,7 @@
 #include "game/input/locks.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/board/into_view.h"
-#include "game/play/hud/make_room.h"
+#include "game/play/hud/hud_room.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/merge/build_mode_view_model.h"
 #include "game/play/merge/build_tip.h"
@@ -104,7 +104,7 @@ void BuildAllController::selectTool(std::optional<Target> target) {
   tool_.SelectTool(tool.mode, tool.zone);
   root_.BuildModeModel->BuildModeTarget.SetValue(std::nullopt);
   // The tool's tip replaces the quest card.
-  tipHold_ = target ? MakeRoom({.buttons = {pieces::kQuestCard}, .shownInstead = {pieces::kBuildTip}}) : base::Hold();
+  tipHold_ = target ? HoldRoom({.buttons = {pieces::kQuestCard}, .shownInstead = {pieces::kBuildTip}}) : base::Hold();
   hideArrows();
   const int32_t limit = root_.GameboardModel->GetZoneLimit(tool.zone);
   const bool hasRoom = limit < 0 || root_.BuildModeModel->GetZoneCount(tool.zone) < limit;
@@ -205,8 +205,8 @@ void BuildAllController::clickTile(TileCoordinates tile) {
   if (mode == BuildModeType::ERASE && !isEmpty) track("add", tileInPlan->Id);
   if (mode == BuildModeType::ROAD && isEmpty) track("add");  // removing a road does not count
   if (mode == BuildModeType::ZONE && plan.GetPlanningCount() > before) track("add");
-  const bool refused = !plan.AnyChanges(tile) && plan.GetPlanningCount() == before;
-  if (mode == BuildModeType::ZONE && refused && plan.AnyPlanningChanges()) return;  // keep the price where it is
+  const bool isRefused = !plan.AnyChanges(tile) && plan.GetPlanningCount() == before;
+  if (mode == BuildModeType::ZONE && isRefused && plan.AnyPlanningChanges()) return;  // keep the price where it is
   if (mode == BuildModeType::ZONE) return showArrows(tile);
   if (arrows_) arrows_->ShowAt(tile, RoadArrows::State::NONE);  // shows the plan's cost there
 }
@@ -255,9 +255,9 @@ void BuildAllController::showArrows(TileCoordinates tile) {
              root_.LandSubdivisionSystem->IsUnlocked(next.index);
     });
   };
-  const bool alongX = continues({1, 0}), alongZ = continues({0, 1});
+  const bool continuesAlongX = continues({1, 0}), continuesAlongZ = continues({0, 1});
   using enum RoadArrows::State;
-  arrows_->ShowAt(tile, !canContinue ? NONE : alongX == alongZ ? ALL : alongX ? X : Z);
+  arrows_->ShowAt(tile, !canContinue ? NONE : continuesAlongX == continuesAlongZ ? ALL : continuesAlongX ? X : Z);
   if (zoningTool_) zoningTool_->SetState(canContinue);
 }
 
@@ -267,9 +267,9 @@ void BuildAllController::OpenStorage() { Close(ShowStorage); }
 
 void BuildAllController::Apply(bool preserveConstructionTime) {
   // Cars and people cannot cross a gap in a street, which is easily overlooked. The second attempt builds it.
-  const auto separateRoad = warnedOfGap_ ? std::nullopt : FindSeparatePlannedRoad(*root_.City);
+  const auto separateRoad = hasWarnedOfGap_ ? std::nullopt : FindSeparatePlannedRoad(*root_.City);
   if (separateRoad) {
-    warnedOfGap_ = true;
+    hasWarnedOfGap_ = true;
     if (root_.BuildModeModel->BuildMode.Value() == BuildModeType::ROAD) BuildTipViewModel::PointOut();  // it says why
     return ShowRefusal(root_.ShownBoard, *separateRoad, "BuildModeTipRoadApart");
   }

@@ -56,7 +56,7 @@ class BuildAllController final : public PlanningController {
   base::Hold cameraLock_;
   int32_t strokeTiles_ = 0;       // tiles laid by strokes
   bool hasAskedToClose_ = false;  // the player tried to close the window with a plan on the board
-  bool warnedOfGap_ = false;      // told about a street that nobody can reach; the next attempt builds it
+  bool hasWarnedOfGap_ = false;   // told about a street that nobody can reach; the next attempt builds it
   base::Subscriptions subscriptions_;
 };
 

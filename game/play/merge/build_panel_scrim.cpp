@@ -14,9 +14,9 @@ BuildPanelScrim::State BuildPanelScrim::GetState() const {
   const ModelRoot* root = ModelRoot::Current();
   const GameController* top = root && root->InnerToDoList ? root->InnerToDoList->Controller() : nullptr;
   if (!top) return State::SHOW_NORMAL;
-  if (ToolsAreOpen()) return State::SHOW_BUILD;
+  if (AreToolsOnTop()) return State::SHOW_BUILD;
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
-  if (MergeIsOpen()) return handle && handle->IsMerging() ? State::SHOW_POST_MERGE : State::SHOW_MERGE;
+  if (IsMergeScreenOnTop()) return handle && handle->IsMerging() ? State::SHOW_POST_MERGE : State::SHOW_MERGE;
   return top->GetPriority() == GameController::MINIGAME ? State::SHOW_NONE : State::SHOW_NORMAL;
 }
 

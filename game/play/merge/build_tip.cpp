@@ -36,7 +36,7 @@ MergeOutlook::MergeOutlook(const CitySystems& city) {
   const ZoneType zone = building->ZoneData ? building->ZoneData->Type : ZoneType::EMPTY;
   canMerge = IsHomeOrWorkplace(zone);
   isMaxLevel = !building->GetUpgradeTo(db);
-  noTargets = city.BuildModeModel->GetExactZoneCount(id) < 1;
+  hasNoTargets = city.BuildModeModel->GetExactZoneCount(id) < 1;
   if (!isMaxLevel) cost = building->GetUpgradeCost(db, *city.GameboardModel->Blob());
   const int32_t coins = city.GameboardModel->GetInventoryObservable(kCoin).Value();
   missing = std::max(0, cost - coins);
@@ -47,7 +47,7 @@ MergeOutlook::MergeOutlook(const CitySystems& city) {
 std::string MergeOutlook::Text() const {
   if (!IsHopeless()) return "";
   if (isMaxLevel) return T("Dialogs", "MaxLevel");
-  if (noTargets) return T("Dialogs", "NoMergeTargets");
+  if (hasNoTargets) return T("Dialogs", "NoMergeTargets");
   if (isBeyondPurse) return T("Dialogs", "PurseTooSmall");
   return T("Dialogs", "CannotAffordMerge", {{"num", base::Any(base::format(PlayersCulture(), "{0:N0}", cost))}});
 }
@@ -171,10 +171,10 @@ static std::string textForReplaced(const CitySystems& city) {
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
   if (!handle || handle->IsMerging() || handle->Held().PutDownOutcome() == HeldBuilding::Outcome::Nothing) return "";
   const std::vector<TilePtr> replaced = handle->Held().Replaced();
-  const bool onlyRoad = !replaced.empty() && std::ranges::all_of(replaced, [&](const auto& tileData) {
+  const bool isOnlyRoad = !replaced.empty() && std::ranges::all_of(replaced, [&](const auto& tileData) {
     return tileData->ZoneType(db) == ZoneType::ROAD;
   });
-  if (onlyRoad && cutsStreet(city, handle->Held())) return T("Dialogs", "BuildModeTipCutsStreet");
+  if (isOnlyRoad && cutsStreet(city, handle->Held())) return T("Dialogs", "BuildModeTipCutsStreet");
   const std::string names = NamesOfReplaced(db, handle->Held());
   return names.empty() ? "" : T("Dialogs", "BuildModeTipReplaces", {{"what", base::Any(names)}});
 }
@@ -222,11 +222,11 @@ bool BuildTipViewModel::coversHeldBuilding() const {
 // Coins an hour from the planned shops and offices; 0 if other buildings are planned, too.
 static int32_t gainOfShops(const CitySystems& city) {
   GameboardModelWrapper::Changes changes;
-  for (const auto& [tileIndex, building] : city.BuildModeModel->Planned()) {
-    if (building->IsEmptyPlot()) continue;
-    const ZoneType zone = building->ZoneType(city.Session.ProtoDB);
+  for (const auto& [tileIndex, tileData] : city.BuildModeModel->Planned()) {
+    if (tileData->IsEmptyPlot()) continue;
+    const ZoneType zone = tileData->ZoneType(city.Session.ProtoDB);
     if (zone != ZoneType::SHOP && zone != ZoneType::OFFICE) return 0;
-    changes.set(tileIndex, building->Id.value_or(""));
+    changes.set(tileIndex, tileData->Id.value_or(""));
   }
   return changes.empty() ? 0 : city.CitySimFast->Gain(changes);
 }

@@ -21,11 +21,11 @@ struct MergeOutlook {
   const ProtoBuilding* building = nullptr;
   bool canMerge = false;  // its kind can merge at all
   bool isMaxLevel = true;
-  bool noTargets = true;
+  bool hasNoTargets = true;
   bool canAfford = true, isBeyondPurse = false;
   int32_t cost = 0, missing = 0;  // in coins
 
-  bool IsHopeless() const { return canMerge && (noTargets || isMaxLevel || !canAfford); }
+  bool IsHopeless() const { return canMerge && (hasNoTargets || isMaxLevel || !canAfford); }
   std::string Text() const;  // the reason; empty if a merge is possible
 };
 

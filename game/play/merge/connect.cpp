@@ -22,38 +22,38 @@ namespace game {
 static constexpr float kLiftStretch = 0.08f;  // stretches a building when a long press picks it up
 
 base::Subscriptions ConnectMergeScreens(CityRoot& root) {
-  base::Subscriptions following;
+  base::Subscriptions subscriptions;
   GameboardInputSystem& input = *root.GameboardInputSystem;
-  following += input.MergeRequested.on(engine::safely(ShowMerge));
+  subscriptions += input.MergeRequested.on(engine::safely(ShowMerge));
   const auto stretch = [&root](TileCoordinates tile, float share) {
-    engine::SceneObject* building =
+    engine::SceneObject* object =
         root.ShownBoard ? root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(tile)) : nullptr;
-    if (building) CombinedScale::Set(*building, CombinedScale::By::Hold, {1, 1 + kLiftStretch * share, 1});
+    if (object) CombinedScale::Set(*object, CombinedScale::By::Hold, {1, 1 + kLiftStretch * share, 1});
   };
-  following += input.OnHold.on(
+  subscriptions += input.OnHold.on(
       engine::safely([stretch](TileCoordinates tile, float share) { stretch(tile, share < 1 ? share : 0); }));
-  following += input.HeldWhileUnfinished.on(engine::safely([&root](TileCoordinates tile) {
+  subscriptions += input.HeldWhileUnfinished.on(engine::safely([&root](TileCoordinates tile) {
     const TilePtr site = root.GameboardModel->GetWithOffsets(tile);
     const double hours = site ? (site->ConstructionTime - base::offsetNow()).totalHours() : 0;
     if (hours < 1) return ShowRefusal(root.ShownBoard, tile, "StillBuilt");
     ShowRefusal(root.ShownBoard, tile, "BuiltInHours", static_cast<int32_t>(std::ceil(hours)));
   }));
-  following += input.OnSetDown.on(engine::safely([stretch](TileCoordinates tile) { stretch(tile, 0); }));
-  following += input.HoldPercent.Changed.on(engine::safely([&input] {
+  subscriptions += input.OnSetDown.on(engine::safely([stretch](TileCoordinates tile) { stretch(tile, 0); }));
+  subscriptions += input.HoldPercent.Changed.on(engine::safely([&input] {
     if (HoldRing* ring = HoldRing::Instance()) ring->Show(input.HoldPercent.Value(), input.HoldPoint);
   }));
   root.ToolBox->HeldNewBuildingId = HeldNewBuildingId;
-  following += input.LandRequested.on(engine::safely([&root](TileCoordinates sign) {
+  subscriptions += input.LandRequested.on(engine::safely([&root](TileCoordinates sign) {
     const ProtoSubdivision* land = root.LandSubdivisionSystem->GetSubdivision(sign.index);
     if (land && (land->LandType == SubdivisionType::Premium || !root.LandSubdivisionSystem->TryUnlockSubdivision(sign)))
       ShowSubdivisionPurchase(*land);
   }));
-  following += root.ScreenRequests->BuildRequested.on(engine::safely(ShowBuildTools));
-  following += root.ScreenRequests->StorageRequested.on(engine::safely(ShowStorage));
-  following +=
+  subscriptions += root.ScreenRequests->BuildRequested.on(engine::safely(ShowBuildTools));
+  subscriptions += root.ScreenRequests->StorageRequested.on(engine::safely(ShowStorage));
+  subscriptions +=
       root.ScreenRequests->TwinsRequested.on(engine::safely([&root](const Twins* twins) { ShowTwins(root, twins); }));
-  following += root.ScreenRequests->StoreRequested.on(engine::safely([] { ShowStorePanel(); }));
-  return following;
+  subscriptions += root.ScreenRequests->StoreRequested.on(engine::safely([] { ShowStorePanel(); }));
+  return subscriptions;
 }
 
 }  // namespace game

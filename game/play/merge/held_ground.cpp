@@ -180,9 +180,9 @@ void HeldGround::Lean(float seconds) {
   GameboardViewMerge& view = shown_.merge;
   GlobalShaderManager::Instance().SetBend(MiddleAt(held_, held_.Target()));
   for (auto it = bends_.begin(); it != bends_.end();) {
-    const bool pulled =
+    const bool isPulled =
         group_.contains(it->first) && it->first != held_.Target().index && it->first != held_.Origin().index;
-    it->second = std::clamp(it->second + (pulled ? kBendRate : -kBendBackRate) * seconds, 0.0f, 1.0f);
+    it->second = std::clamp(it->second + (isPulled ? kBendRate : -kBendBackRate) * seconds, 0.0f, 1.0f);
     view.SetBend(TileCoordinates(it->first), it->second);
     const bool isLevel = it->second <= 0 && !group_.contains(it->first);
     if (isLevel && !tooExpensive_.contains(it->first))

@@ -37,7 +37,7 @@ void HeldModel::Refresh(const HeldBuilding& held) {
   engine::setValue(*object_, "_Fade", isPale_ ? kPaleColourShare : 1.0f);
 }
 
-bool HeldModel::Step(float seconds, glm::vec2 target, bool atOnce, bool rests) {
+bool HeldModel::Step(float seconds, glm::vec2 target, bool movesAtOnce, bool rests) {
   constexpr float kStepSeconds = 1.0f / 60, kFollowShare = 0.125f;  // of the distance, per step
   constexpr float kArrivedTiles = 0.01f;
   constexpr float kRestHeight = 0.15f, kRiseRate = 12;
@@ -45,10 +45,10 @@ bool HeldModel::Step(float seconds, glm::vec2 target, bool atOnce, bool rests) {
   constexpr float kLeanPerSpeed = 2.2f, kMaxLeanDegrees = 13, kLeanRate = 9;
   const glm::vec2 before = place_;
   glm::vec2 offset = place_ - target;
-  for (stepTime_ += seconds; stepTime_ >= kStepSeconds; stepTime_ -= kStepSeconds)
-    offset *= atOnce ? 0 : 1 - kFollowShare;
-  const bool arrived = glm::dot(offset, offset) < kArrivedTiles * kArrivedTiles;
-  place_ = arrived ? target : target + offset;
+  for (stepSeconds_ += seconds; stepSeconds_ >= kStepSeconds; stepSeconds_ -= kStepSeconds)
+    offset *= movesAtOnce ? 0 : 1 - kFollowShare;
+  const bool hasArrived = glm::dot(offset, offset) < kArrivedTiles * kArrivedTiles;
+  place_ = hasArrived ? target : target + offset;
   height_ += ((rests ? kRestHeight : kHoverHeight) - height_) * std::min(1.0f, kRiseRate * seconds);
   if (seconds > 0) {
     const glm::vec2 wantedLean = (place_ - before) / seconds * kLeanPerSpeed;
@@ -58,7 +58,7 @@ bool HeldModel::Step(float seconds, glm::vec2 target, bool atOnce, bool rests) {
   }
   hand_.transform().setLocalPosition({place_.x, height_, place_.y});
   hand_.transform().setLocalEuler({lean_.y, 0, -lean_.x});
-  return arrived;
+  return hasArrived;
 }
 
 }  // namespace game

@@ -21,8 +21,8 @@ class HeldModel {
             engine::SceneObject& hand, glm::vec2 place);
 
   void Refresh(const HeldBuilding& held);
-  // True on arrival. `atOnce`: does not lag behind.
-  bool Step(float seconds, glm::vec2 target, bool atOnce, bool rests);
+  // True on arrival. `movesAtOnce`: does not lag behind.
+  bool Step(float seconds, glm::vec2 target, bool movesAtOnce, bool rests);
   glm::vec2 Place() const { return place_; }
   float Roof() const { return roof_; }                                        // its height
   const engine::Ref<engine::SceneObject>& Object() const { return object_; }  // null if the content has none
@@ -31,7 +31,7 @@ class HeldModel {
   engine::SceneObject& hand_;
   engine::Ref<engine::SceneObject> object_;
   glm::vec2 place_, lean_{0};
-  float height_ = 0, roof_ = 1, stepTime_ = 0;
+  float height_ = 0, roof_ = 1, stepSeconds_ = 0;
   bool isPale_ = false;
 };
 

@@ -5,9 +5,9 @@
 
 namespace game {
 
-bool HasSomethingToLose(const TileData& building) {
+bool HasSomethingToLose(const TileData& tileData) {
   const auto has = [](const base::OptText& id) { return !id.value_or("").empty(); };
-  return building.Xp > 0 || has(building.CritterId) || has(building.PaletteId);
+  return tileData.Xp > 0 || has(tileData.CritterId) || has(tileData.PaletteId);
 }
 
 void AskToStore(std::function<void()> store) {

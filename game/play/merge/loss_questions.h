@@ -9,7 +9,7 @@ namespace game {
 
 class TileData;
 
-bool HasSomethingToLose(const TileData& building);
+bool HasSomethingToLose(const TileData& tileData);
 void AskToStore(std::function<void()> store);
 
 // Asks before buildings are torn down to make room for another one.

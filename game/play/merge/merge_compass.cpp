@@ -29,10 +29,10 @@ std::optional<Direction> MergeCompassViewModel::DirectionOf(glm::vec2 viewport) 
 }
 
 void MergeCompassViewModel::Initialize(Direction direction, std::shared_ptr<const std::vector<glm::vec3>> targets,
-                                       std::string building) {
+                                       std::string buildingId) {
   direction_ = direction;
   targets_ = std::move(targets);
-  building_ = std::move(building);
+  buildingId_ = std::move(buildingId);
   Initialize();
   NotifyAllPropertiesChanged();
   if (content) content->setActive(false);
@@ -43,11 +43,11 @@ void MergeCompassViewModel::onLateUpdate() {
   if (!targets_ || !context.CityCamera || !context.UICamera) return;
   // Over a matching building, the price must be readable, so the labels hide.
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
-  const bool overTwin = handle && handle->isHoveringAndCanMerge.Value();
+  const bool isOverTwin = handle && handle->isHoveringAndCanMerge.Value();
   glm::vec3 sum(0);
   int32_t count = 0;
   const glm::vec3 camera(context.CityCamera->transform().position());
-  for (const glm::vec3& target : overTwin ? std::vector<glm::vec3>() : *targets_) {
+  for (const glm::vec3& target : isOverTwin ? std::vector<glm::vec3>() : *targets_) {
     const glm::vec3 point = context.CityCamera->worldToViewport(target);
     if (point.z <= 0 || DirectionOf(glm::vec2(point)) != direction_) continue;
     if (count == 0 || glm::distance(target, camera) < glm::distance(nearest_, camera)) nearest_ = target;
@@ -75,14 +75,14 @@ void MergeCompassViewModel::OnClick() {
   root->GameboardCameraSystem->LookAtMe({nearest_.x, nearest_.z}, kCameraMoveSeconds);
 }
 
-void ShowMergeCompasses(engine::SceneObject& owner, std::vector<glm::vec3> targets, const std::string& building) {
+void ShowMergeCompasses(engine::SceneObject& owner, std::vector<glm::vec3> targets, const std::string& buildingId) {
   const auto original = engine::load<engine::SceneObject>("city/compass");
   if (targets.empty() || !original) return;
   const auto shared = std::make_shared<const std::vector<glm::vec3>>(std::move(targets));
   for (const Direction direction : {Direction::TOP, Direction::BOTTOM, Direction::LEFT, Direction::RIGHT}) {
     engine::SceneObject& instance = engine::copy(*original, &owner, engine::Attach::Fresh);
     instance.setLayers(owner.layer());
-    if (auto* compass = instance.get<MergeCompassViewModel>()) compass->Initialize(direction, shared, building);
+    if (auto* compass = instance.get<MergeCompassViewModel>()) compass->Initialize(direction, shared, buildingId);
   }
 }
 

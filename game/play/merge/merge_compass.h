@@ -16,24 +16,24 @@ class MergeCompassViewModel final : public ViewModelBase {
   static std::optional<Direction> DirectionOf(glm::vec2 viewport);
 
   using ViewModelBase::Initialize;
-  void Initialize(Direction direction, std::shared_ptr<const std::vector<glm::vec3>> targets, std::string building);
+  void Initialize(Direction direction, std::shared_ptr<const std::vector<glm::vec3>> targets, std::string buildingId);
   int32_t GetCompassNum() const { return count_; }
   bool ShouldShowCompass() const { return count_ > 0; }
-  std::string GetBuilding() const { return building_; }
+  std::string GetBuilding() const { return buildingId_; }
   void OnClick();  // leads there
   void onLateUpdate() override;
 
  private:
   Direction direction_ = Direction::TOP;
   std::shared_ptr<const std::vector<glm::vec3>> targets_;
-  std::string building_;
+  std::string buildingId_;
   int32_t count_ = 0;
   glm::vec3 nearest_{0};  // the nearest of the counted targets
   PlaceOverCity overCity_;
 };
 
 // They are removed with `owner`.
-void ShowMergeCompasses(engine::SceneObject& owner, std::vector<glm::vec3> targets, const std::string& building);
+void ShowMergeCompasses(engine::SceneObject& owner, std::vector<glm::vec3> targets, const std::string& buildingId);
 
 }  // namespace game
 

@@ -10,7 +10,7 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/board/into_view.h"
 #include "game/play/hud/building_stat.h"
-#include "game/play/hud/make_room.h"
+#include "game/play/hud/hud_room.h"
 #include "game/play/merge/build_tip.h"
 #include "game/play/merge/merge_compass.h"
 #include "game/play/merge/merge_handle.h"
@@ -40,7 +40,7 @@ void MergeController::track(const char* action, const base::OptText& family, int
 
 void MergeController::Initialize(engine::SceneObject& object) {
   PlanningController::Initialize(object);
-  tipHold_ = MakeRoom({.buttons = {}, .shownInstead = {pieces::kBuildTip}});
+  tipHold_ = HoldRoom({.buttons = {}, .shownInstead = {pieces::kBuildTip}});
   view_ = object.get<MergeModeViewModel>();
   if (!view_ || !root_.ShownBoard) return Exit();
   BuildModeModel& plan = *root_.BuildModeModel;
@@ -105,21 +105,21 @@ void MergeController::ReleaseHeldBuilding() {
   if (handle_) handle_->GiveWay();
 }
 
-MergeHandleViewModel& MergeController::TakeFromStorage(TilePtr building, TileCoordinates tile,
+MergeHandleViewModel& MergeController::TakeFromStorage(TilePtr tileData, TileCoordinates tile,
                                                        std::optional<glm::vec2> startPlace) {
-  MergeHandleViewModel& handle = holdNewBuilding(std::move(building), tile, startPlace);
+  MergeHandleViewModel& handle = holdNewBuilding(std::move(tileData), tile, startPlace);
   track("pickup", "storage");
   return handle;
 }
 
-MergeHandleViewModel& MergeController::holdNewBuilding(TilePtr building, TileCoordinates tile,
+MergeHandleViewModel& MergeController::holdNewBuilding(TilePtr tileData, TileCoordinates tile,
                                                        std::optional<glm::vec2> startPlace) {
   ReleaseHeldBuilding();
   BuildModeModel& plan = *root_.BuildModeModel;
-  plan.LastTargetBuildingId = building->Id.value_or("");
+  plan.LastTargetBuildingId = tileData->Id.value_or("");
   handle_ = MergeHandleViewModel::Make(*this, root_,
                                        std::make_unique<HeldBuilding>(*root_.ProtoDB, *root_.GameboardModel, plan,
-                                                                      *root_.LandSubdivisionSystem, building, tile),
+                                                                      *root_.LandSubdivisionSystem, tileData, tile),
                                        startPlace);
   if (!startPlace)  // not under a finger, so show where it is
     root_.GameboardCameraSystem->LookAtMe(glm::vec2(tile.x, tile.y) + 0.5f * glm::vec2(heldPlace_.footprint), 1);
@@ -154,8 +154,8 @@ void MergeController::TryClose() {
     const TileCoordinates home = handle_->Held().Origin();
     const glm::vec2 middle = MiddleAt(handle_->Held(), home), focus = handle_->FocusBefore();
     engine::destroyNow(engine::Ref<engine::SceneObject>(handle_->object()));  // this also clears the plan
-    if (engine::SceneObject* building = root_.ShownBoard->city.GetBuilding(home))
-      root_.ShownBoard->city.AnimateLowering(home, *building, from);
+    if (engine::SceneObject* object = root_.ShownBoard->city.GetBuilding(home))
+      root_.ShownBoard->city.AnimateLowering(home, *object, from);
     BringReturnedIntoView(root_, middle, focus);
   }
   root_.BuildModeModel->ClearPlanning();
@@ -189,14 +189,14 @@ void MergeController::Leave() {
                                          [&city = root_.ShownBoard->city] { city.RestoreAllMaterials(); });
 }
 
-static void openMergeScreen(const std::optional<BuildModeModel::Focus>& building) {
+static void openMergeScreen(const std::optional<BuildModeModel::Focus>& focus) {
   ModelRoot& root = ModelRoot::Instance();
   if (root.BuildModeModel->IsBuildPanel.Value()) return;
-  root.BuildModeModel->TargetBuilding = building;
+  root.BuildModeModel->TargetBuilding = focus;
   root.InnerToDoList->Add(std::make_shared<MergeController>(root));
 }
 
-void ShowMerge(const BuildModeModel::Focus& building) { openMergeScreen(building); }
+void ShowMerge(const BuildModeModel::Focus& focus) { openMergeScreen(focus); }
 void ShowStorage() { openMergeScreen(std::nullopt); }
 
 }  // namespace game

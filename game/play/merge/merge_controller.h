@@ -19,7 +19,7 @@ class MergeController final : public PlanningController {
   // Puts the held building down, or back. Call it before looking for a place for another one.
   void ReleaseHeldBuilding();
   // Takes a building out of the storage; the same touch continues with it.
-  MergeHandleViewModel& TakeFromStorage(TilePtr building, TileCoordinates tile,
+  MergeHandleViewModel& TakeFromStorage(TilePtr tileData, TileCoordinates tile,
                                         std::optional<glm::vec2> startPlace = {});
 
   void OnHandEmptied();                   // the hand is empty again
@@ -42,7 +42,7 @@ class MergeController final : public PlanningController {
   void Leave() override;
   void Forget() override;
   void pickUp(TileCoordinates tile);
-  MergeHandleViewModel& holdNewBuilding(TilePtr building, TileCoordinates tile,
+  MergeHandleViewModel& holdNewBuilding(TilePtr tileData, TileCoordinates tile,
                                         std::optional<glm::vec2> startPlace = {});
   void markTwins(TileCoordinates heldTile);
   void track(const char* action, const base::OptText& family = {}, int64_t value = 1) const;

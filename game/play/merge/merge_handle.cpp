@@ -70,7 +70,7 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
     refresh();
   });
   // A matching building below may be finished or removed meanwhile.
-  listen(root_->GameboardModel->TilesChanged, [this] { cityChanged_ = true; });
+  listen(root_->GameboardModel->TilesChanged, [this] { hasCityChanged_ = true; });
   listen(root_->GameboardInputSystem->OnClick, [this](TileCoordinates tile) { moveToTap(tile); });
   listen(isResting.Changed, [] {
     if (QuestHints* hints = QuestHints::Instance()) hints->SetHints();
@@ -160,9 +160,9 @@ void MergeHandleViewModel::OnDragStopped(engine::PointerEvent&) {
   if (!drag_->End()) return;
   hasArrived_ = false;
   const auto touches = engine::input().touches();
-  const bool takenAway = std::ranges::any_of(
+  const bool wasTakenAway = std::ranges::any_of(
       touches, [](const engine::Touch& touch) { return touch.phase == engine::TouchPhase::Cancelled; });
-  if (takenAway) Interrupt();
+  if (wasTakenAway) Interrupt();
 }
 
 void MergeHandleViewModel::Interrupt() {
@@ -201,7 +201,7 @@ void MergeHandleViewModel::moveToTap(TileCoordinates tile) {
 
 void MergeHandleViewModel::onUpdate() {
   if (!isInHand() || !held_) return;
-  if (std::exchange(cityChanged_, false)) {  // once, however many tiles have changed
+  if (std::exchange(hasCityChanged_, false)) {  // once, however many tiles have changed
     held_->Refresh();
     refresh();
   }
@@ -368,9 +368,9 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
   phase_ = Phase::Ended;
   const glm::vec3 from = transform().localPosition();
   const bool returnsHome = !held_->IsNew() && held_->Target() == held_->Origin();
-  SceneObject* building = returnsHome ? root_->ShownBoard->city.GetBuilding(held_->Origin()) : nullptr;
-  if (building)
-    root_->ShownBoard->city.AnimateLowering(held_->Origin(), *building, from);
+  SceneObject* object = returnsHome ? root_->ShownBoard->city.GetBuilding(held_->Origin()) : nullptr;
+  if (object)
+    root_->ShownBoard->city.AnimateLowering(held_->Origin(), *object, from);
   else
     AnimateNextBuilding(root_->ShownBoard, held_->Target(), {.from = from, .paints = false});
   if (swaps)

@@ -95,7 +95,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   Phase phase_ = Phase::InHand;
   bool hasArrived_ = false;     // it has arrived above its place
   bool wasMovedByTap_ = false;  // a tap has sent it to its place
-  bool cityChanged_ = false;
+  bool hasCityChanged_ = false;
   std::optional<TileCoordinates> refusedTile_;  // already told why not there
 };
 

@@ -39,7 +39,7 @@ class MergeModeViewModel final : public PlanningViewModel {
   bool IsMergeMode() const { return GetSelectedTool() == BuildModeType::MERGE; }
   bool CanMerge() const { return outlook().canMerge; }
   bool IsMaxLevel() const { return outlook().isMaxLevel; }
-  bool NoMergeTargets() const { return IsMergeMode() && outlook().noTargets; }
+  bool NoMergeTargets() const { return IsMergeMode() && outlook().hasNoTargets; }
   bool CanAffordMerge() const { return outlook().canAfford; }
   bool ShowCenterText() const { return IsMergeMode() && outlook().IsHopeless(); }
 

@@ -63,14 +63,14 @@ class ExpectedBuildings final : public engine::Component {
     expected_[tile.index] = {how, engine::frameTime().now};
     if (!spawnSubscription_)
       spawnSubscription_ =
-          city.Spawned.on(engine::safely([this, &city](TileCoordinates spawnTile, SceneObject& building) {
+          city.Spawned.on(engine::safely([this, &city](TileCoordinates spawnTile, SceneObject& object) {
             const auto found = expected_.extract(spawnTile.index);
             constexpr double kFreshSeconds = 1;
             if (!found || engine::frameTime().now - found.mapped().second >= kFreshSeconds) return;
             const SpringsUp::How& expected = found.mapped().first;
             if (expected.from && !expected.paints)
-              return city.AnimateLowering(spawnTile, building, *expected.from, expected.delay);
-            SpringsUp::Begin(building, expected);
+              return city.AnimateLowering(spawnTile, object, *expected.from, expected.delay);
+            SpringsUp::Begin(object, expected);
           }));
   }
 
@@ -87,12 +87,12 @@ struct Jumper {
   bool hasLanded = false;
 };
 
-void resize(const Ref<SceneObject>& building, const glm::vec3& size) {
-  if (building) CombinedScale::Set(*building, CombinedScale::By::Merging, size);
+void resize(const Ref<SceneObject>& object, const glm::vec3& size) {
+  if (object) CombinedScale::Set(*object, CombinedScale::By::Merging, size);
 }
 
-void bleach(const Ref<SceneObject>& building, float share) {
-  if (building) setValue(*building, "_Bare", SpringsUp::kUnpaintedShare * share);
+void bleach(const Ref<SceneObject>& object, float share) {
+  if (object) setValue(*object, "_Bare", SpringsUp::kUnpaintedShare * share);
 }
 
 // Lawn under the removed buildings, until the board shows what replaces them.
@@ -112,8 +112,8 @@ SceneObject& anchorOver(const CityRoot& root, const glm::vec3& position) {
   engine::destroyLater(&anchor, 3);
   const TileCoordinates tile(static_cast<int32_t>(std::floor(position.x)),
                              static_cast<int32_t>(std::floor(position.z)));
-  const SceneObject* building = root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(tile));
-  const float roof = building ? HeightOfRoof(*building) : 0;
+  const SceneObject* object = root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(tile));
+  const float roof = object ? HeightOfRoof(*object) : 0;
   anchor.transform().setLocalPosition({position.x, std::max(position.y, roof), position.z});
   return anchor;
 }
@@ -137,9 +137,9 @@ void showEffect(const char* effect, SceneObject& board, const glm::vec3& positio
 // Removes a building's decorations before the merge; `undo` restores them if it fails.
 class HiddenDecorations {
  public:
-  explicit HiddenDecorations(const Ref<SceneObject>& building) {
-    if (!building) return;
-    const auto accents = building->all<AccentPiece>();
+  explicit HiddenDecorations(const Ref<SceneObject>& object) {
+    if (!object) return;
+    const auto accents = object->all<AccentPiece>();
     for (AccentPiece* piece : accents)
       if (piece->DespawnData && piece->Priority < AccentPiece::kLastPriority) pieces_.emplace_back(piece);
     AccentSpawner::DespawnAccents(accents, 0, kTidySeconds, true, false);
@@ -209,8 +209,8 @@ std::vector<FreedTile> freedBy(const std::vector<int32_t>& group, const MergeYie
                                const GameboardModel& board) {
   std::vector<FreedTile> freed;
   for (size_t i = static_cast<size_t>(yield.results); i < group.size(); ++i) {
-    const TilePtr house = board.Get(group[i]);
-    freed.push_back({TileCoordinates(group[i]), house ? house->PaletteId : base::OptText()});
+    const TilePtr tileData = board.Get(group[i]);
+    freed.push_back({TileCoordinates(group[i]), tileData ? tileData->PaletteId : base::OptText()});
   }
   return freed;
 }
@@ -220,9 +220,9 @@ void offerPlots(CityRoot& root, const std::vector<FreedTile>& plots, ZoneType zo
   if (!IsHomeOrWorkplace(zone)) return;
   if (root.LocalPlayerInfo->Blob.Flags.Items().valueOr("premiums", 0) <= 0) return;
   for (const auto& [tile, palette] : plots) {
-    const ProtoBuilding* house =
+    const ProtoBuilding* building =
         ProtoBuilding::GetCakeRandom(*root.ProtoDB, zone, 0, base::random().between(0, 65535), true);
-    if (house) root.City->OfferedHouses->Offer(tile, *house, rotation, palette, false);
+    if (building) root.City->OfferedHouses->Offer(tile, *building, rotation, palette, false);
   }
 }
 
@@ -231,9 +231,9 @@ void playMergeSound(const IProtoDatabase& db, const ProtoBuilding& merged, float
   const std::string id = MergeSound(db, merged);
   const auto* sound = db.GetDataByTypeAndId<ProtoSound>(id);
   const float step = sound ? base::random().between(sound->pitchMin, sound->pitchMax) : 0;
-  const float delay = std::max(0.0f, seconds - kMelodySeconds);
-  RaiseAudio({.id = id, .delay = delay, .freqMult = ShiftAudioPitch(static_cast<int32_t>(step))});
-  if (delay > 0) RaiseAudio("Move");  // so that the touch is heard at once
+  const float delaySeconds = std::max(0.0f, seconds - kMelodySeconds);
+  RaiseAudio({.id = id, .delay = delaySeconds, .freqMult = ShiftAudioPitch(static_cast<int32_t>(step))});
+  if (delaySeconds > 0) RaiseAudio("Move");  // so that the touch is heard at once
 }
 
 // The first result appears where the group has come together. The others leap from there to their places, the gifts
@@ -282,12 +282,14 @@ class Gathering {
   }
 
   // At the end, all of them are one lump of white cardboard, from which the result grows.
-  void show(float time) {
-    const float fallen = std::min(time / kFallSeconds, 1.0f);
+  void show(float elapsedSeconds) {
+    const float fallen = std::min(elapsedSeconds / kFallSeconds, 1.0f);
     const float sunk = std::clamp((fallen - kTouchShare) / (1 - kTouchShare), 0.0f, 1.0f);
     if (model_) fall(model_->transform(), fallen, sunk);
-    for (Jumper& jumper : jumpers_) leap(jumper, std::clamp((time - jumper.startsAt) / kLeapSeconds, 0.0f, 1.0f));
-    const float breath = jumpers_.empty() ? 0 : std::clamp((time - length()) / kBreathSeconds + 1, 0.0f, 1.0f);
+    for (Jumper& jumper : jumpers_)
+      leap(jumper, std::clamp((elapsedSeconds - jumper.startsAt) / kLeapSeconds, 0.0f, 1.0f));
+    const float breath =
+        jumpers_.empty() ? 0 : std::clamp((elapsedSeconds - length()) / kBreathSeconds + 1, 0.0f, 1.0f);
     // A single target ducks before it is touched.
     const float ducks =
         jumpers_.empty() ? std::clamp((fallen - kDuckShare) / (kTouchShare - kDuckShare), 0.0f, 1.0f) : 0;
@@ -353,8 +355,9 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   const bool isFirst = !root.LocalPlayerInfo->Blob.DiscoveredIds.Contains(upgrade->id);
   const base::Hold inputLock =
       isFirst && upgrade->ConstructionData.Celebrate ? InputDisablerSystem::GetHandle() : base::Hold();
-  bool touched = false;  // the player already reaches for the next building
-  const base::Subscription reaching = root.GameboardInputSystem->OnPressed.on([&touched] { touched = true; });
+  bool wasTouched = false;  // the player already reaches for the next building
+  const base::Subscription touchSubscription =
+      root.GameboardInputSystem->OnPressed.on([&wasTouched] { wasTouched = true; });
 
   const glm::vec3 middle = FootprintCentre(target, building, held.Rotation());
   Lawns lawns;
@@ -367,20 +370,20 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   std::array keptTiles{KeptTiles::Keep(shown.city.object(), group), KeptTiles::Keep(shown.land.object(), group)};
   Gathering gathering(shown, group, middle, merge->model);
   playMergeSound(db, building, gathering.length());
-  auto answered = std::make_shared<bool>(false);
-  const bool begun = held.PutDown([answered] { *answered = true; });
+  auto wasAnswered = std::make_shared<bool>(false);
+  const bool hasBegun = held.PutDown([wasAnswered] { *wasAnswered = true; });
   constexpr float kMaxGrowthTiles = 0.5f;
   if (!inputLock)
     BringIntoView(root, target, gathering.roof() + kMaxGrowthTiles);  // celebrations control the camera themselves
   showEffect(kGatherEffect, shown.root, middle, {held.Width(), 1, held.Depth()});
-  for (float time = 0; time < gathering.length();) {
+  for (float elapsedSeconds = 0; elapsedSeconds < gathering.length();) {
     co_yield engine::NextFrame{};
     if (!root.ShownBoard) co_return;
-    time = std::min(time + static_cast<float>(engine::frameTime().delta), gathering.length());
-    gathering.show(time);
+    elapsedSeconds = std::min(elapsedSeconds + static_cast<float>(engine::frameTime().delta), gathering.length());
+    gathering.show(elapsedSeconds);
   }
 
-  while (begun && !*answered) co_yield engine::NextFrame{};
+  while (hasBegun && !*wasAnswered) co_yield engine::NextFrame{};
   if (!root.ShownBoard) co_return;
   engine::destroy(merge->model);
   for (base::Hold& layer : keptTiles) layer.release();
@@ -398,8 +401,8 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
              .discovered = discovered,
              .over = middle + glm::vec3(0, 1, 0)}));
   const engine::Wait moment(
-      [&touched, until = engine::frameTime().now + (yield.results > 1 ? kSeveralMergesSeconds : kOneMergeSeconds)] {
-        return touched || engine::frameTime().now >= until;
+      [&wasTouched, until = engine::frameTime().now + (yield.results > 1 ? kSeveralMergesSeconds : kOneMergeSeconds)] {
+        return wasTouched || engine::frameTime().now >= until;
       });
   co_yield moment;
 }

@@ -9,7 +9,7 @@
 #include "game/city/city_systems.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/input/input_system.h"
-#include "game/play/hud/make_room.h"
+#include "game/play/hud/hud_room.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -62,7 +62,7 @@ void PlanningController::Initialize(engine::SceneObject&) {
 // The storage has a panel of its own.
 void PlanningController::makeRoom() {
   const bool isStorage = root_.BuildModeModel->BuildMode.Value() == BuildModeType::STORAGE;
-  roomHold_ = MakeRoom({.otherPieces = alsoHidden_, .panel = isStorage ? pieces::kStorage : pieces::kTools});
+  roomHold_ = HoldRoom({.otherPieces = alsoHidden_, .panel = isStorage ? pieces::kStorage : pieces::kTools});
 }
 
 void PlanningController::Forget() {
@@ -72,9 +72,9 @@ void PlanningController::Forget() {
 
 bool PlanningController::CarryOut(const std::function<bool(BuildModeModel::Done)>& begin) {
   ++unfinishedSteps_;
-  const bool begun = begin([self = shared_from_this()] { self->Exit(); });
-  if (!begun) --unfinishedSteps_;
-  return begun;
+  const bool hasBegun = begin([self = shared_from_this()] { self->Exit(); });
+  if (!hasBegun) --unfinishedSteps_;
+  return hasBegun;
 }
 
 void PlanningController::WhenDialogIsHidden(const std::function<void()>& hidden) {

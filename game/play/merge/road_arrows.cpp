@@ -37,15 +37,15 @@ void RoadArrows::ShowAt(TileCoordinates tile, State state) {
 
 void RoadArrows::onUpdate() {
   const auto seconds = static_cast<float>(engine::frameTime().delta);
-  time_ += seconds;
+  elapsedSeconds_ += seconds;
   if (place_)
     transform().setLocalPosition(glm::mix(*place_, transform().localPosition(), std::exp(-kFollowSpeed * seconds)));
-  const float away = kArrowTiles + kSwingTiles * std::sin(time_ * kSwingSpeed);
+  const float away = kArrowTiles + kSwingTiles * std::sin(elapsedSeconds_ * kSwingSpeed);
   for (size_t i = 0; i < arrows_.size(); ++i) {
     auto& [arrow, size] = arrows_[i];
     if (!arrow) continue;
-    const bool shown = state_ == State::ALL || state_ == (i % 2 ? State::X : State::Z);
-    size = std::clamp(size + (shown ? seconds / kAppearSeconds : -seconds / kVanishSeconds), 0.0f, 1.0f);
+    const bool isShown = state_ == State::ALL || state_ == (i % 2 ? State::X : State::Z);
+    size = std::clamp(size + (isShown ? seconds / kAppearSeconds : -seconds / kVanishSeconds), 0.0f, 1.0f);
     arrow->setActive(size > 0);
     const float angle = static_cast<float>(i) * 1.5707963f;
     arrow->transform().setLocalPosition({std::sin(angle) * away, 0, std::cos(angle) * away});

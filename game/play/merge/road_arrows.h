@@ -24,7 +24,7 @@ class RoadArrows final : public engine::Component {
   };
   std::vector<Arrow> arrows_;
   std::optional<glm::vec3> place_;
-  float time_ = 0;
+  float elapsedSeconds_ = 0;
   State state_ = State::NONE;
 };
 

@@ -87,8 +87,8 @@ engine::Routine pointAtTwins(ShownBoard& shown, GameboardCameraSystem& camera, T
     if (engine::frameTime().now >= pulse) {
       pulse = engine::frameTime().now + kPulseSeconds;
       for (const TileCoordinates tile : {twins.first, twins.second}) {
-        if (engine::SceneObject* house = shown.city.GetBuilding(tile))
-          house->start(FlashReact(engine::Ref<engine::SceneObject>(house), kPulseSeconds, 0.7f));
+        if (engine::SceneObject* object = shown.city.GetBuilding(tile))
+          object->start(FlashReact(engine::Ref<engine::SceneObject>(object), kPulseSeconds, 0.7f));
       }
     }
     co_yield engine::NextFrame{};

@@ -53,13 +53,13 @@ void StorageCellViewModel::scroll(void (Role::*call)(engine::PointerEvent&), eng
 
 void StorageCellViewModel::OnDragStarted(engine::PointerEvent& event) {
   if (!building) return;
-  dragging_ = true;
+  isDragging_ = true;
   if (!place_) place_ = building->transform().localPosition();
   scroll(&engine::IDragStartHandler::OnDragStarted, event);
 }
 
 void StorageCellViewModel::OnDragMoved(engine::PointerEvent& event) {
-  if (!dragging_ || !building) return;
+  if (!isDragging_ || !building) return;
   const glm::vec2 movement = event.position - event.pressPosition;
   const float up = DampedPull(movement.y, 4);
   if (up > OnThisScreen(kLeavesPanelPixels)) return takeOut(event);
@@ -74,7 +74,7 @@ void StorageCellViewModel::OnDragMoved(engine::PointerEvent& event) {
 
 // The same touch continues with the building over the board.
 void StorageCellViewModel::takeOut(engine::PointerEvent& event) {
-  dragging_ = false;
+  isDragging_ = false;
   building->transform().setLocalPosition(*place_);
   scroll(&engine::IDragStopHandler::OnDragStopped, event);
   MergeController* mergeScreen = screen();
@@ -94,12 +94,12 @@ void StorageCellViewModel::takeOut(engine::PointerEvent& event) {
 }
 
 void StorageCellViewModel::OnDragStopped(engine::PointerEvent& event) {
-  if (std::exchange(dragging_, false)) scroll(&engine::IDragStopHandler::OnDragStopped, event);
+  if (std::exchange(isDragging_, false)) scroll(&engine::IDragStopHandler::OnDragStopped, event);
 }
 
 // Released too early, it glides back.
 void StorageCellViewModel::onUpdate() {
-  if (dragging_ || !building || !place_) return;
+  if (isDragging_ || !building || !place_) return;
   constexpr float kReturnRate = 12, kArrivedDistance = 0.5f;  // share of the distance per second; units
   const glm::vec3 now = building->transform().localPosition(), way = *place_ - now;
   const bool hasArrived = glm::length(way) < kArrivedDistance;
@@ -117,13 +117,13 @@ void StorageCellViewModel::OnPointerClicked(engine::PointerEvent&) {
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
   // The quest that gives the town square also gives its place.
   const ProtoQuest* quest = QuestHelper::GetQuest(root.LocalPlayerInfo->Blob, *root.ProtoDB);
-  const bool forQuest = kind.id == "BuildingTownSquare" && quest && quest->goalTileId == kind.id;
+  const bool isForQuest = kind.id == "BuildingTownSquare" && quest && quest->goalTileId == kind.id;
   std::optional<TileCoordinates> tile;
-  if (forQuest && !quest->MakeZoneHints.empty())
+  if (isForQuest && !quest->MakeZoneHints.empty())
     tile = TileCoordinates(quest->MakeZoneHints.front().X, quest->MakeZoneHints.front().Z);
   if (!tile) tile = root.GameboardModel->PlaceToOffer(kind, focus.x, focus.y);
   MergeHandleViewModel& handle = mergeScreen->TakeFromStorage(stored_.Data->Clone(), *tile);
-  if (forQuest && handle.Held().Replaced().empty()) handle.ConfirmButton();
+  if (isForQuest && handle.Held().Replaced().empty()) handle.ConfirmButton();
 }
 
 }  // namespace game

@@ -39,7 +39,7 @@ class StorageCellViewModel final : public ViewModelBase,
   void scroll(void (Role::*call)(engine::PointerEvent&), engine::PointerEvent& event);
   StorageModel stored_;
   std::optional<glm::vec3> place_;  // its place in the tray, while it is away
-  bool dragging_ = false;
+  bool isDragging_ = false;
 };
 
 }  // namespace game

@@ -1,7 +1,7 @@
 // New land: describes it, and opens it once the city's score is high enough.
 #include "game/city/city_systems.h"
 #include "game/city/land/land_subdivision_system.h"
-#include "game/play/hud/make_room.h"
+#include "game/play/hud/hud_room.h"
 #include "game/play/merge/show.h"
 #include "game/shell/model_root.h"
 #include "game/ui/screens/screen.h"
@@ -53,7 +53,7 @@ void ShowSubdivisionPurchase(const ProtoSubdivision& land) {
   ShowScreen<SubdivisionPurchaseViewModel, PanelController>(
       {.id = "SubdivisionPurchaseDialog",
        .closed = [&root, &land] { stopLookingAtLand(root, land); },
-       .room = [] { return MakeRoom({.panel = pieces::kNoPanel, .pausesQuests = true}); }},
+       .room = [] { return HoldRoom({.panel = pieces::kNoPanel, .pausesQuests = true}); }},
       [&root, &land](auto& model) {
         model.city = root.City;
         model.land = &land;

@@ -25,8 +25,8 @@ void ZoningToolViewModel::Initialize(const CitySystems& city) {
   ViewModelBase::Initialize();
 }
 
-void ZoningToolViewModel::SetState(bool shown) {
-  shown_ = shown;
+void ZoningToolViewModel::SetState(bool isShown) {
+  isShown_ = isShown;
   NotifyPropertyChanged("GetState");
   if (GetState() == State::MORE) NotifyPropertyChanged("GetAmountLeft");  // else the last number stays while it leaves
 }
@@ -69,8 +69,8 @@ std::string CakeToolViewModel::GetBill() const {
 
 bool CakeToolViewModel::IsCalm() const { return engine::frameTime().now >= payButtonAt_; }
 
-static engine::Routine tellCalm(engine::Ref<CakeToolViewModel> bill, float delay) {
-  co_yield engine::Seconds{delay};
+static engine::Routine tellCalm(engine::Ref<CakeToolViewModel> bill, float delaySeconds) {
+  co_yield engine::Seconds{delaySeconds};
   if (bill) bill->NotifyPropertyChanged("IsCalm");
 }
 

@@ -18,17 +18,17 @@ class ZoningToolViewModel final : public ViewModelBase {
   enum class State : int32_t { MORE, NOMORE };
   using ViewModelBase::Initialize;
   void Initialize(const CitySystems& city);
-  void SetState(bool shown);
+  void SetState(bool isShown);
   bool ShowZoneLimits() const;
   int32_t GetZoneCount() const;
   int32_t GetZoneLimit() const;
   bool AtZoneLimit() const { return GetZoneCount() >= GetZoneLimit(); }
   int32_t GetAmountLeft() const { return GetZoneLimit() - GetZoneCount(); }
-  State GetState() const { return shown_ && ShowZoneLimits() && !AtZoneLimit() ? State::MORE : State::NOMORE; }
+  State GetState() const { return isShown_ && ShowZoneLimits() && !AtZoneLimit() ? State::MORE : State::NOMORE; }
 
  private:
   const CitySystems* city_ = nullptr;
-  bool shown_ = false;
+  bool isShown_ = false;
 };
 
 // Beside it: the cost of the plan, and a button to pay on the spot.

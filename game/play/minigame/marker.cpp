@@ -42,7 +42,7 @@ class TapOpenMinigame final : public engine::Component, public IBuildingAction, 
 
   void StartForGameboard() override {
     MinigameSystem* games = ModelRoot::Instance().MinigameSystem;
-    if (!games || std::exchange(started_, true)) return;
+    if (!games || std::exchange(hasStarted_, true)) return;
     listen(games->OnMinigameReady, [this](const std::string& id) {
       if (id == minigameId) mark();
     });
@@ -54,7 +54,7 @@ class TapOpenMinigame final : public engine::Component, public IBuildingAction, 
 
   bool HandleTap(TileCoordinates) override {
     const ModelRoot& root = ModelRoot::Instance();
-    if (!started_ || root.GameboardModel->IsVisiting() || root.MinigameSystem->GetCooldownSeconds(minigameId) > 0)
+    if (!hasStarted_ || root.GameboardModel->IsVisiting() || root.MinigameSystem->GetCooldownSeconds(minigameId) > 0)
       return false;
     ShowMinigameConfirm(minigameId, [id = minigameId] {
       if (MinigameSystem::Instance().GetCooldownSeconds(id) <= 0) ShowMinigame(0, id);
@@ -66,14 +66,14 @@ class TapOpenMinigame final : public engine::Component, public IBuildingAction, 
 
  private:
   void mark() {
-    if (ModelRoot::Instance().GameboardModel->IsVisiting() || std::exchange(marked_, true)) return;
+    if (ModelRoot::Instance().GameboardModel->IsVisiting() || std::exchange(isMarked_, true)) return;
     engine::SceneObject* anchor = RoofOf(&object());
     SpawnMinigamePick(minigameId, object(), anchor ? *anchor : object());
   }
   void unmark() {
-    if (std::exchange(marked_, false)) GuitarPick::Kill(object());
+    if (std::exchange(isMarked_, false)) GuitarPick::Kill(object());
   }
-  bool started_ = false, marked_ = false;
+  bool hasStarted_ = false, isMarked_ = false;
 };
 
 }  // namespace game

@@ -7,7 +7,7 @@
 #include "game/city/city_systems.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/presentation.h"
-#include "game/play/hud/make_room.h"
+#include "game/play/hud/hud_room.h"
 #include "game/play/hud/show.h"
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame_system.h"
@@ -44,7 +44,7 @@ class MinigameController final : public DialogController {
   void Suspend() override {}
   void Resume() override {}
   void Cleanup() override {
-    if (std::exchange(playing_, false)) RaiseAudio(root_.GameboardModel->IsVisiting() ? "VisitTheme" : "MainTheme");
+    if (std::exchange(isPlaying_, false)) RaiseAudio(root_.GameboardModel->IsVisiting() ? "VisitTheme" : "MainTheme");
     DialogController::Cleanup();
   }
 
@@ -57,9 +57,9 @@ class MinigameController final : public DialogController {
     DialogController::Initialize(object);
     auto* game = object.get<Minigame>();
     if (!game || !root_.LocalPlayerInfo->Blob.Cities.ContainsKey(cityId_)) return Exit();
-    playing_ = true;
+    isPlaying_ = true;
     // The same pieces leave as for the chest, which opens next: they must not come back in between.
-    roomHold_ = MakeRoom({.buttons = {pieces::kBuildButton}, .panel = pieces::kNoPanel, .hidesQuestCard = true});
+    roomHold_ = HoldRoom({.buttons = {pieces::kBuildButton}, .panel = pieces::kNoPanel, .hidesQuestCard = true});
     if (ShownBoard* shown = root_.ShownBoard) shown->land.FinishUnlocks();
     RaiseAudio("MinigameMusic");
     game->Controller = std::static_pointer_cast<ModalController>(shared_from_this());
@@ -81,7 +81,7 @@ class MinigameController final : public DialogController {
   const int64_t host_;
   const std::string cityId_;
   engine::Ref<Minigame> game_;
-  bool playing_ = false;
+  bool isPlaying_ = false;
 };
 
 }  // namespace
@@ -109,7 +109,7 @@ void Minigame::Initialize(const CitySession& session, int64_t host, std::string 
   lastCollected_ = blob().LastMinigameTimes.valueOr(id_, {});
   ViewModelBase::Initialize();
   listen(blob().Minigames.CollectionModified, [this](const auto&) {
-    if (begun_ && !hasEnded_) start(endIfCollected());
+    if (hasBegun_ && !hasEnded_) start(endIfCollected());
   });
 }
 
@@ -153,7 +153,7 @@ void Minigame::Startup() {
   bool fits = state != nullptr;  // the board's prizes may have changed since
   for (const auto& [item, amount] : Winnings()) fits = fits && state->contains(item);
   const auto begin = [this] {
-    begun_ = true;
+    hasBegun_ = true;
     Restore();
   };
   if (fits) return begin();

@@ -51,7 +51,7 @@ class Minigame : public ScreenModel {
   void endUnpaid();
   engine::Routine endIfCollected();
   int64_t host_ = 0;
-  bool begun_ = false, hasEnded_ = false;
+  bool hasBegun_ = false, hasEnded_ = false;
   std::string cityId_, id_;
   base::OffsetDate lastCollected_;  // when the game opened
 };

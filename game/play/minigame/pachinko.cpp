@@ -80,8 +80,8 @@ void MinigamePachinko::chooseBumpers() {
   const int32_t coins = coinsPerHit(*session_);
   const int32_t ofOthers = session_->ProtoDB.SettingAsInt("MinigamePegMultiplierFromCompletedProjectChains");
   for (MinigamePachinkoBumper* placeholder : object().all<MinigamePachinkoBumper>()) {
-    const bool second = placeholder->type == MinigamePachinkoBumper::Type::B;
-    const Object& chosen = Host() > 0 ? bumperFor(currencies[second]) : second ? DefaultBumperB : DefaultBumperA;
+    const bool isSecond = placeholder->type == MinigamePachinkoBumper::Type::B;
+    const Object& chosen = Host() > 0 ? bumperFor(currencies[isSecond]) : isSecond ? DefaultBumperB : DefaultBumperA;
     if (!chosen) continue;
     engine::SceneObject& old = placeholder->object();
     engine::SceneObject& instance = engine::copy(*chosen, old.parent(), engine::Attach::Fresh);
@@ -208,9 +208,9 @@ void MinigamePachinko::Advance(float seconds) {
 // A ball that lies outside every pocket, or never comes to rest, is returned, so that each turn ends.
 void MinigamePachinko::returnRestingBall(float seconds) {
   const glm::vec3& position = ball->Body().position;
-  const bool moved = glm::distance(position, restPlace_) > kStillDistance;
-  if (moved) restPlace_ = position;
-  restSeconds_ = moved ? 0 : restSeconds_ + seconds;
+  const bool hasMoved = glm::distance(position, restPlace_) > kStillDistance;
+  if (hasMoved) restPlace_ = position;
+  restSeconds_ = hasMoved ? 0 : restSeconds_ + seconds;
   if (restSeconds_ > kStillSeconds || MinigameTime > kLongestBallSeconds) returnBall();
 }
 

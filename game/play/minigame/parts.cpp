@@ -71,10 +71,10 @@ void MinigameBall::SetPosition(const glm::vec3& position, float seconds) {
   body_->velocity = movement / seconds * board_->startMomentum;
 }
 
-void MinigameBall::Hide(bool hidden) {
-  object().setActive(!hidden);
+void MinigameBall::Hide(bool isHidden) {
+  object().setActive(!isHidden);
   for (const auto& ghost : tail)
-    if (ghost) ghost->setActive(!hidden);
+    if (ghost) ghost->setActive(!isHidden);
 }
 
 void MinigameBall::Show(float seconds) {
@@ -128,7 +128,7 @@ void MinigameCollisionSphere::Initialize(MinigamePachinko& board) {
   sphere.elastic = base::random().between(minBounce, maxBounce);
   sphere.friction = friction;
   sphere.OnCollide = [this](CollisionShape&, const glm::vec3&) { handleHit(); };
-  lastPaidTime_ = -retriggerTimeSeconds - 1;
+  lastPaidAt_ = -retriggerTimeSeconds - 1;
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
 }
@@ -142,8 +142,8 @@ float MinigameCollisionSphere::elastic() const {
 void MinigameCollisionSphere::handleHit() {
   if (!board_) return;
   sphere_->elastic = elastic();
-  if (board_->MinigameTime - lastPaidTime_ <= std::min(retriggerTimeSeconds, shakeDurationSeconds)) return;
-  lastPaidTime_ = board_->MinigameTime;
+  if (board_->MinigameTime - lastPaidAt_ <= std::min(retriggerTimeSeconds, shakeDurationSeconds)) return;
+  lastPaidAt_ = board_->MinigameTime;
   const int32_t paid = amount * multiplier;
   board_->AddWinnings(id, paid);
   if (!soundId.empty()) RaiseAudio(soundId);

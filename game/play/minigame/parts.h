@@ -28,7 +28,7 @@ class MinigameBall final : public engine::Component {
   void Initialize(MinigamePachinko& board, const glm::vec3& position);
   void SetPosition(const glm::vec3& position, float seconds);  // moves it by hand; it keeps some speed when released
   void Show(float seconds);
-  void Hide(bool hidden);  // including its tail
+  void Hide(bool isHidden);  // including its tail
   const MinigamePhysics::Sphere& Body() const { return *body_; }
 
  private:
@@ -95,7 +95,7 @@ class MinigameCollisionSphere final : public ViewModelBase {
   float elastic() const;
   engine::Ref<MinigamePachinko> board_;
   MinigamePhysics::WorldSphere* sphere_ = nullptr;
-  float lastPaidTime_ = -1, alpha_ = 0;
+  float lastPaidAt_ = -1, alpha_ = 0;
   engine::Ref<MinigameFlyoffText> hitText_;  // text of the last hit
   std::optional<glm::vec3> originalScale_;
   Sequence shake_;

@@ -7,8 +7,8 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/project.h"
 #include "game/data/records/quest.h"
+#include "game/play/hud/hud_room.h"
 #include "game/play/hud/hud_root.h"
-#include "game/play/hud/make_room.h"
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_payout.h"
 #include "game/play/quests/quest_story.h"
@@ -156,7 +156,7 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
   base::Hold takeRoom() const {
     QuestViewModel* card = QuestViewModel::Instance();
     if (isOutro_ && card) card->SetState(QuestViewModel::State::OFFSCREEN);  // a quest that is done does not come back
-    return MakeRoom({.otherPieces = {pieces::kTopBar},
+    return HoldRoom({.otherPieces = {pieces::kTopBar},
                      .panel = isOutro_ ? pieces::kNoPanel : "",
                      .pausesQuests = true,
                      .hidesQuestCard = true});

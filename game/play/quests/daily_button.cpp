@@ -232,7 +232,7 @@ void DynamicQuestButtonViewModel::showNote(News news) {
 // Waits for anything more important, so that neither covers the other.
 bool DynamicQuestButtonViewModel::isItsTurn() const {
   if (news_ == News::Yesterday) return IsTimeFor(Notice::Quest, *root_);  // belongs to the start, like the earnings
-  return IsTimeFor(Notice::News, *root_) && !ProjectIsCelebrated() && !ToDoList::OuterInstance().Controller();
+  return IsTimeFor(Notice::News, *root_) && !IsCelebrationPending() && !ToDoList::OuterInstance().Controller();
 }
 
 static bool isButtonVisible() {

@@ -11,7 +11,7 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/loot.h"
 #include "game/data/schedule/timeline.h"
-#include "game/play/hud/make_room.h"
+#include "game/play/hud/hud_room.h"
 #include "game/play/hud/screen_requests.h"
 #include "game/play/quests/delivery.h"
 #include "game/play/quests/show.h"
@@ -318,7 +318,7 @@ class DynamicQuestDialogController final : public Screen<DynamicQuestDialogViewM
       : Screen({.id = "DynamicQuestDialog",
                 .room =
                     [] {
-                      return MakeRoom({.buttons = {pieces::kDebugButton}, .shownInstead = {pieces::kDebugButtonAlt}});
+                      return HoldRoom({.buttons = {pieces::kDebugButton}, .shownInstead = {pieces::kDebugButtonAlt}});
                     }},
                [&root](DynamicQuestDialogViewModel& model) { model.Initialize(root); }),
         root_(root) {}

@@ -41,7 +41,7 @@ engine::Wait UntilAdvisorMaySpeak(const CityRoot& root) {
   return engine::Wait([&root, &camera, startedAt = calledAt, focus = camera.FocusPoint.Value(),
                        movedAt = calledAt - kRestSeconds, latestAt = calledAt + kLongestWaitSeconds]() mutable {
     const double now = engine::frameTime().now;
-    if (ToolsAreOpen()) {
+    if (AreToolsOnTop()) {
       startedAt = now;
       return false;
     }
@@ -65,9 +65,9 @@ engine::Wait UntilOfflineEarningsMayShow(const CityRoot& root, std::function<boo
   return engine::Wait([&root, catchesUp = std::move(catchesUp), returnedAt = engine::frameTime().now,
                        coveredAt = engine::frameTime().now, wereToolsLeftOpen = true]() mutable {
     const double now = engine::frameTime().now;
-    const bool isBuilding = ToolsAreOpen() || MergeIsOpen();
+    const bool isBuilding = AreToolsOnTop() || IsMergeScreenOnTop();
     wereToolsLeftOpen = wereToolsLeftOpen && isBuilding;
-    if (AdvisorIsOpen() || CityIsFirstShown()) returnedAt = coveredAt = now;
+    if (IsAdvisorOnTop() || IsFirstLookPending()) returnedAt = coveredAt = now;
     if (ToDoList::Busy() || root.OuterToDoList->Controller()) coveredAt = now;
     if (isBuilding && !wereToolsLeftOpen)
       returnedAt = coveredAt = now - kSeesCitySeconds + kCalmSeconds;  // they have seen the city

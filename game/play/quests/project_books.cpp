@@ -11,7 +11,7 @@
 #include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_panels.h"
-#include "game/play/hud/make_room.h"
+#include "game/play/hud/hud_room.h"
 #include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
@@ -211,7 +211,7 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
 
   void Enter() override {
     isOpen_ = true;
-    roomHold_ = MakeRoom(
+    roomHold_ = HoldRoom(
         {.buttons = {pieces::kStoreButton, pieces::kTeamButton, pieces::kDynamicQuestButton, pieces::kBuildPanelButton},
          .panel = pieces::kProjectPanel,
          .pausesQuests = true,

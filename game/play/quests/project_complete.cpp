@@ -11,7 +11,7 @@
 #include "game/data/records/buff.h"
 #include "game/data/records/city.h"
 #include "game/data/records/loot.h"
-#include "game/play/hud/make_room.h"
+#include "game/play/hud/hud_room.h"
 #include "game/play/quests/advisor.h"
 #include "game/play/quests/new_sights.h"
 #include "game/play/quests/newest_seen.h"
@@ -291,7 +291,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
                  model_ = engine::Ref<ProjectCompleteViewModel>(&model);
                  model.Begin();
                  track("view");
-                 roomHold_ = MakeRoom({.otherPieces = {pieces::kTopBar, pieces::kQuestCard},
+                 roomHold_ = HoldRoom({.otherPieces = {pieces::kTopBar, pieces::kQuestCard},
                                        .panel = pieces::kNoPanel,
                                        .hidesQuestCard = true});
                }),

@@ -7,8 +7,8 @@
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
 #include "game/play/hud/coin_wallet.h"
+#include "game/play/hud/hud_room.h"
 #include "game/play/hud/hud_tween.h"
-#include "game/play/hud/make_room.h"
 #include "game/play/quests/advisor.h"
 #include "game/play/quests/newest_seen.h"
 #include "game/play/quests/quest_payout.h"
@@ -93,7 +93,7 @@ void QuestViewModel::ForceOnscreen() {
 // same holds for the price that the player has just paid.
 void QuestViewModel::moveCard() {
   const auto canAppear = [this] {
-    return IsNewestSeen(root_->ShownBoard) && !ProjectIsCelebrated() && !CoinWalletViewModel::ShowsPayment();
+    return IsNewestSeen(root_->ShownBoard) && !IsCelebrationPending() && !CoinWalletViewModel::ShowsPayment();
   };
   const bool isVisible = HUDTween::Showing(pieces::kQuestCard);
   const bool isIn = isOpen_ && ((slide_.IsIn() && isVisible) || canAppear());

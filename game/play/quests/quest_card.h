@@ -1,5 +1,5 @@
 // The card of the current quest: who wants what, the progress and the rewards. The story (quest_story.h) shows and
-// hides it, and it makes room for screens that ask for that (`NeededRoom::pausesQuests`, hud/make_room.h).
+// hides it, and it makes room for screens that ask for that (`NeededRoom::pausesQuests`, hud/hud_room.h).
 #pragma once
 
 #include "engine/ui/rect.h"

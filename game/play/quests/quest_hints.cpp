@@ -132,7 +132,7 @@ void QuestHints::ThawHints() {
 
 bool QuestHints::IsQuestWaitingForGameboardInteraction() const {
   const ProtoQuest* current = city_ ? quest() : nullptr;
-  if (!current || !ToolsAreOpen()) return false;
+  if (!current || !AreToolsOnTop()) return false;
   return std::any_of(current->MakeZoneHints.begin(), current->MakeZoneHints.end(),
                      [&](const ProtoQuestHintCoord& hint) {
                        return !city_->BuildModeModel->AnyChanges({hint.X, hint.Z});
@@ -158,20 +158,21 @@ void QuestHints::SetHints() {
 
 // The card shows it, or it is active without one.
 static bool isQuestShown(const QuestViewModel& card) {
-  const auto state = ProjectBooksAreOpen() ? card.GetStateBelowScreens() : card.GetState();  // the books cover the card
+  const auto state =
+      AreProjectBooksOnTop() ? card.GetStateBelowScreens() : card.GetState();  // the books cover the card
   return state == QuestViewModel::State::OPEN || state == QuestViewModel::State::SILENT;
 }
 
 void QuestHints::chooseHints() {
-  if (ToolsAreOpen()) {
+  if (AreToolsOnTop()) {
     if (holdsWantedTool() && !hintTiles()) hintButtons(QuestHintType::BUILD);
     hintGestures();
     addForcedHint(QuestHintType::TOOLS);
-  } else if (MergeIsOpen()) {
+  } else if (IsMergeScreenOnTop()) {
     if (!wantedTool()) hintTiles();
     hintButtons(isCarriedBuildingPlaced() ? QuestHintType::BUILD : QuestHintType::PLAN);
     hintGestures();
-  } else if (ProjectBooksAreOpen()) {
+  } else if (AreProjectBooksOnTop()) {
     hintButtons(QuestHintType::ENHANCEMENT);
     hintGestures();
   } else if (!ToDoList::Busy()) {
@@ -191,7 +192,7 @@ void QuestHints::holdBackHints() {
   if (card && !frozenQuest_ && (isComplete || !isQuestShown(*card))) {
     if (limitsButtons()) {
       // If the player took a tool before the quest began, they may use it; the hints wait until it is put away.
-      if (ToolsAreOpen())
+      if (AreToolsOnTop())
         ClearHints();
       else
         limitToBoard();
@@ -239,7 +240,7 @@ bool QuestHints::holdsWantedTool() const {
 // True while one of the tiles is still empty; buttons are not highlighted until then.
 bool QuestHints::hintTiles() {
   const ProtoQuest* current = quest();
-  const bool isPlanning = ToolsAreOpen() || MergeIsOpen();
+  const bool isPlanning = AreToolsOnTop() || IsMergeScreenOnTop();
   if (!current || (ToDoList::Busy() && !isPlanning)) return false;
   const std::vector<ProtoQuestHintCoord>& tiles = isPlanning ? current->MakeZoneHints : current->CityHints;
   if (tiles.empty()) return false;
@@ -263,7 +264,7 @@ bool QuestHints::hintTiles() {
     plan.EnabledTiles.reset();
     return true;
   }
-  if (!MergeIsOpen()) enabledUI_ = board();
+  if (!IsMergeScreenOnTop()) enabledUI_ = board();
   return hasEmptyTile;
 }
 
@@ -321,14 +322,14 @@ void QuestHints::hintGestures() {
   const ProtoQuest* current = quest();
   if (!current || IsUnderWay(*current)) return;
   // The hand shows where to use the right tool: a player who follows it with another one would lay a road there.
-  if (ToolsAreOpen() && city_->BuildModeModel->BuildMode.Value() != BuildModeType::NONE && !holdsWantedTool()) return;
+  if (AreToolsOnTop() && city_->BuildModeModel->BuildMode.Value() != BuildModeType::NONE && !holdsWantedTool()) return;
   if (!ToDoList::Busy() && current->goalType == QuestGoalType::PROJECT_COMPLETE && !canBuyPage())
     return;  // cannot be paid for yet
   const QuestHintType planType = hasPlannedTiles_ ? QuestHintType::PLAN : QuestHintType::PLAN_NEW;
   QuestHintType type = QuestHintType::CITY;
-  if (ProjectBooksAreOpen()) type = QuestHintType::ENHANCEMENT;
-  if (MergeIsOpen()) type = isCarriedBuildingPlaced() ? QuestHintType::BUILD : planType;
-  if (ToolsAreOpen()) type = wantedTiles_.empty() ? QuestHintType::BUILD : planType;
+  if (AreProjectBooksOnTop()) type = QuestHintType::ENHANCEMENT;
+  if (IsMergeScreenOnTop()) type = isCarriedBuildingPlaced() ? QuestHintType::BUILD : planType;
+  if (AreToolsOnTop()) type = wantedTiles_.empty() ? QuestHintType::BUILD : planType;
   for (const ProtoQuestHintGesture& gesture : current->Gestures) {
     if (gesture.Type == type) wantedGestures_.insert(gesture.hintPrefabId);
   }

@@ -31,7 +31,7 @@ engine::Routine QuestReminder::explainMerging(const ProtoQuest& quest) {
   if (!words || !silence || isSpeaking || &quest != story_.Current() || story_.IsPlayerAhead() || ToDoList::Busy())
     co_return;
   story_.StartStep(quest, *words, QuestPart::Intro);
-  const engine::Wait lifted([this] { return MergeIsOpen() || story_.IsPlayerAhead(); });
+  const engine::Wait lifted([this] { return IsMergeScreenOnTop() || story_.IsPlayerAhead(); });
   co_yield lifted;
   story_.StartStep(quest, *silence, QuestPart::Intro);
 }

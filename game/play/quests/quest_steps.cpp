@@ -145,7 +145,7 @@ Pause hideAdvisorLine(Context context) {
     hud->GoToCityPanel();
   }
   if (context.isIntro() && top == pieces::kSpeechOverTools) HUDPanels::Show(pieces::kTools);
-  if (context.isIntro() && top == pieces::kSpeechOverStorage && MergeIsOpen()) HUDPanels::Show(pieces::kStorage);
+  if (context.isIntro() && top == pieces::kSpeechOverStorage && IsMergeScreenOnTop()) HUDPanels::Show(pieces::kStorage);
   return {};
 }
 
@@ -203,7 +203,7 @@ Pause waitForMerging(Context context) {
 // If the player has already merged, this is done, too.
 Pause waitForCarrying(Context context) {
   return {.skipsFrame = true,
-          .until = [&story = context.story] { return MergeIsOpen() || story.IsPlayerAhead(); },
+          .until = [&story = context.story] { return IsMergeScreenOnTop() || story.IsPlayerAhead(); },
           .isForPlayer = true};
 }
 

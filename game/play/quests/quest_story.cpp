@@ -108,7 +108,7 @@ QuestStory::~QuestStory() {
 }
 
 void QuestStory::Begin() {
-  lookAroundFor(CityIsFirstShown() ? INFINITY : kLandingSeconds + kLookingSeconds);
+  lookAroundFor(IsFirstLookPending() ? INFINITY : kLandingSeconds + kLookingSeconds);
   subscriptions_.end();
   followGoals();
   followPlayer();
@@ -143,7 +143,7 @@ void QuestStory::followGoals() {
 void QuestStory::followPlayer() {
   subscriptions_ += root_.InputSystem->AnyTouch.on([this](auto&) { touchedAt_ = engine::frameTime().now; });
   subscriptions_ += root_.InnerToDoList->OnControllerChanged.on(engine::safely([this] {
-    if (lookedAroundAt_ == INFINITY && !CityIsFirstShown()) lookAroundFor(kLookingSeconds);  // the camera has landed
+    if (lookedAroundAt_ == INFINITY && !IsFirstLookPending()) lookAroundFor(kLookingSeconds);  // the camera has landed
     if (ToDoList::Busy()) return;
     reminder_.Restart();
     // A screen may have moved the camera, and the player cannot move it back yet.
@@ -397,7 +397,7 @@ engine::Routine QuestStory::outro() {
 }
 
 bool QuestStory::mayConclude(bool waitsUntilIdle) const {
-  const bool isBusy = ToDoList::Busy() || ProjectIsCelebrated();
+  const bool isBusy = ToDoList::Busy() || IsCelebrationPending();
   return cardState() != State::HIDDEN && !(isBusy && waitsUntilIdle) && IsTimeFor(Notice::Outro, root_);
 }
 

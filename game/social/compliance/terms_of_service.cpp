@@ -3,7 +3,7 @@
 #include "base/tasks/life.h"
 #include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/play/hud/make_room.h"
+#include "game/play/hud/hud_room.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
@@ -80,7 +80,7 @@ class TermsOfService final : public Screen<TermsOfServiceViewModel> {
 }  // namespace
 
 base::Hold RoomForCompliance() {
-  return MakeRoom({.otherPieces = {pieces::kTopBar, pieces::kDebugButton},
+  return HoldRoom({.otherPieces = {pieces::kTopBar, pieces::kDebugButton},
                    .panel = pieces::kNoPanel,
                    .pausesQuests = true,
                    .hidesQuestCard = true});

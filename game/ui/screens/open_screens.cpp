@@ -10,17 +10,17 @@ static const ToDoList* currentList() {
   return root ? root->InnerToDoList : nullptr;
 }
 static bool isOnTop(const char* screen) { return currentList() && currentList()->IsOnTop(screen); }
-static bool isOpenOrWaiting(const char* screen) { return currentList() && currentList()->Contains(screen); }
+static bool isPending(const char* screen) { return currentList() && currentList()->Contains(screen); }
 
-bool ToolsAreOpen() { return isOnTop(screens::kTools); }
-bool MergeIsOpen() { return isOnTop(screens::kMerge); }
-bool VisitIsOn() { return isOnTop(screens::kVisit); }
-bool BuildingIsInspected() { return isOnTop(screens::kBuilding); }
-bool ProjectBooksAreOpen() { return isOnTop(screens::kBooks); }
-bool AdvisorIsOpen() { return isOnTop(screens::kAdvisor) || isOnTop(screens::kCelebration); }
+bool AreToolsOnTop() { return isOnTop(screens::kTools); }
+bool IsMergeScreenOnTop() { return isOnTop(screens::kMerge); }
+bool IsVisitOnTop() { return isOnTop(screens::kVisit); }
+bool IsBuildingCardOnTop() { return isOnTop(screens::kBuilding); }
+bool AreProjectBooksOnTop() { return isOnTop(screens::kBooks); }
+bool IsAdvisorOnTop() { return isOnTop(screens::kAdvisor) || isOnTop(screens::kCelebration); }
 
-bool AdvisorIsExpected() { return isOpenOrWaiting(screens::kAdvisor); }
-bool ProjectIsCelebrated() { return isOpenOrWaiting(screens::kCelebration); }
-bool CityIsFirstShown() { return isOpenOrWaiting(screens::kFirstLook); }
+bool IsAdvisorPending() { return isPending(screens::kAdvisor); }
+bool IsCelebrationPending() { return isPending(screens::kCelebration); }
+bool IsFirstLookPending() { return isPending(screens::kFirstLook); }
 
 }  // namespace game

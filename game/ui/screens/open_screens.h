@@ -1,7 +1,7 @@
 // What the player is busy with. A module asks here about screens of the modules above it, whose headers it cannot
 // include:
 //
-//   if (MergeIsOpen()) return;
+//   if (IsMergeScreenOnTop()) return;
 //
 // Such a screen takes its name from here, so a misspelt name does not compile.
 #pragma once
@@ -15,16 +15,16 @@ inline constexpr const char *kTools = "BuildAll", *kMerge = "Merge", *kVisit = "
 }
 
 // On top:
-bool ToolsAreOpen();         // to build, or to demolish
-bool MergeIsOpen();          // a building is in the player's hand, or the storage is open
-bool VisitIsOn();            // in a neighbour's city, with no other screen over it
-bool BuildingIsInspected();  // one of the player's own, or a neighbour's
-bool ProjectBooksAreOpen();
-bool AdvisorIsOpen();  // an advisor or a celebration, which must end before the next screen
+bool AreToolsOnTop();        // to build, or to demolish
+bool IsMergeScreenOnTop();   // a building is in the player's hand, or the storage is open
+bool IsVisitOnTop();         // in a neighbour's city, with no other screen over it
+bool IsBuildingCardOnTop();  // one of the player's own, or a neighbour's
+bool AreProjectBooksOnTop();
+bool IsAdvisorOnTop();  // an advisor or a celebration, which must end before the next screen
 
 // On top, interrupted or still to come:
-bool AdvisorIsExpected();
-bool ProjectIsCelebrated();  // and everything else that `ShowAnnouncement` shows
-bool CityIsFirstShown();     // right after the start, before the counters come
+bool IsAdvisorPending();
+bool IsCelebrationPending();  // and everything else that `ShowAnnouncement` shows
+bool IsFirstLookPending();    // right after the start, before the counters come
 
 }  // namespace game

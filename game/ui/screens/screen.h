@@ -20,7 +20,7 @@ struct ScreenOptions {
   int32_t priority = GameController::MID;
   std::function<void()> closed = {};      // called however it ended, also if a lesson has dropped it
   bool afterLessons = false;              // waits for a running lesson, which would otherwise drop it
-  std::function<base::Hold()> room = {};  // what steps aside while it is shown: `MakeRoom`, game/play/hud/make_room.h
+  std::function<base::Hold()> room = {};  // what steps aside while it is shown: `HoldRoom`, game/play/hud/hud_room.h
 };
 
 template <class Model, class Base = DialogController>

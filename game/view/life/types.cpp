@@ -3,8 +3,8 @@
 #include "game/city/traffic/traffic_settings.h"
 #include "game/view/life/blips.h"
 #include "game/view/life/bounce.h"
+#include "game/view/life/car_building_interaction.h"
 #include "game/view/life/car_load.h"
-#include "game/view/life/delivery.h"
 #include "game/view/life/mood.h"
 #include "game/view/life/mover.h"
 

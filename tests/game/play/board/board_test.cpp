@@ -404,7 +404,7 @@ TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
     const char* what;
     std::optional<TileSet> tiles;
     const InputLimits::Roots* screen;
-    bool sky, opens;
+    bool isInSky, opensCard;
   };
   for (const Case& test :
        {Case{"the sky", {}, nullptr, true, false}, Case{"another tile is shown", onlyOther, nullptr, false, false},
@@ -414,12 +414,14 @@ TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
     root->BuildModeModel->EnabledTiles = test.tiles;
     limits.HintUI = [&] { return test.screen; };
     // Somebody walks in front of the house that is shown, and must not take the tap.
-    stage.app->world().first<CityHand>()->TapAgent = [&](const engine::Camera&, glm::vec2) { return test.opens; };
+    stage.app->world().first<CityHand>()->AgentTapHandler = [&](const engine::Camera&, glm::vec2) {
+      return test.opensCard;
+    };
     const glm::vec2 finger = at(shop.x, shop.y);
     const glm::vec3 angles = camera->transform().localEuler();
-    if (test.sky) camera->transform().setLocalEuler({-60, 0, 0});
+    if (test.isInSky) camera->transform().setLocalEuler({-60, 0, 0});
     fingers.tap(finger);
-    EXPECT_EQ(root->GameboardInputSystem->IsInspecting(), test.opens) << test.what;
+    EXPECT_EQ(root->GameboardInputSystem->IsInspecting(), test.opensCard) << test.what;
     camera->transform().setLocalEuler(angles);
   }
   limits.HintUI = {};
@@ -457,7 +459,7 @@ TEST_F(Play, TheSignOfNewLandGetsTheTapInsteadOfPassers) {
   start.skipDialogs();
   root->GameboardCameraSystem->LookAtMe({kSign.x, kSign.y}, 0.1f);
   stage.frames(30);
-  stage.app->world().first<CityHand>()->TapAgent = [](const engine::Camera&, glm::vec2) { return true; };
+  stage.app->world().first<CityHand>()->AgentTapHandler = [](const engine::Camera&, glm::vec2) { return true; };
   auto& answer = root->ShownBoard->land.SignAt(kSign)->getOrAdd<OwnAnswer>();
   fingers.tap(at(kSign.x, kSign.y));
   EXPECT_EQ(answer.tappedTiles, std::vector{kSign});
@@ -553,7 +555,7 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
   EXPECT_LT(heightWhen(behind + beside, 0.6f), 0.2f) << "a sign is half behind the house";
 
   viewClearer.Watched = [=] {
-    return ViewClearer::Watch{.place = glm::vec2(housePosition.x, housePosition.z) + behind, .foldsHouses = false};
+    return ViewClearer::Watch{.place = glm::vec2(housePosition.x, housePosition.z) + behind, .foldsBuildings = false};
   };
   stage.frames(120);
   EXPECT_FLOAT_EQ(house->transform().localScale().y, 1) << "only trees make way for a park";

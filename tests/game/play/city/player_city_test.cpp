@@ -96,7 +96,7 @@ TEST_F(Play, ThePlayerLaysRoadsMergesHomesAndCollectsCoins) {
   start.skipDialogs();  // the next quest may have been told meanwhile
   stage.frames(90);
   const int32_t coins = root->LocalPlayerInfo->Blob.GetInventoryAmount("Coin");
-  stage.app->world().first<CityHand>()->TapAgent = nullptr;  // a guest at the door would get the tap
+  stage.app->world().first<CityHand>()->AgentTapHandler = nullptr;  // a guest at the door would get the tap
   fingers.tap(at(shop.x, shop.y));
   stage.frame();
   EXPECT_GT(root->LocalPlayerInfo->Blob.GetInventoryAmount("Coin"), coins);
@@ -371,12 +371,12 @@ TEST_F(Play, WhatGuestsBringRisesOverALandmarkFromEachOfItsTiles) {
       root->GameboardModel->CityId.Value(),
       std::vector<ModifyCityAction>{{first.x, first.y, library}, {second.x, second.y, rest}}));
   stage.frames(5);
-  engine::SceneObject* building = root->ShownBoard->city.GetBuilding(first);
-  ASSERT_TRUE(building);
+  engine::SceneObject* object = root->ShownBoard->city.GetBuilding(first);
+  ASSERT_TRUE(object);
   const auto& coin = *root->ProtoDB->GetDataByTypeAndId<ProtoCityItem>("Coin");
   for (const TileCoordinates tile : {first, second})
     root->CitySim->Earnings.Earned.raise({.index = tile.index, .shownAt = tile.index}, coin, 1);
-  EXPECT_EQ(BlipQueue::Of(*building).WaitingCount(), 2u);
+  EXPECT_EQ(BlipQueue::Of(*object).WaitingCount(), 2u);
 }
 
 TEST_F(Play, ThePlayerIsToldIfTheSaveCannotBeStored) {
@@ -510,7 +510,7 @@ TEST_F(Play, LandThatBecameReadyWhileTheToolsWereOpenShinesOnceTheyClose) {
     if (other != land) lands.SubdivisionUnlock.raise(other->SubdivisionId);
   EXPECT_EQ(sign->GetState(), SubdivisionSign::SignState::Locked);
   ShowBuildTools();
-  ASSERT_TRUE(start.until(ToolsAreOpen));
+  ASSERT_TRUE(start.until(AreToolsOnTop));
   root->GameboardModel->CityScore.SetValue(land->UnlockAmount);
   EXPECT_FALSE(sign->ReadyVFX->playing());
   ToDoList::Instance().Controller()->OnBackButton();

@@ -95,8 +95,8 @@ TEST(Critters, AnAnimalThatAsksForAParkStaysAwayFromTheEdge) {
   ASSERT_TRUE(edge && inland);
   const auto isMarked = [](const Animal* animal) { return !GuitarPick::OwnedBy(animal->object()).empty(); };
   const TileCoordinates park(board.empty.items().front());
-  const auto build = [&](const char* building) {
-    city.root->BuildModeModel->Set(park, std::make_shared<TileData>(building, 1));
+  const auto build = [&](const char* buildingId) {
+    city.root->BuildModeModel->Set(park, std::make_shared<TileData>(buildingId, 1));
     city.root->BuildModeModel->ApplyPlanning({});
   };
   build("BuildingPark_0");
@@ -147,8 +147,8 @@ TEST(Critters, AnAnimalIsNotLostWhenItsParkGoesWhileItFliesThere) {
   GameboardModel& board = *city.root->GameboardModel;
   const std::vector<int32_t> free = city.root->GameboardModel->empty.items();
   const TileCoordinates first(free[0]), second(free[1]);
-  const auto plan = [&](TileCoordinates tile, const char* building) {
-    city.root->BuildModeModel->Set(tile, std::make_shared<TileData>(building, 1));
+  const auto plan = [&](TileCoordinates tile, const char* buildingId) {
+    city.root->BuildModeModel->Set(tile, std::make_shared<TileData>(buildingId, 1));
   };
   const auto apply = [&] {
     city.root->BuildModeModel->ApplyPlanning({});
@@ -233,8 +233,8 @@ TEST(Critters, LiveInTheirParkWhereverItIsShown) {
   Animals city;
   GameboardModel& board = *city.root->GameboardModel;
   const TileCoordinates first(board.empty.items().front()), second(board.empty.items().back());
-  const auto put = [&](TileCoordinates tile, const char* building, const char* animal) {
-    const auto data = std::make_shared<TileData>(building, 1);
+  const auto put = [&](TileCoordinates tile, const char* buildingId, const char* animal) {
+    const auto data = std::make_shared<TileData>(buildingId, 1);
     data->CritterId = animal;
     board.City()->TileDict.Set(tile.index, data);
   };

@@ -80,21 +80,21 @@ struct Hud : testing::Test {
 
 TEST_F(Hud, ARewardArrivesIconByIconAndEndsAtWhatTheSaveHolds) {
   const int32_t before = coins.Value();
-  bool done = false;
+  bool isDone = false;
   flyCoins(1000, [&] {
-    done = true;
+    isDone = true;
     EXPECT_EQ(coins.Value(), before + 1000);
   });
   EXPECT_EQ(coins.Value(), before);
   size_t maxIcons = 0;
-  for (int frame = 0; frame < 400 && !done; ++frame) {
+  for (int frame = 0; frame < 400 && !isDone; ++frame) {
     const int32_t last = coins.Value();
     city.stage.frame();
     maxIcons = std::max(maxIcons, flyingIcons.children().size());
     EXPECT_GE(coins.Value(), last);
     if (frame == 40) engine::destroy(engine::Ref<engine::SceneObject>(flyingIcons.children().front()));  // one is lost
   }
-  EXPECT_TRUE(done);
+  EXPECT_TRUE(isDone);
   EXPECT_GT(maxIcons, 5u);
   city.stage.frames(2);
   EXPECT_EQ(coins.Value(), city.root->LocalPlayerInfo->Blob.GetInventoryAmount("Coin"));
@@ -106,8 +106,8 @@ TEST_F(Hud, ARewardArrivesIconByIconAndEndsAtWhatTheSaveHolds) {
 
 TEST_F(Hud, NoIconFliesAcrossADialog) {
   const int32_t before = coins.Value();
-  bool done = false;
-  flyCoins(1000, [&] { done = true; });
+  bool isDone = false;
+  flyCoins(1000, [&] { isDone = true; });
   city.stage.frames(60);
   ASSERT_FALSE(flyingIcons.children().empty());
   base::Hold dialog = CityCoverHolds().take();
@@ -116,10 +116,10 @@ TEST_F(Hud, NoIconFliesAcrossADialog) {
     EXPECT_TRUE(flyingIcons.children().empty());
   }
   EXPECT_GT(coins.Value(), before) << "those in the air have landed";
-  EXPECT_FALSE(done) << "the others wait";
+  EXPECT_FALSE(isDone) << "the others wait";
   dialog.release();
   city.stage.frames(200);
-  EXPECT_TRUE(done);
+  EXPECT_TRUE(isDone);
   EXPECT_EQ(coins.Value(), before + 1000);
 }
 
@@ -140,14 +140,14 @@ TEST_F(Hud, WhatTheCityEarnsMeanwhileIsNotTakenBackWhenAGiftHasLanded) {
   const auto followed = coins.ChangedValue.on([](const auto& change) { EXPECT_GE(change.NewValue, change.OldValue); });
   const int32_t before = coins.Value();
   int32_t earned = 0;
-  bool done = false;
-  flyCoins(100, [&] { done = true; });
+  bool isDone = false;
+  flyCoins(100, [&] { isDone = true; });
   kit::acceptSave(*city.root->TransactionProcessor);
-  for (int frame = 0; frame < 300 && !done; ++frame) {
+  for (int frame = 0; frame < 300 && !isDone; ++frame) {
     if (frame % 50 == 0) earnings.Grant(CityEarnings::CollectReason::NORMAL, "Coin", 14), earned += 14;
     city.stage.frame();
   }
-  ASSERT_TRUE(done);
+  ASSERT_TRUE(isDone);
   city.stage.frame();
   EXPECT_GE(coins.Value(), before + 100 + earned);
 }
@@ -300,13 +300,13 @@ TEST_F(Hud, ALargePrizeIsPaidOnce) {
   (*winnings)["Coin"].SetValue(400);
   blob.Minigames.Set("Pachinko", winnings);
   kit::acceptSave(*city.root->TransactionProcessor);
-  bool collected = false;
-  ShowMinigameWinnings(city.root->GameboardModel->CityId.Value(), "Pachinko", [&] { collected = true; });
-  for (int frame = 0; frame < 3600 && !collected; ++frame) {
+  bool isCollected = false;
+  ShowMinigameWinnings(city.root->GameboardModel->CityId.Value(), "Pachinko", [&] { isCollected = true; });
+  for (int frame = 0; frame < 3600 && !isCollected; ++frame) {
     city.stage.frame();
     if (ToDoList::Busy()) ToDoList::Instance().Controller()->OnBackButton();
   }
-  ASSERT_TRUE(collected);
+  ASSERT_TRUE(isCollected);
   city.stage.frames(60);
   int32_t roofCoins = 0;
   for (const auto& [tile, roof] : city.root->GameboardModel->City()->TapToCollect)
@@ -352,18 +352,18 @@ TEST_F(Hud, CoinsSparkleAndPeopleAreCounted) {
   EXPECT_FLOAT_EQ(wallet.GetCoinParticleRate(), burst * 0.8f)
       << "coins that arrive in the meantime do not start a new burst";
   // A reward arrives in icons of a few coins each. What the city earns by itself only counts.
-  for (const auto& [amount, collected] : {std::pair{4, false}, {1, true}, {8, true}, {12, true}}) {
+  for (const auto& [amount, isCollected] : {std::pair{4, false}, {1, true}, {8, true}, {12, true}}) {
     city.stage.frames(60);
-    bool done = !collected;
-    if (collected) flyCoins(amount, [&] { done = true; });
-    if (!collected) board.AddCurrency("Coin", amount);
+    bool isDone = !isCollected;
+    if (isCollected) flyCoins(amount, [&] { isDone = true; });
+    if (!isCollected) board.AddCurrency("Coin", amount);
     float highestRate = wallet.GetCoinParticleRate();
-    for (int frame = 0; frame < 600 && !done; ++frame) {
+    for (int frame = 0; frame < 600 && !isDone; ++frame) {
       city.stage.frame();
       highestRate = std::max(highestRate, wallet.GetCoinParticleRate());
     }
-    EXPECT_TRUE(done);
-    EXPECT_EQ(highestRate > 0, collected) << amount;
+    EXPECT_TRUE(isDone);
+    EXPECT_EQ(highestRate > 0, isCollected) << amount;
   }
 
   board.Population.SetValue(99'999);
@@ -447,12 +447,12 @@ TEST_F(Hud, AGiftThatDoesNotFitIntoThePurseWaits) {
 TEST_F(Hud, ALargerPurseIsSuggestedIfThePriceDoesNotFit) {
   city.root->GameboardModel->GetAverageCurrencyPerHourObservable("Coin").SetValue(100);
   const int32_t room = BuffHelper::GetMaxGold(*city.root->ProtoDB, city.root->LocalPlayerInfo->Blob) - coins.Value();
-  for (const bool beyond : {false, true}) {
-    ShowOutOfCurrency(room + beyond);
+  for (const bool isBeyondPurse : {false, true}) {
+    ShowOutOfCurrency(room + isBeyondPurse);
     city.stage.frames(3);
     const auto* hint = city.find("Hint");
     ASSERT_TRUE(hint && hint->active());
-    EXPECT_EQ(hint->get<engine::Label>()->text().find("too small") != std::string::npos, beyond);
+    EXPECT_EQ(hint->get<engine::Label>()->text().find("too small") != std::string::npos, isBeyondPurse);
     ToDoList::Instance().Controller()->Exit();
     city.stage.frames(3);
   }
@@ -806,12 +806,12 @@ TEST_F(Hud, AToolShakesOnlyWhileThePlayerIsIdle) {
   city.stage.frames(60);  // it slides in
   const glm::vec3 restPosition = button.localPosition();
   const auto shakes = [&](int seconds) {
-    bool moved = false;
+    bool hasMoved = false;
     for (int frame = 0; frame < seconds * 10; ++frame) {
       city.stage.frames(1, 0.1);
-      moved |= glm::distance(button.localPosition(), restPosition) > 1;
+      hasMoved |= glm::distance(button.localPosition(), restPosition) > 1;
     }
-    return moved;
+    return hasMoved;
   };
   EXPECT_FALSE(shakes(5));
   engine::PointerEvent touch;

@@ -82,7 +82,7 @@ std::vector<std::string> describeGlow(const std::vector<Glow>& lights) {
     const auto tileText = [](TileCoordinates tile) {
       return " " + std::to_string(tile.x) + "," + std::to_string(tile.y);
     };
-    result.push_back(std::to_string(static_cast<int>(light.time * 100)) + " " +
+    result.push_back(std::to_string(static_cast<int>(light.delaySeconds * 100)) + " " +
                      kKinds[static_cast<size_t>(light.kind)] + tileText(light.at) +
                      (light.kind == Glow::Kind::Arm ? tileText(light.towards) : "") + " " +
                      std::to_string(light.level));
@@ -315,8 +315,8 @@ TEST_F(Inspecting, AShopTriesAnotherSign) {
   choices.OnIconTabPressed();
   EXPECT_EQ(choices.GetIcons().size(), 16u);
   EXPECT_TRUE(choices.GetPalettes().empty());
-  const engine::SceneObject& building = *root.ShownBoard->city.GetBuilding(shop);
-  auto* sign = building.find("Sign icon")->get<engine::MeshRenderer>();
+  const engine::SceneObject& object = *root.ShownBoard->city.GetBuilding(shop);
+  auto* sign = object.find("Sign icon")->get<engine::MeshRenderer>();
   const auto shownIcon = [&] {
     engine::ValueBlock values;
     sign->read(0, values);

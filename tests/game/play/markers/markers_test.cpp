@@ -219,7 +219,7 @@ TEST_F(Markers, AHeroIsBusyOverTheMiddleOfALargeBuilding) {
   const glm::vec3 middle = root->ShownBoard->city.GetBuilding(first)->transform().position(),
                   marked = bubble("CitizenAction").Follow->transform().position();
   EXPECT_EQ(glm::vec2(marked.x, marked.z), glm::vec2(middle.x, middle.z));
-  EXPECT_TRUE(root->ShownBoard->root.below<BuildingMarkers>()->HandleClick(first)) << "a tap on the building counts";
+  EXPECT_TRUE(root->ShownBoard->root.below<BuildingMarkers>()->HandleTap(first)) << "a tap on the building counts";
 }
 
 TEST_F(Markers, AParkShowsAStarAsSoonAsItHasEnoughAnimals) {
@@ -308,7 +308,7 @@ TEST_F(Markers, TheNoteOfAVisitWaitsForTheBuildingsPanel) {
   root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(1, TileVisit(7, {})));
   stage.frames(30);
   const auto flyoffCount = [] { return engine::World::current().all<FlyoffTextVisitor>().size(); };
-  engine::World::current().first<BuildingMarkers>()->HandleClick(TileCoordinates(home));
+  engine::World::current().first<BuildingMarkers>()->HandleTap(TileCoordinates(home));
   root->GameboardInputSystem->Inspect(TileCoordinates(home));
   stage.frames(60);
   ASSERT_TRUE(ToDoList::Busy());
@@ -330,7 +330,7 @@ TEST_F(Markers, EveryRoofGivesItsCoinsAlsoWithoutABubble) {
   stage.frames(120);
   EXPECT_EQ(shownBubbles("BuildingCollect").size(), 4u) << "more markers would hide the city";
   auto* markers = engine::World::current().first<BuildingMarkers>();
-  for (const int32_t tile : rich) EXPECT_TRUE(markers->HandleClick(TileCoordinates(tile))) << tile;
+  for (const int32_t tile : rich) EXPECT_TRUE(markers->HandleTap(TileCoordinates(tile))) << tile;
 }
 
 TEST_F(Markers, ATapOnARoofSaysThatThePurseIsFull) {
@@ -498,10 +498,10 @@ TEST_F(Markers, ABubbleAtTheBorderIsHiddenOnceAndDoesNotFlicker) {
   free.add<FreeRoom>();
   int changes = 0;
   for (int step = 0; step < 12; ++step) {
-    const bool was = complaint.RoomScale > 0;
+    const bool wasShown = complaint.RoomScale > 0;
     free.transform().setPosition({right - 1000 + (step % 2 ? 5.0f : -15.0f), 0, 0});
     stage.frames(15);
-    changes += was != (complaint.RoomScale > 0);
+    changes += wasShown != (complaint.RoomScale > 0);
   }
   EXPECT_EQ(changes, 1);
 }

@@ -87,9 +87,9 @@ struct Merging : testing::Test, kit::PlayedCity {
   }
   // From here on no lesson interferes.
   void skipLessons() { startAt("Quest007"); }
-  void takeFromStorage(const char* building, TileCoordinates tile) {
+  void takeFromStorage(const char* buildingId, TileCoordinates tile) {
     auto& screen = dynamic_cast<MergeController&>(*ToDoList::Instance().Controller());
-    screen.TakeFromStorage(std::make_shared<TileData>(building, 7), tile);
+    screen.TakeFromStorage(std::make_shared<TileData>(buildingId, 7), tile);
     stage.frames(60);
   }
 };
@@ -296,16 +296,16 @@ TEST_F(Merging, APlannedBuildingIsNotInTheStorage) {
 
 TEST_F(Merging, ABuildingThatWasPutBackIsVisible) {
   constexpr TileCoordinates kHome(-5, 2);
-  for (const bool turned : {false, true}) {
+  for (const bool isTurned : {false, true}) {
     const int32_t rotation = root->GameboardModel->Get(kHome)->Rotation;
     ASSERT_TRUE(pickUp(kHome));
-    if (turned) MergeHandleViewModel::Active()->RotateButton();
+    if (isTurned) MergeHandleViewModel::Active()->RotateButton();
     stage.frames(60);
     MergeHandleViewModel::Active()->ConfirmButton();
     stage.frames(60);
     ASSERT_TRUE(root->ShownBoard->city.GetBuilding(kHome));
-    EXPECT_TRUE(root->ShownBoard->city.GetBuilding(kHome)->active()) << turned;
-    EXPECT_EQ(root->GameboardModel->Get(kHome)->Rotation != rotation, turned);
+    EXPECT_TRUE(root->ShownBoard->city.GetBuilding(kHome)->active()) << isTurned;
+    EXPECT_EQ(root->GameboardModel->Get(kHome)->Rotation != rotation, isTurned);
   }
 }
 
@@ -531,11 +531,11 @@ TEST_F(Merging, FiveBecomeThree) {
   const engine::Ref<engine::SceneObject> twin(city.GetBuilding({-6, 0}));
   std::vector<int64_t> joined;  // half tones
   float melody = 0;             // seconds
-  bool gift = false;
+  bool hasHeardGift = false;
   const auto subscription = AudioRaised().on([&](const AudioRequest& sound) {
     if (sound.id == "TwinJoins") joined.push_back(std::lround(12 * std::log2(sound.freqMult)));
     if (sound.id.starts_with("BuildingUpgrade")) melody = sound.delay;
-    gift |= sound.id == "MergeGift";
+    hasHeardGift |= sound.id == "MergeGift";
   });
   const engine::Ref<engine::SceneObject> otherHouse(city.GetBuilding({-4, 0}));
   for (int frame = 0; frame < 240 && !MergeHandleViewModel::Active()->IsMerging(); ++frame) stage.frame();
@@ -555,7 +555,7 @@ TEST_F(Merging, FiveBecomeThree) {
   EXPECT_TRUE(city.GetBuilding({-6, 0}));
   EXPECT_EQ(joined, (std::vector<int64_t>{0, 2, 4}));
   EXPECT_NEAR(melody, 0.36, 0.01) << "the melody ends when the new houses appear";
-  EXPECT_TRUE(gift);
+  EXPECT_TRUE(hasHeardGift);
   EXPECT_EQ(trackedActions, (std::vector<std::string>{"pickup city 1", "merge 5 1", "apply - 5", "click collect 1"}));
 }
 
@@ -944,8 +944,8 @@ TEST_F(Merging, AnOpenToolBoxHearsOfTheRoomThatAQuestGives) {
   completed.SetValue(completed.Value() == "Quest003" ? "Quest004" : "Quest003");
   EXPECT_GT(changes, 0);
   UIRootViewModel::Instance()->ForceLockZone(ZoneType::HOME, false);
-  const bool room = root->ToolBox->ZoneCountRemaining(ZoneType::HOME) > 0;
-  EXPECT_EQ(homes.GetState(), room ? BuildToolCell::State::New : BuildToolCell::State::Max);
+  const bool hasRoom = root->ToolBox->ZoneCountRemaining(ZoneType::HOME) > 0;
+  EXPECT_EQ(homes.GetState(), hasRoom ? BuildToolCell::State::New : BuildToolCell::State::Max);
 }
 
 TEST_F(Merging, TheStorageIsNoLongerCalledEmptyOnceAGiftArrives) {
@@ -1099,8 +1099,8 @@ TEST_F(Merging, TheTipAsksToJoinASeparateStreetToTheOthers) {
     return std::ranges::any_of(TileCoordinates::CardinalNeighbors,
                                [&](TileCoordinates step) { return board.IsRoad(TileCoordinates(tile) + step); });
   };
-  const auto lay = [&](bool joined) {
-    const auto found = std::ranges::find_if(board.empty, [&](int32_t tile) { return besideRoad(tile) == joined; });
+  const auto lay = [&](bool isJoined) {
+    const auto found = std::ranges::find_if(board.empty, [&](int32_t tile) { return besideRoad(tile) == isJoined; });
     plan.Set(TileCoordinates(*found), std::make_shared<TileData>("BuildingRoad_0", 0));
   };
   lay(true);

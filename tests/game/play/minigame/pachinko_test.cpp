@@ -270,13 +270,13 @@ TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
   MinigameSystem& games = *city.root->MinigameSystem;
   const float cooldown = games.GetCooldownSeconds("Pachinko");
   EXPECT_GT(cooldown, 400);
-  bool offered = false;
-  const base::Subscription ready = games.OnMinigameReady.on([&](const auto& id) { offered |= id == "Pachinko"; });
-  for (const bool over : {false, true}) {
-    city.stage.clock->advance(over ? 20 : cooldown - 10);
+  bool wasOffered = false;
+  const base::Subscription ready = games.OnMinigameReady.on([&](const auto& id) { wasOffered |= id == "Pachinko"; });
+  for (const bool isCooldownOver : {false, true}) {
+    city.stage.clock->advance(isCooldownOver ? 20 : cooldown - 10);
     city.stage.frames(30);
-    EXPECT_EQ(offered, over);
-    EXPECT_EQ(bubble() != nullptr, over);
+    EXPECT_EQ(wasOffered, isCooldownOver);
+    EXPECT_EQ(bubble() != nullptr, isCooldownOver);
   }
   bool isNewDay = false;
   const base::Subscription day = games.OnMinigameRollOver.on([&] { isNewDay = true; });

@@ -125,7 +125,7 @@ TEST_F(QuestCards, TheCardWaitsForACelebrationToEnd) {
   card.ForceOffscreen();
   city.stage.frames(60);
   ShowAnnouncement(AnnouncementType::CityPopulationMilestone);
-  ASSERT_TRUE(until([] { return ProjectIsCelebrated(); }));
+  ASSERT_TRUE(until([] { return IsCelebrationPending(); }));
   card.ForceOnscreen();
   city.stage.frames(60);
   EXPECT_LT(card.GetRootPosition().x, x);

@@ -1,6 +1,6 @@
 // A screen needs room: what is in its way steps aside, and comes back once no hold needs the place any more.
 //
-//   roomHold_ = MakeRoom({.otherPieces = {pieces::kTopBar}, .panel = pieces::kNoPanel});  // ends with the screen
+//   roomHold_ = HoldRoom({.otherPieces = {pieces::kTopBar}, .panel = pieces::kNoPanel});  // ends with the screen
 //
 // Screens made by `ShowScreen` name it in their `ScreenOptions::room`.
 #pragma once
@@ -24,7 +24,7 @@ struct NeededRoom {
   bool pausesQuests = false;    // the quest's card slides away, and the story waits
   bool hidesQuestCard = false;  // only the card slides away; the story goes on
 };
-base::Hold MakeRoom(const NeededRoom& room);
+base::Hold HoldRoom(const NeededRoom& room);
 
 // For the quest's card. True: another screen needs its place. False: none needs it any more.
 base::Event<bool>& QuestPauseChanged();

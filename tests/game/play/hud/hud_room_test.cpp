@@ -1,4 +1,4 @@
-#include "game/play/hud/make_room.h"
+#include "game/play/hud/hud_room.h"
 
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
@@ -21,9 +21,9 @@ struct RoomAmongTheCounters : testing::Test {
 TEST_F(RoomAmongTheCounters, IsGivenBackWhenTheLastScreenCloses) {
   const std::string before = panel();
   bool questsWait = false;
-  const auto subscription = QuestPauseChanged().on([&](bool wait) { questsWait = wait; });
-  base::Hold first = MakeRoom({.panel = "InspectPanel", .pausesQuests = true});
-  base::Hold second = MakeRoom({.buttons = {"BuildButton"},
+  const auto subscription = QuestPauseChanged().on([&](bool questsMustWait) { questsWait = questsMustWait; });
+  base::Hold first = HoldRoom({.panel = "InspectPanel", .pausesQuests = true});
+  base::Hold second = HoldRoom({.buttons = {"BuildButton"},
                                 .shownInstead = {"VisitBar"},
                                 .panel = "_",
                                 .pausesQuests = true,
@@ -36,7 +36,7 @@ TEST_F(RoomAmongTheCounters, IsGivenBackWhenTheLastScreenCloses) {
   EXPECT_TRUE(questsWait);
   EXPECT_FALSE(HUDTween::Showing("BuildButton"));
   EXPECT_TRUE(HUDTween::Showing("StoreButton"));
-  first = MakeRoom({.panel = "InspectPanel"});
+  first = HoldRoom({.panel = "InspectPanel"});
   first.release();
   EXPECT_EQ(panel(), "_") << "the screen below shows its panel again";
   second.release();
@@ -49,7 +49,7 @@ TEST_F(RoomAmongTheCounters, IsGivenBackWhenTheLastScreenCloses) {
 
 // Callers outside use `Hide` and `Show` alone.
 TEST_F(RoomAmongTheCounters, FollowsTheLastCallOfShowAndHide) {
-  const base::Hold hold = MakeRoom({.buttons = {"BuildButton"}, .shownInstead = {"VisitBar"}});
+  const base::Hold hold = HoldRoom({.buttons = {"BuildButton"}, .shownInstead = {"VisitBar"}});
   HUDTween::Show("BuildButton");
   HUDTween::Hide("VisitBar");
   EXPECT_TRUE(HUDTween::Showing("BuildButton"));
@@ -61,7 +61,7 @@ struct NeedsRoom final : GameController {
   std::string Name() const override { return "NeedsRoom"; }
   int32_t GetPriority() const override { return SUPERMAX; }
   void Enter() override {
-    roomHold_ = MakeRoom({});
+    roomHold_ = HoldRoom({});
     if (fails) throw base::NotFound("Its template is missing.");
   }
   const bool fails;

@@ -1,4 +1,4 @@
-#include "game/view/life/delivery.h"
+#include "game/view/life/car_building_interaction.h"
 
 #include <gtest/gtest.h>
 
@@ -8,7 +8,7 @@
 namespace game {
 namespace {
 
-TEST(Delivery, FliesFromTheCarIntoTheBuildingAndIsGone) {
+TEST(CarBuildingInteraction, FliesFromTheCarIntoTheBuildingAndIsGone) {
   kit::Stage stage;
   engine::SceneObject &car = engine::makeObject("Car"), &parcel = engine::makeObject("Parcel");
   const engine::Ref<engine::SceneObject> box(&engine::makeObject("Box", &parcel)), thrown(&parcel);
@@ -27,7 +27,7 @@ TEST(Delivery, FliesFromTheCarIntoTheBuildingAndIsGone) {
   EXPECT_FALSE(thrown);
 }
 
-TEST(Delivery, IsFetchedByTheCarOrOnlyWaitsForIt) {
+TEST(CarBuildingInteraction, IsFetchedByTheCarOrOnlyWaitsForIt) {
   kit::Stage stage;
   engine::SceneObject &car = engine::makeObject("Car"), &crate = engine::makeObject("Crate");
   const engine::Ref<engine::SceneObject> box(&engine::makeObject("Box", &crate)), left(&engine::makeObject("Left"));
@@ -44,7 +44,7 @@ TEST(Delivery, IsFetchedByTheCarOrOnlyWaitsForIt) {
   EXPECT_FALSE(box || left);
 }
 
-TEST(Delivery, ThrowsNoParcelWhileItsHouseIsHidden) {
+TEST(CarBuildingInteraction, ThrowsNoParcelWhileItsBuildingIsHidden) {
   kit::Stage stage;
   engine::SceneObject& car = engine::makeObject("Car");
   for (const bool folded : {true, false}) {  // else lifted off the board

@@ -1,4 +1,4 @@
-#include "game/play/hud/make_room.h"
+#include "game/play/hud/hud_room.h"
 
 #include <list>
 
@@ -14,7 +14,7 @@ namespace {
 struct HeldRoom {
   std::list<std::string> panels;  // the last is shown
   int questPauses = 0;
-  base::Event<bool> questsPaused;
+  base::Event<bool> questPauseChanged;
 };
 std::shared_ptr<HeldRoom>& heldRoom() {
   static base::PerRun<std::shared_ptr<HeldRoom>> heldRoom;
@@ -34,9 +34,9 @@ base::Hold showPanel(const std::string& id) {
   const auto panel = heldRoom()->panels.insert(heldRoom()->panels.end(), id);
   HUDPanels::Show(id);
   return whileItRuns([panel](HeldRoom& heldRoom) {
-    const bool shown = &*panel == &heldRoom.panels.back();
+    const bool isShown = &*panel == &heldRoom.panels.back();
     heldRoom.panels.erase(panel);
-    if (!shown) return;
+    if (!isShown) return;
     if (!heldRoom.panels.empty()) return HUDPanels::Show(heldRoom.panels.back());
     if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
   });
@@ -45,9 +45,9 @@ base::Hold showPanel(const std::string& id) {
 base::Hold pauseQuests() {
   ++heldRoom()->questPauses;
   base::Hold pause = whileItRuns([](HeldRoom& heldRoom) {
-    if (--heldRoom.questPauses == 0) heldRoom.questsPaused.raise(false);
+    if (--heldRoom.questPauses == 0) heldRoom.questPauseChanged.raise(false);
   });
-  heldRoom()->questsPaused.raise(true);
+  heldRoom()->questPauseChanged.raise(true);
   return pause;
 }
 
@@ -62,9 +62,9 @@ base::Hold hideQuestCard() {
 
 }  // namespace
 
-base::Event<bool>& QuestPauseChanged() { return heldRoom()->questsPaused; }
+base::Event<bool>& QuestPauseChanged() { return heldRoom()->questPauseChanged; }
 
-base::Hold MakeRoom(const NeededRoom& room) {
+base::Hold HoldRoom(const NeededRoom& room) {
   const auto holds = std::make_shared<std::vector<base::Hold>>();
   for (const auto* pieces : {&room.buttons, &room.otherPieces}) {
     for (const std::string& id : *pieces) holds->push_back(HUDTween::HoldHidden(id));

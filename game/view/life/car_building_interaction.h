@@ -25,7 +25,7 @@ class CarBuildingInteraction : public engine::Component {
 
  private:
   engine::Routine fly(engine::Ref<engine::SceneObject> ball, float seconds, To target);
-  bool hasHouse() const;
+  bool hasBuilding() const;
   engine::Ref<engine::SceneObject> car_;
 };
 
