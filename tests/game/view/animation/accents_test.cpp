@@ -11,6 +11,7 @@ namespace {
 using engine::SceneObject;
 
 TEST(Accents, AnAccentsCurveGrowsOrLiftsIt) {
+  const kit::Stage stage;
   AccentAnimCurve curve;
   curve.Duration = 2;
   const AccentAnimCurve::Pose initial{{1, 2, 3}, {1, 0, 0, 0}, glm::vec3(4)};
