@@ -87,7 +87,7 @@ void GameboardInputSystem::PointerHeld() {
   if (board_.MergeCap() <= 1) return HoldPercent.SetValue(1);
   if (HoldPercent.Value() < 1) return;
   OnPickedUp.raise(HoldCoord);
-  MergeRequested.raise({board_.GetOriginTile(HoldCoord), nullptr});
+  HoldRequested.raise({board_.GetOriginTile(HoldCoord), nullptr});
 }
 
 void GameboardInputSystem::PointerReleased() {
