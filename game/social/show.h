@@ -9,7 +9,7 @@ namespace game {
 
 bool TryPromptForMessages();  // whether the player is asked about push messages
 void ShowSocialPanel();       // on the page used last
-bool SocialPanelIsOpen();
+bool IsSocialPanelOnTop();
 void ShowContestResults();  // of the latest one due; does nothing if there is none
 void ShowNameChange(std::function<void()> closed = {});
 void ShowNameSet();      // the player has to choose a name

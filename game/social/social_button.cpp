@@ -37,7 +37,7 @@ void SocialButtonViewModel::onStarted() {
   listen(root_->ScreenRequests->TeamRequested, [this] {
     // Offline the winner is unknown, but the panel still opens.
     if (HasCompletedContest() && root_->ClientPackages->IsOnline()) return ShowContestResults();
-    if (SocialPanelIsOpen()) return;
+    if (IsSocialPanelOnTop()) return;
     if (GetBadge() > 0) SetLastPanel(SocialPage::CHAT);  // the button shows a number of messages
     ShowSocialPanel();
   });

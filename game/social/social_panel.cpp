@@ -35,7 +35,7 @@ class SocialPanelController final : public PanelController {
 };
 
 void ShowSocialPanel() { ToDoList::Instance().Add(std::make_shared<SocialPanelController>()); }
-bool SocialPanelIsOpen() { return dynamic_cast<SocialPanelController*>(ToDoList::Instance().Controller()) != nullptr; }
+bool IsSocialPanelOnTop() { return dynamic_cast<SocialPanelController*>(ToDoList::Instance().Controller()) != nullptr; }
 
 void SocialPanelViewModel::Open() {
   const ModelRoot& root = ModelRoot::Instance();

@@ -9,7 +9,7 @@ namespace game {
 
 engine::SceneObject* RoofOf(const engine::SceneObject* object) { return object ? object->find("CoinAnchor") : nullptr; }
 
-bool IsHouse(const engine::SceneObject& shown) { return RoofOf(&shown) != nullptr; }
+bool IsBuilding(const engine::SceneObject& object) { return RoofOf(&object) != nullptr; }
 
 // Height of the highest triangle at this position; 0 if there is none.
 static float heightAt(const engine::Mesh& mesh, const glm::vec2& position) {

@@ -50,7 +50,7 @@ void GameboardInputSystem::PointerPressed(TileCoordinates tile, glm::vec2 screen
 
 bool GameboardInputSystem::canPickUpNow() const {
   if (board_.IsVisiting() || IsInspecting() || plan_.IsBuildPanel.Value()) return false;
-  if (screens_.Controller() || screens_.LessonIsOn()) return false;  // the merge screen could not open
+  if (screens_.Controller() || screens_.IsLessonOpen()) return false;  // the merge screen could not open
   return plan_.EnabledTiles ? plan_.EnabledTiles->contains(HoldCoord.index) : limits_.HintObjects() == nullptr;
 }
 
@@ -87,7 +87,7 @@ void GameboardInputSystem::PointerHeld() {
   if (board_.MergeCap() <= 1) return HoldPercent.SetValue(1);
   if (HoldPercent.Value() < 1) return;
   OnPickedUp.raise(HoldCoord);
-  MergeRequested.raise({board_.GetOriginTile(HoldCoord), nullptr});
+  HoldRequested.raise({board_.GetOriginTile(HoldCoord), nullptr});
 }
 
 void GameboardInputSystem::PointerReleased() {

@@ -49,7 +49,7 @@ class GameboardInputSystem {
   void InspectCitizen(const std::shared_ptr<Agent>& hero);
   bool IsInspecting() const;
   // Views that can show it subscribe to these events.
-  base::Event<const BuildModeModel::Focus&> MergeRequested;  // the building to hold
+  base::Event<const BuildModeModel::Focus&> HoldRequested;  // the building to hold
   base::Event<TileCoordinates> InspectRequested;
   base::Event<TileCoordinates> LandRequested;  // the sign of land that the player wants to open
   base::Event<const std::shared_ptr<Agent>&> CarInspectRequested, CitizenInspectRequested;

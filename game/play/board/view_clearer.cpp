@@ -30,7 +30,7 @@ bool isTree(const engine::SceneObject* piece) { return piece->name() == Gameboar
 
 // A building folds as a whole; on a road and on free land, only the objects placed there.
 std::vector<engine::SceneObject*> foldingPartsOf(engine::SceneObject& built) {
-  if (IsHouse(built) && std::ranges::none_of(built.children(), isTree)) return {&built};
+  if (IsBuilding(built) && std::ranges::none_of(built.children(), isTree)) return {&built};
   std::vector<engine::SceneObject*> sights;
   std::ranges::copy_if(built.children(), std::back_inserter(sights), [](const engine::SceneObject* piece) {
     return piece->name() == GameboardView::kSightName || isTree(piece);

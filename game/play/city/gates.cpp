@@ -50,7 +50,7 @@ const Gates::Wall& Gates::wallAt(const Side& side) {
   Wall& wall = walls_[keyOf(side)];
   if (wall.object == object && wall.position == position) return wall;
   wall = {object, position, {}, {}};
-  if (!object || !IsHouse(*object) || board_.constructing.contains(plot.index)) return wall;
+  if (!object || !IsBuilding(*object) || board_.constructing.contains(plot.index)) return wall;
   measure(side, wall);
   return wall;
 }

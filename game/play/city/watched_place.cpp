@@ -13,7 +13,7 @@
 
 namespace game {
 
-// Houses do not fold down for an agent that is about to vanish.
+// Buildings do not fold down for an agent that is about to vanish.
 static bool staysInSight(const Agent& agent) {
   constexpr float kMinTripSeconds = 1;
   return !agent.IsInside() && agent.PlannedTrip().Seconds() - agent.SecondsUnderWay() > kMinTripSeconds;
@@ -21,12 +21,12 @@ static bool staysInSight(const Agent& agent) {
 
 // Where a newly won building in the player's hand would be placed.
 static std::optional<ViewClearer::Watch> placeOfHeldBuilding() {
-  constexpr float kHalfHouseWidth = 0.4f, kWallHeight = 0.5f;
+  constexpr float kHalfBuildingWidth = 0.4f, kWallHeight = 0.5f;
   const auto* hand = MergeHandleViewModel::Active();
   if (!hand || hand->IsMerging() || !hand->Held().IsNew()) return std::nullopt;
   const HeldBuilding& held = hand->Held();
   const glm::vec2 size(held.Width(), held.Depth());
-  ViewClearer::Watch watch{glm::vec2(held.Target().x, held.Target().y) + size * 0.5f, kHalfHouseWidth, kWallHeight};
+  ViewClearer::Watch watch{glm::vec2(held.Target().x, held.Target().y) + size * 0.5f, kHalfBuildingWidth, kWallHeight};
   for (int32_t i = 0; i < held.Width() * held.Depth(); ++i)
     watch.occupies.push_back(held.Target() + TileCoordinates(i % held.Width(), i / held.Width()));
   return watch;
@@ -64,7 +64,7 @@ std::optional<ViewClearer::Watch> WatchedPlace(const CityRoot& root) {
     return ViewClearer::Watch{
         .place = citizen->Sample().position, .halfWidth = kHalfPersonWidth, .staysOutdoors = true, .foldsTrees = true};
   }
-  constexpr float kHalfHouseTiles = 0.4f, kDoorHeight = 0.4f;
+  constexpr float kHalfBuildingTiles = 0.4f, kDoorHeight = 0.4f;
   const engine::SceneObject* object =
       input.inspectCoords.Value() && root.ShownBoard
           ? root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(*input.inspectCoords.Value()))
@@ -72,7 +72,7 @@ std::optional<ViewClearer::Watch> WatchedPlace(const CityRoot& root) {
   if (object) {
     const glm::vec3 position = object->transform().position();
     return ViewClearer::Watch{
-        .place = {position.x, position.z}, .halfWidth = kHalfHouseTiles, .height = kDoorHeight, .foldsTrees = true};
+        .place = {position.x, position.z}, .halfWidth = kHalfBuildingTiles, .height = kDoorHeight, .foldsTrees = true};
   }
   if (const auto followed = root.GameboardCameraSystem->followTransform) {
     const QuestStory* story = root.QuestStory;
@@ -91,7 +91,7 @@ std::optional<ViewClearer::Watch> WatchedPlace(const CityRoot& root) {
   if (newest && glm::distance(position, middleOfScreen) < kNearTiles) {
     const TileCoordinates ground = TileAt(root.ShownBoard->root.transform(), newest->place);
     // A street is seen between its houses.
-    const float halfWidth = root.GameboardModel->IsRoad(ground) ? 0 : kHalfHouseTiles;
+    const float halfWidth = root.GameboardModel->IsRoad(ground) ? 0 : kHalfBuildingTiles;
     const ProtoBuilding* building = shownByQuest(root, ground);
     if (building && building->Park && root.GameboardCameraSystem->ExtraZoom.Value() > 0)
       return ViewClearer::Watch{.place = position, .halfWidth = halfWidth, .foldsTrees = true, .foldsBuildings = false};

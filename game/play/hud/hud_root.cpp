@@ -144,7 +144,7 @@ void UIRootViewModel::onStarted() {
   });
   listen(root_->InnerToDoList->OnControllerChanged, [this] {
     // The diagram dialog has a large button of its own; a second one would confuse.
-    if (DiagramIsShown())
+    if (IsDiagramOnTop())
       HUDTween::Show(pieces::kDiagram);
     else
       HUDTween::Hide(pieces::kDiagram);

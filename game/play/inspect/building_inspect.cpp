@@ -23,7 +23,7 @@ namespace {
 constexpr float kCloserZoom = 0.38f, kClosestZoom = 1.14f;
 constexpr float kSteepDegrees = 32;
 // Buildings below this height are enlarged, at most by this factor.
-constexpr float kSmallHouseHeight = 0.85f, kMaxEnlarged = 1.3f;
+constexpr float kSmallBuildingHeight = 0.85f, kMaxEnlarged = 1.3f;
 constexpr float kFittingTiles = 8.2f;  // tiles that fit between its card and the paint panel, zoomed out fully
 
 // The player inspects a building, or land that can be opened.
@@ -109,13 +109,13 @@ void BuildingInspectController::moveCamera(const glm::vec3& anchor) {
   LookAt(anchor);
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   const float currentZoom = camera.Zoom.Value(),
-              wholeHouseZoom = camera.ZoomToSee ? camera.ZoomToSee(0, kFittingTiles / std::max(1.0f, anchor.y)) : 1;
+              wholeBuildingZoom = camera.ZoomToSee ? camera.ZoomToSee(0, kFittingTiles / std::max(1.0f, anchor.y)) : 1;
   const bool isSmall = LitArea().sides == glm::vec2(1);
-  const float larger = isSmall ? std::clamp(kSmallHouseHeight / std::max(anchor.y, 0.1f), 1.0f, kMaxEnlarged) : 1;
-  camera.SetExtraZoom(
-      std::min(ExtraZoomFor(std::min(currentZoom + kCloserZoom, kClosestZoom), larger), wholeHouseZoom - currentZoom),
-      kCameraMoveSeconds,
-      false);  // keeps a tower's foot in view
+  const float larger = isSmall ? std::clamp(kSmallBuildingHeight / std::max(anchor.y, 0.1f), 1.0f, kMaxEnlarged) : 1;
+  camera.SetExtraZoom(std::min(ExtraZoomFor(std::min(currentZoom + kCloserZoom, kClosestZoom), larger),
+                               wholeBuildingZoom - currentZoom),
+                      kCameraMoveSeconds,
+                      false);  // keeps a tower's foot in view
   camera.SetLeastPitch(kSteepDegrees, kCameraMoveSeconds);
 }
 

@@ -50,9 +50,9 @@ class GlowSequence {
                          .level = endLevel(next)});
   }
 
-  // When the light reaches this building; empty if no lit street leads there.
+  // Returns when the light reaches this building; empty if no lit street leads there.
   template <class Level>
-  std::optional<float> addBuilding(const Strengths& strengths, int32_t tileIndex, Level level) {
+  std::optional<float> addArms(const Strengths& strengths, int32_t tileIndex, Level level) {
     const TileCoordinates here(tileIndex);
     const bool isSource = board_.happinessSources.contains(tileIndex),
                isTarget = board_.happinessTargets.contains(tileIndex);
@@ -75,8 +75,8 @@ class GlowSequence {
     return delaySeconds;
   }
 
-  void addHouse(int32_t tileIndex, float delaySeconds) {
-    lights_.push_back({.kind = Glow::Kind::House, .delaySeconds = delaySeconds, .at = TileCoordinates(tileIndex)});
+  void addBuilding(int32_t tileIndex, float delaySeconds) {
+    lights_.push_back({.kind = Glow::Kind::Building, .delaySeconds = delaySeconds, .at = TileCoordinates(tileIndex)});
   }
   bool isBuilding(int32_t tileIndex) const {
     return board_.happinessSources.contains(tileIndex) || board_.happinessTargets.contains(tileIndex);
@@ -117,9 +117,9 @@ std::vector<Glow> GlowOfPark(const GameboardModel& board, const HappinessSystem&
     if (!sequence.isBuilding(tileIndex)) {
       sequence.addRoad(strengths, tileIndex, strength, full, full);
     } else {
-      const auto delaySeconds = sequence.addBuilding(strengths, tileIndex, full);
+      const auto delaySeconds = sequence.addArms(strengths, tileIndex, full);
       if (board.GetOriginTile(TileCoordinates(tileIndex)) == park) continue;  // the park has a bubble of its own
-      sequence.addHouse(tileIndex, delaySeconds.value_or(sequence.delay(sequence.maxStrength() - strength)));
+      sequence.addBuilding(tileIndex, delaySeconds.value_or(sequence.delay(sequence.maxStrength() - strength)));
     }
   }
   return sequence.take();
@@ -152,26 +152,26 @@ std::vector<Glow> GlowOfAllParks(const GameboardModel& board, const HappinessSys
           strengths, tileIndex, strength, [&](int32_t road) { return share(road, kFullGlow - 1) + 1; },
           [&](int32_t road) { return share(road, kFullGlow); });
   }
-  const auto ofHouse = [&](size_t ways) {
+  const auto ofBuilding = [&](size_t ways) {
     return heaviest > 0 ? static_cast<int32_t>(static_cast<float>(kFullGlow) / (heaviest * static_cast<float>(ways)))
                         : 1;
   };
-  std::vector<std::pair<int32_t, float>> houses;  // each once, at its latest light
+  std::vector<std::pair<int32_t, float>> buildings;  // each once, at its latest light
   for (const int32_t source : board.happinessSources) {
     const Strengths parkStrengths = happiness.GetCoords(TileCoordinates(source));
     for (const auto& [tileIndex, strength] : parkStrengths) {
       if (!board.Get(tileIndex) || !sequence.isBuilding(tileIndex)) continue;
-      const auto delaySeconds = sequence.addBuilding(parkStrengths, tileIndex, ofHouse);
+      const auto delaySeconds = sequence.addArms(parkStrengths, tileIndex, ofBuilding);
       if (!delaySeconds || !board.happinessTargets.contains(tileIndex)) continue;
-      const auto found = std::ranges::find(houses, tileIndex, &std::pair<int32_t, float>::first);
-      if (found == houses.end()) {
-        houses.emplace_back(tileIndex, *delaySeconds);
+      const auto found = std::ranges::find(buildings, tileIndex, &std::pair<int32_t, float>::first);
+      if (found == buildings.end()) {
+        buildings.emplace_back(tileIndex, *delaySeconds);
       } else {
         found->second = std::max(found->second, *delaySeconds);
       }
     }
   }
-  for (const auto& [tileIndex, delaySeconds] : houses) sequence.addHouse(tileIndex, delaySeconds);
+  for (const auto& [tileIndex, delaySeconds] : buildings) sequence.addBuilding(tileIndex, delaySeconds);
   return sequence.take();
 }
 

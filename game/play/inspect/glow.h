@@ -11,9 +11,9 @@ namespace game {
 
 struct Glow {
   enum class Kind : uint8_t {
-    Road,   // this road lights up
-    Arm,    // a light from here towards a neighbour
-    House,  // happiness has reached this building
+    Road,      // this road lights up
+    Arm,       // a light from here towards a neighbour
+    Building,  // happiness has reached this building
   };
   Kind kind = Kind::Road;
   float delaySeconds = 0;  // from the first light

@@ -63,10 +63,10 @@ class HappinessInspectController final : public InspectScreen {
     std::vector<Glow> glows = GlowOfAllParks(board, *root_.HappinessSystem);
     for (const int32_t home : board.happinessTargets) {
       const auto lightsHome = [home](const Glow& glow) {
-        return glow.kind == Glow::Kind::House && glow.at.index == home;
+        return glow.kind == Glow::Kind::Building && glow.at.index == home;
       };
       if (std::ranges::none_of(glows, lightsHome))
-        glows.push_back({.kind = Glow::Kind::House, .at = TileCoordinates(home)});
+        glows.push_back({.kind = Glow::Kind::Building, .at = TileCoordinates(home)});
     }
     return glows;
   }

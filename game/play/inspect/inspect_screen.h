@@ -2,7 +2,7 @@
 // panel describes the object. The next touch of the ground calls `Close`; once the light has faded, everything is
 // restored.
 //
-//   class HouseScreen final : public InspectScreen {
+//   class BuildingScreen final : public InspectScreen {
 //     void Open() override;            // shows more than the panel
 //     void Leave() override;           // removes that again
 //     void Cleanup() override;         // also called if a lesson kept the screen from opening

@@ -136,7 +136,7 @@ DooberWorker::Winnings BuildingCollectDataController::flyingPart(const DooberWor
 // The save is updated at once, the counters when the icons land.
 void BuildingCollectDataController::startFlight(DooberWorker::Winnings flying) {
   // The icons leave from a place of their own, as this marker may end before they land.
-  constexpr float kLongestFlightSeconds = 8, kNewHouseSeconds = 1.2f;
+  constexpr float kLongestFlightSeconds = 8, kNewBuildingSeconds = 1.2f;
   SceneObject& anchor = engine::makeObject("Leaving", object().parent());
   anchor.transform().setPosition(transform().position());
   engine::destroyLater(&anchor, kLongestFlightSeconds);
@@ -153,7 +153,7 @@ void BuildingCollectDataController::startFlight(DooberWorker::Winnings flying) {
   const bool isMerging = !showsSum_ && IsMergeScreenOnTop();
   std::make_shared<DooberWorker>(context_->city, std::move(flying))
       ->Run([from](const std::string&) { return from.get(); },
-            {.before = isMerging ? kNewHouseSeconds : 0, .between = secondsBetween, .atOnce = true}, {});
+            {.before = isMerging ? kNewBuildingSeconds : 0, .between = secondsBetween, .atOnce = true}, {});
 }
 
 // New earnings get a marker of their own, even while these icons are still flying.

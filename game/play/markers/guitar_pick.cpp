@@ -142,9 +142,9 @@ void GuitarPick::updateContent() {
 }
 
 engine::Box GuitarPick::Reach() const {
-  constexpr float kHouseHeight = 170;  // kept free below its tip
+  constexpr float kBuildingHeight = 170;  // kept free below its tip
   const glm::vec2 reach = KeepsInside * scale_, tip(transform().position());
-  return {tip + glm::vec2(-reach.x, reach.y > 0 ? -kHouseHeight * scale_ : reach.y),
+  return {tip + glm::vec2(-reach.x, reach.y > 0 ? -kBuildingHeight * scale_ : reach.y),
           tip + glm::vec2(reach.x, std::max(reach.y, 0.0f))};
 }
 

@@ -210,13 +210,13 @@ std::optional<TileCoordinates> FindSeparatePlannedRoad(const CitySystems& city) 
 
 // Hides when a tall held building is behind it, unless it lists what would be lost.
 bool BuildTipViewModel::coversHeldBuilding() const {
-  constexpr float kHalfHouseWidth = 40;  // interface units
+  constexpr float kHalfBuildingWidth = 40;  // interface units
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
   if (!city_ || !handle || handle->IsMerging() || isHopeless_ || !textForReplaced(*city_).empty()) return false;
   const auto corners = object().need<engine::Rect>().corners();
   const glm::vec2 top(CityToInterface(handle->Top())), foot(CityToInterface(handle->transform().position()));
-  return top.x > corners[0].x - kHalfHouseWidth && top.x < corners[2].x + kHalfHouseWidth && top.y > corners[0].y &&
-         foot.y < corners[2].y;
+  return top.x > corners[0].x - kHalfBuildingWidth && top.x < corners[2].x + kHalfBuildingWidth &&
+         top.y > corners[0].y && foot.y < corners[2].y;
 }
 
 // Coins an hour from the planned shops and offices; 0 if other buildings are planned, too.

@@ -24,7 +24,7 @@ static constexpr float kLiftStretch = 0.08f;  // stretches a building when a lon
 base::Subscriptions ConnectMergeScreens(CityRoot& root) {
   base::Subscriptions subscriptions;
   GameboardInputSystem& input = *root.GameboardInputSystem;
-  subscriptions += input.MergeRequested.on(engine::safely(ShowMerge));
+  subscriptions += input.HoldRequested.on(engine::safely(HoldBuilding));
   const auto stretch = [&root](TileCoordinates tile, float share) {
     engine::SceneObject* object =
         root.ShownBoard ? root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(tile)) : nullptr;

@@ -196,7 +196,7 @@ static void openMergeScreen(const std::optional<BuildModeModel::Focus>& focus) {
   root.InnerToDoList->Add(std::make_shared<MergeController>(root));
 }
 
-void ShowMerge(const BuildModeModel::Focus& focus) { openMergeScreen(focus); }
+void HoldBuilding(const BuildModeModel::Focus& focus) { openMergeScreen(focus); }
 void ShowStorage() { openMergeScreen(std::nullopt); }
 
 }  // namespace game

@@ -215,11 +215,11 @@ void MergeHandleViewModel::onUpdate() {
   const bool followsFinger = drag_->IsActive() && !snaps;
   const bool rests = isResting.Value() && !isHoveringAndCanMerge.Value() && !canSwap.Value() && held_->Fits() &&
                      held_->Replaced().empty();
-  const bool arrived = model_->Step(seconds, followsFinger ? drag_->Place() : snapped, followsFinger, rests);
+  const bool isAtTarget = model_->Step(seconds, followsFinger ? drag_->Place() : snapped, followsFinger, rests);
   const bool fits = held_->PutDownOutcome() != HeldBuilding::Outcome::Nothing;
   placeFootprint(fits || !drag_->IsActive() ? snapped : drag_->Place());
   heldGround_->Lean(seconds);
-  if (arrived && !drag_->IsActive() && !hasArrived_) arrive();
+  if (isAtTarget && !drag_->IsActive() && !hasArrived_) arrive();
 }
 
 void MergeHandleViewModel::placeFootprint(glm::vec2 middle) {
@@ -237,17 +237,17 @@ void MergeHandleViewModel::arrive() {
   hasArrived_ = true;
   const HeldBuilding::Outcome outcome = held_->PutDownOutcome();
   canSwap.SetValue(outcome == HeldBuilding::Outcome::Swap);
-  const bool overTwin = held_->CanMerge() && held_->FindRefusal() != Refusal::Lesson;
-  canRotate.SetValue(!overTwin);  // even if the merge is too expensive
+  const bool isOverTwin = held_->CanMerge() && held_->FindRefusal() != Refusal::Lesson;
+  canRotate.SetValue(!isOverTwin);  // even if the merge is too expensive
   canConfirm.SetValue(outcome == HeldBuilding::Outcome::Move || NeedsConfirmation());
   canStore.SetValue(held_->Data().ZoneType(*root_->ProtoDB) == ZoneType::FROSTING);
   canCancel.SetValue(!held_->IsNew());
   isResting.SetValue(true);
-  const bool refused = outcome == HeldBuilding::Outcome::Nothing;
-  if (refused && refusedTile_ == held_->Target()) return;  // already reported
-  refusedTile_ = refused ? std::optional(held_->Target()) : std::nullopt;
+  const bool isRefused = outcome == HeldBuilding::Outcome::Nothing;
+  if (isRefused && refusedTile_ == held_->Target()) return;  // already reported
+  refusedTile_ = isRefused ? std::optional(held_->Target()) : std::nullopt;
   const bool waitsForPlayer = held_->IsNew()
-                                  ? !refused || !drag_->HasStarted()
+                                  ? !isRefused || !drag_->HasStarted()
                                   : held_->Target() == held_->Origin() || canSwap.Value() || NeedsConfirmation();
   if (!waitsForPlayer) ConfirmButton();
 }

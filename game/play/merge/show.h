@@ -13,7 +13,7 @@ struct ProtoSubdivision;
 struct Twins;
 
 void ShowBuildTools();                                     // opens the toolbox, with the plan's tool if it names one
-void ShowMerge(const ToolSelection::Focus& focus);         // the player then holds this building
+void HoldBuilding(const ToolSelection::Focus& focus);      // from the board, or a new one; opens the merge screen
 void ShowTwins(const CityRoot& root, const Twins* twins);  // shows how to merge this pair; null opens the tools
 void ShowStorage();                                        // shows the stored buildings
 void ShowSubdivisionPurchase(const ProtoSubdivision& land);

@@ -47,14 +47,14 @@ engine::Ref<engine::SceneObject> showHand(const Twins& twins) {
 
 // Moves both away from counters and cards, as far as the land allows, so that the player can touch them.
 void bringIntoSight(GameboardCameraSystem& camera, const Twins& twins) {
-  constexpr float kHalfHouseWidth = 60, kCloseEnough = 8, kMaxZoomOut = 0.25f;  // interface units; share of the zoom
+  constexpr float kHalfBuildingWidth = 60, kCloseEnough = 8, kMaxZoomOut = 0.25f;  // interface units; share of the zoom
   const UIContext& context = UIContext::Instance();
   if (!context.UICamera || !context.CityCamera) return;
   const auto placeOf = [](TileCoordinates tile) {
     return glm::vec2(CityToInterface({static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}));
   };
   const glm::vec2 one = placeOf(twins.first), other = placeOf(twins.second), middle = (one + other) * 0.5f,
-                  reach = glm::abs(one - other) * 0.5f + kHalfHouseWidth;
+                  reach = glm::abs(one - other) * 0.5f + kHalfBuildingWidth;
   const glm::vec2 free = FreeRoom::Nearest(middle, reach);
   camera.TakeOverExtraZoom(0);  // the player continues from this view
   if (FreeRoom::ShareFor({free - reach, free + reach}) < 1)

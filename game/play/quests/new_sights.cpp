@@ -99,7 +99,7 @@ engine::Routine keepBubblesAway(std::vector<Ref<SceneObject>> sights, float seco
 // The camera moves to the middle one; from there they appear towards both ends.
 engine::Routine presentSights(const CityRoot& root, std::vector<Ref<SceneObject>> sights,
                               std::function<void(bool)> then) {
-  const bool areAtHomes = IsHouse(*sights.front()->parent());
+  const bool areAtHomes = IsBuilding(*sights.front()->parent());
   // Zoom factor; degrees. Windows are shown from close up and not from above.
   const float kNear = areAtHomes ? 1.28f : 1.16f, kDown = areAtHomes ? 0 : 22.0f;
   constexpr float kWaySeconds = 0.7f, kWayBackSeconds = 1.4f, kBetweenSightsSeconds = 0.09f, kPaintingSeconds = 0.8f,

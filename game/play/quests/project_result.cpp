@@ -79,7 +79,7 @@ void OfferWonBuilding(const CityRoot& root, const std::string& buildingId) {
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
   const TileCoordinates coordinates = root.GameboardModel->PlaceToOffer(*building, focus.x, focus.y);
   const auto tileData = std::make_shared<TileData>(buildingId, root.CitySim->Random(TileData::kSeedLimit));
-  root.GameboardInputSystem->MergeRequested.raise({coordinates, tileData, "effects/ready"});
+  root.GameboardInputSystem->HoldRequested.raise({coordinates, tileData, "effects/ready"});
 }
 
 void ShowProjectResult(const CityRoot& root, const ProtoProject& project, bool isFree) {

@@ -80,7 +80,7 @@ void ShowDiagram(std::string_view name) {
                                                         [=](auto& model) { model.diagram = diagram; });
 }
 
-bool DiagramIsShown() { return dynamic_cast<DiagramController*>(ToDoList::Instance().Controller()) != nullptr; }
+bool IsDiagramOnTop() { return dynamic_cast<DiagramController*>(ToDoList::Instance().Controller()) != nullptr; }
 
 void RegisterDiagram() { engine::registerComponent<DiagramDialogViewModel>(); }
 

@@ -7,6 +7,6 @@
 namespace game {
 
 void ShowDiagram(std::string_view name);  // "MERGING", in any case
-bool DiagramIsShown();
+bool IsDiagramOnTop();
 
 }  // namespace game

@@ -93,7 +93,7 @@ void ToDoList::startNextReady() {
       continue;
     }
     std::erase(pending_, next);
-    const bool isDropped = LessonIsOn() && !next->MayOpenDuringLesson();
+    const bool isDropped = IsLessonOpen() && !next->MayOpenDuringLesson();
     if (state == GameController::State::ABORT || isDropped) {
       endController(next);
     } else {

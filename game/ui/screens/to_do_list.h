@@ -66,7 +66,7 @@ class ToDoList {
   void Continue(GameController& finished);               // for `GameController::Exit`
 
   GameController* Controller() const { return top_.get(); }
-  bool LessonIsOn() const { return outerList_ && outerList_->top_; }  // or the developer's menu is open
+  bool IsLessonOpen() const { return outerList_ && outerList_->top_; }  // or the developer's menu is open
   bool IsOnTop(std::string_view name) const { return top_ && top_->Name() == name; }
   bool Contains(std::string_view name) const;  // it runs, was interrupted, or waits
   base::Event<> OnControllerChanged;           // another one may be running now

@@ -489,7 +489,7 @@ TEST(ViewForms, OldViewModelsDescribeTheInspectedAndTheHeldBuilding) {
   city.stage.frames(60);
   EXPECT_FALSE(ToDoList::Busy());
 
-  ShowMerge({shop, nullptr});
+  HoldBuilding({shop, nullptr});
   city.stage.frames(30);
   ASSERT_TRUE(forms::MergeHandleViewModel::activeHandle());
   const forms::MergeHandleViewModel handle{*forms::MergeHandleViewModel::activeHandle()};

@@ -77,7 +77,7 @@ struct Merging : testing::Test, kit::PlayedCity {
   }
   // Lifts the building on this tile, or holds a new one over it. Null if that fails.
   MergeHandleViewModel* pickUp(TileCoordinates tile, std::shared_ptr<TileData> added = nullptr) {
-    ShowMerge({tile, std::move(added)});
+    HoldBuilding({tile, std::move(added)});
     until([] { return MergeHandleViewModel::Active() != nullptr; });
     return MergeHandleViewModel::Active();
   }
@@ -225,7 +225,7 @@ TEST_P(ParkWithSomethingToLose, GoesIntoTheStorageOnlyAfterAYes) {
     root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ERASE, ZoneType::EMPTY});
     root->GameboardInputSystem->OnClick.raise(kPark);
   } else {
-    ShowMerge({kPark, nullptr});
+    HoldBuilding({kPark, nullptr});
   }
   stage.frames(60);
   for (const char* answer : {"Second", "First"}) {  // no, then yes
@@ -970,7 +970,7 @@ TEST_F(Merging, TheStorageIsNoLongerCalledEmptyOnceAGiftArrives) {
 // A building over a place where it can't stand gets pale; a gift does not open the storage again.
 TEST_F(Merging, AHeldBuildingShowsWhereItDoesNotFit) {
   root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);
-  ShowMerge({{-5, -1}, std::make_shared<TileData>("BuildingPark_0", 7)});
+  HoldBuilding({{-5, -1}, std::make_shared<TileData>("BuildingPark_0", 7)});
   stage.frames(60);
   const auto& screen = *find("Merge")->get<MergeModeViewModel>();
   EXPECT_TRUE(screen.HasStorage());

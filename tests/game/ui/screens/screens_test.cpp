@@ -376,7 +376,7 @@ TEST_F(Screens, NewsAndDiagramsCloseByTheirButton) {
   engine::callByName(screens.dialog(), "Confirm");
   stage.frames(30);
   ShowDiagram("ep");
-  ASSERT_TRUE(DiagramIsShown());
+  ASSERT_TRUE(IsDiagramOnTop());
   EXPECT_EQ(screens.text("Says/Title"), T("Dialogs", "Diagram_EP_title"));
   engine::callByName(screens.dialog(), "CloseDialog");
   stage.frames(30);
