@@ -53,7 +53,7 @@ std::string GameWithServices::storedSave(const std::string& player) const {
   std::string save;
   if (!services_) return save;
   backend::Backend& backend = services_->backend;
-  backend.loop().call([&] { save = backend.find<backend::Players>()->readSave(sdk::Pid(player)).User.value_or(""); });
+  backend.loop().call([&] { save = backend.find<backend::Players>()->readSave(sdk::Pid(player)).BlobText.value_or(""); });
   return save;
 }
 bool GameWithServices::isPlayable() const {
