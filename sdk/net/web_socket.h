@@ -55,7 +55,7 @@ class WebSocketPackageWrapper : public WebSocketBase {
   bool checkUrl(const base::OptText& url) const;
   void raiseOpen();
   void raiseMessage(std::string data, base::FrameKind kind);
-  void raiseClose(uint16_t code, std::string reason, bool clean);
+  void raiseClose(uint16_t code, std::string reason, bool isClean);
   void raiseError(const std::string& message);
   static void logSend(const std::string& data, base::FrameKind kind);
 
@@ -79,7 +79,7 @@ class WebSocketPackageWrapperNoOp : public WebSocketPackageWrapper {
   sdk::ReadyState state_ = sdk::ReadyState::Closed;
   struct Life {
     std::recursive_mutex lock;  // held while `OnOpen` is raised, as a handler may destroy the socket
-    bool over = false;
+    bool isOver = false;
   };
   const std::shared_ptr<Life> life_ = std::make_shared<Life>();
 };

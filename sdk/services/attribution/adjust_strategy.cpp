@@ -30,25 +30,25 @@ AdjustStrategy::AdjustStrategy(std::shared_ptr<AttributionSdk> sdk, std::shared_
 }
 
 AdjustStrategy::~AdjustStrategy() {
-  if (!started_) return;
+  if (!hasStarted_) return;
   AdjustLog::Trace("Attempting to tear down Adjust.");
   sdk_.reset();
   AdjustLog::Debug("Adjust tear down successful.");
 }
 
 bool AdjustStrategy::hasTokens() const {
-  bool all = true;
+  bool isComplete = true;
   for (const auto& [name, value] : base::Names<TrackerEvent>::list) {
     const auto event = static_cast<TrackerEvent>(value);
-    const bool verification = event == TrackerEvent::PurchaseFailed || event == TrackerEvent::PurchaseUnknown ||
-                              event == TrackerEvent::PurchaseNotVerified;
-    if (value <= 0 || (verification && !settings_.UsingPurchaseVerification)) continue;
+    const bool needsVerification = event == TrackerEvent::PurchaseFailed || event == TrackerEvent::PurchaseUnknown ||
+                                   event == TrackerEvent::PurchaseNotVerified;
+    if (value <= 0 || (needsVerification && !settings_.UsingPurchaseVerification)) continue;
     if (settings_.EventTokens.contains(std::string(name))) continue;
     AdjustLog::Error("Required event \"{0}\" has not been given a specified token in the Adjust Settings instance.",
                      name);
-    all = false;
+    isComplete = false;
   }
-  return all;
+  return isComplete;
 }
 
 AttributionSdk::Config AdjustStrategy::configFor(const Session& session) {
@@ -69,9 +69,9 @@ AttributionSdk::Config AdjustStrategy::configFor(const Session& session) {
     if (url.empty()) return AdjustLog::Trace("Deep link URL is empty");
     EventsUtil::SafeInvoke(OpenDeepLinkUrl, AdjustLog::Instance(), url);
   });
-  const bool secret =
+  const bool hasSecret =
       std::all_of(settings_.Secret.begin(), settings_.Secret.end(), [](int64_t part) { return part > 0; });
-  if (secret)
+  if (hasSecret)
     config.Secret = settings_.Secret;
   else
     AdjustLog::Warn(
@@ -83,7 +83,7 @@ AttributionSdk::Config AdjustStrategy::configFor(const Session& session) {
 bool AdjustStrategy::StartTrackingSession(const Session& session) {
   AdjustLog::Trace("Attempting to initialize Adjust.");
   session_ = session;
-  if (started_) {
+  if (hasStarted_) {
     AdjustLog::Info("Adjust is already enabled.");
     return true;
   }
@@ -99,8 +99,8 @@ bool AdjustStrategy::StartTrackingSession(const Session& session) {
   sdk_->AddSessionParameter("AppLoadID",
                             appLoadId_.empty() ? std::to_string(std::numeric_limits<int64_t>::min()) : appLoadId_);
   sdk_->Start(configFor(session));
-  sdk_->SetEnabled(enabled_);
-  started_ = true;
+  sdk_->SetEnabled(isEnabled_);
+  hasStarted_ = true;
   AdjustLog::Debug("Adjust initialized successfully.");
   if (!queuedEvents_.empty()) AdjustLog::Debug("Tracking events in untracked event queue.");
   for (const QueuedEvent& event : std::exchange(queuedEvents_, {})) {
@@ -115,12 +115,12 @@ bool AdjustStrategy::StartTrackingSession(const Session& session) {
 }
 
 void AdjustStrategy::SetEnabled(bool enabled) {
-  if (std::exchange(enabled_, enabled) != enabled && started_) sdk_->SetEnabled(enabled);
+  if (std::exchange(isEnabled_, enabled) != enabled && hasStarted_) sdk_->SetEnabled(enabled);
 }
 
 void AdjustStrategy::UpdateAppLoadId(int64_t id) {
   appLoadId_ = std::to_string(id);
-  if (started_) sdk_->AddSessionParameter("AppLoadID", appLoadId_);
+  if (hasStarted_) sdk_->AddSessionParameter("AppLoadID", appLoadId_);
 }
 
 bool AdjustStrategy::queueEvent(QueuedEvent event) {
@@ -141,9 +141,9 @@ bool AdjustStrategy::queueEvent(QueuedEvent event) {
 
 bool AdjustStrategy::TrackEvent(const std::string& name, const Parameters& parameters, double revenue,
                                 const std::string& currency, const TransactionInfo* transaction) {
-  if (!started_)
+  if (!hasStarted_)
     return queueEvent({name, parameters, revenue, currency, transaction ? std::optional(*transaction) : std::nullopt});
-  if (!enabled_) return false;
+  if (!isEnabled_) return false;
   const std::string* token =
       settings_.EventTokens.find(name == kDeviceEvent ? std::string("AdjustDeviceTracking") : name);
   if (!token) {

@@ -69,7 +69,7 @@ class Strategy {
   virtual bool TrackEvent(const std::string& name, const Parameters& parameters, double revenue,
                           const std::string& currency, const TransactionInfo* transaction) = 0;
   virtual bool HasCustomEventDefinition(const std::string& name) const = 0;
-  bool IsTrackingEnabled() const { return started_; }  // whether its session has started
+  bool IsTrackingEnabled() const { return hasStarted_; }  // whether its session has started
   virtual void OnApplicationPaused() {}
   virtual void OnApplicationResumed() {}
   virtual void SetEnabled(bool) {}  // false if the player refuses tracking
@@ -77,7 +77,7 @@ class Strategy {
   base::Event<const std::string&> OpenDeepLinkUrl;  // an advertisement leads to a place in the game
 
  protected:
-  bool started_ = false;
+  bool hasStarted_ = false;
 };
 
 class AdjustStrategy : public Strategy {
@@ -125,7 +125,7 @@ class AdjustStrategy : public Strategy {
   const std::shared_ptr<track::Tracker> tracker_;
   const Settings settings_;
   Session session_;
-  bool isDeviceReported_ = false, enabled_ = true;
+  bool isDeviceReported_ = false, isEnabled_ = true;
   std::string appLoadId_;
   std::deque<QueuedEvent> queuedEvents_;
   std::map<std::string, std::deque<std::string>> unansweredEvents_;  // ids of events without an answer, by token
@@ -170,13 +170,13 @@ class UATracker {
 
  private:
   bool trackAppOpen() { return track("AppOpen", {{"UASDKVersion", Version}}); }
-  bool logOutcome(const char* operation, bool succeeded, const char* failure = "{0} call failed.") const;
+  bool logOutcome(const char* operation, bool hasSucceeded, const char* failure = "{0} call failed.") const;
   void checkUpdate(const std::string& version);
 
   const std::shared_ptr<PreferencesBase> preferences_;
   std::vector<std::shared_ptr<Strategy>> strategies_;
-  const bool checkGameUpdated_;
-  bool enabled_ = true;
+  const bool checksGameUpdated_;
+  bool isEnabled_ = true;
   base::Subscriptions relays_;
 };
 

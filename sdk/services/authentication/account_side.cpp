@@ -94,7 +94,7 @@ Task<Result<AccountDetails, ImpersonateError>> AuthenticationFlow::Impersonate(A
   return runAlone([this, impersonated = std::move(impersonated)] {
     if (!usable() || !Preconditions::NotNullOrEmpty(impersonated.Token.Token, "impersonated"))
       return base::finished(R::Error(ImpersonateError::Preconditions));
-    impersonating_ = true;
+    isImpersonating_ = true;
     account_ = AccountDetails::From(impersonated);  // never stored
     client_->SetSession(sessionOf(*account_));
     return base::finished(R::Success(*account_));
@@ -128,7 +128,7 @@ Task<Result<LogoutError>> AuthenticationFlow::logout() {
 
 Task<> AuthenticationFlow::logOutOfNetworks(std::function<bool(const LoginChannelBase&)> chosen) {
   const auto self = shared_from_this();
-  if (disposed_) co_return;  // the game has ended, and what the channels keep on the device is closed
+  if (isDisposed_) co_return;  // the game has ended, and what the channels keep on the device is closed
   std::vector<Task<ChannelLogoutResult>> channels;
   for (const auto& channel : channels_) {
     if (chosen(*channel)) channels.push_back(channel->Logout());
@@ -175,7 +175,7 @@ void AuthenticationFlow::clear(const AccountDetails& account, OnlyKey onlyKey) {
   if (!account_ || !isSame(*account_)) return;
   client_->SetSession(nullptr);
   account_.reset();
-  impersonating_ = false;
+  isImpersonating_ = false;
 }
 
 // The services no longer accept the account, so it cannot be opened again. A new player on this device must not find
@@ -184,10 +184,10 @@ Task<> AuthenticationFlow::forget(AccountDetails refusedAccount) {
   const auto self = shared_from_this();
   Log<AuthenticationFlow>::Warn("The services refuse the stored account {0}, so this device removes it.",
                                 refusedAccount.GameAccount ? refusedAccount.GameAccount->PlayerId.ToString() : "");
-  const bool another =
+  const bool isAnotherCurrent =
       account_ && account_->InstallCredentials->Identifier != refusedAccount.InstallCredentials->Identifier;
   clear(refusedAccount, OnlyKey::Delete);
-  if (another) co_return;
+  if (isAnotherCurrent) co_return;
   if (refusedAccount.GameAccount) lostPlayer_ = refusedAccount.GameAccount->PlayerId;
   const auto networks = logOutOfNetworks([](const LoginChannelBase&) { return true; });
   co_await networks;

@@ -43,12 +43,12 @@ Task<AttachResult> AuthenticationFlow::Attach(AuthenticationMethod method) {
 Task<AttachResult> AuthenticationFlow::Attach(SsoToken token) {
   const auto self = shared_from_this();
   const auto attaching = runAlone([this, token] {
-    if (impersonating_) return base::finished(failedAttach(LoginError::Impersonating));
+    if (isImpersonating_) return base::finished(failedAttach(LoginError::Impersonating));
     FlowLog::Trace("Attaching user account via sso token");
     MultiPreconditions checks;
     checks.NotNullStruct(account_, "_accountDetails");
     checks.NotNullOrEmpty(token.Token, "ssoToken");
-    checks.False(disposed_, "isDisposed");
+    checks.False(isDisposed_, "isDisposed");
     if (!checks.IsSuccessful()) return base::finished(failedAttach(LoginError::Preconditions));
     return attach({AuthenticationMethod::QorvaneSso, {}, token.Token});
   });
@@ -61,9 +61,9 @@ Task<AttachResult> AuthenticationFlow::Attach(SsoToken token) {
 
 Task<AttachResult> AuthenticationFlow::attachBy(AuthenticationMethod method) {
   const auto self = shared_from_this();
-  if (impersonating_) co_return failedAttach(LoginError::Impersonating);
+  if (isImpersonating_) co_return failedAttach(LoginError::Impersonating);
   MultiPreconditions checks;
-  checks.False(disposed_, "isDisposed");
+  checks.False(isDisposed_, "isDisposed");
   checks.NotNullStruct(account_, "_accountDetails");
   if (!checks.IsSuccessful()) co_return failedAttach(LoginError::Preconditions);
   Task<AttachResult> next;
@@ -138,21 +138,21 @@ Task<AttachResult> AuthenticationFlow::createOrAttachEmail(LoginCredentials logi
     co_return attached;
   }
   const std::string address = login.Identifier.value_or("");
-  bool show = static_cast<bool>(consent_.SaveEmailContact);
-  if (show && account_ && consent_.ShouldShowConsentPrompt) {
+  bool showsConsent = static_cast<bool>(consent_.SaveEmailContact);
+  if (showsConsent && account_ && consent_.ShouldShowConsentPrompt) {
     const auto promptTask = consent_.ShouldShowConsentPrompt(address);
     const std::optional<bool> shouldShow = co_await promptTask;
-    show = shouldShow.value_or(true);
+    showsConsent = shouldShow.value_or(true);
   }
-  const std::string consentState = show ? "optin_requested" : "na";
+  const std::string consentState = showsConsent ? "optin_requested" : "na";
   tracking_->FlowStep(login.Type, CreateConfirm, TrackPromptAction::View, consentState);
-  const auto confirming = awaitExternal(settings_.AuthFlowCallbacks->OnConfirmCreateAccount(address, show));
+  const auto confirming = awaitExternal(settings_.AuthFlowCallbacks->OnConfirmCreateAccount(address, showsConsent));
   const ConfirmCreateResult confirmed = co_await confirming;
   if (!confirmed.Confirmed) {
     tracking_->FlowStep(login.Type, CreateConfirm, TrackPromptAction::Cancel, consentState);
     co_return failedAttach(LoginError::SecuringCanceledLogin, login);
   }
-  const std::optional<bool> optIn = show ? confirmed.OptIn : std::nullopt;
+  const std::optional<bool> optIn = showsConsent ? confirmed.OptIn : std::nullopt;
   const std::string decision = !optIn ? "na" : *optIn ? "optin" : "optout";
   tracking_->FlowStep(login.Type, CreateConfirm, TrackPromptAction::Submit, decision);
   acting = act();

@@ -76,7 +76,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   // True while an operation runs and a `Login` would have to wait.
   bool IsBusy() const { return running_ > 0 && !mayRefresh(); }
   bool IsAsking() const { return asking_ > answering_; }  // the player, or an external network
-  void Dispose() { disposed_ = true; }
+  void Dispose() { isDisposed_ = true; }
 
   // ---- for other login code ----
   Task<Result<SecurityLoginCredentials, LoginErrorInfo>> ResolveSecurityChallenge(
@@ -97,10 +97,10 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   Task<T> awaitExternal(Task<T> answer);
   template <class F>
   auto handleAnswer(F operation) -> std::invoke_result_t<F&>;
-  bool mayRefresh() const { return account_ && !impersonating_ && running_ > 0 && IsAsking(); }
+  bool mayRefresh() const { return account_ && !isImpersonating_ && running_ > 0 && IsAsking(); }
   Task<LoginResult> refreshMeanwhile();
   Task<> waitForRefresh() const;
-  bool usable() const { return static_cast<bool>(Preconditions::False(disposed_, "isDisposed")); }
+  bool usable() const { return static_cast<bool>(Preconditions::False(isDisposed_, "isDisposed")); }
   Task<bool> adopt(AccountDetails account);  // false: the current player stays
   Task<> forget(AccountDetails refusedAccount);
   Task<> logOutOfNetworks(std::function<bool(const LoginChannelBase&)> chosen);
@@ -164,7 +164,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   base::AsyncLock gate_;
   int running_ = 0, asking_ = 0, answering_ = 0;
   Task<LoginResult> refreshTask_;  // set while the player is asked
-  bool impersonating_ = false, disposed_ = false;
+  bool isImpersonating_ = false, isDisposed_ = false;
 };
 
 }  // namespace sdk

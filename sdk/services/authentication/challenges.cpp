@@ -63,9 +63,9 @@ Task<ProofResult> AuthenticationFlow::ResolveSecurityChallenge(SecurityChallenge
   } else if (choice == SecurityMethodChoice::Captcha && challenge.Captcha) {
     proofTask = proveByCaptcha(challenge, login);
   } else {  // not offered by the services, or not supported here
-    const bool known = base::isDeclared(choice);
-    tracking_->SecurityChallengePrompt(TrackPromptAction::Fail, choice, known ? "not implemented" : "unknown");
-    const char* reason = !known                                          ? "Unknown SecurityMethodChoice enum: "
+    const bool isKnown = base::isDeclared(choice);
+    tracking_->SecurityChallengePrompt(TrackPromptAction::Fail, choice, isKnown ? "not implemented" : "unknown");
+    const char* reason = !isKnown                                        ? "Unknown SecurityMethodChoice enum: "
                          : choice == SecurityMethodChoice::Facebook      ? "Fb security challenge not implemented "
                          : choice == SecurityMethodChoice::EmailPassword ? "Password not implemented enum: "
                                                                          : "The services did not offer ";
@@ -124,11 +124,11 @@ Task<ProofResult> AuthenticationFlow::proveByCaptcha(SecurityChallengeInfo chall
   const CaptchaResult answer = co_await answering;
   if (answer.IsSuccessful())
     co_return ProofResult::Success({SecurityLoginType::Captcha, challenge.Captcha->Id, answer.SuccessValue()});
-  const bool cancelled = answer.ErrorInfo()->Error == CaptchaChallengeFlowError::Cancel;
-  tracking_->SecurityChallengePrompt(cancelled ? TrackPromptAction::Cancel : TrackPromptAction::Fail,
+  const bool wasCancelled = answer.ErrorInfo()->Error == CaptchaChallengeFlowError::Cancel;
+  tracking_->SecurityChallengePrompt(wasCancelled ? TrackPromptAction::Cancel : TrackPromptAction::Fail,
                                      SecurityMethodChoice::Captcha);
-  co_return unproven(cancelled ? LoginError::SecuringCanceledLogin : LoginError::CaptchaVerificationFailed, login,
-                     cancelled ? "User canceled resolving the captcha challenge." : "Captcha flow failed.",
+  co_return unproven(wasCancelled ? LoginError::SecuringCanceledLogin : LoginError::CaptchaVerificationFailed, login,
+                     wasCancelled ? "User canceled resolving the captcha challenge." : "Captcha flow failed.",
                      answer.ErrorInfo());
 }
 

@@ -19,7 +19,7 @@ constexpr flow::Reaction kCreateGuest[] = {
     {.category = Category::Unknown,
      .error = LoginError::Unknown,
      .message = "Create account failed.",
-     .tracked = true}};
+     .isFailedStep = true}};
 constexpr flow::Reaction kCreate[] = {
     {Category::NoConnection, LoginError::NoConnection, "Create account failed - no Internet connection.", true, true},
     {Category::InvalidEmailAddress, LoginError::InvalidEmailAddress, "Create account failed - invalid email address."},
@@ -76,7 +76,7 @@ Task<LoginResult> AuthenticationFlow::create(MaybeLogin login, Security security
     if (failure->Error.Category != Category::SecurityChallenge) {
       const flow::Reaction& reaction =
           login ? flow::reactionTo(kCreate, failure) : flow::reactionTo(kCreateGuest, failure);
-      if (reaction.tracked) track(TrackPromptAction::Fail, flow::categoryName(failure));
+      if (reaction.isFailedStep) track(TrackPromptAction::Fail, flow::categoryName(failure));
       co_return failed(reaction, failure, login);
     }
     track(TrackPromptAction::Cancel);
@@ -213,8 +213,8 @@ Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, IfNotFound
       co_return result;
     }
     const flow::Reaction& reaction = flow::reactionTo(kRecover, failure);
-    if (reaction.tracked) FlowLog::Info("failed to recover account");
-    if (reaction.tracked) track(TrackPromptAction::Fail, flow::categoryName(failure));
+    if (reaction.isFailedStep) FlowLog::Info("failed to recover account");
+    if (reaction.isFailedStep) track(TrackPromptAction::Fail, flow::categoryName(failure));
     co_return failed(reaction, failure, login);
   }
 }

@@ -20,8 +20,11 @@ constexpr flow::Reaction kRefresh[] = {
     {.category = Category::InvalidInstallCredentials,
      .error = LoginError::InvalidInstallCredentials,
      .message = "The install credentials are invalid or have been revoked.",
-     .tracked = true},
-    {.category = Category::Unknown, .error = LoginError::Unknown, .message = "Token issue failed.", .tracked = true}};
+     .isFailedStep = true},
+    {.category = Category::Unknown,
+     .error = LoginError::Unknown,
+     .message = "Token issue failed.",
+     .isFailedStep = true}};
 
 }  // namespace
 
@@ -45,7 +48,7 @@ Task<LoginResult> AuthenticationFlow::Login(AccountDetails account) {
   return runAlone([this, account = std::move(account)] {
     MultiPreconditions checks;
     checks.True(account.InstallCredentials && account.QisToken, "accountToLogin");
-    checks.False(disposed_, "isDisposed");
+    checks.False(isDisposed_, "isDisposed");
     return checks.IsSuccessful() ? refresh(account) : base::finished(unusable());
   });
 }
@@ -53,8 +56,8 @@ Task<LoginResult> AuthenticationFlow::Renew() {
   if (mayRefresh()) return refreshMeanwhile();
   return runAlone([this] {
     if (!usable()) return base::finished(unusable());
-    const bool stored = account_ && account_->InstallCredentials && account_->QisToken;
-    return stored ? refresh(*account_) : base::finished(failed(LoginError::NoLoginAvailable));
+    const bool isStored = account_ && account_->InstallCredentials && account_->QisToken;
+    return isStored ? refresh(*account_) : base::finished(failed(LoginError::NoLoginAvailable));
   });
 }
 Task<LoginResult> AuthenticationFlow::Login(AuthenticationMethod method, bool createIfNotFound) {
@@ -82,9 +85,9 @@ Task<LoginResult> AuthenticationFlow::loginDefault(bool frictionlessRecover) {
 
 Task<LoginResult> AuthenticationFlow::loginNew(bool frictionlessRecover) {
   if (!usable()) return base::finished(unusable());
-  const bool looking = settings_.HandleFrictionlessRecovery && frictionlessRecover;
-  FlowLog::Trace(looking ? "attempting frictionless authentication" : "creating new");
-  return looking ? loginFrictionless() : create();
+  const bool looksForLogin = settings_.HandleFrictionlessRecovery && frictionlessRecover;
+  FlowLog::Trace(looksForLogin ? "attempting frictionless authentication" : "creating new");
+  return looksForLogin ? loginFrictionless() : create();
 }
 
 // ---- the stored account ----
@@ -139,7 +142,7 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
     }
     const flow::Reaction& reaction = flow::reactionTo(kRefresh, failure);
     if (reaction.error == LoginError::Unknown) FlowLog::Trace("token issue failed: {0}", failure->ToString());
-    if (reaction.tracked) track(TrackPromptAction::Fail, flow::categoryName(failure));
+    if (reaction.isFailedStep) track(TrackPromptAction::Fail, flow::categoryName(failure));
     co_return failed(reaction, failure, std::nullopt);
   }
 }

@@ -24,8 +24,8 @@ int64_t numberIn(const Value& object, std::string_view key) {
   if (!number) throw base::BadFormat("There is no number \"" + std::string(key) + "\".");
   return *number;
 }
-base::OptText textIf(bool asked, const Value& object, std::string_view key) {
-  return asked ? base::OptText(Util::GetStringOrThrow(object, key)) : std::nullopt;
+base::OptText textIf(bool isRequested, const Value& object, std::string_view key) {
+  return isRequested ? base::OptText(Util::GetStringOrThrow(object, key)) : std::nullopt;
 }
 
 LeaderboardResult::Info errorOf(const JsonResult& answer) {
@@ -93,25 +93,25 @@ std::optional<Metadata> metadataIn(const Value& data, const LeaderboardId& leade
 
 struct Page {
   LeaderboardId leaderboard;
-  bool extra;
+  bool hasExtra;
   base::OptText tier;
   std::optional<int64_t> periodOffset;
 
   void fill(const Value& list, std::vector<GetLeaderboardDataResult::Entry>& entries) const {
     for (const Value& entry : list.asList()) {
       entries.push_back({leaderboard, Pid(Util::GetStringOrThrow(entry, "id")), numberIn(entry, "rank"),
-                         numberIn(entry, "score"), textIf(extra, entry, "extra"), tier, periodOffset});
+                         numberIn(entry, "score"), textIf(hasExtra, entry, "extra"), tier, periodOffset});
     }
   }
 };
 
 struct Flag {
   const char* name;
-  bool set;
+  bool isSet;
 };
 void addFlags(ServiceOperation<LeaderboardError>& call, std::initializer_list<Flag> flags) {
   for (const Flag& flag : flags) {
-    if (flag.set) call.query(flag.name, std::string("True"));
+    if (flag.isSet) call.query(flag.name, std::string("True"));
   }
 }
 void addRange(ServiceOperation<LeaderboardError>& call, std::optional<int64_t> rank, int32_t before, int32_t after) {

@@ -34,9 +34,10 @@ void TransactionSaver::count(const char* kingdom, const char* phylum, const Tran
 }
 
 void TransactionSaver::Save(const TransactionData& transaction, const Passthrough& request) {
-  const bool sold = transaction.State == TransactionState::Pending || transaction.State == TransactionState::Completed;
+  const bool isSold =
+      transaction.State == TransactionState::Pending || transaction.State == TransactionState::Completed;
   if (ValidatedElsewhere) return reportOutcome(transaction, request);
-  if (!sold || !transaction.Purchase) {
+  if (!isSold || !transaction.Purchase) {
     logSaving(transaction, request);
     return reportOutcome(transaction, request);
   }

@@ -16,11 +16,11 @@ namespace {
 Value wordsFor(const std::vector<ProfanityFeatureType>& features) {
   Value words = Value::list();
   for (const ProfanityFeatureType feature : features) {
-    const bool known = base::isDeclared(feature);
-    if (!known)
+    const bool isKnown = base::isDeclared(feature);
+    if (!isKnown)
       Log<ProfanityFilterService>::Error("Unexpected ProfanityFeatureType found with value {0}",
                                          static_cast<int32_t>(feature));
-    words.asList().push_back(known ? Value(base::nameOf(feature)) : Value());
+    words.asList().push_back(isKnown ? Value(base::nameOf(feature)) : Value());
   }
   return words;
 }

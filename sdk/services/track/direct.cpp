@@ -26,8 +26,8 @@ Task<Result<Answer, SendError>> answered(Task<ServiceClientResult<Content>> call
   const ServiceClientResult<Content> result = co_await call.inlined();
   co_return ServiceUtils::ExtractResponse(
       result, [&](const Content& response) { return R::Success(read(response)); },
-      [](ErrorInfo<>::Inner error, bool retryable) {
-        return R::Error({retryable}, error ? error->Message : base::OptText(), error);
+      [](ErrorInfo<>::Inner error, bool isRetryable) {
+        return R::Error({isRetryable}, error ? error->Message : base::OptText(), error);
       });
 }
 
@@ -85,7 +85,7 @@ bool DirectCalls::canIdentifySender(SenderIds sender, const SenderOptions& optio
     case SenderIds::Auth:
     case SenderIds::Transition:
       return Preconditions::NotNull(client_->Session(), "serviceClient.Session") &&
-             Preconditions::True(options.complete, "authFlow, sessionId");
+             Preconditions::True(options.isComplete, "authFlow, sessionId");
     default:
       return true;  // a missing session is only detected later, so that the call still counts
   }
@@ -114,7 +114,7 @@ bool DirectCalls::writeSender(Data& data, SenderIds sender, const SenderOptions&
   switch (sender) {
     case SenderIds::Standard:
     case SenderIds::OwnIds:
-      writeStandardProps_(data, *client_, options.writeSnid, options.writeQid);
+      writeStandardProps_(data, *client_, options.writesSnid, options.writesQid);
       putPlayer();
       break;
     case SenderIds::WithoutPlayerId:

@@ -169,7 +169,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   std::optional<Retry<Result<>>> starting_;
   base::OrderedMap<std::string, PurchaseEventArgs> unfinished_;  // keyed by transaction id
   std::set<std::string> finished_;                               // in this run, as a store may report them again
-  bool reporting_ = false;
+  bool isReporting_ = false;
   base::Life existence_, life_;  // `life_` ends with `Dispose`, `existence_` only with the object
 };
 

@@ -63,8 +63,8 @@ Task<Result<>> AmazonStore::Initialize() {
 Result<> AmazonStore::readStart(const Answer& answer) {
   if (!Util::GetBool(answer, "status"))
     return failure(describe(Util::GetInt(answer, "errorCode"), Util::GetString(answer, "errorMessage")));
-  sandbox_ = Util::GetBool(answer, "sandbox_mode");
-  AmazonLog::Info("Amazon sandbox_mode={0}", sandbox_);
+  isSandbox_ = Util::GetBool(answer, "sandbox_mode");
+  AmazonLog::Info("Amazon sandbox_mode={0}", isSandbox_);
   return Result<>::Success();
 }
 
@@ -95,10 +95,10 @@ void AmazonStore::askProducts(const std::vector<std::string>& productIds) {
 
 void AmazonStore::onProducts(const Answer& answer) {
   const Value& products = answer["products"];
-  const bool refused = !Util::GetBool(answer, "status");
-  if (refused || !products.isList() || products.size() == 0) {
+  const bool isRefused = !Util::GetBool(answer, "status");
+  if (isRefused || !products.isList() || products.size() == 0) {
     return endProducts(productsFailure(StoreProductsError::InvalidResponse,
-                                       refused ? kAmazonTexts.Refused : kAmazonTexts.NoList, JsonText(answer)));
+                                       isRefused ? kAmazonTexts.Refused : kAmazonTexts.NoList, JsonText(answer)));
   }
   const auto isWanted = [this](const Value& product) {
     return !product.isMap() || askedProducts_.contains(Util::GetString(product, "product_id"));
@@ -148,7 +148,7 @@ bool AmazonStore::readPurchase(const Answer& answer, PurchaseReport& report) {
     transaction.Purchase = TransactionData::PurchaseData{
         .TransactionId = receipt,
         .Date = Util::GetString(answer, "purchase_date"),
-        .Amazon = TransactionData::AmazonData{Util::GetString(answer, "user_id"), sandbox_}};
+        .Amazon = TransactionData::AmazonData{Util::GetString(answer, "user_id"), isSandbox_}};
   } else if (code == 0 || code == kUnexpectedErrorCode) {
     transaction.State = TransactionState::Cancelled;
     AmazonLog::Info("Amazon transaction was unsuccessful. Native Error Message={0}",

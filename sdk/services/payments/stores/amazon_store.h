@@ -35,7 +35,7 @@ class AmazonStore final : public NativeStore {
   std::string messageOf(int32_t code) const override;
 
   const NativeObjectPtr billing_;
-  bool sandbox_ = false;
+  bool isSandbox_ = false;
   size_t pendingListCount_ = 0;  // number of pending lists
   base::Value receivedProducts_;
   std::set<std::string> askedProducts_;     // answers about other products are late

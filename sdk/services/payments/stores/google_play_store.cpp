@@ -218,9 +218,9 @@ Task<Result<>> GooglePlayStore::FinishPurchase(const TransactionData& transactio
 
 void GooglePlayStore::onFinished(const Answer& answer) {
   if (answer.isNull()) return;
-  const bool good = Util::GetBool(answer, "status");
+  const bool hasSucceeded = Util::GetBool(answer, "status");
   completeFinish(Util::GetString(answer, "token"),
-                 good ? Result<>::Success() : failure("ErrorCode = " + Util::GetString(answer, "errorCode")));
+                 hasSucceeded ? Result<>::Success() : failure("ErrorCode = " + Util::GetString(answer, "errorCode")));
 }
 
 void GooglePlayStore::onRestored(const Answer& answer) {

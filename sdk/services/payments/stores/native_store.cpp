@@ -138,8 +138,8 @@ Task<StoreProductsResult> NativeStore::FetchProducts(std::vector<std::string> pr
   productsSource_.emplace();
   const Task<StoreProductsResult> listing = productsSource_->task();
   LogExceptions(cancelLater(*productsSource_, needs_.Settings, texts_.Late));
-  const bool none = productIds.empty();
-  if (none) endProducts(StoreProductsResult::Error(StoreProductsError::EmptyResponse));
+  const bool isEmpty = productIds.empty();
+  if (isEmpty) endProducts(StoreProductsResult::Error(StoreProductsError::EmptyResponse));
   askProducts(productIds);  // even for an empty list: some plugins need the call
   return listing;
 }
@@ -188,9 +188,9 @@ StoreProductsResult NativeStore::readProducts(const Value& list, Duplicates dupl
       NativeLog::Warn(texts_.Incomplete, product.ProductId, failureCode("get_products_failure"),
                       product.GetErrorReasonString());
     }
-    const bool twice =
+    const bool isDuplicate =
         duplicates == Duplicates::Reject && std::ranges::find(found.Products, product) != found.Products.end();
-    (product.IsValid() && !twice ? found.Products : found.Invalid).push_back(std::move(product));
+    (product.IsValid() && !isDuplicate ? found.Products : found.Invalid).push_back(std::move(product));
   }
   return StoreProductsResult::Success(std::move(found));
 }
@@ -276,19 +276,19 @@ Task<> NativeStore::reclaim(std::function<Task<Result<>>()> send, int32_t retrie
   const auto log = [this](const char* format, const auto&... more) {
     NativeLog::LogLevel(texts_.ReclaimedLevel, format, texts_.Reclaimed, more...);
   };
-  bool restored = false;
+  bool hasRestored = false;
   try {
     const Task<Result<>> running = reclaiming.Run();
     const Result<> result = co_await base::within(life_, running);
-    restored = result.IsSuccessful();
-    if (restored)
+    hasRestored = result.IsSuccessful();
+    if (hasRestored)
       log("{0}:: Result is successful");
     else
       log("{0}:: Result is not successful. Message = {1}.", result.ErrorInfo()->Message);
   } catch (const base::Error&) {
     log("{0}:: Either Faulted or cancelled");
   }
-  if (reportsResult) needs_.Purchaser.OnPurchaseRestored(restored);
+  if (reportsResult) needs_.Purchaser.OnPurchaseRestored(hasRestored);
 }
 
 // ---- the plugin's log ----
