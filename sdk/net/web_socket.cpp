@@ -36,7 +36,7 @@ void WebSocketPackageWrapper::logSend(const std::string& data, base::FrameKind k
   }
 }
 
-void WebSocketPackageWrapper::send(const base::OptText& data, base::FrameKind kind) {
+void WebSocketPackageWrapper::sendFrame(const base::OptText& data, base::FrameKind kind) {
   MultiPreconditions checks;
   checks.NotNull(socket_, "websocket");
   checks.NotNull(data, "data");

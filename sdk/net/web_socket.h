@@ -45,8 +45,8 @@ class WebSocketPackageWrapper : public WebSocketBase {
   static constexpr std::string_view FullName = "Qorvane.Core.Net.WebSocketPackageWrapper";
   ~WebSocketPackageWrapper() override { socket_.reset(); }
   void Connect(const base::OptText& url, std::vector<std::string> protocols) override;
-  void Send(const base::OptText& text) override { send(text, base::FrameKind::Text); }
-  void SendBytes(const base::OptText& bytes) override { send(bytes, base::FrameKind::Binary); }
+  void Send(const base::OptText& text) override { sendFrame(text, base::FrameKind::Text); }
+  void SendBytes(const base::OptText& bytes) override { sendFrame(bytes, base::FrameKind::Binary); }
   void Close(uint16_t code, std::string reason) override;
   sdk::ReadyState ReadyState() const override;
   void Dispose() override;
@@ -60,7 +60,7 @@ class WebSocketPackageWrapper : public WebSocketBase {
   static void logSend(const std::string& data, base::FrameKind kind);
 
  private:
-  void send(const base::OptText& data, base::FrameKind kind);
+  void sendFrame(const base::OptText& data, base::FrameKind kind);
   std::unique_ptr<base::WebSocket> socket_;
 };
 

@@ -30,7 +30,7 @@ Task<AttachResult> AuthenticationFlow::UpdateEmail() {
     if (!usable()) return base::finished(failedAttach(LoginError::Preconditions));
     const auto prompt = std::make_shared<QorvaneAccountLoginFlow>(
         AuthenticationMethod::QorvaneEmailUnverified, tracking_, true, [this, self](LoginCredentials login) {
-          return handleAnswer([this, self, login] { return updateEmail(login); });
+          return handleAnswer([this, self, login] { return changeEmailTo(login); });
         });
     const Task<AttachResult> entered = prompt->CompletionTask();
     settings_.AuthFlowCallbacks->OnPromptEmailChange(prompt);
@@ -38,7 +38,7 @@ Task<AttachResult> AuthenticationFlow::UpdateEmail() {
   });
 }
 
-Task<AttachResult> AuthenticationFlow::updateEmail(LoginCredentials login) {
+Task<AttachResult> AuthenticationFlow::changeEmailTo(LoginCredentials login) {
   const auto self = shared_from_this();
   if (!Preconditions::NotNullStruct(account_)) co_return failedAttach(LoginError::Preconditions);
   const auto updating = identity_->UpdateEmail(login, *account_->InstallCredentials);
@@ -54,10 +54,10 @@ Task<AttachResult> AuthenticationFlow::updateEmail(LoginCredentials login) {
 }
 
 Task<VerifyResult> AuthenticationFlow::VerifyAccount() {
-  return runAlone([this] { return verifyAccount(); });
+  return runAlone([this] { return verifyAccountAlone(); });
 }
 
-Task<VerifyResult> AuthenticationFlow::verifyAccount() {
+Task<VerifyResult> AuthenticationFlow::verifyAccountAlone() {
   const auto self = shared_from_this();
   const bool hasEmail = account_ && account_->UserAccount && account_->UserAccount->Email;
   if (!Preconditions::True(hasEmail, "User Email")) co_return unverified(VerifyError::Preconditions);
@@ -103,10 +103,10 @@ Task<Result<AccountDetails, ImpersonateError>> AuthenticationFlow::Impersonate(A
 
 // ---- logging out ----
 Task<Result<LogoutError>> AuthenticationFlow::Logout() {
-  return runAlone([this] { return logout(); });
+  return runAlone([this] { return logoutAlone(); });
 }
 
-Task<Result<LogoutError>> AuthenticationFlow::logout() {
+Task<Result<LogoutError>> AuthenticationFlow::logoutAlone() {
   using R = Result<LogoutError>;
   const auto self = shared_from_this();
   if (!usable()) co_return R::Error(LogoutError::Preconditions);

@@ -50,7 +50,7 @@ Task<AttachResult> AuthenticationFlow::Attach(SsoToken token) {
     checks.NotNullOrEmpty(token.Token, "ssoToken");
     checks.False(isDisposed_, "isDisposed");
     if (!checks.IsSuccessful()) return base::finished(failedAttach(LoginError::Preconditions));
-    return attach({AuthenticationMethod::QorvaneSso, {}, token.Token});
+    return attachLogin({AuthenticationMethod::QorvaneSso, {}, token.Token});
   });
   const AttachResult result = co_await attaching.inlined();
   if (result.PeekSuccessful()) {
@@ -77,14 +77,14 @@ Task<AttachResult> AuthenticationFlow::attachBy(AuthenticationMethod method) {
   } else if (method == AuthenticationMethod::QorvaneSso) {
     const auto info = tokenStore_->Get();
     if (!info) co_return failedAttach(LoginError::NoLoginAvailable);
-    next = attach({method, {}, info->SsoToken->Token});
+    next = attachLogin({method, {}, info->SsoToken->Token});
   } else {
     LoginChannelBase* channel = channelOf(method);
     if (!channel) co_return failedAttach(LoginError::ChannelNotConfigured);
     const auto loginTask = awaitExternal(channel->Login());
     const ChannelLoginResult login = co_await loginTask;
     if (!login.IsSuccessful()) co_return flow::asAttach(flow::channelFailed(method, login.ErrorInfo()));
-    next = attach(login.SuccessValue());
+    next = attachLogin(login.SuccessValue());
   }
   const AttachResult result = co_await next;
   co_return result;
@@ -105,7 +105,7 @@ Task<AttachResult> AuthenticationFlow::attachEmail(LoginCredentials login) {
   }
   Task<AttachResult> next;
   if (!exists.SuccessValue()) {
-    const Act act = [this, self, login] { return attach(login); };
+    const Act act = [this, self, login] { return attachLogin(login); };
     next = createOrAttachEmail(login, act);
   } else {
     const auto requesting = identity_->RequestAuthCode(login, settings_.Locale, AuthContext::Recover);
@@ -122,7 +122,7 @@ Task<AttachResult> AuthenticationFlow::attachEmail(LoginCredentials login) {
     const auto entering = promptAuthCode(login.Identifier.value_or(""), AuthContext::Recover);
     const MaybeLogin code = co_await entering;
     if (!code) co_return failedAttach(LoginError::SecuringCanceledLogin, login);
-    next = attach(*code);
+    next = attachLogin(*code);
   }
   const AttachResult result = co_await next;
   co_return result;
@@ -168,7 +168,7 @@ Task<AttachResult> AuthenticationFlow::createOrAttachEmail(LoginCredentials logi
   co_return result;
 }
 
-Task<AttachResult> AuthenticationFlow::attach(LoginCredentials login) {
+Task<AttachResult> AuthenticationFlow::attachLogin(LoginCredentials login) {
   const auto self = shared_from_this();
   Security security;
   AttachResult result = failedAttach(LoginError::Unknown, login);

@@ -92,7 +92,8 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
 
   class ScopedCount;
   template <class F>
-  auto runAlone(F operation) -> std::invoke_result_t<F&>;  // waits for earlier operations
+  auto runAlone(F operation)
+      -> std::invoke_result_t<F&>;  // waits for earlier operations; steps called `…Alone` rely on it
   template <class T>
   Task<T> awaitExternal(Task<T> answer);
   template <class F>
@@ -116,7 +117,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   // account.
   Task<LoginResult> refresh(AccountDetails account, Security security = {}, Player player = Player::IsFree);
   Task<LoginResult> loginDefault(bool frictionlessRecover);
-  Task<LoginResult> loginNew(bool frictionlessRecover);
+  Task<LoginResult> loginNewAlone(bool frictionlessRecover);
   enum class IfNotFound : uint8_t { Fail, Create };
   Task<LoginResult> loginBy(AuthenticationMethod method, IfNotFound ifNotFound);
   Task<LoginResult> loginFrictionless();
@@ -139,14 +140,14 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   Task<QorvaneAccountAuthCodeFlow::CodeResult> confirmEmail(LoginCredentials login);
   // attach.cpp
   Task<AttachResult> attachBy(AuthenticationMethod method);
-  Task<AttachResult> attach(LoginCredentials login);
+  Task<AttachResult> attachLogin(LoginCredentials login);
   Task<AttachResult> attachEmail(LoginCredentials login);
   Task<AttachResult> createOrAttachEmail(LoginCredentials login, Act act);
   Task<AttachResult> alreadyAttached(LoginCredentials login);
   // account_side.cpp
-  Task<AttachResult> updateEmail(LoginCredentials login);
-  Task<VerifyResult> verifyAccount();
-  Task<Result<LogoutError>> logout();
+  Task<AttachResult> changeEmailTo(LoginCredentials login);
+  Task<VerifyResult> verifyAccountAlone();
+  Task<Result<LogoutError>> logoutAlone();
   void deleteStoredAccountsOfPlayer(const AccountDetails& account);
   enum class OnlyKey : uint8_t { Keep, Delete };  // of an account that cannot be recovered
   void clear(const AccountDetails& account, OnlyKey onlyKey);

@@ -34,7 +34,7 @@ Task<LoginResult> AuthenticationFlow::Login(bool frictionlessRecover) {
   return runAlone([this, frictionlessRecover] { return loginDefault(frictionlessRecover); });
 }
 Task<LoginResult> AuthenticationFlow::LoginNew(bool frictionlessRecover) {
-  return runAlone([this, frictionlessRecover] { return loginNew(frictionlessRecover); });
+  return runAlone([this, frictionlessRecover] { return loginNewAlone(frictionlessRecover); });
 }
 Task<LoginResult> AuthenticationFlow::LoginExisting() {
   return runAlone([this] {
@@ -80,10 +80,10 @@ Task<LoginResult> AuthenticationFlow::loginDefault(bool frictionlessRecover) {
   FlowLog::Trace("logging in default flow");
   if (!usable()) return base::finished(unusable());
   const auto last = accountStore_->GetLastUsedAccount();
-  return last ? refresh(*last) : loginNew(frictionlessRecover);
+  return last ? refresh(*last) : loginNewAlone(frictionlessRecover);
 }
 
-Task<LoginResult> AuthenticationFlow::loginNew(bool frictionlessRecover) {
+Task<LoginResult> AuthenticationFlow::loginNewAlone(bool frictionlessRecover) {
   if (!usable()) return base::finished(unusable());
   const bool looksForLogin = settings_.HandleFrictionlessRecovery && frictionlessRecover;
   FlowLog::Trace(looksForLogin ? "attempting frictionless authentication" : "creating new");

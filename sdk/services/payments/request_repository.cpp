@@ -117,7 +117,7 @@ void RequestRepository::importLegacyFile(const std::string& legacyKey) {
     const PassthroughData* existing = requests_.find(id);
     if (!existing || completeness(request) > completeness(*existing)) requests_.set(id, request);
   }
-  for (const auto& [id, transaction] : legacy->AssociatedSet) associate(id, transaction);
+  for (const auto& [id, transaction] : legacy->AssociatedSet) associateUnsaved(id, transaction);
   if (save()) storage_->Delete(legacyKey);
 }
 
@@ -158,7 +158,7 @@ bool RequestRepository::Remove(const std::vector<PassthroughData>& requests,
   return hasRemoved && save();
 }
 
-void RequestRepository::associate(const std::string& requestId, const std::string& transactionId) {
+void RequestRepository::associateUnsaved(const std::string& requestId, const std::string& transactionId) {
   for (const std::string& other : transactions_.keys()) {
     if (transactions_.at(other) == transactionId) transactions_.remove(other);
   }
@@ -173,7 +173,7 @@ bool RequestRepository::Associate(const std::string& requestId, const std::strin
         transactionId, requestId);
     return false;
   }
-  associate(requestId, transactionId);
+  associateUnsaved(requestId, transactionId);
   return save();
 }
 

@@ -56,7 +56,7 @@ class Retry {
     policy.Check();
   }
 
-  Task<R> Run() const { return run(work_, control_); }
+  Task<R> Run() const { return runAttempts(work_, control_); }
   void ForceRetryNow() const {  // ends the wait that began last
     if (auto waiting = control_->waiting) waiting->cancel();
   }
@@ -78,7 +78,7 @@ class Retry {
     std::optional<base::CancelSource> waiting;
   };
 
-  static Task<R> run(std::shared_ptr<const Work> work, std::weak_ptr<Control> control) {
+  static Task<R> runAttempts(std::shared_ptr<const Work> work, std::weak_ptr<Control> control) {
     base::TimeSpan delay = work->policy.InitialDelay;
     for (int32_t retries = 0;; ++retries) {
       const Task<R> trying = work->attempt();

@@ -158,7 +158,7 @@ std::string Sender::bodyOf(Endpoint endpoint, const std::vector<EventPtr>& event
   return body + "]," + tail.text() + "}";
 }
 
-Task<SendResult> Sender::send(Endpoint endpoint, std::vector<EventPtr> events) {
+Task<SendResult> Sender::sendTo(Endpoint endpoint, std::vector<EventPtr> events) {
   std::string body;
   try {
     body = bodyOf(endpoint, events);

@@ -27,10 +27,10 @@ Task<Result<>> InAppPurchaser::Purchase(PurchaseRequest request) {
   checks.False(IsDisposed(), "isDisposed");
   if (!checks.IsSuccessful()) return base::finished(failure(checks.ErrorMessage()));
   if (!request.PurchasableItem) request.PurchasableItem = ItemByProductId(request.ProductId);
-  return purchase(std::move(request));
+  return screenAndPurchase(std::move(request));
 }
 
-Task<Result<>> InAppPurchaser::purchase(PurchaseRequest request) {
+Task<Result<>> InAppPurchaser::screenAndPurchase(PurchaseRequest request) {
   const std::string product = sanitizedProductId(request.ProductId);
   count("purchase", {"initiated", product, settings_->GameVersion}, request.RequestId);
   count("purchase", {"initiated_detail", product, request.RequestId});

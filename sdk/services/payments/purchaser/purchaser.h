@@ -131,7 +131,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   Task<FetchProductsResult> updateWeb(std::string& setting, const std::string& value, const char* name);
 
   // ---- purchaser.cpp ----
-  Task<Result<>> purchase(PurchaseRequest request);
+  Task<Result<>> screenAndPurchase(PurchaseRequest request);
   bool failIfRefused(const PaymentsResponse& screened, const PurchaseRequest& request);
   bool failIfInflight(const PurchaseRequest& request);
   void fail(const PurchaseRequest& request, PurchaseError error, const char* reason);
