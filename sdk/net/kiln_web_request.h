@@ -25,7 +25,7 @@ class KilnWebRequestWrapper {
   const int RetriesLeft;
 
   void FakeResponse(std::string error, base::HttpHeaders headers, std::string text) {
-    fake_ = Answer{std::move(error), std::move(headers), std::move(text)};
+    fake_ = Response{std::move(error), std::move(headers), std::move(text)};
   }
   void FakeTimeout() { fakesTimeout_ = true; }
   std::optional<float> FakeProgress;
@@ -38,12 +38,12 @@ class KilnWebRequestWrapper {
   std::string DownloadedText() const { return fake_ ? fake_->text : Proxy->bytes(); }
 
  private:
-  struct Answer {
+  struct Response {
     std::string error;
     base::HttpHeaders headers;
     std::string text;
   };
-  std::optional<Answer> fake_;
+  std::optional<Response> fake_;
   bool fakesTimeout_ = false;
   float lastProgress_ = 0;
   base::TimeSpan lastProgressChangeTime_ = base::steadyNow();

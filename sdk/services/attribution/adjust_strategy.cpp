@@ -62,7 +62,7 @@ AttributionSdk::Config AdjustStrategy::configFor(const Session& session) {
       if (!alive.expired()) call(argument);
     };
   };
-  config.Answered = guarded([this](const AttributionSdk::Answer& answer) { onAnswer(answer); });
+  config.Responded = guarded([this](const AttributionSdk::Response& response) { onResponse(response); });
   config.AttributionChanged =
       guarded([this](const AttributionSdk::Attribution& attribution) { onAttribution(attribution); });
   config.DeepLinkOpened = guarded([this](const std::string& url) {
@@ -152,7 +152,7 @@ bool AdjustStrategy::TrackEvent(const std::string& name, const Parameters& param
   }
   const std::string id = base::Guid::random().text();
   EventsUtil::SafeInvoke(OnTrackEventStarted, AdjustLog::Instance(), TrackedEvent{name, session_.Qid, id});
-  unansweredEvents_[*token].push_back(id);
+  pendingEvents_[*token].push_back(id);
   AdjustLog::Trace("Tracking {0} with {1}", name, "AdjustTrackerStrategy");
   AttributionSdk::Event event{.Token = *token, .Parameters = {{"event_name", name}}};
   if (revenue != 0 && !currency.empty()) {
@@ -166,44 +166,44 @@ bool AdjustStrategy::TrackEvent(const std::string& name, const Parameters& param
   return true;
 }
 
-AdjustStrategy::Answers& AdjustStrategy::SharedAnswers() {
-  static Answers answers;
-  return answers;
+AdjustStrategy::Responses& AdjustStrategy::SharedResponses() {
+  static Responses responses;
+  return responses;
 }
 
 void AdjustStrategy::onAttribution(const AttributionSdk::Attribution& attribution) {
   AdjustLog::Trace("Attribution changed.");
-  for (Answers* answers : {&AnswerEvents, &SharedAnswers()})
-    EventsUtil::SafeInvoke(answers->OnAttributionChange, AdjustLog::Instance(), attribution);
+  for (Responses* responses : {&ResponseEvents, &SharedResponses()})
+    EventsUtil::SafeInvoke(responses->OnAttributionChange, AdjustLog::Instance(), attribution);
 }
 
-void AdjustStrategy::onAnswer(const AttributionSdk::Answer& answer) {
-  if (answer.Success) {
-    AdjustLog::Trace("Tracking for event with token \"{0}\" succeeded.", answer.Token);
-    if (!std::exchange(isDeviceReported_, true)) trackDevice(answer.DeviceId);
-  } else if (answer.Message.find("unique") != std::string::npos) {
+void AdjustStrategy::onResponse(const AttributionSdk::Response& response) {
+  if (response.Success) {
+    AdjustLog::Trace("Tracking for event with token \"{0}\" succeeded.", response.Token);
+    if (!std::exchange(isDeviceReported_, true)) trackDevice(response.DeviceId);
+  } else if (response.Message.find("unique") != std::string::npos) {
     AdjustLog::Info("Tracking for event \"{0}\" failed because it is unique and has already been tracked.",
-                    answer.Token);
+                    response.Token);
   } else {
-    AdjustLog::Warn("Tracking for event with token \"{0}\" failed: {1}", answer.Token, answer.Message);
+    AdjustLog::Warn("Tracking for event with token \"{0}\" failed: {1}", response.Token, response.Message);
   }
-  const auto event = answer.Success ? &Answers::OnEventSuccess : &Answers::OnEventFailure;
-  EventsUtil::SafeInvoke(AnswerEvents.*event, AdjustLog::Instance(), answer);
-  finish(answer);
-  EventsUtil::SafeInvoke(SharedAnswers().*event, AdjustLog::Instance(), answer);
+  const auto event = response.Success ? &Responses::OnEventSuccess : &Responses::OnEventFailure;
+  EventsUtil::SafeInvoke(ResponseEvents.*event, AdjustLog::Instance(), response);
+  finish(response);
+  EventsUtil::SafeInvoke(SharedResponses().*event, AdjustLog::Instance(), response);
 }
 
-void AdjustStrategy::finish(const AttributionSdk::Answer& answer) {
-  const auto found = unansweredEvents_.find(answer.Token);
-  if (found == unansweredEvents_.end()) {
+void AdjustStrategy::finish(const AttributionSdk::Response& response) {
+  const auto found = pendingEvents_.find(response.Token);
+  if (found == pendingEvents_.end()) {
     return AdjustLog::Info("No event could be found for the eventToken {0} in the eventToken dictionary.",
-                           answer.Token);
+                           response.Token);
   }
   const std::string id = found->second.front();
   found->second.pop_front();
-  if (found->second.empty()) unansweredEvents_.erase(found);
+  if (found->second.empty()) pendingEvents_.erase(found);
   EventsUtil::SafeInvoke(OnTrackEventEnded, AdjustLog::Instance(),
-                         TrackedEvent{"", session_.Qid, id, answer.Success, answer.Message});
+                         TrackedEvent{"", session_.Qid, id, response.Success, response.Message});
 }
 
 // Lets the tracking service match its players with the library's devices.

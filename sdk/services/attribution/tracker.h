@@ -93,13 +93,13 @@ class AdjustStrategy : public Strategy {
   void SetEnabled(bool enabled) override;  // events are refused while disabled
   void UpdateAppLoadId(int64_t id);
 
-  // The library's answers, unchanged.
-  struct Answers {
-    base::Event<const AttributionSdk::Answer&> OnEventSuccess, OnEventFailure;
+  // The library's responses, unchanged.
+  struct Responses {
+    base::Event<const AttributionSdk::Response&> OnEventSuccess, OnEventFailure;
     base::Event<const AttributionSdk::Attribution&> OnAttributionChange;
   };
-  Answers AnswerEvents;
-  static Answers& SharedAnswers();  // the same events for all strategies of the program
+  Responses ResponseEvents;
+  static Responses& SharedResponses();  // the same events for all strategies of the program
 
  protected:
   // Tells the tracking service the library's id for this device.
@@ -116,9 +116,9 @@ class AdjustStrategy : public Strategy {
   bool hasTokens() const;
   AttributionSdk::Config configFor(const Session& session);
   bool queueEvent(QueuedEvent event);
-  void onAnswer(const AttributionSdk::Answer& answer);
+  void onResponse(const AttributionSdk::Response& response);
   void onAttribution(const AttributionSdk::Attribution& attribution);
-  void finish(const AttributionSdk::Answer& answer);
+  void finish(const AttributionSdk::Response& response);
   void trackDevice(const std::string& deviceId);
 
   std::shared_ptr<AttributionSdk> sdk_;
@@ -128,7 +128,7 @@ class AdjustStrategy : public Strategy {
   bool isDeviceReported_ = false, isEnabled_ = true;
   std::string appLoadId_;
   std::deque<QueuedEvent> queuedEvents_;
-  std::map<std::string, std::deque<std::string>> unansweredEvents_;  // ids of events without an answer, by token
+  std::map<std::string, std::deque<std::string>> pendingEvents_;  // ids of events without a response, by token
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
 };
 

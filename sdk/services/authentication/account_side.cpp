@@ -69,14 +69,14 @@ Task<VerifyResult> AuthenticationFlow::verifyAccountAlone() {
   const std::string address = account_->UserAccount->Email->Id;
   const LoginCredentials login{AuthenticationMethod::QorvaneEmailAuthCode, address, {}};
   const auto requesting = identity_->RequestAuthCode(login, settings_.Locale, AuthContext::Verify);
-  const auto answer = co_await requesting;
-  if (!answer.IsSuccessful()) {
-    const base::OptText message = answer.ErrorInfo()->Error.Message;
+  const auto response = co_await requesting;
+  if (!response.IsSuccessful()) {
+    const base::OptText message = response.ErrorInfo()->Error.Message;
     track(TrackPromptAction::Fail, message);
     co_return unverified(VerifyError::ServiceError, message);
   }
-  track(TrackPromptAction::Success, base::nameOf(answer.SuccessValue()));
-  if (answer.SuccessValue() == VerificationMethod::Link) {
+  track(TrackPromptAction::Success, base::nameOf(response.SuccessValue()));
+  if (response.SuccessValue() == VerificationMethod::Link) {
     const auto notification = notifyOfLink(address, TrackEmailLinkReason::ManualVerification);
     co_await notification;
     co_return VerifyResult::Success(*account_);

@@ -109,15 +109,15 @@ Task<AttachResult> AuthenticationFlow::attachEmail(LoginCredentials login) {
     next = createOrAttachEmail(login, act);
   } else {
     const auto requesting = identity_->RequestAuthCode(login, settings_.Locale, AuthContext::Recover);
-    const auto answer = co_await requesting;
-    if (!answer.IsSuccessful()) {
-      co_return failedAttach(
-          LoginError::RequestAuthCodeError, login,
-          "Failed Server response on Account Verification Request: " + answer.ErrorInfo()->Error.Message.value_or(""));
+    const auto response = co_await requesting;
+    if (!response.IsSuccessful()) {
+      co_return failedAttach(LoginError::RequestAuthCodeError, login,
+                             "Failed Server response on Account Verification Request: " +
+                                 response.ErrorInfo()->Error.Message.value_or(""));
     }
-    if (answer.SuccessValue() != VerificationMethod::Code) {
+    if (response.SuccessValue() != VerificationMethod::Code) {
       co_return failedAttach(LoginError::InvalidVerificationMethod, login,
-                             "Verification method not implemented yet: " + base::nameOf(answer.SuccessValue()));
+                             "Verification method not implemented yet: " + base::nameOf(response.SuccessValue()));
     }
     const auto entering = promptAuthCode(login.Identifier.value_or(""), AuthContext::Recover);
     const MaybeLogin code = co_await entering;
@@ -177,17 +177,17 @@ Task<AttachResult> AuthenticationFlow::attachLogin(LoginCredentials login) {
     if (!account_) co_return failedAttach(LoginError::Preconditions);
     const AccountDetails account = *account_;
     const auto attachTask = identity_->Attach(*account.InstallCredentials, request(login, security));
-    const auto answer = co_await attachTask;
-    if (answer.IsSuccessful()) {
-      FlowLog::Info("account secured: {0}", answer.SuccessValue());
-      const auto adopting = adopt(AccountDetails::From(answer.SuccessValue(), account));
+    const auto response = co_await attachTask;
+    if (response.IsSuccessful()) {
+      FlowLog::Info("account secured: {0}", response.SuccessValue());
+      const auto adopting = adopt(AccountDetails::From(response.SuccessValue(), account));
       if (!co_await adopting) co_return flow::asAttach(flow::playerChangeRefused());
       keepLogin(login);
-      const auto verifying = verifyNew(login, answer.SuccessValue().VerificationMethod);
+      const auto verifying = verifyNew(login, response.SuccessValue().VerificationMethod);
       const LoginResult verified = co_await verifying;
       co_return flow::asAttach(verified);
     }
-    const auto failure = answer.ErrorInfo();
+    const auto failure = response.ErrorInfo();
     const Category category = failure->Error.Category;
     if (category == Category::SecurityChallenge) {
       const auto proofTask = ResolveSecurityChallenge(failure->Error, std::nullopt);

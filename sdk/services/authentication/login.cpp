@@ -108,15 +108,15 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
     const auto refreshTask = identity_->RefreshToken(
         *account.InstallCredentials, account.QisToken->Token, security,
         account.SsoToken ? base::OptText(account.SsoToken->Token) : std::nullopt, settings_.CustomAttributes);
-    const auto answer = co_await refreshTask;
-    if (answer.IsSuccessful()) {
-      FlowLog::Trace("token refreshed: {0}", answer.SuccessValue());
+    const auto response = co_await refreshTask;
+    if (response.IsSuccessful()) {
+      FlowLog::Trace("token refreshed: {0}", response.SuccessValue());
       track(TrackPromptAction::Success);
-      const auto adopting = adopt(AccountDetails::From(answer.SuccessValue(), account));
+      const auto adopting = adopt(AccountDetails::From(response.SuccessValue(), account));
       if (!co_await adopting) co_return flow::playerChangeRefused();
       co_return LoginResult::Success(*account_);
     }
-    const auto failure = answer.ErrorInfo();
+    const auto failure = response.ErrorInfo();
     const Category category = failure->Error.Category;
     const bool isLost = category == Category::NotFound || category == Category::InvalidInstallCredentials;
     if (player == Player::IsBeingAsked &&

@@ -33,15 +33,15 @@ Task<LoginResult> MigrationFlow::move(LoginCredentials login, std::string failur
   LoginRequest request{.Login = login, .Locale = settings_.Locale, .CustomAttributes = settings_.CustomAttributes};
   for (;;) {
     const auto migration = ask(request);
-    const auto answer = co_await migration;
-    if (answer.IsSuccessful()) {
+    const auto response = co_await migration;
+    if (response.IsSuccessful()) {
       Log<MigrationFlow>::Trace(knowsExternalTokens ? "Account Migrated: {0}" : "Account Recovered and Migrated: {0}",
-                                answer.SuccessValue());
-      const AccountDetails account = AccountDetails::From(answer.SuccessValue(), nullptr);
+                                response.SuccessValue());
+      const AccountDetails account = AccountDetails::From(response.SuccessValue(), nullptr);
       flow_->SaveAndSetSession(account);
       co_return LoginResult::Success(account);
     }
-    const auto failure = answer.ErrorInfo();
+    const auto failure = response.ErrorInfo();
     const Category category = failure->Error.Category;
     const auto fail = [&](LoginError error, const char* trace, const char* reason) {
       Log<MigrationFlow>::Trace("{0} {1}", knowsExternalTokens ? "MigrateToQIS" : "RecoverAndMigrateToQIS", trace);
@@ -75,9 +75,9 @@ Task<Result<FolioAccount, LoginErrorInfo>> MigrationFlow::RollbackQISToFolio(std
   checks.NotNullOrEmpty(qisToken, "qisToken");
   if (!checks.IsSuccessful()) co_return R::Error({LoginError::Preconditions, {}});
   const auto rollback = identity_->RollbackQISToFolio(std::move(qisToken), std::move(password));
-  const auto answer = co_await rollback.inlined();
-  if (answer.IsSuccessful()) co_return R::Success(answer.SuccessValue());
-  const auto failure = answer.ErrorInfo();
+  const auto response = co_await rollback.inlined();
+  if (response.IsSuccessful()) co_return R::Success(response.SuccessValue());
+  const auto failure = response.ErrorInfo();
   const bool isOffline = failure->Error.Category == Category::NoConnection;
   Log<MigrationFlow>::Trace(isOffline ? "Rollback Connection Error" : "Rollback Error");
   co_return R::Error({isOffline ? LoginError::NoConnection : LoginError::Unknown, {}},

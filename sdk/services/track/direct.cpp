@@ -20,9 +20,9 @@ std::optional<bool> yesOrNo(const base::Value& response) {
 }
 
 // Reads a successful response; a failure becomes an error that says whether to retry.
-template <class Answer, class Content, class Read>
-Task<Result<Answer, SendError>> answered(Task<ServiceClientResult<Content>> call, Read read) {
-  using R = Result<Answer, SendError>;
+template <class Response, class Content, class Read>
+Task<Result<Response, SendError>> answered(Task<ServiceClientResult<Content>> call, Read read) {
+  using R = Result<Response, SendError>;
   const ServiceClientResult<Content> result = co_await call.inlined();
   co_return ServiceUtils::ExtractResponse(
       result, [&](const Content& response) { return R::Success(read(response)); },
@@ -31,9 +31,9 @@ Task<Result<Answer, SendError>> answered(Task<ServiceClientResult<Content>> call
       });
 }
 
-template <class Answer>
-Task<Result<Answer, SendError>> refusedSend(const char* message) {
-  return base::finished(Result<Answer, SendError>::Error({}, message));
+template <class Response>
+Task<Result<Response, SendError>> refusedSend(const char* message) {
+  return base::finished(Result<Response, SendError>::Error({}, message));
 }
 
 }  // namespace
