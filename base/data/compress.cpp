@@ -32,13 +32,13 @@ struct Inflater::State {
   z_stream stream{};
   std::function<void(std::string_view)> target;
   size_t limit, written = 0;
-  bool ended = false, gzip = false;
+  bool hasEnded = false, isGzip = false;
 
   // Concatenated gzip members count as one stream, and the next member may only arrive with later bytes.
   bool continueWithNextMember() {
-    if (!ended) return true;
-    if (!gzip || stream.avail_in == 0 || *stream.next_in != 0x1f || inflateReset(&stream) != Z_OK) return false;
-    ended = false;
+    if (!hasEnded) return true;
+    if (!isGzip || stream.avail_in == 0 || *stream.next_in != 0x1f || inflateReset(&stream) != Z_OK) return false;
+    hasEnded = false;
     return true;
   }
 };
@@ -47,13 +47,13 @@ Inflater::Inflater(Packing packing, std::function<void(std::string_view)> target
     : state_(std::make_unique<State>()) {
   state_->target = std::move(target);
   state_->limit = limit;
-  state_->gzip = packing == Packing::Gzip;
+  state_->isGzip = packing == Packing::Gzip;
   if (inflateInit2(&state_->stream, windowBits(packing)) != Z_OK)
     throw BadOperation("The decompression could not be started.");
 }
 
 Inflater::~Inflater() { inflateEnd(&state_->stream); }
-bool Inflater::ended() const { return state_->ended; }
+bool Inflater::ended() const { return state_->hasEnded; }
 
 void Inflater::write(std::string_view bytes) {
   State& s = *state_;
@@ -69,8 +69,8 @@ void Inflater::write(std::string_view bytes) {
       throw BadFormat("The compressed data is damaged.");
     if ((s.written += outputBytes) > s.limit) throw BadFormat("The decompressed data is larger than allowed.");
     if (outputBytes > 0) s.target({buffer, outputBytes});
-    s.ended = result == Z_STREAM_END;
-    if (!s.ended && (outputBytes == 0 || (s.stream.avail_in == 0 && s.stream.avail_out > 0))) return;
+    s.hasEnded = result == Z_STREAM_END;
+    if (!s.hasEnded && (outputBytes == 0 || (s.stream.avail_in == 0 && s.stream.avail_out > 0))) return;
   }
 }
 

@@ -182,8 +182,8 @@ class Reader {
     while (at_ < end_ && isJsonDigit(*at_)) ++at_;
     if (at_ == digits) fail("expected a digit");
     if (*digits == '0' && at_ - digits > 1) fail("a number with a leading zero");
-    const bool whole = at_ == end_ || (*at_ != '.' && *at_ != 'e' && *at_ != 'E');
-    if (whole) {
+    const bool isWhole = at_ == end_ || (*at_ != '.' && *at_ != 'e' && *at_ != 'E');
+    if (isWhole) {
       int64_t value = 0;
       if (std::from_chars(from, at_, value).ec != std::errc()) fail("a whole number beyond 64 bits");
       return value;
@@ -249,29 +249,29 @@ void write(std::string& out, const Value& value, const JsonStyle& style, int dep
       break;
     case Kind::List: {
       out += '[';
-      bool first = true;
+      bool isFirst = true;
       for (const Value& item : value.asList()) {
-        if (!first) out += ',';
-        first = false;
+        if (!isFirst) out += ',';
+        isFirst = false;
         startLine(depth + 1);
         write(out, item, style, depth + 1);
       }
-      if (!first) startLine(depth);
+      if (!isFirst) startLine(depth);
       out += ']';
       break;
     }
     case Kind::Map: {
       out += '{';
-      bool first = true;
+      bool isFirst = true;
       for (const auto& [key, item] : value.asMap()) {
-        if (!first) out += ',';
-        first = false;
+        if (!isFirst) out += ',';
+        isFirst = false;
         startLine(depth + 1);
         appendJsonText(out, key);
         out += style.indent ? ": " : ":";
         write(out, item, style, depth + 1);
       }
-      if (!first) startLine(depth);
+      if (!isFirst) startLine(depth);
       out += '}';
       break;
     }

@@ -71,13 +71,13 @@ Guid Guid::random() {
 
 bool Guid::parse(std::string_view text, Guid& guid) {
   if (text.size() >= 2 && text.front() == '{' && text.back() == '}') text = text.substr(1, text.size() - 2);
-  const bool dashes = text.size() == 36;
-  if (!dashes && text.size() != 32) return false;
+  const bool hasDashes = text.size() == 36;
+  if (!hasDashes && text.size() != 32) return false;
   Guid read;
   size_t digits = 0;
   for (size_t i = 0; i < text.size(); ++i) {
     const char c = text[i];
-    if (dashes && (i == 8 || i == 13 || i == 18 || i == 23)) {
+    if (hasDashes && (i == 8 || i == 13 || i == 18 || i == 23)) {
       if (c != '-') return false;
       continue;
     }

@@ -29,12 +29,12 @@ std::string stackText(void* const* frames, int count) {
   std::string text;
   for (int i = 0; i < count; ++i) {
     Dl_info info{};
-    const bool known = dladdr(frames[i], &info) != 0;
+    const bool isKnown = dladdr(frames[i], &info) != 0;
     if (!text.empty()) text += '\n';
     text += "  at ";
-    if (known && info.dli_sname) {
+    if (isKnown && info.dli_sname) {
       text += demangled(info.dli_sname);
-    } else if (known && info.dli_fname) {
+    } else if (isKnown && info.dli_fname) {
       // The offset within the binary: `addr2line -fCe PROGRAM OFFSET` names it, whatever address it was loaded at.
       const char* slash = std::strrchr(info.dli_fname, '/');
       char offset[32];

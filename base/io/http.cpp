@@ -67,11 +67,11 @@ struct HttpRequest::State {
   std::string body, error;
   std::unique_ptr<Inflater> unpacker;
   int64_t status = 0;
-  bool begun = false, damaged = false, timedOut = false, sent = false;
+  bool hasBegun = false, isDamaged = false, hasTimedOut = false, wasSent = false;
   TimeSpan deadline;  // zero: none
   std::optional<CountedRequest> counted;
   std::atomic<float> upload{0}, download{0};
-  std::atomic<bool> done{false};  // until this is set, only the loop may touch the members above
+  std::atomic<bool> isDone{false};  // until this is set, only the loop may touch the members above
 
   void prepare();
   void receive(std::string_view bytes);
@@ -102,7 +102,7 @@ class HttpLoop {
 
   struct Command {
     std::shared_ptr<State> state;
-    bool add;
+    bool adds;
   };
 
   HttpLoop() : multi_(curl_multi_init()) {
@@ -113,7 +113,7 @@ class HttpLoop {
   void post(Command command) {
     {
       std::lock_guard guard(lock_);
-      if (stopped_) return;
+      if (isStopped_) return;
       commands_.push_back(std::move(command));
       if (commands_.size() > 1) return;  // already woken for the first command
     }
@@ -123,7 +123,7 @@ class HttpLoop {
   void stop() {
     {
       std::lock_guard guard(lock_);
-      stopped_ = true;
+      isStopped_ = true;
     }
     curl_multi_wakeup(multi_);
     thread_.join();
@@ -134,7 +134,7 @@ class HttpLoop {
       std::vector<Command> commands;
       {
         std::lock_guard guard(lock_);
-        if (stopped_) break;
+        if (isStopped_) break;
         commands.swap(commands_);
       }
       for (auto& command : commands) execute(std::move(command));
@@ -170,7 +170,7 @@ class HttpLoop {
 
   void execute(Command command) {
     CURL* handle = command.state->curl.get();
-    if (!command.add) {
+    if (!command.adds) {
       detach(handle);
     } else if (curl_multi_add_handle(multi_, handle) == CURLM_OK) {
       active_.emplace(handle, std::move(command.state));
@@ -191,7 +191,7 @@ class HttpLoop {
   CURLM* multi_;
   std::mutex lock_;
   std::vector<Command> commands_;
-  bool stopped_ = false;
+  bool isStopped_ = false;
   std::unordered_map<CURL*, std::shared_ptr<State>> active_;
   std::thread thread_;
 };
@@ -202,7 +202,7 @@ size_t onBody(char* data, size_t size, size_t count, void* self) {
     state.receive({data, size * count});
     return size * count;
   } catch (const BadFormat&) {
-    state.damaged = true;
+    state.isDamaged = true;
   } catch (const Overflow&) {  // too large
   }
   return 0;
@@ -258,7 +258,7 @@ void HttpRequest::State::receive(std::string_view bytes) {
     body += piece;
   };
   if (bytes.empty()) return;
-  if (!std::exchange(begun, true)) {
+  if (!std::exchange(hasBegun, true)) {
     if (const auto packing = packingOf(head.headers, bytes[0]))
       unpacker = std::make_unique<Inflater>(*packing, add, std::numeric_limits<size_t>::max());
   }
@@ -270,32 +270,32 @@ void HttpRequest::State::receive(std::string_view bytes) {
 }
 
 void HttpRequest::State::finish(CURLcode code) {
-  if (damaged || (code == CURLE_OK && unpacker && !unpacker->ended())) code = CURLE_BAD_CONTENT_ENCODING;
+  if (isDamaged || (code == CURLE_OK && unpacker && !unpacker->ended())) code = CURLE_BAD_CONTENT_ENCODING;
   status = statusOf(curl.get());
-  timedOut = code == CURLE_OPERATION_TIMEDOUT;
+  hasTimedOut = code == CURLE_OPERATION_TIMEDOUT;
   error = transportError(code);
   if (error.empty() && status >= 400) error = head.statusLine;
   upload = 1;
   download = 1;
-  done.store(true, std::memory_order_release);
+  isDone.store(true, std::memory_order_release);
   counted.reset();  // must be last: `waitUntilIdle` relies on the response being there
 }
 
 HttpRequest::HttpRequest(HttpCall call) : state_(std::make_shared<State>(std::move(call))) {}
 
 HttpRequest::~HttpRequest() {
-  if (state_->sent && !isDone()) HttpLoop::get().remove(state_);
+  if (state_->wasSent && !isDone()) HttpLoop::get().remove(state_);
 }
 
 void HttpRequest::send() {
-  if (std::exchange(state_->sent, true)) throw BadOperation("A request can be sent only once.");
+  if (std::exchange(state_->wasSent, true)) throw BadOperation("A request can be sent only once.");
   state_->prepare();
   state_->counted.emplace();
   HttpLoop::get().add(state_);
 }
 
-bool HttpRequest::isDone() const { return state_->done.load(std::memory_order_acquire); }
-bool HttpRequest::isTimedOut() const { return isDone() && state_->timedOut; }
+bool HttpRequest::isDone() const { return state_->isDone.load(std::memory_order_acquire); }
+bool HttpRequest::isTimedOut() const { return isDone() && state_->hasTimedOut; }
 int64_t HttpRequest::status() const { return isDone() ? state_->status : 0; }
 
 namespace {

@@ -70,7 +70,7 @@ struct HttpResponse::State {
   ResponseHead head;
   std::string buffer;
   size_t readBytes = 0;
-  bool begun = false, paused = false, ended = false;
+  bool hasBegun = false, isPaused = false, hasEnded = false;
   double readTimeoutSeconds = 0;
   decltype(HttpStreamOptions::trusts) trusts;
   CURLcode transferError = CURLE_OK;  // reported once all received bytes were read
@@ -79,9 +79,9 @@ struct HttpResponse::State {
 
   static size_t onBody(char* data, size_t size, size_t count, void* self) {
     auto& state = *static_cast<State*>(self);
-    state.begun = true;
+    state.hasBegun = true;
     if (state.unreadBytes() > kBufferedBytes) {
-      state.paused = true;
+      state.isPaused = true;
       return CURL_WRITEFUNC_PAUSE;
     }
     state.buffer.append(data, size * count);
@@ -97,7 +97,7 @@ struct HttpResponse::State {
       const bool anotherFollows =
           status < 200 || ((status == 301 || status == 302 || status == 303 || status == 307 || status == 308) &&
                            state.hasHeader("location"));
-      state.begun = !anotherFollows;
+      state.hasBegun = !anotherFollows;
     }
     return size * count;
   }
@@ -129,17 +129,17 @@ struct HttpResponse::State {
   // Transfers data until `enough` returns true; the time limit counts from the last byte that arrived.
   template <class F>
   void transferUntil(double seconds, F&& enough) {
-    for (TimeSpan lastByteAt = steadyNow(); !ended && !enough();) {
+    for (TimeSpan lastByteAt = steadyNow(); !hasEnded && !enough();) {
       const size_t before = buffer.size() + head.headers.size();
       int running = 0;
       curl_multi_perform(multi, &running);
       int left = 0;
       while (const CURLMsg* message = curl_multi_info_read(multi, &left)) {
         if (message->msg != CURLMSG_DONE) continue;
-        ended = true;
+        hasEnded = true;
         transferError = message->data.result;
       }
-      if (ended || enough()) return;
+      if (hasEnded || enough()) return;
       if (buffer.size() + head.headers.size() != before) lastByteAt = steadyNow();
       const double secondsLeft = seconds - (steadyNow() - lastByteAt).totalSeconds();
       if (secondsLeft <= 0) throw failure(CURLE_OPERATION_TIMEDOUT, url);
@@ -164,8 +164,8 @@ HttpResponse::HttpResponse(const std::string& method, const std::string& url, in
     curl.set(CURLOPT_SSL_CTX_DATA, state_.get());
   }
   curl_multi_add_handle(state_->multi, curl.get());
-  state_->transferUntil(options.responseTimeoutSeconds, [this] { return state_->begun; });
-  if (!state_->begun && state_->transferError != CURLE_OK) throw failure(state_->transferError, url);
+  state_->transferUntil(options.responseTimeoutSeconds, [this] { return state_->hasBegun; });
+  if (!state_->hasBegun && state_->transferError != CURLE_OK) throw failure(state_->transferError, url);
 }
 
 HttpResponse::~HttpResponse() = default;
@@ -186,7 +186,7 @@ size_t HttpResponse::read(char* to, size_t count) {
   if (state.unreadBytes() == 0) {
     state.buffer.clear();
     state.readBytes = 0;
-    if (std::exchange(state.paused, false)) curl_easy_pause(state.curl.get(), CURLPAUSE_CONT);
+    if (std::exchange(state.isPaused, false)) curl_easy_pause(state.curl.get(), CURLPAUSE_CONT);
     state.transferUntil(state.readTimeoutSeconds, [&state] { return state.unreadBytes() > 0; });
     if (state.unreadBytes() == 0 && state.transferError != CURLE_OK) throw failure(state.transferError, state.url);
   }
@@ -225,8 +225,8 @@ SeekFailed::SeekFailed(int64_t position, int status)
 void HttpStream::throwIfFailed(const HttpResponse& response) const {
   const int status = response.status();
   if (status < 400) return;
-  const bool gone = status == 404 || status == 410;
-  throw HttpFailure(gone ? IoKind::NotFound : IoKind::Other,
+  const bool isGone = status == 404 || status == 410;
+  throw HttpFailure(isGone ? IoKind::NotFound : IoKind::Other,
                     withoutSecret(url_) + " answered " + std::to_string(status) + ".");
 }
 

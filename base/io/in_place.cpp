@@ -12,8 +12,8 @@
 namespace base {
 namespace {
 
-void throwUnlessDone(bool done, const char* verb, const std::string& path) {
-  if (!done) throw IoError::fromErrno(errno, std::string("Cannot ") + verb + " " + path);
+void throwUnlessDone(bool isDone, const char* verb, const std::string& path) {
+  if (!isDone) throw IoError::fromErrno(errno, std::string("Cannot ") + verb + " " + path);
 }
 
 // Calls `move(bytes done so far)` until everything is done; false if it makes no progress.

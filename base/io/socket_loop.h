@@ -34,9 +34,9 @@ class SocketLoop {
 };
 
 inline std::exception_ptr socketError(const std::string& message, const boost::system::error_code& code) {
-  const bool timedOut = code == boost::system::errc::timed_out;
+  const bool hasTimedOut = code == boost::system::errc::timed_out;
   return std::make_exception_ptr(
-      IoError(timedOut ? IoKind::TimedOut : IoKind::Closed, message + ": " + code.message()));
+      IoError(hasTimedOut ? IoKind::TimedOut : IoKind::Closed, message + ": " + code.message()));
 }
 
 }  // namespace base

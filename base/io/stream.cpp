@@ -19,8 +19,8 @@ std::string readAll(Stream& stream, size_t limit) {
   constexpr size_t kPieceBytes = 256 << 10;
   std::string bytes;
   const int64_t left = stream.length() - stream.position();
-  const bool known = left > 0 && static_cast<size_t>(left) <= limit;
-  bytes.reserve(known ? static_cast<size_t>(left) + 1 : 64 << 10);  // the spare byte detects the end
+  const bool isLengthKnown = left > 0 && static_cast<size_t>(left) <= limit;
+  bytes.reserve(isLengthKnown ? static_cast<size_t>(left) + 1 : 64 << 10);  // the spare byte detects the end
   for (;;) {
     const size_t length = bytes.size();
     if (length == bytes.capacity()) bytes.reserve(2 * length);

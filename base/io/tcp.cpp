@@ -25,8 +25,8 @@ struct TcpClient::State : std::enable_shared_from_this<State> {
   };
   tcp::socket socket;
   const Send send;
-  bool ended = false;  // the other side has sent everything; the socket reports that only once
-  std::atomic<bool> connected{false}, closed{false};
+  bool hasEnded = false;  // the other side has sent everything; the socket reports that only once
+  std::atomic<bool> isConnected{false}, isClosed{false};
   std::deque<Piece> queue;
   std::optional<TaskSource<>> connecting;
 
@@ -37,7 +37,7 @@ struct TcpClient::State : std::enable_shared_from_this<State> {
   }
 
   void connect(const std::vector<Address>& addresses, int port, const TaskSource<>& source) {
-    if (closed) return (void)source.tryDone();
+    if (isClosed) return (void)source.tryDone();
     auto endpoints = std::make_shared<std::vector<tcp::endpoint>>();
     for (const auto& address : addresses) {
       boost::system::error_code bad;
@@ -46,27 +46,27 @@ struct TcpClient::State : std::enable_shared_from_this<State> {
     }
     asio::async_connect(socket, *endpoints,
                         [self = shared_from_this(), endpoints, source](const auto& code, const tcp::endpoint&) {
-                          if (self->closed) return (void)source.tryDone();
+                          if (self->isClosed) return (void)source.tryDone();
                           if (code) return (void)source.tryFault(socketError("Cannot connect", code));
                           boost::system::error_code ignored;
                           if (self->send == Send::AtOnce) self->socket.set_option(tcp::no_delay(true), ignored);
-                          self->connected = true;
+                          self->isConnected = true;
                           source.tryDone();
                         });
   }
 
   void read(size_t maxBytes, const TaskSource<std::string>& source) {
-    if (closed || ended) return (void)source.tryDone();
+    if (isClosed || hasEnded) return (void)source.tryDone();
     auto room = std::make_shared<std::string>(maxBytes, '\0');
     socket.async_read_some(asio::buffer(*room),
                            [self = shared_from_this(), room, source](const auto& code, size_t count) {
-                             if (self->closed || code == asio::error::eof) {
-                               self->ended = true;
-                               self->connected = false;
+                             if (self->isClosed || code == asio::error::eof) {
+                               self->hasEnded = true;
+                               self->isConnected = false;
                                return (void)source.tryDone();
                              }
                              if (code) {
-                               self->connected = false;
+                               self->isConnected = false;
                                return (void)source.tryFault(socketError("Cannot read", code));
                              }
                              room->resize(count);
@@ -75,7 +75,7 @@ struct TcpClient::State : std::enable_shared_from_this<State> {
   }
 
   void write(Piece piece) {
-    if (closed) return (void)piece.written.tryDone();
+    if (isClosed) return (void)piece.written.tryDone();
     queue.push_back(std::move(piece));
     if (queue.size() == 1) writeFirst();
   }
@@ -85,8 +85,8 @@ struct TcpClient::State : std::enable_shared_from_this<State> {
       const auto source = std::move(self->queue.front().written);
       self->queue.pop_front();
       if (!self->queue.empty()) self->writeFirst();
-      if (code && !self->closed) {
-        self->connected = false;
+      if (code && !self->isClosed) {
+        self->isConnected = false;
         source.tryFault(socketError("Cannot write", code));
       } else {
         source.tryDone();
@@ -109,7 +109,7 @@ Task<> TcpClient::connect(std::string host, int port) {
   addresses.onEnd([addresses, state = state_, port, source] {
     if (!addresses.succeeded()) {
       const auto errors = addresses.errors();
-      if (state->closed) return (void)source.tryDone();
+      if (state->isClosed) return (void)source.tryDone();
       return (void)source.tryFault(std::vector(errors.begin(), errors.end()));
     }
     state->run([addresses, port, source](State& self) { self.connect(addresses.value(), port, source); });
@@ -130,10 +130,10 @@ Task<> TcpClient::write(std::string bytes) {
   return task;
 }
 
-bool TcpClient::connected() const { return state_->connected && !state_->closed; }
+bool TcpClient::connected() const { return state_->isConnected && !state_->isClosed; }
 
 void TcpClient::close() {
-  if (state_->closed.exchange(true)) return;
+  if (state_->isClosed.exchange(true)) return;
   state_->run([](State& self) {
     boost::system::error_code ignored;
     self.socket.shutdown(tcp::socket::shutdown_both, ignored);

@@ -21,14 +21,14 @@ using Code = WebSocketStream::Code;
 namespace {
 
 struct ServerUrl {
-  bool secure = false;
+  bool isSecure = false;
   std::string host, port, path;
 };
 
 ServerUrl parseUrl(const std::string& url) {
   ServerUrl server;
-  server.secure = url.starts_with("wss://");
-  if (!server.secure && !url.starts_with("ws://")) throw BadFormat("This is not a WebSocket address: " + url);
+  server.isSecure = url.starts_with("wss://");
+  if (!server.isSecure && !url.starts_with("ws://")) throw BadFormat("This is not a WebSocket address: " + url);
   if (url.find_first_of(std::string_view("\r\n \0", 4)) != std::string::npos)
     throw BadFormat("The address contains a space, a line break or a null character.");
   const size_t begin = url.find("//") + 2;
@@ -37,7 +37,7 @@ ServerUrl parseUrl(const std::string& url) {
   server.path = slash < url.size() ? url.substr(slash) : "/";
   if (server.path[0] == '?') server.path.insert(0, "/");
   const size_t colon = server.host.find(':', server.host.starts_with('[') ? server.host.find(']') : 0);
-  server.port = server.secure ? "443" : "80";
+  server.port = server.isSecure ? "443" : "80";
   if (colon != std::string::npos) {
     server.port = server.host.substr(colon + 1);
     server.host.resize(colon);
@@ -58,7 +58,7 @@ struct WebSocket::Connection : std::enable_shared_from_this<Connection> {
       : server(std::move(server)),
         protocols(join(protocols, ", ")),
         handlers(std::move(handlers)),
-        stream(SocketLoop::get(), this->server.secure, kMaxMessageBytes) {}
+        stream(SocketLoop::get(), this->server.isSecure, kMaxMessageBytes) {}
 
   const ServerUrl server;
   const std::string protocols;
@@ -92,9 +92,9 @@ struct WebSocket::Connection : std::enable_shared_from_this<Connection> {
       unseenFaults().raiseGuarded(nullptr, std::current_exception());
     }
   }
-  void finish(uint16_t code, std::string reason, bool clean) {
+  void finish(uint16_t code, std::string reason, bool isClean) {
     if (state.exchange(SocketState::Closed) == SocketState::Closed) return;
-    callHandler(&WebSocketHandlers::close, code, std::move(reason), clean);
+    callHandler(&WebSocketHandlers::close, code, std::move(reason), isClean);
   }
   void finishAbnormally() { finish(1006, "", false); }
   void failed(const std::string& message) {
@@ -128,8 +128,8 @@ struct WebSocket::Connection : std::enable_shared_from_this<Connection> {
   }
   void secure() { stream.secure(server.host, then(&Connection::handshake)); }
   void handshake() {
-    const bool usual = server.port == (server.secure ? "443" : "80");
-    stream.handshake(usual ? server.host : server.host + ":" + server.port, server.path, protocols,
+    const bool isUsualPort = server.port == (server.isSecure ? "443" : "80");
+    stream.handshake(isUsualPort ? server.host : server.host + ":" + server.port, server.path, protocols,
                      then(&Connection::open));
   }
   void open() {

@@ -8,7 +8,7 @@ namespace base {
 
 struct CancelToken::State {
   std::mutex lock;
-  bool cancelled = false;
+  bool isCancelled = false;
   Event<> event;
 };
 
@@ -17,14 +17,14 @@ CancelSource::CancelSource() { token_.state_ = std::make_shared<CancelToken::Sta
 bool CancelToken::cancelled() const {
   if (!state_) return false;
   std::lock_guard guard(state_->lock);
-  return state_->cancelled;
+  return state_->isCancelled;
 }
 
 Subscription CancelToken::onCancel(std::function<void()> call) const {
   if (!state_) return {};
   {
     std::lock_guard guard(state_->lock);
-    if (!state_->cancelled) return state_->event.on(std::move(call));
+    if (!state_->isCancelled) return state_->event.on(std::move(call));
   }
   call();
   return {};
@@ -34,7 +34,7 @@ void CancelSource::cancel() {
   const auto state = token_.state_;
   {
     std::lock_guard guard(state->lock);
-    if (std::exchange(state->cancelled, true)) return;
+    if (std::exchange(state->isCancelled, true)) return;
   }
   state->event.raise();
 }

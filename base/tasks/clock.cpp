@@ -105,7 +105,7 @@ Hold useClock(std::shared_ptr<Clock> clock) {
 struct Timer::Entry {
   std::function<void()> call;
   TimeSpan period;
-  std::atomic<bool> stopped{false};
+  std::atomic<bool> isStopped{false};
   std::optional<std::multimap<int64_t, std::shared_ptr<Entry>>::iterator> place;  // set while the timer is pending
 };
 
@@ -116,8 +116,8 @@ class Timers {
   void add(std::shared_ptr<Timer::Entry> entry, TimeSpan due) {
     std::lock_guard guard(lock_);
     put(due.ticks, std::move(entry));
-    if (!clock()->manual() && !running_) {
-      running_ = true;
+    if (!clock()->manual() && !isRunning_) {
+      isRunning_ = true;
       std::thread([this] { run(); }).detach();
     }
     changed_.notify_one();
@@ -125,7 +125,7 @@ class Timers {
 
   // The timer's callback is destroyed at once, but outside the lock: its destructor may start other timers.
   void stop(Timer::Entry& entry) {
-    entry.stopped = true;
+    entry.isStopped = true;
     std::shared_ptr<Timer::Entry> removed;
     std::lock_guard guard(lock_);
     if (!entry.place) return;
@@ -177,7 +177,7 @@ class Timers {
       const int64_t now = steadyNow().ticks;
       if (auto entry = take(now, nullptr)) {
         Pool::post([entry = std::move(entry)] {
-          if (!entry->stopped) entry->call();
+          if (!entry->isStopped) entry->call();
         });
       } else {
         changed_.wait_for(guard, std::chrono::nanoseconds((due_.begin()->first - now) * 100));
@@ -188,7 +188,7 @@ class Timers {
   std::mutex lock_;
   std::condition_variable changed_;
   std::multimap<int64_t, std::shared_ptr<Timer::Entry>> due_;
-  bool running_ = false;
+  bool isRunning_ = false;
 };
 
 Timers& timers() {
@@ -213,7 +213,7 @@ void ManualClock::advance(TimeSpan span) {
   int64_t dueTime = 0;
   while (auto entry = timers().next(target, &dueTime)) {
     if (dueTime > passed_) passed_ = dueTime;
-    if (!entry->stopped) entry->call();
+    if (!entry->isStopped) entry->call();
   }
   passed_ = target;
 }

@@ -145,16 +145,16 @@ void LoopQueue::post(Job job) {
 bool LoopQueue::isCurrent() const { return ownLoopAddress == this; }
 
 bool LoopQueue::run() {
-  bool any = false;
+  bool hasRunJobs = false;
   for (;;) {
     Job job;
     {
       std::lock_guard guard(lock_);
-      if (jobs_.empty()) return any;
+      if (jobs_.empty()) return hasRunJobs;
       job = std::move(jobs_.front());
       jobs_.pop_front();
     }
-    any = true;
+    hasRunJobs = true;
     job();
   }
 }

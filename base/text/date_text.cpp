@@ -75,9 +75,9 @@ std::string_view standardForm(char letter, const DateReading& reading, const Cul
   }
 }
 
-std::string fractionText(int64_t ticksInSecond, size_t length, bool dropZeros) {
+std::string fractionText(int64_t ticksInSecond, size_t length, bool dropsZeros) {
   std::string text = padded(ticksInSecond, 7).substr(0, std::min<size_t>(length, 7));
-  if (dropZeros) text.erase(text.find_last_not_of('0') + 1);
+  if (dropsZeros) text.erase(text.find_last_not_of('0') + 1);
   return text;
 }
 
@@ -101,8 +101,8 @@ std::string formatByPattern(const DateReading& reading, std::string_view form, c
                           : padded(fields.day, run);
         break;
       case 'M': {
-        const bool genitive = form.find('d') != std::string_view::npos;
-        out += run > 3    ? (genitive ? names.monthsGenitive : names.months)[fields.month - 1]
+        const bool isGenitive = form.find('d') != std::string_view::npos;
+        out += run > 3    ? (isGenitive ? names.monthsGenitive : names.months)[fields.month - 1]
                : run == 3 ? names.shortMonths[fields.month - 1]
                           : padded(fields.month, run);
         break;
@@ -174,13 +174,13 @@ std::string formatReading(const DateReading& reading, std::string_view form, con
   if (form.size() > 1) return formatByPattern(reading, form, culture);
   std::string buffer;
   const char letter = form[0];
-  const bool fixedNames =
+  const bool hasFixedNames =
       letter == 'o' || letter == 'O' || letter == 'r' || letter == 'R' || letter == 's' || letter == 'u';
   const std::string_view pattern = standardForm(letter, reading, culture.dates(), buffer);
   DateReading adjusted = reading;
   if (reading.hasOffset && (letter == 'r' || letter == 'R' || letter == 'u'))
     adjusted.ticks = clamped(reading.ticks - reading.offset * TimeSpan::kMinute);
-  return formatByPattern(adjusted, pattern, fixedNames ? Culture::invariant() : culture);
+  return formatByPattern(adjusted, pattern, hasFixedNames ? Culture::invariant() : culture);
 }
 
 class Reader {

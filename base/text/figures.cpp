@@ -35,10 +35,10 @@ std::string formatFixed(const Figures& figures, int places, Thousands thousands,
   return whole + culture.numbers().decimal + fraction;
 }
 
-std::string exponentText(int exponent, int digits, const Culture& culture, bool plus = true) {
+std::string exponentText(int exponent, int digits, const Culture& culture, bool showsPlus = true) {
   std::string number = std::to_string(std::abs(exponent));
   if (static_cast<int>(number.size()) < digits) number.insert(0, digits - number.size(), '0');
-  return (exponent < 0 ? culture.numbers().negative : plus ? culture.numbers().positive : std::string()) + number;
+  return (exponent < 0 ? culture.numbers().negative : showsPlus ? culture.numbers().positive : std::string()) + number;
 }
 
 std::string formatScientific(const Figures& figures, int places, char letter, int exponentDigits,
@@ -86,8 +86,8 @@ std::string formatStandard(Figures figures, char letter, int precision, const Cu
     case 'c': {
       if ((letter | 0x20) == 'p' && !figures.digits.empty()) figures.point += 2;
       figures.round(figures.point + places);
-      const bool percent = (letter | 0x20) == 'p';
-      text = replaceAll(percent ? signs.percentForm : signs.currencyForm, "#",
+      const bool isPercent = (letter | 0x20) == 'p';
+      text = replaceAll(isPercent ? signs.percentForm : signs.currencyForm, "#",
                         formatFixed(figures, places, Thousands::Grouped, culture));
       break;
     }
@@ -102,30 +102,30 @@ struct SectionShape {
   int zerosBefore = 0, before = 0;  // digits before the decimal point: minimum, total
   int zerosAfter = 0, after = 0;
   int scale = 0;  // the number is multiplied by this power of ten
-  bool point = false, groups = false, exponent = false;
+  bool hasPoint = false, hasGroups = false, hasExponent = false;
 
   explicit SectionShape(std::string_view form) {
     int firstZero = -1, commas = 0;
     for (size_t i = 0; i < form.size(); ++i) {
       const char c = form[i];
       if (c == '0' || c == '#') {
-        if (point) {
+        if (hasPoint) {
           ++after;
           if (c == '0') zerosAfter = after;
         } else {
-          if (commas > 0) groups = true;
+          if (commas > 0) hasGroups = true;
           commas = 0;
           if (c == '0' && firstZero < 0) firstZero = before;
           ++before;
         }
       } else if (c == '.') {
-        if (!point) {
+        if (!hasPoint) {
           scale -= 3 * commas;
           commas = 0;
         }
-        point = true;
+        hasPoint = true;
       } else if (c == ',') {
-        if (!point && before > 0) ++commas;
+        if (!hasPoint && before > 0) ++commas;
       } else if (c == '%') {
         scale += 2;
       } else if (c == '\\') {
@@ -133,7 +133,7 @@ struct SectionShape {
       } else if (c == '\'' || c == '"') {
         i = std::min(form.find(c, i + 1), form.size());
       } else if (isExponent(form, i)) {
-        exponent = true;
+        hasExponent = true;
         while (i + 1 < form.size() && (form[i + 1] == '0' || form[i + 1] == '+' || form[i + 1] == '-')) ++i;
       }
     }
@@ -165,7 +165,7 @@ std::vector<std::string_view> sections(std::string_view form) {
 }
 
 Figures roundedFor(const SectionShape& shape, Figures figures) {
-  if (shape.exponent) {
+  if (shape.hasExponent) {
     figures.round(shape.before + shape.after);
   } else {
     if (!figures.digits.empty()) figures.point += shape.scale;
@@ -181,7 +181,7 @@ struct SectionDigits {
   int exponent = 0;
 
   SectionDigits(const Figures& rounded, const SectionShape& shape) {
-    if (shape.exponent && !rounded.digits.empty()) exponent = rounded.point - shape.before;
+    if (shape.hasExponent && !rounded.digits.empty()) exponent = rounded.point - shape.before;
     const int point = rounded.point - exponent;
     if (point > 0) whole = rounded.digits.substr(0, point);
     if (point > static_cast<int>(whole.size())) whole.append(point - whole.size(), '0');
@@ -199,7 +199,7 @@ std::string fillSection(std::string_view section, const SectionShape& shape, con
   std::string out;
   size_t placesLeft = shape.before;  // places still to come before the decimal sign
   size_t wholeWritten = 0, fractionWritten = 0;
-  bool afterPoint = false;
+  bool isAfterPoint = false;
   // Writes the next digits until only `left` remain.
   const auto writeWhole = [&, &whole = whole](size_t left) {
     while (whole.size() - wholeWritten > left) {
@@ -207,7 +207,7 @@ std::string fillSection(std::string_view section, const SectionShape& shape, con
       const size_t rest = whole.size() - wholeWritten;
       const auto& sizes = signs.groupSizes;
       size_t edge = 0;
-      for (size_t i = 0; shape.groups && edge < rest && !sizes.empty() && sizes[i] > 0;
+      for (size_t i = 0; shape.hasGroups && edge < rest && !sizes.empty() && sizes[i] > 0;
            i = std::min(i + 1, sizes.size() - 1)) {
         edge += sizes[i];
       }
@@ -217,15 +217,15 @@ std::string fillSection(std::string_view section, const SectionShape& shape, con
   for (size_t i = 0; i < section.size(); ++i) {
     const char c = section[i];
     if (c == '0' || c == '#') {
-      if (!afterPoint) {
+      if (!isAfterPoint) {
         writeWhole(--placesLeft);
       } else if (fractionWritten < fraction.size()) {
         out += fraction[fractionWritten++];
       }
     } else if (c == '.') {
       writeWhole(0);
-      if (!afterPoint && !fraction.empty()) out += signs.decimal;
-      afterPoint = true;
+      if (!isAfterPoint && !fraction.empty()) out += signs.decimal;
+      isAfterPoint = true;
     } else if (c == ',') {
       // `shape` tells what it means.
     } else if (c == '%') {
@@ -237,11 +237,11 @@ std::string fillSection(std::string_view section, const SectionShape& shape, con
       out += section.substr(i + 1, end - i - 1);
       i = end;
     } else if (SectionShape::isExponent(section, i)) {
-      const bool plus = section[i + 1] == '+';
+      const bool showsPlus = section[i + 1] == '+';
       size_t zeros = 0;
       while (i + 1 < section.size() && (section[i + 1] == '0' || section[i + 1] == '+' || section[i + 1] == '-'))
         zeros += section[++i] == '0';
-      out += c + exponentText(exponent, static_cast<int>(zeros), culture, plus);
+      out += c + exponentText(exponent, static_cast<int>(zeros), culture, showsPlus);
     } else {
       out += c;
     }
@@ -273,22 +273,22 @@ bool takePrefix(std::string_view& text, std::string_view sign) {
     return true;
   };
   if (take(sign)) return true;
-  const bool blank = sign == "\u00A0" || sign == "\u202F";
-  return blank && (take(" ") || take("\u00A0") || take("\u202F"));
+  const bool isBlank = sign == "\u00A0" || sign == "\u202F";
+  return isBlank && (take(" ") || take("\u00A0") || take("\u202F"));
 }
 
 // Removes an exponent such as "E+5" from the front of `text`. Without one it is 0.
 int takeExponent(std::string_view& text, const Culture::Numbers& signs) {
   if (text.size() < 2 || (text[0] != 'e' && text[0] != 'E')) return 0;
   std::string_view rest = text.substr(1);
-  const bool minus = takePrefix(rest, signs.negative) || takePrefix(rest, "-");
-  if (!minus && !takePrefix(rest, signs.positive)) takePrefix(rest, "+");
+  const bool isNegative = takePrefix(rest, signs.negative) || takePrefix(rest, "-");
+  if (!isNegative && !takePrefix(rest, signs.positive)) takePrefix(rest, "+");
   size_t length = 0;
   int exponent = 0;
   for (; length < rest.size() && isDigit(rest[length]); ++length)
     exponent = std::min(exponent * 10 + rest[length] - '0', 99'999);
   if (length > 0) text = rest.substr(length);
-  return minus ? -exponent : exponent;
+  return isNegative ? -exponent : exponent;
 }
 
 }  // namespace
@@ -325,9 +325,9 @@ Figures Figures::of(double value, int digits) {
 
 void Figures::round(int places) {
   if (places >= static_cast<int>(digits.size())) return;
-  const bool up = places >= 0 && digits[places] >= '5';
+  const bool roundsUp = places >= 0 && digits[places] >= '5';
   digits.resize(std::max(places, 0));
-  if (up) {
+  if (roundsUp) {
     while (!digits.empty() && digits.back() == '9') digits.pop_back();
     if (digits.empty()) {
       digits = "1";
@@ -358,8 +358,8 @@ std::string nonFiniteText(double value, const Culture& culture) {
 
 std::string formatFigures(Figures figures, std::string_view form, const Culture& culture) {
   if (form.empty()) form = "G";
-  const bool letter = (form[0] | 0x20) >= 'a' && (form[0] | 0x20) <= 'z';
-  if (letter && form.size() <= 3 && std::all_of(form.begin() + 1, form.end(), isDigit)) {
+  const bool isLetter = (form[0] | 0x20) >= 'a' && (form[0] | 0x20) <= 'z';
+  if (isLetter && form.size() <= 3 && std::all_of(form.begin() + 1, form.end(), isDigit)) {
     int precision = -1;
     std::from_chars(form.data() + 1, form.data() + form.size(), precision);
     return formatStandard(std::move(figures), form[0], precision, culture);
@@ -371,54 +371,55 @@ Parse scan(std::string_view text, Figures& figures, unsigned style, const Cultur
   const Culture::Numbers& signs = culture.numbers();
   figures = {};
   text = trim(text);
-  bool sign = false, parentheses = false, point = false, digits = false, currency = false;  // what was found
+  bool hasSign = false, isInParentheses = false, hasPoint = false, hasDigits = false,
+       hasCurrency = false;  // what was found
   const auto takeSign = [&](unsigned allowed) {
-    if (sign || !(style & allowed)) return false;
-    const bool minus = takePrefix(text, signs.negative) || takePrefix(text, "-");
-    if (!minus && !takePrefix(text, signs.positive) && !takePrefix(text, "+")) return false;
-    figures.negative = minus;
-    sign = true;
+    if (hasSign || !(style & allowed)) return false;
+    const bool isNegative = takePrefix(text, signs.negative) || takePrefix(text, "-");
+    if (!isNegative && !takePrefix(text, signs.positive) && !takePrefix(text, "+")) return false;
+    figures.negative = isNegative;
+    hasSign = true;
     return true;
   };
   const auto takeCurrency = [&] {
-    if (currency || !(style & kCurrency) || !takePrefix(text, signs.currency)) return false;
-    currency = true;
+    if (hasCurrency || !(style & kCurrency) || !takePrefix(text, signs.currency)) return false;
+    hasCurrency = true;
     return true;
   };
   while (!text.empty()) {
     if (takeSign(kSign) || takeCurrency()) continue;
-    if (!sign && (style & kParentheses) && takePrefix(text, "(")) {
-      sign = parentheses = figures.negative = true;
+    if (!hasSign && (style & kParentheses) && takePrefix(text, "(")) {
+      hasSign = isInParentheses = figures.negative = true;
       continue;
     }
-    if (text[0] != ' ' || !currency) break;
+    if (text[0] != ' ' || !hasCurrency) break;
     text.remove_prefix(1);
   }
   while (!text.empty()) {
     if (isDigit(text[0])) {
       figures.digits += text[0];
-      if (!point) ++figures.point;
-      digits = true;
+      if (!hasPoint) ++figures.point;
+      hasDigits = true;
       text.remove_prefix(1);
-    } else if (!point && (style & kDecimal) && takePrefix(text, signs.decimal)) {
-      point = true;
-    } else if (point || !digits || !(style & kGroups) || !takePrefix(text, signs.group)) {
+    } else if (!hasPoint && (style & kDecimal) && takePrefix(text, signs.decimal)) {
+      hasPoint = true;
+    } else if (hasPoint || !hasDigits || !(style & kGroups) || !takePrefix(text, signs.group)) {
       break;
     }
   }
-  if (!digits) return Parse::Malformed;
+  if (!hasDigits) return Parse::Malformed;
   if (style & kExponent) figures.point += takeExponent(text, signs);
   while (!text.empty()) {
     if (takeSign(kTrailingSign) || takeCurrency()) continue;
-    if (parentheses && takePrefix(text, ")")) {
-      parentheses = false;
+    if (isInParentheses && takePrefix(text, ")")) {
+      isInParentheses = false;
     } else if (text[0] == ' ') {
       text.remove_prefix(1);
     } else {
       return Parse::Malformed;
     }
   }
-  return parentheses ? Parse::Malformed : Parse::Ok;
+  return isInParentheses ? Parse::Malformed : Parse::Ok;
 }
 
 }  // namespace base

@@ -16,8 +16,10 @@ std::string spanText(const TimeSpan& span, std::string_view form, const Culture&
   std::string prefix;
   if (form == "g" || form == "G") {
     if (span.ticks < 0) prefix = culture.numbers().negative;
-    const bool days = form == "G" || size >= static_cast<uint64_t>(TimeSpan::kDay);
-    form = form == "G" ? "d\\:hh\\:mm\\:ss\\.fffffff" : days ? "d\\:h\\:mm\\:ss\\.FFFFFFF" : "h\\:mm\\:ss\\.FFFFFFF";
+    const bool showsDays = form == "G" || size >= static_cast<uint64_t>(TimeSpan::kDay);
+    form = form == "G" ? "d\\:hh\\:mm\\:ss\\.fffffff"
+           : showsDays ? "d\\:h\\:mm\\:ss\\.FFFFFFF"
+                       : "h\\:mm\\:ss\\.FFFFFFF";
   } else if (form.size() == 1) {
     throw BadFormat("Unknown time format " + std::string(form) + ".");
   }

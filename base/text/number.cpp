@@ -27,8 +27,8 @@ char* formatSignificant(char* out, T value, int digits) {
   const char* end = std::to_chars(text, text + sizeof text, value, std::chars_format::scientific).ptr;
   const char* from = value < 0 ? text + 1 : text;
   const char* e = std::find(from, end, 'e');
-  const bool coarse = std::is_same_v<T, float> && *from >= '8';
-  if (e - from - (e - from > 1) > digits || coarse || std::fpclassify(value) == FP_SUBNORMAL) {
+  const bool isCoarse = std::is_same_v<T, float> && *from >= '8';
+  if (e - from - (e - from > 1) > digits || isCoarse || std::fpclassify(value) == FP_SUBNORMAL) {
     end = std::to_chars(text, text + sizeof text, value, std::chars_format::scientific, digits - 1).ptr;
     e = std::find(from, end, 'e');
   }
@@ -265,9 +265,9 @@ Parse parse(std::string_view text, double& value, unsigned style, const Culture&
 
 Parse parse(std::string_view text, bool& value) {
   text = trim(text);
-  for (const bool known : {true, false}) {
-    if (equalIgnoringCase(text, known ? "true" : "false")) {
-      value = known;
+  for (const bool candidate : {true, false}) {
+    if (equalIgnoringCase(text, candidate ? "true" : "false")) {
+      value = candidate;
       return Parse::Ok;
     }
   }

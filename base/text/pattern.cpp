@@ -63,15 +63,15 @@ Pattern::Pattern(std::string_view expression) {
 
 bool Pattern::isFoundIn(std::string_view text) const {
   Data::Search search(*data_, text);
-  const bool result = search.matcher->find(search.status);
-  return search.check(*data_, result);
+  const bool isFound = search.matcher->find(search.status);
+  return search.check(*data_, isFound);
 }
 
 std::optional<Pattern::Match> Pattern::first(std::string_view text, size_t from) const {
   if (from > text.size()) return std::nullopt;
   Data::Search search(*data_, text);
-  const bool found = search.matcher->find(static_cast<int64_t>(from), search.status);
-  if (!search.check(*data_, found)) return std::nullopt;
+  const bool isFound = search.matcher->find(static_cast<int64_t>(from), search.status);
+  if (!search.check(*data_, isFound)) return std::nullopt;
   Match match;
   for (int32_t group = 0; group <= search.matcher->groupCount(); ++group) {
     const int64_t begin = search.matcher->start64(group, search.status),

@@ -14,16 +14,16 @@ bool isLowSurrogate(char32_t c) { return c >= 0xDC00 && c <= 0xDFFF; }
 bool isSurrogate(char32_t c) { return c >= 0xD800 && c <= 0xDFFF; }
 int unitsOf(char32_t c) { return c > 0xFFFF ? 2 : 1; }
 
-// Decodes one code point, surrogate halves included; `bad` tells malformed bytes from a written U+FFFD.
-char32_t decode(std::string_view text, size_t& offset, bool& bad) {
+// Decodes one code point, surrogate halves included; `isMalformed` tells malformed bytes from a written U+FFFD.
+char32_t decode(std::string_view text, size_t& offset, bool& isMalformed) {
   const auto byte = [&](size_t i) { return static_cast<unsigned char>(text[i]); };
   const auto skipMalformed = [&] {
     ++offset;
-    bad = true;
+    isMalformed = true;
     return kReplacement;
   };
   const unsigned char first = byte(offset);
-  bad = false;
+  isMalformed = false;
   if (first < 0x80) {
     ++offset;
     return first;
@@ -71,8 +71,8 @@ char32_t folded(char32_t code) { return static_cast<char32_t>(u_toupper(static_c
 }  // namespace
 
 char32_t nextCode(std::string_view text, size_t& byte) {
-  bool bad;
-  return decode(text, byte, bad);
+  bool isMalformed;
+  return decode(text, byte, isMalformed);
 }
 
 size_t utf16Length(std::string_view text) {
@@ -146,8 +146,8 @@ void appendCode(std::string& text, char32_t code) {
 void appendUnit(std::string& text, char16_t unit) {
   if (isLowSurrogate(unit) && text.size() >= 3) {
     size_t offset = text.size() - 3;
-    bool bad;
-    const char32_t before = static_cast<unsigned char>(text[offset]) == 0xED ? decode(text, offset, bad) : 0;
+    bool isMalformed;
+    const char32_t before = static_cast<unsigned char>(text[offset]) == 0xED ? decode(text, offset, isMalformed) : 0;
     if (isHighSurrogate(before)) {
       text.resize(text.size() - 3);
       appendCode(text, 0x10000 + ((before - 0xD800) << 10) + (unit - 0xDC00));
@@ -200,8 +200,8 @@ std::string fromUtf16(std::u16string_view text) {
 
 bool isWellFormed(std::string_view text) {
   for (size_t offset = asciiRun(text, 0); offset < text.size(); offset = asciiRun(text, offset)) {
-    bool bad;
-    if (isSurrogate(decode(text, offset, bad)) || bad) return false;
+    bool isMalformed;
+    if (isSurrogate(decode(text, offset, isMalformed)) || isMalformed) return false;
   }
   return true;
 }
@@ -251,15 +251,15 @@ bool isSpace(char32_t code) {
 
 std::string_view trim(std::string_view text) {
   size_t begin = 0, end = 0;
-  bool found = false;
+  bool hasText = false;
   for (size_t offset = 0; offset < text.size();) {
     const size_t start = offset;
     if (isSpace(nextCode(text, offset))) continue;
-    if (!found) begin = start;
-    found = true;
+    if (!hasText) begin = start;
+    hasText = true;
     end = offset;
   }
-  return found ? text.substr(begin, end - begin) : std::string_view();
+  return hasText ? text.substr(begin, end - begin) : std::string_view();
 }
 
 std::vector<std::string> split(std::string_view text, std::string_view separator, EmptyParts empty) {

@@ -29,15 +29,15 @@ class GameRun::Parts {
  public:
   explicit Parts(const GameOptions& options)
       : window_({options.title, options.size, options.offscreen},
-                {[this](bool paused) { setPaused(paused); }, [this] { leaving_ = true; }}) {
+                {[this](bool paused) { setPaused(paused); }, [this] { isLeaving_ = true; }}) {
     registerDrawTypes();
     registerSoundTypes();
     onMissing([](const std::string& text) { writeConsole(ConsoleKind::Warning, text, "Assets"); });
     for (const std::string& folder : options.contentFolders) app_.assets().addFolder(folder);
     if (!options.offscreen) speakers_ = std::make_unique<Speakers>();
-    const bool opening = speakers_ && speakers_->opening();  // asked first, as it may end at any moment
+    const bool isOpening = speakers_ && speakers_->opening();  // asked first, as it may end at any moment
     if (speakers_ && speakers_->silent()) {
-      const char* cause = opening ? "The sound server does not answer yet" : "No sound card found";
+      const char* cause = isOpening ? "The sound server does not answer yet" : "No sound card found";
       writeConsole(ConsoleKind::Log, std::string(cause) + ": the game is silent.", "Sound");
     }
     setSoundOutput(speakers_.get());
@@ -56,12 +56,12 @@ class GameRun::Parts {
 
   bool poll() {
     window_.poll();
-    const bool paused = app_.paused();
-    while (app_.paused() && !leaving_) {
+    const bool isPaused = app_.paused();
+    while (app_.paused() && !isLeaving_) {
       window_.wait(0.5);
       showDueReminders();
     }
-    return paused;
+    return isPaused;
   }
 
   // Does not use `setPaused`, which hands over the reminders: the game is not closing, and right after a sleep the
@@ -72,13 +72,13 @@ class GameRun::Parts {
   }
 
   void frame(double seconds, Picture picture) {
-    drawn_ = picture == Picture::Drawn;
+    isDrawn_ = picture == Picture::Drawn;
     setScreenSize(screen().size());  // constant during a frame
     app_.frame(seconds);
     window_.setTypingArea(typingArea());
   }
 
-  bool leaving() const { return leaving_ || app_.quitting(); }
+  bool leaving() const { return isLeaving_ || app_.quitting(); }
   App& app() { return app_; }
   void saveScreenshot(const std::string& file) { writePng(file, device_.picture()); }
 
@@ -102,7 +102,7 @@ class GameRun::Parts {
   }
 
   void draw() {
-    if (!drawn_) return;
+    if (!isDrawn_) return;
     frame_.clear();
     frame_.globals = globalValues();
     frame_.time = static_cast<float>(app_.time().now);
@@ -114,7 +114,7 @@ class GameRun::Parts {
     if (!window_.show()) device_.onContextLost();
   }
 
-  bool leaving_ = false, drawn_ = true;
+  bool isLeaving_ = false, isDrawn_ = true;
   Window window_;
   gl::Device device_;
   Frame frame_;
@@ -161,12 +161,12 @@ void runGame(const GameOptions& options, const std::function<void(App&)>& begin)
   begin(run.app());
   base::TimeSpan last = base::steadyNow();
   for (int count = 0; !run.leaving() && (options.frames == 0 || count < options.frames); ++count) {
-    const bool paused = run.poll();
+    const bool isPaused = run.poll();
     const base::TimeSpan now = base::steadyNow();
     double elapsed = (now - last).totalSeconds();
-    const bool slept = elapsed > kMaxFrameSeconds;
-    if (slept && !paused) run.resumeAfterSleep();
-    if (slept || paused) elapsed = 0;  // the pause does not count, so that timed messages are still there
+    const bool hasSlept = elapsed > kMaxFrameSeconds;
+    if (hasSlept && !isPaused) run.resumeAfterSleep();
+    if (hasSlept || isPaused) elapsed = 0;  // the pause does not count, so that timed messages are still there
     run.frame(options.step > 0 ? options.step : elapsed);
     last = now;
     if (options.step > 0) continue;

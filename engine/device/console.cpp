@@ -18,13 +18,13 @@ void writeConsole(ConsoleKind kind, std::string_view text, std::string_view writ
     throw base::BadOperation("Only the main thread may write to the console.");
   }
   const std::string message = base::withoutSecret(std::string(text));
-  const bool quiet = kind == ConsoleKind::Log;
-  std::FILE* const out = quiet ? stdout : stderr;
+  const bool isQuiet = kind == ConsoleKind::Log;
+  std::FILE* const out = isQuiet ? stdout : stderr;
   std::fprintf(out, "%s\n", message.c_str());
   std::fflush(out);  // else it would appear after later warnings, and never after a crash
   if (consoleWritten().empty()) return;
   std::string trace(writer);  // added by hand: inlined calls have no stack frame
-  if (!quiet) trace += "\n" + base::currentStack(1);
+  if (!isQuiet) trace += "\n" + base::currentStack(1);
   consoleWritten().raise(message, trace, kind);
 }
 

@@ -129,7 +129,7 @@ void Preferences::removeAll() {
 }
 
 void Preferences::scheduleWrite() {
-  store_->dirty = true;
+  store_->isDirty = true;
   if (std::exchange(store_->isWritePlanned, true)) return;
   auto timer = base::Timer::after(base::TimeSpan::exactSeconds(kWriteDelaySeconds), [weak = std::weak_ptr(store_)] {
     try {
@@ -152,9 +152,9 @@ void Preferences::Store::save() {
   {
     const std::lock_guard guard(lock);
     isWritePlanned = false;
-    if (!dirty) return;
+    if (!isDirty) return;
     content = text();
-    dirty = false;
+    isDirty = false;
   }
   if (file.empty()) return;
   try {
@@ -162,7 +162,7 @@ void Preferences::Store::save() {
     sealedFile().write(content);
   } catch (...) {
     const std::lock_guard guard(lock);
-    dirty = true;
+    isDirty = true;
     throw;
   }
 }

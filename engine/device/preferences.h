@@ -67,7 +67,7 @@ class Preferences {
     std::string warning;
     std::mutex lock, writing;
     base::OrderedMap<std::string, Stored> values;
-    bool dirty = false, isWritePlanned = false;
+    bool isDirty = false, isWritePlanned = false;
     void read();
     void readValues(const base::Value& entries);
     void setAside(const base::Error& error);

@@ -42,10 +42,10 @@ bool systemctl(std::vector<std::string> words) {
   posix_spawn_file_actions_init(&actions);
   posix_spawn_file_actions_addopen(&actions, STDERR_FILENO, "/dev/null", O_WRONLY, 0);  // systemd may be missing
   pid_t child = 0;
-  const bool begun = posix_spawnp(&child, "timeout", &actions, nullptr, arguments.data(), environ) == 0;
+  const bool hasBegun = posix_spawnp(&child, "timeout", &actions, nullptr, arguments.data(), environ) == 0;
   posix_spawn_file_actions_destroy(&actions);
   int end = 0;
-  return begun && waitpid(child, &end, 0) == child && end == 0;
+  return hasBegun && waitpid(child, &end, 0) == child && end == 0;
 }
 
 }  // namespace

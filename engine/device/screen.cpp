@@ -15,12 +15,12 @@ glm::vec4 Screen::safeArea() const {
 }
 
 Orientation Screen::orientation() const {
-  const bool wide = size().x > size().y;
-  const bool heldWide =
+  const bool isWide = size().x > size().y;
+  const bool isHeldWide =
       reportedOrientation_ == Orientation::LandscapeLeft || reportedOrientation_ == Orientation::LandscapeRight;
   // A window on a desktop need not have the shape of the display.
-  if (reportedOrientation_ != Orientation::Unknown && wide == heldWide) return reportedOrientation_;
-  return wide ? Orientation::LandscapeLeft : Orientation::Portrait;
+  if (reportedOrientation_ != Orientation::Unknown && isWide == isHeldWide) return reportedOrientation_;
+  return isWide ? Orientation::LandscapeLeft : Orientation::Portrait;
 }
 
 void Screen::request(glm::ivec2 size) {

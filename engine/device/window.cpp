@@ -45,14 +45,14 @@ struct Window::Inner {
   SDL_Window* window = nullptr;
   SDL_GLContext context = nullptr;
   unsigned (*graphicsStatus)() = nullptr;  // other than 0 after a reset of the graphics chip; null: it cannot tell
-  bool paused = false, usesVsync = true;
+  bool isPaused = false, usesVsync = true;
   std::optional<WindowPlacement> placement;  // empty: offscreen
   std::unordered_map<SDL_FingerID, int> fingers;
   std::optional<glm::vec4> typing;
   glm::vec4 insets{0};
 
   void setPaused(bool now) {
-    if (std::exchange(paused, now) == now) return;
+    if (std::exchange(isPaused, now) == now) return;
     // Releases during the pause are not reported.
     for (const auto& [id, number] : std::exchange(fingers, {}))
       input().post({.kind = InputEvent::Kind::TouchCancel, .number = number});
@@ -113,8 +113,8 @@ struct Window::Inner {
   }
 
   void toggleFullScreen() const {
-    const bool full = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN;
-    SDL_SetWindowFullscreen(window, full ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
+    const bool isFullScreen = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN;
+    SDL_SetWindowFullscreen(window, isFullScreen ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
   }
 
   // If part of the text is being converted, the cursor is after it. Some input methods give no position: then at the
@@ -159,9 +159,9 @@ void Window::Inner::handle(const SDL_Event& event) {
   using Kind = InputEvent::Kind;
   switch (event.type) {
     case SDL_QUIT: {
-      bool stays = false;
-      closeRequested().raise(stays);
-      if (stays) {  // the player must see the question, even when closing from the task bar
+      bool staysOpen = false;
+      closeRequested().raise(staysOpen);
+      if (staysOpen) {  // the player must see the question, even when closing from the task bar
         if (SDL_GetWindowFlags(window) & SDL_WINDOW_MINIMIZED) SDL_RestoreWindow(window);
         SDL_RaiseWindow(window);
         break;
@@ -303,7 +303,7 @@ void Window::poll() {
   SDL_Event event;
   while (SDL_PollEvent(&event)) inner_->handle(event);
   inner_->quitIfAsked();
-  if (inner_->placement && inner_->placement->hasNewRoom()) inner_->keepInSight();
+  if (inner_->placement && inner_->placement->takeRoomChange()) inner_->keepInSight();
 }
 
 void Window::wait(double seconds) {

@@ -48,8 +48,8 @@ static glm::ivec2 savedWindowSize() {
   constexpr glm::ivec2 least = WindowPlacement::kMinSize;
   glm::ivec2 size{0};
   const std::string savedText = preferences().getText(kSizeKey).value_or("");
-  const bool whole = std::sscanf(savedText.c_str(), "%dx%d", &size.x, &size.y) == 2;
-  return whole && size.x >= least.x && size.y >= least.y ? size : glm::ivec2(0);
+  const bool isComplete = std::sscanf(savedText.c_str(), "%dx%d", &size.x, &size.y) == 2;
+  return isComplete && size.x >= least.x && size.y >= least.y ? size : glm::ivec2(0);
 }
 
 WindowPlacement::WindowPlacement(glm::ivec2 size) : chosenSize_(size), rooms_(Room::onEach()) {
@@ -109,15 +109,15 @@ void WindowPlacement::keepInSight() {
   SDL_SetWindowPosition(window_, position.x, position.y);
 }
 
-bool WindowPlacement::hasNewRoom() {
+bool WindowPlacement::takeRoomChange() {
   constexpr uint64_t kBetweenChecksMilliseconds = 1000;
   if (SDL_GetTicks64() - roomCheckedAt_ < kBetweenChecksMilliseconds) return false;
   roomCheckedAt_ = SDL_GetTicks64();
   const glm::ivec2 now = corner();
   if (std::exchange(lastCorner_, now) != now) return false;  // the window may still be moving
-  const bool changed = std::exchange(rooms_, Room::onEach()) != rooms_;
-  const bool elsewhere = std::exchange(lastDisplay_, display()) != display();
-  return changed || (elsewhere && wantedSize() != size());
+  const bool haveRoomsChanged = std::exchange(rooms_, Room::onEach()) != rooms_;
+  const bool isElsewhere = std::exchange(lastDisplay_, display()) != display();
+  return haveRoomsChanged || (isElsewhere && wantedSize() != size());
 }
 
 void WindowPlacement::saveSize() {

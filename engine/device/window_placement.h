@@ -27,7 +27,7 @@ class WindowPlacement {
 
   // Not every system reports that a screen was removed or resized; some only move the window to the next one. Call this
   // in each frame, and `keepInSight` when it returns true.
-  bool hasNewRoom();
+  bool takeRoomChange();
   // Moves the whole window within reach, and restores its size once there is space again.
   void keepInSight();
   void saveSize();

@@ -47,9 +47,9 @@ bool mayDrawTogether(const Mesh& landscape, uint16_t part, uint16_t later) {
   constexpr uint32_t kMaxHiddenIndices = 1500 * 3;  // worth drawing to save a call
   if (!landscape.isLandscape() || part >= later || later >= landscape.parts().size()) return false;
   // Everything in between must be drawn the same way: all solid, or all transparent.
-  const bool solid = landscape.solidIndexCount(part) > 0;
+  const bool isSolid = landscape.solidIndexCount(part) > 0;
   for (uint16_t i = part; i <= later; ++i) {
-    if (landscape.solidIndexCount(i) != (solid ? landscape.part(i).count : 0)) return false;
+    if (landscape.solidIndexCount(i) != (isSolid ? landscape.part(i).count : 0)) return false;
   }
   const Mesh::Part& first = landscape.part(part);
   return landscape.part(later).first - (first.first + first.count) <= kMaxHiddenIndices;

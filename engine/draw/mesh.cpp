@@ -33,13 +33,13 @@ void Mesh::assign(std::vector<Vertex> vertices, std::vector<uint32_t> indices, s
   for (size_t i = 1; i < parts_.size(); ++i) {
     const Part& next = parts_[i];
     const bool follows = whole_.first + whole_.count == next.first;
-    const bool farToo = whole_.farCount && next.farCount && whole_.farFirst + whole_.farCount == next.farFirst;
+    const bool farFollows = whole_.farCount && next.farCount && whole_.farFirst + whole_.farCount == next.farFirst;
     if (!follows) {
       whole_ = {};
       break;
     }
     whole_.count += next.count;
-    whole_.farCount = farToo ? whole_.farCount + next.farCount : 0;
+    whole_.farCount = farFollows ? whole_.farCount + next.farCount : 0;
   }
   solids_.clear();
   const auto solid = [this](uint32_t first, uint32_t count) {

@@ -45,19 +45,20 @@ bool isSplit(const Material& material) {
 
 // A sort key, equal for items that can share one call. Houses with equal transparent parts are placed side by side, so
 // that these can be drawn together.
-uint64_t pictureGroupOf(const DrawItem& item, bool far) {
-  const bool apart = !far && item.part == Mesh::kWhole && isSplit(*item.material);
-  const uint64_t transparent = apart ? geometryHashesOf(*item.mesh).transparent : 0;
+uint64_t pictureGroupOf(const DrawItem& item, bool isFar) {
+  const bool isDrawnApart = !isFar && item.part == Mesh::kWhole && isSplit(*item.material);
+  const uint64_t transparent = isDrawnApart ? geometryHashesOf(*item.mesh).transparent : 0;
   const uint64_t kindHash = (item.mesh->id() ^ item.material->id() << 24) * 11400714819323198485ull >> 43;
-  return transparent << 32 | kindHash << 11 | (item.part & 0x3ffu) << 1 | far;
+  return transparent << 32 | kindHash << 11 | (item.part & 0x3ffu) << 1 | isFar;
 }
 
 // Both batches contain only the transparent part of their meshes, and these are equal.
 bool haveEqualTransparentParts(const Batch& a, const Batch& b) {
   const auto transparent = [](const Batch& batch) {
     const DrawItem& item = *batch.item;
-    const bool only = !batch.far && item.part == Mesh::kWhole && batch.firstIndex > item.mesh->part(item.part).first;
-    return only ? geometryHashesOf(*item.mesh).transparent : 0;
+    const bool isTransparentPart =
+        !batch.far && item.part == Mesh::kWhole && batch.firstIndex > item.mesh->part(item.part).first;
+    return isTransparentPart ? geometryHashesOf(*item.mesh).transparent : 0;
   };
   return a.firstInstance + a.instanceCount == b.firstInstance && a.item->material == b.item->material &&
          a.item->order == b.item->order && !a.item->material->shader().single && transparent(a) &&
@@ -125,7 +126,7 @@ void pairTransparent(std::vector<Key>& keys, std::span<const DrawItem> items, co
     for (size_t i = first; i < end; ++i) {
       const DrawItem& item = items[keys[i].item];
       silhouettes.emplace_back(item.mesh->bounds(item.part), viewProjection * item.world,
-                               pictureGroupOf(item, keys[i].far));
+                               pictureGroupOf(item, keys[i].isFar));
     }
     paired.clear();
     for (const uint32_t next : drawingOrder(silhouettes)) paired.push_back(keys[first + next]);
@@ -157,9 +158,9 @@ void RenderQueue::selectVisible(std::span<const DrawItem> items, const View& vie
     const Pass pass = passOf(*item.material);
     const auto order = static_cast<uint64_t>(static_cast<uint32_t>(item.order) ^ 0x80000000u);
     const uint64_t kind = kindOf(*item.mesh, purpose);
-    const bool far = forms.isFar(item, kind);
-    uint64_t group = purpose == Purpose::Picture ? pictureGroupOf(item, far)
-                                                 : kind << 8 ^ static_cast<uint64_t>(item.part) << 1 ^ far;
+    const bool isFar = forms.isFar(item, kind);
+    uint64_t group = purpose == Purpose::Picture ? pictureGroupOf(item, isFar)
+                                                 : kind << 8 ^ static_cast<uint64_t>(item.part) << 1 ^ isFar;
     if (pass == Pass::Overlay) group = i;
     if (pass == Pass::Transparent) {
       const glm::vec4 position = viewProjection * item.world[3];
@@ -174,7 +175,7 @@ void RenderQueue::selectVisible(std::span<const DrawItem> items, const View& vie
     }
     const uint64_t rank = purpose == Purpose::Shadows ? 0 : order << 24 | smaller;
     const uint64_t sortOrder = purpose == Purpose::Shadows ? 0 : static_cast<uint64_t>(pass) << 56 | rank;
-    keys_.push_back({sortOrder, group, static_cast<uint32_t>(i), far});
+    keys_.push_back({sortOrder, group, static_cast<uint32_t>(i), isFar});
   }
   std::sort(keys_.begin(), keys_.end(), [](const Key& a, const Key& b) {
     // Without branches: the processor could not predict them.
@@ -190,34 +191,36 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
   const size_t firstBatch = batches.size();
   const DrawItem* last = nullptr;
   const DrawItem* lastSolid = nullptr;
-  bool lastAlone = false, lastFar = false;
+  bool wasAlone = false, wasFar = false;
   for (const Key& key : keys_) {
     const DrawItem& item = items[key.item];
-    const bool alone = item.material->shader().single && (item.rendererValues || item.slotValues);
+    const bool isAlone = item.material->shader().single && (item.rendererValues || item.slotValues);
     Instance& instance = instances.emplace_back();
     if (purpose == Purpose::Picture) {
       instance.read(item);
     } else {
       instance.place(item.world);
     }
-    const bool sameMesh =
+    const bool isSameMesh =
         last && (last->mesh == item.mesh || kindOf(*last->mesh, purpose) == kindOf(*item.mesh, purpose));
-    const bool same = sameMesh && last->part == item.part && lastFar == key.far &&
-                      (purpose == Purpose::Shadows || (last->order == item.order && last->material == item.material));
+    const bool matchesLast =
+        isSameMesh && last->part == item.part && wasFar == key.isFar &&
+        (purpose == Purpose::Shadows || (last->order == item.order && last->material == item.material));
     const Mesh::Part& part = item.mesh->part(item.part);
-    if (same && !alone && !lastAlone) {
+    if (matchesLast && !isAlone && !wasAlone) {
       ++batches.back().instanceCount;
     } else if (last && purpose == Purpose::Picture && sameLand(*last, item)) {
       batches.back().indexCount = part.first + part.count - batches.back().firstIndex;
       instances.pop_back();  // one instance serves all parts
     } else {
       Batch batch{&item, static_cast<uint32_t>(instances.size() - 1), 1};
-      batch.firstIndex = key.far ? part.farFirst : part.first;
-      batch.indexCount = purpose == Purpose::Shadows
-                             ? shadowIndexCount(*item.mesh, item.part, key.far ? MeshForm::Simplified : MeshForm::Full)
-                         : key.far ? part.farCount
-                                   : part.count;
-      batch.far = key.far;
+      batch.firstIndex = key.isFar ? part.farFirst : part.first;
+      batch.indexCount =
+          purpose == Purpose::Shadows
+              ? shadowIndexCount(*item.mesh, item.part, key.isFar ? MeshForm::Simplified : MeshForm::Full)
+          : key.isFar ? part.farCount
+                      : part.count;
+      batch.far = key.isFar;
       if (item.material->variants() & kInterfaceVariant && purpose == Purpose::Picture) {
         batch.clearDepth = !lastSolid || lastSolid->order != item.order;
         lastSolid = &item;
@@ -225,8 +228,8 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
       batches.push_back(batch);
     }
     last = &item;
-    lastAlone = alone;
-    lastFar = key.far;
+    wasAlone = isAlone;
+    wasFar = key.isFar;
   }
   if (purpose == Purpose::Picture) moveSolidPartsFirst(batches, firstBatch);
 }

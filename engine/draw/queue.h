@@ -62,7 +62,7 @@ class RenderQueue {
   struct Key {
     uint64_t order, group;
     uint32_t item;
-    bool far;
+    bool isFar;
   };
   // Selects the visible items and sorts them into `keys_`.
   void selectVisible(std::span<const DrawItem> items, const View& view, const glm::mat4& viewProjection,

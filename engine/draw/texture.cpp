@@ -77,7 +77,7 @@ std::shared_ptr<Texture> Texture::target(int width, int height) {
   auto texture = std::make_shared<Texture>(1, 1);
   texture->width_ = width;
   texture->height_ = height;
-  texture->target_ = true;
+  texture->isTarget_ = true;
   return texture;
 }
 
@@ -96,9 +96,9 @@ void Texture::markChanged(int firstRow, int endRow) {
 }
 
 void Texture::changedSince(uint32_t version, int& firstRow, int& endRow) const {
-  const bool known = version >= rangeStartVersion_;
-  firstRow = known ? std::max(0, firstRow_) : 0;
-  endRow = known ? std::min(height_, endRow_) : height_;
+  const bool isRangeKnown = version >= rangeStartVersion_;
+  firstRow = isRangeKnown ? std::max(0, firstRow_) : 0;
+  endRow = isRangeKnown ? std::min(height_, endRow_) : height_;
 }
 
 void Texture::extend(int width, int height) {

@@ -64,7 +64,7 @@ class Texture {
   int width() const { return width_; }
   int height() const { return height_; }
   PixelFormat format() const { return format_; }
-  bool isTarget() const { return target_; }
+  bool isTarget() const { return isTarget_; }
 
   // Rows from the top. Call `markChanged` after writing.
   uint8_t* pixels() { return pixels_.data(); }
@@ -83,7 +83,7 @@ class Texture {
  private:
   int width_, height_;
   PixelFormat format_;
-  bool target_ = false;
+  bool isTarget_ = false;
   DrawId id_;
   uint32_t version_ = 1, rangeStartVersion_ = 1;
   int firstRow_ = 0, endRow_ = 0;

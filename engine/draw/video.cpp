@@ -86,11 +86,11 @@ void VideoPlayer::prepare() {
 
 void VideoPlayer::play() {
   prepare();
-  playing_ = file_ != nullptr;
+  isPlaying_ = file_ != nullptr;
 }
 
 void VideoPlayer::stop() {
-  playing_ = false;
+  isPlaying_ = false;
   playedSeconds_ = 0;
   if (file_) show(0);
 }
@@ -109,20 +109,20 @@ void VideoPlayer::show(int frame) {
 
 void VideoPlayer::move(float seconds) {
   if (!file_) return;
-  if (!ready_) {
-    ready_ = true;
+  if (!isReady_) {
+    isReady_ = true;
     prepared_.raise();
     return;
   }
-  if (!playing_) return;
+  if (!isPlaying_) return;
   playedSeconds_ += seconds;
-  const bool end = playedSeconds_ >= file_->seconds();
-  if (end) {
+  const bool hasEnded = playedSeconds_ >= file_->seconds();
+  if (hasEnded) {
     playedSeconds_ = loop ? std::fmod(playedSeconds_, file_->seconds()) : file_->seconds();
-    playing_ = loop;
+    isPlaying_ = loop;
   }
   show(file_->frameAt(playedSeconds_));
-  if (end) ended_.raise();
+  if (hasEnded) ended_.raise();
 }
 
 }  // namespace engine

@@ -45,8 +45,8 @@ class VideoPlayer : public Component, public Moving {
   void prepare();  // raises `prepared` with the next frame; a bad file is reported instead
   void play();     // calls `prepare` if necessary
   void stop();     // back to the beginning
-  bool playing() const { return playing_; }
-  bool isPrepared() const { return ready_; }
+  bool playing() const { return isPlaying_; }
+  bool isPrepared() const { return isReady_; }
   const std::shared_ptr<Texture>& texture() const { return texture_; }  // null before it is prepared
 
   base::Event<>& prepared() { return prepared_; }
@@ -61,7 +61,7 @@ class VideoPlayer : public Component, public Moving {
 
   std::unique_ptr<VideoFile> file_;
   std::shared_ptr<Texture> texture_;
-  bool playing_ = false, ready_ = false;
+  bool isPlaying_ = false, isReady_ = false;
   float playedSeconds_ = 0;
   int shownFrame_ = -1;
   base::Event<> prepared_, ended_;

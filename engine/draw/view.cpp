@@ -15,8 +15,8 @@ GraphicsQuality& graphicsQuality() {
 }
 
 glm::mat4 lookMatrix(const glm::vec3& eye, const glm::vec3& forward, const glm::vec3& up) {
-  const bool steep = glm::length(glm::cross(forward, up)) < 1e-5f;
-  return glm::lookAtLH(eye, eye + forward, steep ? glm::vec3(0, 0, 1) : up);
+  const bool isSteep = glm::length(glm::cross(forward, up)) < 1e-5f;
+  return glm::lookAtLH(eye, eye + forward, isSteep ? glm::vec3(0, 0, 1) : up);
 }
 
 glm::mat4 perspective(float degrees, float aspect, float near, float far) {

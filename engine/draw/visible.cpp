@@ -27,9 +27,9 @@ void collectVisible(Frame& frame) {
   for (const Camera* camera : Camera::all()) frame.views.push_back(camera->view());
   coarsenWorld(frame);
   for (View& view : takeWantedViews()) frame.views.push_back(std::move(view));
-  for (const bool claimers : {true, false}) {
+  for (const bool claimsOthers : {true, false}) {
     visible().walk([&](Visible& item) {
-      if (item.claimsOthers() != claimers || item.claimed()) return;
+      if (item.claimsOthers() != claimsOthers || item.claimed()) return;
       const size_t before = frame.items.size();
       const auto* component = dynamic_cast<const Component*>(&item);
       const std::string_view name = component ? component->type().name : "picture";

@@ -77,12 +77,13 @@ bool ClipPose::find(Target& target, std::string_view value) const {
     target.axis = second == std::string_view::npos ? 0 : axisOf(rest.substr(second + 1));
     // Vectors and colours are floats in a row.
     const bool isFloat = type.shape == Shape::Real && type.size == sizeof(float);
-    const bool row = second != std::string_view::npos && type.shape == Shape::Other && type.size % sizeof(float) == 0 &&
-                     (type.name.starts_with("glm::") || &type == &base::typeOf<Color>());
+    const bool isRow = second != std::string_view::npos && type.shape == Shape::Other &&
+                       type.size % sizeof(float) == 0 &&
+                       (type.name.starts_with("glm::") || &type == &base::typeOf<Color>());
     target.kind = type.shape == Shape::Bool ? Kind::Flag : type.shape == Shape::Int ? Kind::Whole : Kind::Number;
     if (target.kind == Kind::Whole) return type.size == sizeof(int32_t);
     return target.kind == Kind::Flag || isFloat ||
-           (row && target.axis >= 0 && target.axis < static_cast<int>(type.size / sizeof(float)));
+           (isRow && target.axis >= 0 && target.axis < static_cast<int>(type.size / sizeof(float)));
   }
   return false;
 }

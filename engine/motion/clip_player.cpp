@@ -16,7 +16,7 @@ void ClipPlayer::play(std::string_view name) {
   choose(name);
   if (!pose_.clip() || (!name.empty() && pose_.clip()->name() != name)) return;
   time_ = 0;
-  playing_ = true;
+  isPlaying_ = true;
 }
 
 void ClipPlayer::sample() {
@@ -33,17 +33,17 @@ void ClipPlayer::onEnabled() {
 
 void ClipPlayer::onDisabled() {
   stopMoving();
-  playing_ = false;
+  isPlaying_ = false;
 }
 
 void ClipPlayer::move(float seconds) {
-  if (!playing_) return;
+  if (!isPlaying_) return;
   const double before = time_;
   time_ += seconds * speed;
   const bool hasEnded = !pose_.clip() || (!pose_.clip()->loop && time_ >= length());
   if (hasEnded) {
     time_ = length();
-    playing_ = false;
+    isPlaying_ = false;
   }
   sample();
   pose_.callEvents(object(), before == 0 ? -1 : before, time_);

@@ -15,8 +15,8 @@ class ClipPlayer : public Component, public Moving {
 
   void play() { play(""); }
   void play(std::string_view name);  // from its beginning; an unknown name does nothing
-  void stop() { playing_ = false; }
-  bool playing() const { return playing_; }
+  void stop() { isPlaying_ = false; }
+  bool playing() const { return isPlaying_; }
   float length() const { return pose_.clip() ? pose_.clip()->duration() : 0; }
   float time() const { return static_cast<float>(time_); }
   void setTime(float seconds) { time_ = seconds; }
@@ -32,7 +32,7 @@ class ClipPlayer : public Component, public Moving {
  private:
   ClipPose pose_;
   double time_ = 0;  // a double, as a float would get too coarse within hours
-  bool playing_ = false;
+  bool isPlaying_ = false;
 };
 
 }  // namespace engine

@@ -25,18 +25,18 @@ void ParticleSystem::withChildren(F&& apply) {
 void ParticleSystem::restart() {
   time_ = owed_ = owedByDistance_ = 0;
   lastPlace_ = transform().position();
-  random_ = base::Random(seeded_ ? seed_ : base::random().next());
+  random_ = base::Random(isSeeded_ ? seed_ : base::random().next());
 }
 
 void ParticleSystem::play() {
   withChildren([](ParticleSystem& system) {
-    if (!system.playing_) system.restart();
-    system.playing_ = system.running_ = true;
+    if (!system.isPlaying_) system.restart();
+    system.isPlaying_ = system.isRunning_ = true;
   });
 }
 
 void ParticleSystem::stop() {
-  withChildren([](ParticleSystem& system) { system.playing_ = false; });
+  withChildren([](ParticleSystem& system) { system.isPlaying_ = false; });
 }
 
 void ParticleSystem::clear() {
@@ -45,14 +45,14 @@ void ParticleSystem::clear() {
 
 void ParticleSystem::setSeed(uint64_t seed) {
   seed_ = seed;
-  seeded_ = true;
+  isSeeded_ = true;
 }
 
 void ParticleSystem::simulate(float seconds) {
   withChildren([&](ParticleSystem& system) {
     system.particles_.clear();
     system.restart();
-    system.playing_ = system.running_ = true;
+    system.isPlaying_ = system.isRunning_ = true;
     constexpr float kStepSeconds = 1.0f / 30;
     for (float left = std::min(seconds, 600.0f); left > 1e-5f; left -= kStepSeconds)
       system.step(std::min(left, kStepSeconds));
@@ -61,27 +61,27 @@ void ParticleSystem::simulate(float seconds) {
 
 bool ParticleSystem::alive() const {
   for (const ParticleSystem* system : object().all<ParticleSystem>(Search::All)) {
-    if (system->playing_ || !system->particles_.empty()) return true;
+    if (system->isPlaying_ || !system->particles_.empty()) return true;
   }
   return false;
 }
 
 void ParticleSystem::onEnabled() {
   startMoving();
-  if (playAutomatically && !playing_) {
+  if (playAutomatically && !isPlaying_) {
     restart();
-    playing_ = running_ = true;
+    isPlaying_ = isRunning_ = true;
   }
 }
 
 void ParticleSystem::onDisabled() {
   stopMoving();
   particles_.clear();
-  playing_ = running_ = false;
+  isPlaying_ = isRunning_ = false;
 }
 
 void ParticleSystem::move(float seconds) {
-  if (running_ && seconds > 0) step(seconds);
+  if (isRunning_ && seconds > 0) step(seconds);
 }
 
 static float randomIn(base::Random& random, const Range& range) { return random.between(range.least, range.most); }
@@ -167,7 +167,7 @@ void ParticleSystem::step(float seconds) {
   std::erase_if(particles_, [](const Particle& particle) { return particle.age >= particle.life; });
 
   const glm::vec3 position = transform().position(), before = std::exchange(lastPlace_, position);
-  if (playing_) {
+  if (isPlaying_) {
     const float from = time_ - startDelay;
     time_ += seconds;
     const float to = time_ - startDelay;
@@ -187,10 +187,10 @@ void ParticleSystem::step(float seconds) {
     }
     if (to >= duration) {
       time_ -= loop ? duration : 0;
-      playing_ = loop;
+      isPlaying_ = loop;
     }
   }
-  if (!playing_ && particles_.empty() && std::exchange(running_, false)) stopped_.raise();
+  if (!isPlaying_ && particles_.empty() && std::exchange(isRunning_, false)) stopped_.raise();
 }
 
 Color ParticleSystem::colorOf(const Particle& particle) const {

@@ -76,7 +76,7 @@ class ParticleSystem : public Component, public Moving {
   bool alive() const;
   void setSeed(uint64_t seed);  // the same seed gives the same picture
 
-  bool playing() const { return playing_; }
+  bool playing() const { return isPlaying_; }
   int count() const { return static_cast<int>(particles_.size()); }
   std::span<const Particle> particles() const { return particles_; }
   Color colorOf(const Particle& particle) const;
@@ -100,7 +100,7 @@ class ParticleSystem : public Component, public Moving {
   std::vector<Particle> particles_;
   base::Random random_{0};
   uint64_t seed_ = 0;
-  bool seeded_ = false, playing_ = false, running_ = false;  // running: until `stopped` is raised
+  bool isSeeded_ = false, isPlaying_ = false, isRunning_ = false;  // running: until `stopped` is raised
   float time_ = 0, owed_ = 0, owedByDistance_ = 0;
   glm::vec3 lastPlace_{0};
   base::Event<> stopped_;

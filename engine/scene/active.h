@@ -20,7 +20,7 @@ class Active {
     if (item.activeIndex_ < 0) return;
     all_[static_cast<size_t>(item.activeIndex_)] = nullptr;
     item.activeIndex_ = -1;
-    gaps_ = true;
+    hasGaps_ = true;
   }
 
   template <class F>
@@ -38,15 +38,15 @@ class Active {
 
  private:
   void removeGaps() {
-    if (!gaps_) return;
+    if (!hasGaps_) return;
     std::erase(all_, nullptr);
     for (size_t i = 0; i < all_.size(); ++i) all_[i]->activeIndex_ = static_cast<int>(i);
-    gaps_ = false;
+    hasGaps_ = false;
   }
 
   std::vector<T*> all_;
   int walks_ = 0;
-  bool gaps_ = false;
+  bool hasGaps_ = false;
 };
 
 }  // namespace engine

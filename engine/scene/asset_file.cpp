@@ -319,8 +319,8 @@ void AssetFileReader::readPose(Transform& transform, const Value& node) {
     }
   };
   vector("position", [&](const glm::vec3& v) { transform.setLocalPosition(v); });
-  const bool mirrored = mirrorsRotations && node.find("Rect");
-  vector("rotation", [&](const glm::vec3& v) { transform.setLocalEuler(mirrored ? glm::vec3(v.x, -v.y, -v.z) : v); });
+  const bool isMirrored = mirrorsRotations && node.find("Rect");
+  vector("rotation", [&](const glm::vec3& v) { transform.setLocalEuler(isMirrored ? glm::vec3(v.x, -v.y, -v.z) : v); });
   vector("scale", [&](const glm::vec3& v) { transform.setLocalScale(v); });
 }
 

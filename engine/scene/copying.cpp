@@ -46,9 +46,9 @@ void redirect(const Record& record, void* value, void* context, Redirect other) 
   const auto [members, isNew] = cache.try_emplace(&record);
   if (isNew) {
     for (const Record::Member& member : record.members) {
-      const bool copied = member.entry->kind == Entry::Kind::Field ||
-                          (member.entry->kind == Entry::Kind::Property && member.entry->read && member.entry->write);
-      if (copied && holdsRefs(member.entry->type())) members->second.push_back(&member);
+      const bool isCopied = member.entry->kind == Entry::Kind::Field ||
+                            (member.entry->kind == Entry::Kind::Property && member.entry->read && member.entry->write);
+      if (isCopied && holdsRefs(member.entry->type())) members->second.push_back(&member);
     }
   }
   for (const Record::Member* member : members->second) {

@@ -13,10 +13,10 @@
 namespace engine {
 
 void World::spreadDying(SceneObject& object) {
-  const bool dying = object.doomed_ || (object.parent_ && object.parent_->dying());
-  if (dying == object.dying()) return;
-  object.setDying(dying);
-  for (const auto& component : object.components_) component->setDying(dying || component->doomed_);
+  const bool isDying = object.doomed_ || (object.parent_ && object.parent_->dying());
+  if (isDying == object.dying()) return;
+  object.setDying(isDying);
+  for (const auto& component : object.components_) component->setDying(isDying || component->doomed_);
   for (SceneObject* child : object.children_) spreadDying(*child);
 }
 
@@ -72,14 +72,14 @@ void World::callLastHooks(SceneObject& root) {
     if (object->dying()) endRoutines(*object);
   }
   // From here on nothing moves out any more. Hooks may still add to the tree; that ends with it.
-  for (bool more = true; more;) {
-    more = false;
+  for (bool hasMore = true; hasMore;) {
+    hasMore = false;
     objects.clear();
     gather(root, objects);
     std::erase_if(objects, [](const SceneObject* object) { return object->removed_; });
     for (SceneObject* object : objects) object->removed_ = true;
     for (SceneObject* object : objects) {
-      more = true;
+      hasMore = true;
       for (size_t i = 0; i < object->components_.size(); ++i) callLastHooks(*object->components_[i]);
     }
   }

@@ -19,11 +19,11 @@ const std::string& SceneObject::name() const { return name_->text; }
 
 void SceneObject::rename(std::string_view name) {
   detail::NameEntry* entry = detail::takeName(name);
-  const bool listed = !isTemplate_ && !removed_;
-  if (listed) unlistName();
+  const bool isListed = !isTemplate_ && !removed_;
+  if (isListed) unlistName();
   detail::dropName(name_);
   name_ = entry;
-  if (listed) listName();
+  if (isListed) listName();
 }
 
 void SceneObject::listName() {
@@ -41,7 +41,7 @@ void SceneObject::unlistName() {
 void SceneObject::setActive(bool on) {
   if (activeSelf_ == on) return;
   activeSelf_ = on;
-  if (isTemplate_ || building_) return;
+  if (isTemplate_ || isBeingBuilt_) return;
   World::current().activate(*this, World::Created::Earlier);
   notifyChildrenChanged(parent_);
 }
@@ -104,11 +104,11 @@ void SceneObject::setParent(SceneObject* parent, Keep keep) {
                               part(scale.z, parentScale.z, localScale.z)});
   }
   if (isTemplate_) return;
-  const bool revived = dying() && !(parent && parent->dying()) && !doomed_;
+  const bool isRevived = dying() && !(parent && parent->dying()) && !doomed_;
   World::spreadDying(*this);
   notifyParentChanged(keep);
   World::current().activate(*this, World::Created::Earlier);
-  if (revived) World::current().applyEnabledBelow(*this);
+  if (isRevived) World::current().applyEnabledBelow(*this);
   notifyChildrenChanged(oldParent);
   notifyChildrenChanged(parent);
 }
@@ -139,7 +139,7 @@ void SceneObject::notifyParentChanged(Keep keep) {
 }
 
 void SceneObject::notifyChildrenChanged(SceneObject* parent) {
-  if (!parent || parent->removed_ || parent->building_) return;
+  if (!parent || parent->removed_ || parent->isBeingBuilt_) return;
   for (size_t i = 0; i < parent->components_.size(); ++i) {
     Component& component = *parent->components_[i];
     guarded(component.type().name, [&] { component.onChildrenChanged(); });
@@ -153,7 +153,7 @@ Component& SceneObject::add(const ComponentType& type) {
   component.object_ = this;
   component.type_ = &type;
   components_.push_back(std::move(newComponent));
-  if (isTemplate_ || building_) return component;
+  if (isTemplate_ || isBeingBuilt_) return component;
   component.setDying(dying());
   World& world = World::current();
   world.addToTickLists(component);
@@ -217,14 +217,14 @@ Transform& Component::transform() const { return object_->transform(); }
 void Component::setEnabled(bool on) {
   if (enabled_ == on) return;
   enabled_ = on;
-  if (object_ && !object_->isTemplate_ && !object_->building_) World::current().applyEnabled(*this);
+  if (object_ && !object_->isTemplate_ && !object_->isBeingBuilt_) World::current().applyEnabled(*this);
 }
 
 RoutineRef Component::start(Routine body) { return object_->startRoutine(std::move(body), this); }
 void Component::stopRoutines() { App::current().routines().stopAllOf(*this); }
 
 void Component::fieldChanged() {
-  if (object_ && !object_->isTemplate_ && !object_->building_) onFieldChanged();
+  if (object_ && !object_->isTemplate_ && !object_->isBeingBuilt_) onFieldChanged();
 }
 
 void Component::setUpdates(Updates hooks) {

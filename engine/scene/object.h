@@ -112,7 +112,7 @@ class SceneObject final : public Referable {
   uint8_t layer_ = 0;
   bool activeSelf_ = true, active_ = false, persistent_ = false;
   const bool isTemplate_;
-  bool doomed_ = false, removed_ = false, building_ = false;
+  bool doomed_ = false, removed_ = false, isBeingBuilt_ = false;
 };
 
 namespace detail {

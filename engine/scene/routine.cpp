@@ -15,10 +15,10 @@ struct Run {
   Wait wait;
   int64_t frame = 0;  // in which the wait began
   double dueAt = 0;
-  bool stepping = false, stopped = false, ended = false;
+  bool isStepping = false, isStopped = false, hasEnded = false;
 
   void end() {
-    ended = true;
+    hasEnded = true;
     const Wait lastWait = std::exchange(wait, {});  // may own the innermost, and handles whose end stops others
     while (!bodies.empty()) {                       // the innermost frees its locals first
       const auto last = std::move(bodies.back());
@@ -27,9 +27,9 @@ struct Run {
   }
 
   void stop() {
-    if (ended) return;
-    if (stepping) {
-      stopped = true;
+    if (hasEnded) return;
+    if (isStepping) {
+      isStopped = true;
     } else {
       end();
     }
@@ -52,9 +52,9 @@ struct Run {
   }
 
   void advance() {
-    stepping = true;
+    isStepping = true;
     try {
-      while (!stopped && !bodies.empty()) {
+      while (!isStopped && !bodies.empty()) {
         const std::shared_ptr<Routine> body = bodies.back();
         if (!body->step()) {
           bodies.pop_back();
@@ -69,11 +69,11 @@ struct Run {
         if (wait.kind() != Wait::Kind::Until || !wait.ready()) break;
       }
     } catch (...) {
-      stopped = true;
+      isStopped = true;
       reportFault("routine on " + host->name(), std::current_exception());
     }
-    stepping = false;
-    if (stopped || bodies.empty()) return end();
+    isStepping = false;
+    if (isStopped || bodies.empty()) return end();
     const FrameTime& time = frameTime();
     frame = time.frame;
     dueAt = wait.seconds() + (wait.kind() == Wait::Kind::RealSeconds ? time.realNow : time.now);
@@ -94,7 +94,7 @@ bool Routine::step() {
   return !frame_.done();
 }
 
-bool RoutineRef::running() const { return run_ && !run_->ended; }
+bool RoutineRef::running() const { return run_ && !run_->hasEnded; }
 
 void RoutineRef::stop() const {
   if (run_) std::shared_ptr(run_)->stop();  // freed locals may hold this very handle
@@ -112,7 +112,7 @@ RoutineRef Routines::start(Routine body, SceneObject& host, Component* starter) 
   run->starter = starter;
   runs_.push_back(run);
   run->advance();
-  return run->ended ? RoutineRef() : RoutineRef(std::move(run));
+  return run->hasEnded ? RoutineRef() : RoutineRef(std::move(run));
 }
 
 void Routines::stopAllOf(const SceneObject& host) {
@@ -131,19 +131,19 @@ void Routines::runRoutines(bool afterDraw) {
   const size_t count = runs_.size();  // routines started during the walk have already run to their first wait
   for (size_t i = 0; i < count; ++i) {
     const std::shared_ptr<Run> run = runs_[i];
-    if (run->ended || run->stepping || run->host->gone()) continue;
-    bool due = false;
-    run->stepping = true;  // the condition it checks may stop it
-    run->stopped |= !guarded("routine on " + run->host->name(), [&] { due = run->isDue(afterDraw); });
-    run->stepping = false;
-    if (run->stopped) {
+    if (run->hasEnded || run->isStepping || run->host->gone()) continue;
+    bool isDue = false;
+    run->isStepping = true;  // the condition it checks may stop it
+    run->isStopped |= !guarded("routine on " + run->host->name(), [&] { isDue = run->isDue(afterDraw); });
+    run->isStepping = false;
+    if (run->isStopped) {
       run->end();
-    } else if (due) {
+    } else if (isDue) {
       run->advance();
     }
   }
   std::vector<std::shared_ptr<Run>> endedRuns;  // freed when the list is in order: that may end more
-  std::erase_if(runs_, [&](auto& run) { return run->ended && (endedRuns.push_back(std::move(run)), true); });
+  std::erase_if(runs_, [&](auto& run) { return run->hasEnded && (endedRuns.push_back(std::move(run)), true); });
 }
 
 void Routines::runDue() { runRoutines(false); }
@@ -151,7 +151,7 @@ void Routines::runAfterDraw() { runRoutines(true); }
 
 size_t Routines::count() const {
   size_t running = 0;
-  for (const auto& run : runs_) running += !run->ended;
+  for (const auto& run : runs_) running += !run->hasEnded;
   return running;
 }
 

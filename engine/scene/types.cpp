@@ -27,8 +27,8 @@ static T readVector(AuthoredReader& reader, const Value& from) {
 }
 
 void registerSceneTypes() {
-  static bool done = false;
-  if (std::exchange(done, true)) return;  // a second call would undo readers that higher layers have replaced
+  static bool hasRun = false;
+  if (std::exchange(hasRun, true)) return;  // a second call would undo readers that higher layers have replaced
   const AssetDecoder textDecoder = [](const std::string&, std::string bytes) -> std::unique_ptr<Asset> {
     return std::make_unique<TextAsset>(std::move(bytes));
   };

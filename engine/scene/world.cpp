@@ -33,7 +33,7 @@ World& World::current() {
 // ---- making and copying -------------------------------------------------------------------------------------------
 
 void World::addToWorld(SceneObject& object) {
-  object.building_ = false;
+  object.isBeingBuilt_ = false;
   object.listName();
   ++count_;
   for (const auto& component : object.components_) addToTickLists(*component);
@@ -61,7 +61,7 @@ static uint64_t copyRuns = 0;
 
 SceneObject& World::cloneTree(const SceneObject& original, SceneObject::Use use, uint64_t run) {
   SceneObject& object = *new SceneObject(detail::takeName(original.name_), use);
-  object.building_ = use == SceneObject::Use::Live;
+  object.isBeingBuilt_ = use == SceneObject::Use::Live;
   object.activeSelf_ = original.activeSelf_;
   object.layer_ = original.layer_;
   object.persistent_ = original.persistent_;
@@ -179,9 +179,9 @@ void World::deleteTemplate(SceneObject& original) {
 // ---- switching on and off -----------------------------------------------------------------------------------------
 
 void World::spreadActive(SceneObject& object, std::vector<SceneObject*>& changed) {
-  const bool active = object.activeSelf_ && (!object.parent_ || object.parent_->active_);
-  if (active == object.active_) return;
-  object.active_ = active;
+  const bool isActive = object.activeSelf_ && (!object.parent_ || object.parent_->active_);
+  if (isActive == object.active_) return;
+  object.active_ = isActive;
   changed.push_back(&object);
   for (SceneObject* child : object.children_) spreadActive(*child, changed);
 }
@@ -228,10 +228,10 @@ void World::callCreated(Component& component) {
 
 void World::applyEnabled(Component& component) {
   if (component.ended_) return;
-  const bool on = component.enabled_ && component.created_ && component.object_->active_;
-  if (on == component.activated_ || (on && component.gone())) return;
-  component.activated_ = on;
-  if (!on) {
+  const bool isOn = component.enabled_ && component.created_ && component.object_->active_;
+  if (isOn == component.activated_ || (isOn && component.gone())) return;
+  component.activated_ = isOn;
+  if (!isOn) {
     guarded(component.type().name, [&] { component.onDisabled(); });
     return;
   }

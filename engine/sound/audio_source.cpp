@@ -15,7 +15,7 @@ void setSoundOutput(SoundOutput* to) { output = to; }
 
 void AudioSource::play() {
   if (!clip || !active()) return;
-  playing_ = justStarted_ = true;
+  isPlaying_ = hasJustStarted_ = true;
   time_ = 0;
   ++playId_;
   sources().add(*this);
@@ -30,20 +30,20 @@ void AudioSource::onEnabled() {
   if (playAutomatically) play();
 }
 
-void AudioSource::onDisabled() { playing_ = false; }
+void AudioSource::onDisabled() { isPlaying_ = false; }
 
 void AudioSource::onDestroyed() { sources().remove(*this); }
 
 void AudioSource::advance(float seconds) {
-  if (!clip) playing_ = false;
-  if (!playing_ || std::exchange(justStarted_, false)) return;
+  if (!clip) isPlaying_ = false;
+  if (!isPlaying_ || std::exchange(hasJustStarted_, false)) return;
   time_ += seconds * std::max(pitch, 0.0f);
   const float length = clip->length();
   if (time_ < length) return;
   if (loop && length > 0) {
     time_ = std::fmod(time_, length);
   } else {
-    playing_ = false;
+    isPlaying_ = false;
     time_ = 0;
   }
 }
@@ -54,7 +54,7 @@ void playSounds(float seconds) {
   voices.clear();
   sources().walk([&](AudioSource& source) {
     source.advance(seconds);
-    if (!source.playing_) return sources().remove(source);
+    if (!source.isPlaying_) return sources().remove(source);
     const float gain = source.mute ? 0 : std::clamp(source.volume, 0.0f, 1.0f) * source.outlet.gain();
     voices.push_back({source.id(), source.playId_, source.clip.get(), source.time_, gain, source.pitch, source.loop});
   });

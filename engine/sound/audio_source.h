@@ -20,8 +20,8 @@ class AudioSource : public Component {
   AudioOutlet outlet;
 
   void play();  // from the beginning
-  void stop() { playing_ = false; }
-  bool playing() const { return playing_ && clip; }
+  void stop() { isPlaying_ = false; }
+  bool playing() const { return isPlaying_ && clip; }
   float time() const { return time_; }
   void setTime(float seconds);
 
@@ -34,7 +34,7 @@ class AudioSource : public Component {
   void advance(float seconds);
   friend Active<AudioSource>;
   int activeIndex_ = -1;  // index among the playing ones
-  bool playing_ = false, justStarted_ = false;
+  bool isPlaying_ = false, hasJustStarted_ = false;
   float time_ = 0;
   uint32_t playId_ = 0;
 };

@@ -68,7 +68,7 @@ class VorbisDecoder final : public SoundDecoder {
   explicit VorbisDecoder(Bytes bytes) : bytes_(std::move(bytes)) {
     const ov_callbacks callbacks = {&readSome, &seekTo, nullptr, &tell};
     if (ov_open_callbacks(this, &file_, nullptr, 0, callbacks) != 0) throw base::BadFormat("this is not a Vorbis file");
-    open_ = true;
+    isOpen_ = true;
     const vorbis_info* info = ov_info(&file_, -1);
     format_.channels = info->channels;
     format_.rate = static_cast<int>(info->rate);
@@ -80,7 +80,7 @@ class VorbisDecoder final : public SoundDecoder {
     if (format_.rate < 1 || format_.rate > 192'000) throw base::BadFormat("the sample rate is impossible");
   }
   ~VorbisDecoder() override {
-    if (open_) ov_clear(&file_);
+    if (isOpen_) ov_clear(&file_);
   }
 
   int read(int16_t* to, int frames) override {
@@ -119,7 +119,7 @@ class VorbisDecoder final : public SoundDecoder {
   Bytes bytes_;
   size_t at_ = 0;
   OggVorbis_File file_{};
-  bool open_ = false;
+  bool isOpen_ = false;
 };
 
 }  // namespace

@@ -44,37 +44,37 @@ class Mixdown::Voice {
     // A sound that begins in the middle would click.
     gain_ = read_ > 0 || state.loop ? 0 : state.gain;
     change(state);
-    joins_ = !decoder_->ready();
-    if (!joins_) readAhead();
+    waitsForMusic_ = !decoder_->ready();
+    if (!waitsForMusic_) readAhead();
   }
 
-  bool is(const VoiceState& state) const { return !leaves_ && state.id == id_ && state.playId == playId_; }
-  bool over() const { return over_ && leaves_; }
+  bool is(const VoiceState& state) const { return !isLeaving_ && state.id == id_ && state.playId == playId_; }
+  bool isOver() const { return isOver_ && isLeaving_; }
 
   void change(const VoiceState& state) {
     step_ = std::clamp(state.pitch, .01f, 8.0f) * static_cast<float>(decoder_->format().rate) / kSamplesPerSecond;
-    loop_ = state.loop;
+    loops_ = state.loop;
     follow(state.time);
     if (state.gain != target_) fade(state.gain);
   }
 
   // Near the end of a clip it plays out, as the clocks of the game and the sound card differ slightly.
   void leave() {
-    if (std::exchange(leaves_, true)) return;
+    if (std::exchange(isLeaving_, true)) return;
     const SoundFormat& format = decoder_->format();
     const double left = static_cast<double>(format.frames) - place();
-    if (loop_ || left > format.rate * .2) fade(0);
+    if (loops_ || left > format.rate * .2) fade(0);
   }
 
   void addTo(Stereo& sum) {
-    if (joins_ && !decoder_->ready()) {
+    if (waitsForMusic_ && !decoder_->ready()) {
       if (read_ > 0) at_ += step_ * static_cast<double>(sum.left.size());  // a beginning is not cut off
       return;
     }
-    joins_ = false;
-    for (size_t i = 0; i < sum.left.size() && !over_; ++i, at_ += step_) {
-      if (!readAhead() || (leaves_ && gain_ == 0)) over_ = true;
-      if (over_) return;
+    waitsForMusic_ = false;
+    for (size_t i = 0; i < sum.left.size() && !isOver_; ++i, at_ += step_) {
+      if (!readAhead() || (isLeaving_ && gain_ == 0)) isOver_ = true;
+      if (isOver_) return;
       gain_ = gainStep_ > 0 ? std::min(target_, gain_ + gainStep_) : std::max(target_, gain_ + gainStep_);
       const auto whole = static_cast<size_t>(at_);
       const float part = static_cast<float>(at_ - static_cast<double>(whole)), loudness = gain_ / 32768;
@@ -131,7 +131,7 @@ class Mixdown::Voice {
         hasRestarted = false;
         continue;
       }
-      if (!loop_ || std::exchange(hasRestarted, true)) return false;  // a damaged file may hold no sound at all
+      if (!loops_ || std::exchange(hasRestarted, true)) return false;  // a damaged file may hold no sound at all
       decoder_->seek(read_ = 0);
     }
     return true;
@@ -145,8 +145,8 @@ class Mixdown::Voice {
   double at_ = 0, step_ = 1, delayFrames_ = 0;
   int64_t read_ = 0;  // frames of the clip
   float gain_ = 0, target_ = 0, gainStep_ = 0;
-  bool joins_ = false;  // a worker still computes the music with which the voice begins
-  bool loop_ = false, leaves_ = false, over_ = false, isCatchingUp_ = false;
+  bool waitsForMusic_ = false;  // a worker still computes the music with which the voice begins
+  bool loops_ = false, isLeaving_ = false, isOver_ = false, isCatchingUp_ = false;
 };
 
 Mixdown::Mixdown() : limiter_(.88f, .003) {
@@ -177,7 +177,7 @@ void Mixdown::play(std::span<const VoiceState> states) {
     }
   }
   const auto firstEnded =
-      std::partition(voices_.begin(), voices_.end(), [](const auto& voice) { return !voice->over(); });
+      std::partition(voices_.begin(), voices_.end(), [](const auto& voice) { return !voice->isOver(); });
   std::move(firstEnded, voices_.end(), std::back_inserter(over));
   voices_.erase(firstEnded, voices_.end());
   std::ranges::move(added, std::back_inserter(voices_));

@@ -16,24 +16,24 @@ class Stretch {
   explicit Stretch(std::string_view score) : song_(base::parseJson(score)) {}
 
   const Band& band() const { return song_.band(); }
-  bool ready() const { return ready_; }
+  bool ready() const { return isReady_; }
   void compute() {
     const std::lock_guard lock(mutex_);
-    if (ready_) return;
+    if (isReady_) return;
     if (const auto to = std::exchange(seekTo_, std::nullopt)) song_.seek(*to);
     samples_ = song_.play(kStretchSamples);
-    ready_ = true;
+    isReady_ = true;
   }
   void take(std::vector<int16_t>& samples) {
     compute();
     const std::lock_guard lock(mutex_);
     samples.swap(samples_);
-    ready_ = false;
+    isReady_ = false;
   }
   void seek(int64_t frame) {
     const std::lock_guard lock(mutex_);
     seekTo_ = static_cast<size_t>(frame);
-    ready_ = false;
+    isReady_ = false;
   }
 
   std::atomic<bool> isScheduled{false};  // a worker will compute it
@@ -45,7 +45,7 @@ class Stretch {
   Song song_;
   std::optional<size_t> seekTo_;  // where to continue; computing all notes that ring there takes long
   std::vector<int16_t> samples_;
-  std::atomic<bool> ready_{false};
+  std::atomic<bool> isReady_{false};
 };
 
 class SongDecoder final : public SoundDecoder {

@@ -47,10 +47,10 @@ struct Roles {
 
 // Models and particles in panels are drawn in panel order with the interface's light; a copy of their material does
 // this, so that authors need not set it.
-const Material* litForInterface(const Material* material, bool faded) {
+const Material* litForInterface(const Material* material, bool isFaded) {
   constexpr std::string_view kInterfaceKeyword = "_VARIANT_UI", kFadeKeyword = "_VARIANT_FADE";
   if (!material || material->shader().pass == Pass::Overlay) return material;
-  if (material->enabled(kInterfaceKeyword) && (!faded || material->enabled(kFadeKeyword))) return material;
+  if (material->enabled(kInterfaceKeyword) && (!isFaded || material->enabled(kFadeKeyword))) return material;
   struct Lit {
     std::unique_ptr<Material> material;
     uint32_t version = 0;  // of the original's values
@@ -58,13 +58,13 @@ const Material* litForInterface(const Material* material, bool faded) {
   };
   static std::map<std::pair<uint64_t, bool>, Lit> litMaterials;
   const int64_t now = frameTime().frame;
-  Lit& lit = litMaterials[{material->id(), faded}];
+  Lit& lit = litMaterials[{material->id(), isFaded}];
   lit.frame = now;
   if (!lit.material) {
     std::erase_if(litMaterials, [now](const auto& entry) { return entry.second.frame + 600 < now; });
     lit.material = std::make_unique<Material>(*material);
     lit.material->enable(kInterfaceKeyword);
-    if (faded) lit.material->enable(kFadeKeyword);
+    if (isFaded) lit.material->enable(kFadeKeyword);
   } else if (lit.version != material->values.version()) {
     lit.material->values = material->values;
   }

@@ -20,8 +20,8 @@ void Card::paint(Painter& painter, const Box& box) { paintCard(painter, box, tin
 void Bar::paint(Painter& painter, const Box& box) {
   const float share = std::clamp(amount(), 0.0f, 1.0f);
   if (share <= 0) return;
-  const bool upright = fill == FillKind::Vertical;
-  const int axis = upright ? 1 : 0;
+  const bool isVertical = fill == FillKind::Vertical;
+  const int axis = isVertical ? 1 : 0;
   const float fullLength = box.size()[axis],
               length = std::max(fullLength * share, std::min(fullLength, box.size()[1 - axis]));
   Box part = box;

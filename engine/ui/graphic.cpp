@@ -31,7 +31,7 @@ Rect& Graphic::rect() const {
   return *rect_;
 }
 
-void Graphic::repaint() { stale_ = true; }
+void Graphic::repaint() { isStale_ = true; }
 
 void Graphic::paintWithEffects() {
   paint(painter_, rect().box());
@@ -42,16 +42,16 @@ void Graphic::paintWithEffects() {
 }
 
 const Painter& Graphic::paintIfStale() {
-  if (stale_ || atlasGeneration_ != GlyphAtlas::shared().generation()) {
+  if (isStale_ || atlasGeneration_ != GlyphAtlas::shared().generation()) {
     atlasGeneration_ = GlyphAtlas::shared().generation();
     const uint32_t missingLetters = GlyphAtlas::shared().missingLetters();
     const bool appears = painter_.empty();
-    stale_ = false;
+    isStale_ = false;
     painter_.clear();
     if (!guarded(type().name, [&] { paintWithEffects(); }))
       painter_.clear();  // one that fails must not take the others along
     if (missingLetters != GlyphAtlas::shared().missingLetters()) {
-      stale_ = true;
+      isStale_ = true;
       // If letters are missing, new text appears one frame later rather than with gaps; changing text keeps what it
       // has.
       if (appears && !GlyphAtlas::shared().full()) painter_.clear();

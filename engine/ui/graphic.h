@@ -56,7 +56,7 @@ class Graphic : public Component, public RectFollower, public Visible {
   std::optional<Color> color_;
   Painter painter_;
   uint32_t version_ = 0, atlasGeneration_ = 0;
-  bool stale_ = true;
+  bool isStale_ = true;
   mutable Ref<Rect> rect_;
   struct WorldDrawing;  // its mesh and values when drawn in the world
   std::shared_ptr<WorldDrawing> worldDrawing_;

@@ -14,17 +14,18 @@ std::vector<Ref<SceneObject>>& markedRoots() {
   static std::vector<Ref<SceneObject>> roots;
   return roots;
 }
-bool arranging = false;
+bool isArranging = false;
 
 // Components that size their own rectangle run before those that place children in it, whatever their order in the
 // file.
 template <class F>
 void eachArranger(SceneObject& object, F&& call) {
-  for (const bool children : {false, true}) {
+  for (const bool placesChildren : {false, true}) {
     for (size_t i = 0; i < object.components().size(); ++i) {
       Component& component = *object.components()[i];
       auto* arranger = component.active() ? detail::cast<Arranger>(component) : nullptr;
-      if (arranger && arranger->placesChildren() == children) guarded(component.type().name, [&] { call(*arranger); });
+      if (arranger && arranger->placesChildren() == placesChildren)
+        guarded(component.type().name, [&] { call(*arranger); });
     }
   }
 }
@@ -80,7 +81,7 @@ SizeWish sizeWishOf(const SceneObject& object, int axis, const SizeWish& otherwi
 }
 
 void markLayout(SceneObject& object) {
-  if (arranging) return;
+  if (isArranging) return;
   // The topmost of directly nested groups lays out all below it.
   SceneObject* root = arranges(object, Arranged::Anything) ? &object : nullptr;
   for (SceneObject* ancestor = object.parent(); ancestor && arranges(*ancestor, Arranged::Children);
@@ -91,16 +92,16 @@ void markLayout(SceneObject& object) {
 }
 
 void sizeWishChanged(Component& component) {
-  if (!arranging && component.active()) markLayout(component.object());
+  if (!isArranging && component.active()) markLayout(component.object());
 }
 
 void layoutNow(SceneObject& object) {
-  const bool wasArranging = std::exchange(arranging, true);
+  const bool wasArranging = std::exchange(isArranging, true);
   for (const int axis : {0, 1}) {
     measureAll(object, axis);
     placeAll(object, axis);
   }
-  arranging = wasArranging;
+  isArranging = wasArranging;
 }
 
 void runLayout() {

@@ -33,17 +33,17 @@ std::vector<SizeWish> LineLayout::wishes(int axis, const std::vector<Rect*>& chi
   return out;
 }
 
-void LineLayout::measureAs(int axis, bool vertical) {
+void LineLayout::measureAs(int axis, bool isVertical) {
   const auto childWishes = wishes(axis, children());
   wish_[axis] =
-      vertical == (axis == 1) ? wishAlong(line(axis), childWishes, axis) : wishAcross(line(axis), childWishes, axis);
+      isVertical == (axis == 1) ? wishAlong(line(axis), childWishes, axis) : wishAcross(line(axis), childWishes, axis);
 }
 
-void LineLayout::placeAs(int axis, bool vertical) {
+void LineLayout::placeAs(int axis, bool isVertical) {
   const std::vector<Rect*> rects = children();
   const float room = object().getOrAdd<Rect>().size()[axis];
   std::vector<Slot> slots;
-  if (vertical == (axis == 1))
+  if (isVertical == (axis == 1))
     shareAlong(line(axis), wishes(axis, rects), room, axis, slots);
   else
     shareAcross(line(axis), wishes(axis, rects), room, axis, slots);

@@ -41,8 +41,8 @@ class LineLayout : public LayoutGroup {
   void place(int axis) override { placeAs(axis, vertical); }
 
  protected:
-  void measureAs(int axis, bool vertical);
-  void placeAs(int axis, bool vertical);
+  void measureAs(int axis, bool isVertical);
+  void placeAs(int axis, bool isVertical);
 
  private:
   Line line(int axis) const;

@@ -47,8 +47,8 @@ Box Picture::drawnBox() const {
 }
 
 bool Picture::fillsBack() const {
-  const bool alongLines = fill != FillKind::Vertical && fill != FillKind::Radial;
-  return reversed != (alongLines && interfaceMirrored());
+  const bool isAlongLines = fill != FillKind::Vertical && fill != FillKind::Radial;
+  return reversed != (isAlongLines && interfaceMirrored());
 }
 
 void Picture::paint(Painter& painter, const Box&) {

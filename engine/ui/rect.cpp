@@ -11,9 +11,9 @@
 
 namespace engine {
 
-static bool mirrored = false;
-void mirrorInterface(bool on) { AssetFileReader::mirrorsRotations = mirrored = on; }
-bool interfaceMirrored() { return mirrored; }
+static bool isMirrored = false;
+void mirrorInterface(bool on) { AssetFileReader::mirrorsRotations = isMirrored = on; }
+bool interfaceMirrored() { return isMirrored; }
 
 Rect* Rect::above() const {
   SceneObject* parent = object().parent();
@@ -108,7 +108,7 @@ void Rect::setSize(int axis, float size) {
 
 void Rect::setSlot(int axis, float from, float size) {
   ensureSize();
-  const bool countsFromEnd = axis || mirrored;  // rows count from the top
+  const bool countsFromEnd = axis || isMirrored;  // rows count from the top
   const float edge = countsFromEnd ? 1.0f : 0.0f;
   glm::vec2 min = anchorMin_, max = anchorMax_, delta = sizeDelta_;
   min[axis] = max[axis] = edge;
@@ -150,9 +150,9 @@ void Rect::setAnchors(const std::string& words) {
       min.y = 0;
       max.y = 1;
     } else if (word == "left") {
-      min.x = max.x = mirrored ? 1 : 0;
+      min.x = max.x = isMirrored ? 1 : 0;
     } else if (word == "right") {
-      min.x = max.x = mirrored ? 0 : 1;
+      min.x = max.x = isMirrored ? 0 : 1;
     } else if (word == "top") {
       min.y = max.y = 1;
     } else if (word == "bottom") {
@@ -170,7 +170,7 @@ void Rect::setAnchors(const std::string& words) {
 }
 
 void Rect::setInset(const glm::vec4& inset) {
-  const float left = mirrored ? inset.z : inset.x, right = mirrored ? inset.x : inset.z;
+  const float left = isMirrored ? inset.z : inset.x, right = isMirrored ? inset.x : inset.z;
   setOffsets({left, inset.y}, {-right, -inset.w});
 }
 

@@ -127,7 +127,7 @@ void ZarediVireve::forwardAnalyticsToAttribution() {
 }
 
 void ZarediVireve::SetAgreedToTracking(bool agreed) {
-  agreed_ = agreed;
+  hasAgreed_ = agreed;
   if (track_) track_->Service()->SetAgreed(agreed);
   if (log_) log_->Service()->HoldMetrics(!agreed);
   if (log_) log_->Appender().SendsDeviceIds = agreed;
@@ -144,9 +144,9 @@ void ZarediVireve::SetAgreedToTracking(bool agreed) {
 }
 
 void ZarediVireve::WhenTrackingAllowed(ForSession work) {
-  if (!agreed_) return waitingForConsent_.push_back(std::move(work));
+  if (!hasAgreed_) return waitingForConsent_.push_back(std::move(work));
   WhenLoggedIn([this, work = std::move(work)](const ServiceSession& session) {
-    if (agreed_)
+    if (hasAgreed_)
       work(session);
     else
       waitingForConsent_.push_back(work);
@@ -164,7 +164,7 @@ void ZarediVireve::buildAds() {
   adsEvents_ += Paused.on(whileOn(&FeaturesEnabledSwitch::KilnAdsEnabled, [this](bool paused) {
     if (paused)
       ads::AdsRunner::Pause();
-    else if (agreed_)
+    else if (hasAgreed_)
       ads::AdsRunner::Resume();
   }));
 }

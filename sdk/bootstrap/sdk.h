@@ -117,7 +117,7 @@ class ZarediVireve {
   // Until the player agrees to tracking, no data about their play or device is sent: events and measurements wait.
   // Errors are sent anyway, without device ids.
   void SetAgreedToTracking(bool agreed);
-  bool HasAgreedToTracking() const { return agreed_; }
+  bool HasAgreedToTracking() const { return hasAgreed_; }
 
   // Work for the first login of this run, in the order in which it was asked for.
   using ForSession = std::function<void(const ServiceSession&)>;
@@ -177,7 +177,7 @@ class ZarediVireve {
   base::Subscriptions adsEvents_;
   std::shared_ptr<InAppPurchasePackage> payments_;
   base::Subscriptions paymentsEvents_;
-  bool agreed_ = false;
+  bool hasAgreed_ = false;
   std::vector<ForSession> waitingForConsent_;
   std::shared_ptr<LogCallbackForwarder> consoleForwarder_;
   class TerminateLog;

@@ -26,14 +26,14 @@ BatchEntry::BatchEntry(DlcFrameworkConfigPtr config, const ManifestGroup& group,
       expected_(file.Size) {}
 
 AcquireResult BatchEntry::TryAcquire() {
-  if (acquired_) return AcquireResult::AlreadyAcquiredByThisBatchEntry;
+  if (isAcquired_) return AcquireResult::AlreadyAcquiredByThisBatchEntry;
   const AcquireResult result = config_->ActiveFileTable->TryAcquire(File);
-  acquired_ = result <= AcquireResult::Success_RefCountIsGreaterThanOne;
+  isAcquired_ = result <= AcquireResult::Success_RefCountIsGreaterThanOne;
   return result;
 }
 
 ReleaseResult BatchEntry::TryRelease() {
-  if (!std::exchange(acquired_, false)) return ReleaseResult::NotAcquiredByThisBatchEntry;
+  if (!std::exchange(isAcquired_, false)) return ReleaseResult::NotAcquiredByThisBatchEntry;
   return config_->ActiveFileTable->TryRelease(File);
 }
 
@@ -99,11 +99,11 @@ void Batch::SetPriorityAndReschedule(int32_t priority) {
 }
 
 void Batch::MarkComplete() {
-  bool failed = false;
+  bool hasFailed = false;
   for (const auto& entry : entries_) {
     const BatchEntryState state = entry->State();
     if (state == BatchEntryState::Unknown && EndsWithFirstError) {
-      failed = true;
+      hasFailed = true;
       continue;
     }
     if (state == BatchEntryState::Unknown || state == BatchEntryState::Pending) {
@@ -112,14 +112,14 @@ void Batch::MarkComplete() {
     }
     if (state != BatchEntryState::FailedToFetch) continue;
     Error(Config->Logger, "BatchEntry Failed: {0}", *entry);
-    failed = true;
+    hasFailed = true;
   }
-  if (failed) {
+  if (hasFailed) {
     Error(Config->Logger, "Batch FAILED: {0}", Name);
   } else {
     Trace(Config->Logger, "Batch succeeded: {0}", Name);
   }
-  hasErrors_.store(failed, std::memory_order_release);
+  hasErrors_.store(hasFailed, std::memory_order_release);
   state_.store(BatchState::Complete, std::memory_order_release);
 }
 

@@ -56,7 +56,7 @@ class BatchEntry {
   std::atomic<int64_t> received_{0}, expected_;
   std::exception_ptr error_;
   std::optional<FileRef> loadable_;
-  bool acquired_ = false;
+  bool isAcquired_ = false;
 };
 
 class Batch {

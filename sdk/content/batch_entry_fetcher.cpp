@@ -31,7 +31,7 @@ void BatchEntryFetcher::Fetch(const StreamCopyArgs& args) {
 void BatchEntryFetcher::runPipeline(StreamCopyArgs args) {
   Trace(config_.Logger, "BatchEntryFetcher.RunPipeline for: {0}", entry_.File.Path);
   if (!config_.PipelineFactory) throw base::NoObject("DlcFrameworkConfig.PipelineFactory needs to be initialized!");
-  bool valid = false;
+  bool isValid = false;
   std::exception_ptr error;
   try {
     PipelinePtr pipeline = config_.PipelineFactory->CreatePipeline(entry_);
@@ -46,7 +46,7 @@ void BatchEntryFetcher::runPipeline(StreamCopyArgs args) {
       }
       if (!pipeline->HasValidHash()) pipeline->Reset();  // must not be taken for complete
     }
-    valid = pipeline->HasValidHash();
+    isValid = pipeline->HasValidHash();
     publishProgress(*pipeline);
   } catch (...) {
     error = std::current_exception();
@@ -56,16 +56,16 @@ void BatchEntryFetcher::runPipeline(StreamCopyArgs args) {
     deleteEmptyFiles();
     fail(error);
   }
-  if (valid) {
+  if (isValid) {
     Trace(config_.Logger, "{0}: Pipeline complete with valid hash.", entry_);
   } else {
     Error(config_.Logger, "{0}: Pipeline complete with INVALID HASH!", entry_);
   }
-  if (valid && entry_.CompressedFileRef) {
+  if (isValid && entry_.CompressedFileRef) {
     deleteFile(*entry_.CompressedFileRef, "Fetch succeeded; no longer need compressed file");
   }
-  if (!valid) deleteEmptyFiles();
-  entry_.state_ = valid ? BatchEntryState::Present : BatchEntryState::FailedToFetch;
+  if (!isValid) deleteEmptyFiles();
+  entry_.state_ = isValid ? BatchEntryState::Present : BatchEntryState::FailedToFetch;
 }
 
 FileRef BatchEntryFetcher::source() const {

@@ -24,7 +24,7 @@ class BatchPrioritizationSystem {
   const LoggerPtr logger_;
   const std::shared_ptr<MultiBatchWorkQueue> queue_;
   const std::vector<std::shared_ptr<FetchThread>> threads_;
-  bool started_ = false;
+  bool hasStarted_ = false;
 };
 
 }  // namespace sdk::content

@@ -31,7 +31,7 @@ void FetchThread::DoWork(std::shared_ptr<IWorkQueue> workQueue) {
     const std::lock_guard guard(lock_);
     if (state_ != State::Stopped) return;
     state_ = State::Running;
-    running_ = true;
+    isRunning_ = true;
   }
   base::Pool::postOnOwnThread(
       [self = shared_from_this(), queue = std::move(workQueue)] { self->processQueue(*queue); });
@@ -45,19 +45,19 @@ void FetchThread::Stop() {
 
 bool FetchThread::WaitForExit(double seconds) {
   std::unique_lock guard(lock_);
-  return exitCondition_.wait_for(guard, std::chrono::duration<double>(seconds), [this] { return !running_; });
+  return exitCondition_.wait_for(guard, std::chrono::duration<double>(seconds), [this] { return !isRunning_; });
 }
 
 // Finding nothing to do and stopping is one step: work that is offered afterwards starts a new loop.
 WorkQueueItem FetchThread::takeItem(IWorkQueue& queue) {
   const std::lock_guard guard(lock_);
-  const bool stopRequested = state_ == State::StopRequested;
-  WorkQueueItem item = stopRequested ? WorkQueueItem() : queue.DequeueWorkItem();
+  const bool isStopRequested = state_ == State::StopRequested;
+  WorkQueueItem item = isStopRequested ? WorkQueueItem() : queue.DequeueWorkItem();
   currentHandle_ = item.AsyncControlHandle;
   if (!item) {
-    Trace(logger_, "{0}: Stopping due to {1}.", Name, stopRequested ? "request" : "empty work queue");
-    state_ = stopRequested ? State::StopRequested : State::Stopped;
-    running_ = false;
+    Trace(logger_, "{0}: Stopping due to {1}.", Name, isStopRequested ? "request" : "empty work queue");
+    state_ = isStopRequested ? State::StopRequested : State::Stopped;
+    isRunning_ = false;
     exitCondition_.notify_all();
   }
   return item;
@@ -116,8 +116,8 @@ bool FetchThread::takeFile(const WorkQueueItem& item) {
         item.Batch->Name, item.BatchEntry->File.Path);
   item.Queue->InterruptWorkItem(item);
   const auto wait = std::chrono::milliseconds(busyWaitMilliseconds_);
-  const bool released = busy.released.wait_for(guard, wait) == std::cv_status::no_timeout;
-  busyWaitMilliseconds_ = released ? 1 : std::min(busyWaitMilliseconds_ * 10, 1000);
+  const bool wasReleased = busy.released.wait_for(guard, wait) == std::cv_status::no_timeout;
+  busyWaitMilliseconds_ = wasReleased ? 1 : std::min(busyWaitMilliseconds_ * 10, 1000);
   return false;
 }
 

@@ -36,7 +36,7 @@ class FetchThread : public std::enable_shared_from_this<FetchThread> {
   std::mutex lock_;  // lock it before the queues' locks
   std::condition_variable exitCondition_;
   State state_ = State::Stopped;
-  bool running_ = false;
+  bool isRunning_ = false;
   std::shared_ptr<AsyncControlHandle> currentHandle_;
   int32_t busyWaitMilliseconds_ = 1;
 };

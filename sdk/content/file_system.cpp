@@ -114,8 +114,8 @@ void StandardFileSystem::makeWayFor(const std::string& fullPath) const {
 
 StreamPtr StandardFileSystem::Open(const std::string& path, FileMode mode, FileAccess access, FileShare) {
   const std::string full = GetFullPath(path);
-  const bool makes = mode == FileMode::CreateNew || mode == FileMode::Create || mode == FileMode::OpenOrCreate;
-  if (makes) {
+  const bool createsFile = mode == FileMode::CreateNew || mode == FileMode::Create || mode == FileMode::OpenOrCreate;
+  if (createsFile) {
     makeWayFor(full);
   } else if (mode != FileMode::Append && !base::fileExists(full)) {
     throw base::IoError(base::IoKind::NotFound, "There is no file " + full + ".");

@@ -58,7 +58,7 @@ ManifestLoader::Candidate ManifestLoader::loadBest(const std::vector<FileRef>& f
   Candidate best;
   const int64_t now = latestKnownTime(files);
   for (const FileRef& file : files) {
-    Candidate next = load(file);
+    Candidate next = readCandidate(file);
     if (next.manifest && (!best.manifest || !next.manifest->IsOlderThan(*best.manifest, now))) std::swap(best, next);
   }
   if (best.manifest) Trace(config_->Logger, "Best manifest: {0}", *best.file);
@@ -67,7 +67,7 @@ ManifestLoader::Candidate ManifestLoader::loadBest(const std::vector<FileRef>& f
 
 ManifestLoader::Candidate ManifestLoader::loadFirst(const std::vector<FileRef>& files) {
   for (const FileRef& file : files) {
-    Candidate next = load(file);
+    Candidate next = readCandidate(file);
     if (!next.manifest) continue;
     Trace(config_->Logger, "Manifest {0} successfully loaded.", file);
     return next;
@@ -75,7 +75,7 @@ ManifestLoader::Candidate ManifestLoader::loadFirst(const std::vector<FileRef>& 
   return {};
 }
 
-ManifestLoader::Candidate ManifestLoader::load(const FileRef& file) {
+ManifestLoader::Candidate ManifestLoader::readCandidate(const FileRef& file) {
   Candidate candidate;
   candidate.file.emplace(file);
   try {

@@ -38,7 +38,7 @@ class ManifestLoader {
   bool isAlreadySaved(const Candidate& chosen) const;
   Candidate loadBest(const std::vector<FileRef>& files);
   Candidate loadFirst(const std::vector<FileRef>& files);
-  Candidate load(const FileRef& file);
+  Candidate readCandidate(const FileRef& file);
   bool canUse(const Manifest& manifest, const FileRef& file);
   void skipFile(const FileRef& file, const std::string& reason, const std::exception_ptr& error = nullptr);
 

@@ -46,9 +46,9 @@ void VerifyCopyPipeline::write(std::string_view bytes) {
 }
 
 bool VerifyCopyPipeline::CheckLocalFilesAndPrepareToResume(int64_t& resumePosition, const StreamCopyArgs& args) {
-  const bool complete = CheckLocalFiles(args, false);
+  const bool isComplete = CheckLocalFiles(args, false);
   const int64_t stored = verifier_.position(), expected = verifier_.ExpectedSize;
-  if (complete) {
+  if (isComplete) {
     Trace(logger_, "Already have file locally.");
   } else if (stored == 0) {
     Trace(logger_, "VerifyCopyPipeline: No data; will attempt to get the entire file.");
@@ -60,7 +60,7 @@ bool VerifyCopyPipeline::CheckLocalFilesAndPrepareToResume(int64_t& resumePositi
     Reset();
   }
   resumePosition = plain_->position();
-  return complete;
+  return isComplete;
 }
 
 void VerifyCopyPipeline::Reset() {
@@ -101,15 +101,15 @@ bool VerifyDecompressCopyPipeline::CheckLocalFilesAndPrepareToResume(int64_t& re
     return true;
   }
   const int64_t stored = verifier_.position(), expected = verifier_.ExpectedSize;
-  const bool whole = stored >= expected;
-  if (whole) {
+  const bool isWhole = stored >= expected;
+  if (isWhole) {
     Warn(logger_, "VerifyDecompressCopyPipeline: {0}; will attempt to get the entire file from scratch.",
          stored > expected ? "Too much data" : "Invalid hash");
   } else {
     Trace(logger_, "VerifyDecompressCopyPipeline: {0}",
           stored > 0 ? "Incomplete file; will attempt to resume." : "No data; will attempt to get the entire file.");
   }
-  if (whole || !replay(args)) Reset();
+  if (isWhole || !replay(args)) Reset();
   resumePosition = packed_->position();
   return HasValidHash();  // the kept bytes may have been complete
 }

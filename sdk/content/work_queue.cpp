@@ -68,16 +68,16 @@ bool MultiBatchWorkQueue::reprioritize(int32_t priority) {
   std::stable_sort(entries_.begin(), entries_.end(), [](const Entry& a, const Entry& b) {
     return a.queue->Batch->Priority() > b.queue->Batch->Priority();
   });
-  bool interrupted = false;
+  bool hasInterrupted = false;
   for (const Entry& entry : entries_) {
     const Batch& batch = *entry.queue->Batch;
     Trace(logger_, "Sorted: {0}", batch.Name);
     if (batch.Priority() >= priority) continue;
     Trace(logger_, "Reprioritizing work on batch {0} ({1} < {2}).", batch.Name, batch.Priority(), priority);
     entry.queue->InterruptAllWorkItems();
-    interrupted = true;
+    hasInterrupted = true;
   }
-  return interrupted;
+  return hasInterrupted;
 }
 
 bool MultiBatchWorkQueue::AreWorkItemsBusy() const {

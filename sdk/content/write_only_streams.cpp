@@ -14,18 +14,18 @@ void WriteOnlyStream::truncate(int64_t) { throw onlyWritten(); }
 void Sha1VerifierStream::write(std::string_view bytes) {
   if (bytes.empty()) return;
   position_ += static_cast<int64_t>(bytes.size());
-  valid_ = false;
+  isValid_ = false;
   if (position_ > ExpectedSize) return;
   sha1_.add(bytes);
   if (position_ < ExpectedSize) return;
   digest_ = sha1_.finish();
-  valid_ = HashUtil::HashesAreEquivalent(ExpectedHash, digest_);
+  isValid_ = HashUtil::HashesAreEquivalent(ExpectedHash, digest_);
 }
 
 void Sha1VerifierStream::Reset() {
   sha1_.finish();  // also resets it
   position_ = 0;
-  valid_ = false;
+  isValid_ = false;
 }
 
 base::OptText Sha1VerifierStream::Hash() const {

@@ -31,7 +31,7 @@ class Sha1VerifierStream final : public WriteOnlyStream {
   int64_t position() const override { return position_; }
   void Reset();
 
-  bool HasValidHash() const { return valid_; }
+  bool HasValidHash() const { return isValid_; }
   base::OptText Hash() const;  // of the written bytes, once they have the expected size
   const std::string ExpectedHash;
   const int64_t ExpectedSize;
@@ -39,7 +39,7 @@ class Sha1VerifierStream final : public WriteOnlyStream {
  private:
   base::Sha1 sha1_;
   int64_t position_ = 0;
-  bool valid_ = false;
+  bool isValid_ = false;
   std::string digest_;
 };
 

@@ -43,9 +43,9 @@ std::string CollectionsUtil::GetContentsAsString(const Value& items) {
     return "{ " + text + " }";
   }
   if (items.isList()) {
-    bool first = true;
+    bool isFirst = true;
     for (const Value& item : items.asList())
-      text += (std::exchange(first, false) ? "" : ", ") + GetContentsAsString(item);
+      text += (std::exchange(isFirst, false) ? "" : ", ") + GetContentsAsString(item);
     return "[ " + text + " ]";
   }
   return items.isNull() ? "null" : Convert<std::string>(items);

@@ -95,12 +95,12 @@ V askOrCached(std::string_view name, Answer (DeviceInfoBase::*ask)(), Caching ca
         value = static_cast<V>(answer);
       }
       // A screen of size 0 may get its real size later.
-      bool worthKeeping = caching >= Accepted;
-      if constexpr (std::is_arithmetic_v<V>) worthKeeping = worthKeeping && (value > 0 || caching == WithZero);
-      if (worthKeeping) store(name, value);
+      bool isWorthKeeping = caching >= Accepted;
+      if constexpr (std::is_arithmetic_v<V>) isWorthKeeping = isWorthKeeping && (value > 0 || caching == WithZero);
+      if (isWorthKeeping) store(name, value);
       if (caching == Private) return value;
-      const bool measured = std::is_arithmetic_v<V> && caching == Accepted;  // sizes of the screen
-      logAnswer(*instance, name, worthKeeping && !measured ? " {2} cached." : " returned {2}.", value);
+      const bool isMeasured = std::is_arithmetic_v<V> && caching == Accepted;  // sizes of the screen
+      logAnswer(*instance, name, isWorthKeeping && !isMeasured ? " {2} cached." : " returned {2}.", value);
       return value;
     }
   } catch (...) {
@@ -197,13 +197,13 @@ std::shared_ptr<DeviceInfoBase> DeviceInfo::BaseInstance() {
   }
   MarkAuthoritativeThread();
   auto instance = TypeRegistry::TryResolve<DeviceInfoBase>(name);
-  const bool known = instance != nullptr;
-  if (!known) {
+  const bool isKnown = instance != nullptr;
+  if (!isKnown) {
     instance = std::make_shared<DeviceInfoDefault>();
     InfoLog::Error("Attempt to reflect {0} failed.  Returning DeviceInfoDefault.", name);
   }
   InfoLog::Trace("DeviceInfo instance created: {0}.", instance->TypeName());
-  if (!known) {
+  if (!isKnown) {
     InfoLog::Error(
         "Running on an unrecognized platform for DeviceInfo.  Using the default implementation; some values returned "
         "by DeviceInfo will be inaccurate.");

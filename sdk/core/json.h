@@ -25,7 +25,7 @@ namespace detail {
 // Writes values of any type: maps with keys of any type, sequences, texts, numbers; the rest as text.
 class JsonOut {
  public:
-  explicit JsonOut(bool readable) : readable_(readable) {}
+  explicit JsonOut(bool readable) : isReadable_(readable) {}
   std::string take() { return std::move(text_); }
 
   template <class T>
@@ -36,14 +36,14 @@ class JsonOut {
  private:
   friend class sdk::JsonObject;
   void open();
-  void member(bool first);
+  void member(bool isFirst);
   void colon();
   void close();
   template <class K>
   void writeKey(const K& key);
 
   std::string text_;
-  bool readable_;
+  bool isReadable_;
   int depth_ = 0;
 };
 
@@ -66,8 +66,8 @@ class Json {
 
  private:
   template <class T>
-  static std::string written(const T& obj, bool readable) {
-    detail::JsonOut out(readable);
+  static std::string written(const T& obj, bool isReadable) {
+    detail::JsonOut out(isReadable);
     out.write(obj);
     return out.take();
   }
@@ -90,14 +90,14 @@ class JsonObject {
 
   template <class T>
   void member(std::string_view key, const T& value) {
-    out_.member(std::exchange(first_, false));
+    out_.member(std::exchange(isFirst_, false));
     out_.writeKey(key);
     out_.write(value);
   }
 
  private:
   detail::JsonOut& out_;
-  bool first_ = true;
+  bool isFirst_ = true;
 };
 
 namespace detail {
@@ -107,7 +107,7 @@ void JsonOut::write(const T& value) {
   using base::toText;
   if constexpr (requires(JsonObject & object) { value.Serialize(object); }) {
     if constexpr (requires { value.JsonText(); }) {
-      if (!readable_) return void(text_ += value.JsonText());
+      if (!isReadable_) return void(text_ += value.JsonText());
     }
     JsonObject object(*this);
     value.Serialize(object);
@@ -142,18 +142,18 @@ void JsonOut::write(const T& value) {
     text_ += value.text();
   } else if constexpr (requires { typename T::mapped_type; }) {
     open();
-    bool first = true;
+    bool isFirst = true;
     for (const auto& [key, item] : value) {
-      member(std::exchange(first, false));
+      member(std::exchange(isFirst, false));
       writeKey(key);
       write(item);
     }
     close();
   } else if constexpr (requires { value.begin() == value.end(); }) {
     text_ += '[';
-    bool first = true;
+    bool isFirst = true;
     for (const auto& item : value) {
-      if (!std::exchange(first, false)) text_ += ',';
+      if (!std::exchange(isFirst, false)) text_ += ',';
       write(item);
     }
     text_ += ']';

@@ -217,8 +217,8 @@ JsonString JsonReader::readText() {
 // the nearest double.
 double JsonReader::readNumber() {
   size_t index = tokenStart_;
-  const bool negative = at(index) == '-';
-  if (negative) ++index;
+  const bool isNegative = at(index) == '-';
+  if (isNegative) ++index;
   double value = 0;
   for (; base::isJsonDigit(at(index)); ++index) value = value * 10 + (text_[index] - '0');
   int scale = 0;
@@ -238,7 +238,7 @@ double JsonReader::readNumber() {
   }
   position_ = index;
   if (scale != 0) value *= power(scale);
-  return negative && value != 0 ? -value : value;
+  return isNegative && value != 0 ? -value : value;
 }
 
 std::optional<int64_t> JsonReader::tokenAsWholeNumber() const {
@@ -249,7 +249,7 @@ std::optional<int64_t> JsonReader::tokenAsWholeNumber() const {
 
 template <class F>
 void JsonReader::eachElement(F&& read) {
-  for (bool more = ReadArrayInitial(); more; more = ReadArrayNext()) read();
+  for (bool hasMore = ReadArrayInitial(); hasMore; hasMore = ReadArrayNext()) read();
 }
 
 base::Value JsonReader::ReadObject(bool keepWholeNumbers) { return readValue(keepWholeNumbers, 0); }

@@ -145,7 +145,8 @@ struct JsonReaderUtils {
   static std::optional<std::vector<T>> ParseList(JsonReader& reader, F parser) {
     if (!reader.ReadArrayStart()) return std::nullopt;
     std::vector<T> items;
-    for (bool more = reader.ReadArrayInitial(); more; more = reader.ReadArrayNext()) items.push_back(parser(reader));
+    for (bool hasMore = reader.ReadArrayInitial(); hasMore; hasMore = reader.ReadArrayNext())
+      items.push_back(parser(reader));
     return items;
   }
   template <class F, class T = std::invoke_result_t<F&, JsonReader&>>

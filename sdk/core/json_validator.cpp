@@ -100,9 +100,9 @@ class JsonValidator {
 
   void close(char c, Group group) {
     const Group open = writer_.groups_.empty() ? Group::Array : writer_.groups_.back();
-    const bool none = writer_.groups_.empty();
-    if (!none) writer_.groups_.pop_back();
-    if (none || open != group || previous_ == ':' || previous_ == ',') {
+    const bool isOutside = writer_.groups_.empty();
+    if (!isOutside) writer_.groups_.pop_back();
+    if (isOutside || open != group || previous_ == ':' || previous_ == ',') {
       fail(c == ']' ? "Serialized JSON string will unexpectedly terminate an array at index {0}.  String: {1}"
                     : "Serialized JSON string will unexpectedly terminate an object at index {0}.  String: {1}");
     }
@@ -162,7 +162,7 @@ class JsonValidator {
   }
 
   void number() {
-    bool decimal = false, exponent = false;
+    bool hasDecimal = false, hasExponent = false;
     write(source_[position_++]);
     for (; position_ < source_.size(); ++position_) {
       const char c = source_[position_];
@@ -174,11 +174,12 @@ class JsonValidator {
                  "{2}");
         }
       } else if (c == '.') {
-        if (decimal || exponent) fail("Serialized json string has an unexpected decimal at index {0}.  String: {1}");
-        decimal = true;
+        if (hasDecimal || hasExponent)
+          fail("Serialized json string has an unexpected decimal at index {0}.  String: {1}");
+        hasDecimal = true;
       } else if (c == 'e' || c == 'E') {
-        if (exponent) fail("Serialized JSON string has a number with multiple exponents at index {0}.  String: {1}");
-        exponent = true;
+        if (hasExponent) fail("Serialized JSON string has a number with multiple exponents at index {0}.  String: {1}");
+        hasExponent = true;
       } else if (base::isJsonBlank(c) || c == ',' || c == ']' || c == '}') {
         return;
       } else {
@@ -196,7 +197,7 @@ class JsonValidator {
 };
 
 void JsonWriter::WriteSerialized(std::string_view json) {
-  keyWritten_ = true;
+  isKeyWritten_ = true;
   beforeValue();
   JsonValidator(*this, json).run();
   afterValue();

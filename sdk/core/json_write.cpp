@@ -58,24 +58,24 @@ void appendEscape(std::string& out, char16_t unit) {
 
 [[gnu::flatten]] void JsonOut::open() {
   text_ += '{';
-  if (readable_) text_ += '\n';
+  if (isReadable_) text_ += '\n';
   ++depth_;
 }
 
-[[gnu::flatten]] void JsonOut::member(bool first) {
-  if (!first) text_ += readable_ ? ",\n" : ",";
-  if (readable_) text_.append(depth_, '\t');
+[[gnu::flatten]] void JsonOut::member(bool isFirst) {
+  if (!isFirst) text_ += isReadable_ ? ",\n" : ",";
+  if (isReadable_) text_.append(depth_, '\t');
 }
 
 [[gnu::flatten]] void JsonOut::colon() {
-  if (readable_) text_ += ' ';
+  if (isReadable_) text_ += ' ';
   text_ += ':';
-  if (readable_) text_ += ' ';
+  if (isReadable_) text_ += ' ';
 }
 
 [[gnu::flatten]] void JsonOut::close() {
   --depth_;
-  if (readable_) text_.append("\n").append(depth_, '\t');
+  if (isReadable_) text_.append("\n").append(depth_, '\t');
   text_ += '}';
 }
 

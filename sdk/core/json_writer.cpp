@@ -7,7 +7,7 @@
 namespace sdk {
 
 void JsonWriter::beforeValue() {
-  if (!groups_.empty() && groups_.back() == Group::Object && !keyWritten_) {
+  if (!groups_.empty() && groups_.back() == Group::Object && !isKeyWritten_) {
     throw base::BadOperation("Attempted to write a value when an object key was expected.");
   }
   if (needsComma_) {
@@ -18,7 +18,7 @@ void JsonWriter::beforeValue() {
 }
 
 void JsonWriter::afterValue() {
-  keyWritten_ = false;
+  isKeyWritten_ = false;
   needsComma_ = true;
 }
 
@@ -36,19 +36,19 @@ void JsonWriter::beginGroup(Group group) {
 }
 
 void JsonWriter::endGroup(Group group) {
-  const bool array = group == Group::Array;
+  const bool isArray = group == Group::Array;
   if (groups_.empty()) {
-    throw base::BadOperation(array ? "Attempted to end an array while not in an array."
-                                   : "Attempted to end an object while not in an object.");
+    throw base::BadOperation(isArray ? "Attempted to end an array while not in an array."
+                                     : "Attempted to end an object while not in an object.");
   }
   const Group open = groups_.back();
   groups_.pop_back();
   if (open != group) {
-    throw base::BadOperation(array ? "Attempted to end an array while inside an object."
-                                   : "Attempted to end an object while inside an array.");
+    throw base::BadOperation(isArray ? "Attempted to end an array while inside an object."
+                                     : "Attempted to end an object while inside an array.");
   }
   startLine(groups_.size());
-  *out_ += array ? ']' : '}';
+  *out_ += isArray ? ']' : '}';
   afterValue();
 }
 
@@ -96,7 +96,7 @@ void JsonWriter::writeQuoted(std::string_view value) {
 }
 
 void JsonWriter::ObjectKey(std::string_view key) {
-  keyWritten_ = true;  // `beforeValue` must not ask for a key before this key
+  isKeyWritten_ = true;  // `beforeValue` must not ask for a key before this key
   beforeValue();
   writeQuoted(key);
   *out_ += ':';
@@ -106,7 +106,7 @@ void JsonWriter::takeStateOf(const JsonWriter& other) {
   PrettyPrint = other.PrettyPrint;
   TabString = other.TabString;
   needsComma_ = other.needsComma_;
-  keyWritten_ = other.keyWritten_;
+  isKeyWritten_ = other.isKeyWritten_;
   groups_ = other.groups_;
 }
 
@@ -149,7 +149,7 @@ void JsonWriter::Write(std::string_view value) {
 void JsonWriter::Write(const JsonFragment& json) { appendUnchecked(json.ToString()); }
 
 void JsonWriter::appendUnchecked(std::string_view json) {
-  keyWritten_ = true;
+  isKeyWritten_ = true;
   beforeValue();
   *out_ += json;
   afterValue();

@@ -88,7 +88,7 @@ class JsonWriter {
   void writeQuoted(std::string_view value);
 
   std::string* out_;
-  bool needsComma_ = false, keyWritten_ = false;
+  bool needsComma_ = false, isKeyWritten_ = false;
   std::vector<Group> groups_;
 };
 

@@ -35,14 +35,14 @@ base::OptText PluginCallbackResult::AsJsonString() const {
 std::string PluginCallbacks::RegisterPluginCallback(Callback callback, bool keepRegisteredOnCallback) {
   if (!Preconditions::NotNull(callback)) return {};
   std::string id;
-  bool full;
+  bool isFull;
   {
     const std::lock_guard guard(lock_);
     id = std::to_string(++lastId_);
-    full = callbacks_.size() >= maxCallbacks;
-    if (!full) callbacks_[id] = {std::make_shared<const Callback>(std::move(callback)), keepRegisteredOnCallback};
+    isFull = callbacks_.size() >= maxCallbacks;
+    if (!isFull) callbacks_[id] = {std::make_shared<const Callback>(std::move(callback)), keepRegisteredOnCallback};
   }
-  if (full) {
+  if (isFull) {
     BridgeLog::Error(
         "Plugin callback with id: {0} was not registered because maximum number of registered callbacks was reached.",
         id);
@@ -53,17 +53,17 @@ std::string PluginCallbacks::RegisterPluginCallback(Callback callback, bool keep
 }
 
 bool PluginCallbacks::UnregisterCallback(const std::string& callbackId) {
-  bool found;
+  bool wasRegistered;
   {
     const std::lock_guard guard(lock_);
-    found = callbacks_.erase(callbackId) > 0;
+    wasRegistered = callbacks_.erase(callbackId) > 0;
   }
-  if (found) {
+  if (wasRegistered) {
     BridgeLog::Trace("Plugin callback with id: {0} unregistered", callbackId);
   } else {
     BridgeLog::Warn("The callback identified by {0} was not found. Did not remove anything.", callbackId);
   }
-  return found;
+  return wasRegistered;
 }
 
 void PluginCallbacks::InvokeCallback(std::string_view rawResponse) {
@@ -77,7 +77,7 @@ void PluginCallbacks::InvokeCallback(std::string_view rawResponse) {
     const std::lock_guard guard(lock_);
     if (const auto found = callbacks_.find(*id); found != callbacks_.end()) {
       callback = found->second.callback;
-      if (!found->second.keep) callbacks_.erase(found);
+      if (!found->second.isKept) callbacks_.erase(found);
     }
   }
   if (!callback) {

@@ -49,7 +49,7 @@ class PluginCallbacks {
  private:
   struct Entry {
     std::shared_ptr<const Callback> callback;
-    bool keep;
+    bool isKept;
   };
   std::mutex lock_;
   int lastId_ = 0;

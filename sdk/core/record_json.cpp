@@ -35,8 +35,8 @@ Value maskSecrets(const Value& json) {
   if (!json.isMap()) return isMailAddress(json) ? Value("***") : json;
   base::ValueMap items;
   for (const auto& [key, value] : json.asMap()) {
-    const bool plain = !value.isMap() && !value.isList() && !value.isNull();
-    items.set(key, plain && isSecretName(std::string_view(key)) ? Value("***") : maskSecrets(value));
+    const bool isPlain = !value.isMap() && !value.isList() && !value.isNull();
+    items.set(key, isPlain && isSecretName(std::string_view(key)) ? Value("***") : maskSecrets(value));
   }
   return items;
 }

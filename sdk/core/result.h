@@ -34,15 +34,15 @@ class Result<> {
     markChecked();
     return PeekSuccessful();
   }
-  bool PeekSuccessful() const { return !state_->failed; }  // does not count as a check
+  bool PeekSuccessful() const { return !state_->isFailure; }  // does not count as a check
   const sdk::ErrorInfo<>::Inner& ErrorInfo() const {
     markChecked();
     return state_->error;
   }
   base::Any ErrorValue() const;  // on a success: a failed precondition, and empty
 
-  bool IsErrorChecked() const { return state_->checked; }
-  void ResetErrorCheck() const { state_->checked = false; }
+  bool IsErrorChecked() const { return state_->isChecked; }
+  void ResetErrorCheck() const { state_->isChecked = false; }
   void DiscardErrors() const { markChecked(); }
   void PreventUncheckedError() const { markChecked(); }
 
@@ -56,18 +56,18 @@ class Result<> {
  protected:
   struct State {
     State() = default;
-    explicit State(sdk::ErrorInfo<>::Inner error) : error(std::move(error)), failed(true) {}
+    explicit State(sdk::ErrorInfo<>::Inner error) : error(std::move(error)), isFailure(true) {}
     const sdk::ErrorInfo<>::Inner error;  // null for a success, or if there are no details
-    const bool failed = false;
-    std::atomic<bool> checked{false};
+    const bool isFailure = false;
+    std::atomic<bool> isChecked{false};
   };
 
   Result() : state_(std::make_shared<State>()) {}
   explicit Result(sdk::ErrorInfo<>::Inner error) : Result(std::make_shared<State>(std::move(error))) {}
   explicit Result(std::shared_ptr<State> state) : state_(std::move(state)) {
-    if (state_->failed) announce();
+    if (state_->isFailure) announce();
   }
-  void markChecked() const { state_->checked.store(true, std::memory_order_relaxed); }
+  void markChecked() const { state_->isChecked.store(true, std::memory_order_relaxed); }
   void announce() const;
 
   std::shared_ptr<State> state_;

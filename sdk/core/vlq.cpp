@@ -31,9 +31,9 @@ void WriteVLQUnsigned(std::string& out, uint64_t value) {
 }
 
 void WriteVLQ(std::string& out, int64_t value) {
-  const bool negative = value < 0;
-  const auto size = static_cast<uint64_t>(negative ? ~value : value);
-  out += static_cast<char>((size & 0x3F) | (negative ? 0x40 : 0) | (size >= 0x40 ? 0x80 : 0));
+  const bool isNegative = value < 0;
+  const auto size = static_cast<uint64_t>(isNegative ? ~value : value);
+  out += static_cast<char>((size & 0x3F) | (isNegative ? 0x40 : 0) | (size >= 0x40 ? 0x80 : 0));
   if (size >= 0x40) WriteVLQUnsigned(out, size >> 6);
 }
 

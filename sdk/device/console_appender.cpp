@@ -27,7 +27,7 @@ void write(const LogMessage& line) {
 struct KilnConsoleAppender::Lines {
   std::mutex lock;
   std::vector<LogMessage> waiting;
-  std::atomic<bool> gone{false};
+  std::atomic<bool> isGone{false};
 
   void writeAll() {
     std::vector<LogMessage> lines;
@@ -48,7 +48,7 @@ class QLoggerDispatcherScript : public engine::Component {
   void onDestroyed() override {
     {
       const std::lock_guard guard(lines->lock);
-      lines->gone = true;  // must come first, or a line added meanwhile would never be written
+      lines->isGone = true;  // must come first, or a line added meanwhile would never be written
     }
     lines->writeAll();
   }
@@ -63,9 +63,9 @@ KilnConsoleAppender::KilnConsoleAppender() : lines_(std::make_shared<Lines>()) {
 void KilnConsoleAppender::WriteMessage(const LogMessage& line) {
   {
     const std::lock_guard guard(lines_->lock);
-    if (!lines_->gone && !base::MainThread::isCurrent()) return lines_->waiting.push_back(line);
+    if (!lines_->isGone && !base::MainThread::isCurrent()) return lines_->waiting.push_back(line);
   }
-  if (lines_->gone) return ConsoleAppender().WriteMessage(line);
+  if (lines_->isGone) return ConsoleAppender().WriteMessage(line);
   write(line);
 }
 

@@ -10,10 +10,10 @@ namespace {
 
 using base::Any;
 
-// One answer, with the value in the field for its type.
-class Answer : public engine::NativeTarget {
+// A value, in the field for its type.
+class NativeValue : public engine::NativeTarget {
  public:
-  explicit Answer(Any value) : value_(std::move(value)) {}
+  explicit NativeValue(Any value) : value_(std::move(value)) {}
   Any call(std::string_view field, const engine::NativeArguments&) override {
     if (field == "exceptionString") return std::string();
     if (field == "boolResult") return value_.as<bool>() ? value_ : Any();
@@ -35,7 +35,7 @@ class StandIn : public engine::NativeTarget {
     if (name == "OperatingSystem") return facts.system;
     if (name == "Manufacturer") return facts.manufacturer;
     if (name == "DeviceModel") return facts.model;
-    return engine::NativeObject(std::make_shared<Answer>(fact(name, facts)));
+    return engine::NativeObject(std::make_shared<NativeValue>(fact(name, facts)));
   }
 
  private:

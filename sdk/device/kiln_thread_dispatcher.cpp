@@ -8,7 +8,7 @@ namespace sdk {
 
 struct KilnThreadDispatcher::Host {
   engine::Ref<engine::Component> script;  // main thread only
-  std::atomic<bool> gone{false};
+  std::atomic<bool> isGone{false};
 };
 
 namespace {
@@ -21,7 +21,7 @@ class KilnThreadDispatcherScript : public engine::Component {
     if (update) update();
   }
   void onDestroyed() override {
-    host->gone = true;
+    host->isGone = true;
     if (ended) ended();
   }
 };
@@ -55,7 +55,7 @@ class KilnTimer : public ITimer {
   template <class F>
   void post(F work) {
     const auto dispatcher = dispatcher_.lock();
-    if (dispatcher && !dispatcher->IsDisposed() && !host_->gone) dispatcher->Invoke(std::move(work));
+    if (dispatcher && !dispatcher->IsDisposed() && !host_->isGone) dispatcher->Invoke(std::move(work));
   }
   const std::weak_ptr<ThreadDispatcherBase> dispatcher_;
   const std::shared_ptr<KilnThreadDispatcher::Host> host_;
@@ -80,7 +80,7 @@ KilnThreadDispatcher::KilnThreadDispatcher(std::function<bool()> forceQueueing)
   script.update = [this] {
     if (const auto self = weak_from_this().lock()) Update();  // null while it is being destroyed
   };
-  script.ended = [this] { ended_ = true; };  // so that no thread waits for this one for ever
+  script.ended = [this] { hasEnded_ = true; };  // so that no thread waits for this one for ever
 }
 
 KilnThreadDispatcher::~KilnThreadDispatcher() {
@@ -91,7 +91,7 @@ KilnThreadDispatcher::~KilnThreadDispatcher() {
 }
 
 void KilnThreadDispatcher::invoke(base::Job action) {
-  if (!host_->gone) FrameThreadDispatcher::invoke(std::move(action));
+  if (!host_->isGone) FrameThreadDispatcher::invoke(std::move(action));
 }
 
 std::shared_ptr<ITimer> KilnThreadDispatcher::startTimer(base::TimeSpan delay, std::function<void()> action) {
@@ -102,7 +102,7 @@ std::shared_ptr<ITimer> KilnThreadDispatcher::startTimer(base::TimeSpan delay, s
 
 void KilnThreadDispatcher::dispose() {
   FrameThreadDispatcher::dispose();
-  if (host_->gone || !host_->script) return;
+  if (host_->isGone || !host_->script) return;
   engine::destroyNow(host_->script->object());
 }
 

@@ -205,8 +205,8 @@ using TrackerStrategyBase = Strategy;
 using TrackerLogLevel = LogLevel;
 using UATrackEventInfo = TrackedEvent;
 using AdjustWrapperBase = AttributionSdk;
-using AdjustEventSuccessful = std::function<void(const AttributionSdk::Answer&)>;
-using AdjustEventUnsuccessful = std::function<void(const AttributionSdk::Answer&)>;
+using AdjustEventSuccessful = std::function<void(const AttributionSdk::Response&)>;
+using AdjustEventUnsuccessful = std::function<void(const AttributionSdk::Response&)>;
 using AdjustAttributionChanged = std::function<void(const AttributionSdk::Attribution&)>;
 
 struct TrackerParameterKeys {
@@ -249,10 +249,10 @@ struct MockAdjustWrapper : AttributionSdk {
   void FireAttributionChangedDelegate(const Attribution& attribution) const {
     TestAdjustConfig.AttributionChanged(attribution);
   }
-  void FireEventSuccessDelegate(const Answer& answer) const { TestAdjustConfig.Answered(answer); }
-  void FireEventFailureDelegate(Answer answer) const {
-    answer.Success = false;
-    TestAdjustConfig.Answered(answer);
+  void FireEventSuccessDelegate(const Response& response) const { TestAdjustConfig.Responded(response); }
+  void FireEventFailureDelegate(Response response) const {
+    response.Success = false;
+    TestAdjustConfig.Responded(response);
   }
 };
 

@@ -184,7 +184,7 @@ class SimulatorStoreControllerDefault final : public payments::ISimulatorStoreCo
 };
 
 // The answer of the phone's store to a purchase, and its result codes.
-struct PurchaseGoogleCallbackResponse : payments::GooglePlayAnswer {
+struct PurchaseGoogleCallbackResponse : payments::GooglePlayResponse {
   static constexpr int32_t ResultOk = -1, ResultCancelled = 0;
   static constexpr int32_t BillingResponseResultFeatureNotSupported = -2, BillingResponseResultUnknown = -1,
                            BillingResponseResultOk = 0, BillingResponseResultUserCanceled = 1,
@@ -192,7 +192,7 @@ struct PurchaseGoogleCallbackResponse : payments::GooglePlayAnswer {
                            BillingResponseResultItemUnavailable = 4, BillingResponseResultDeveloperError = 5,
                            BillingResponseResultError = 6, BillingResponseResultItemAlreadyOwned = 7,
                            BillingResponseResultItemNotOwned = 8;
-  using payments::GooglePlayAnswer::GooglePlayAnswer;
+  using payments::GooglePlayResponse::GooglePlayResponse;
   std::optional<payments::PurchaseRequest> PurchaseRequest;
   payments::PurchasableItemPtr PurchasableItem;
   void SetPurchaseRequestData(const payments::PurchaseRequest& request) {  // adds what the answer lacks

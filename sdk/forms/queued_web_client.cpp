@@ -22,7 +22,7 @@ class QueuedWebClient::QueuedRequest : public WebRequestBase {
     const Task<WebResult> task = source_.task();
     if (ended_) return task;
     const auto client = client_.lock();
-    if (!client || client->disposed_) return base::finished(failure(purged(kDisposing)));  // it would never be sent
+    if (!client || client->isDisposed_) return base::finished(failure(purged(kDisposing)));  // it would never be sent
     QueueLog::Info("Scheduling request to: {0} with {1} items in the queue.", ForLog(Call.Url), client->queue_.size());
     const auto self = std::static_pointer_cast<QueuedRequest>(shared_from_this());
     return client->schedule({self, nullptr}) ? task : base::finished(failure("QueuedRequest is overflown"));
@@ -111,8 +111,8 @@ QueuedWebClient::QueuedWebClient(std::shared_ptr<WebClientBase> wrappedClient, s
   checks.NotNull(netStatus, "netStatus");
   checks.NotNull(settings, "settings");
   checks.NotNull(wrappedClient, "wrappedClient");
-  disposed_ = !checks.IsSuccessful();
-  if (disposed_) return;
+  isDisposed_ = !checks.IsSuccessful();
+  if (isDisposed_) return;
   if (std::dynamic_pointer_cast<NetStatus>(netStatus)) {
     QueueLog::Info(
         "QueuedWebClient configured with the default NetStatus.  Requests will only be sent if some other process sets "
@@ -125,15 +125,15 @@ QueuedWebClient::QueuedWebClient(std::shared_ptr<WebClientBase> wrappedClient, s
 }
 
 bool QueuedWebClient::IsClearAndOnline() const {
-  return !disposed_ && activeRequests_ < settings_->MaxConcurrentRequests && netStatus_->IsOnline();
+  return !isDisposed_ && activeRequests_ < settings_->MaxConcurrentRequests && netStatus_->IsOnline();
 }
 
 WebRequestPtr QueuedWebClient::CreateRequest(WebMethod method, const base::OptText& url, base::OptText payload) {
-  if (!Preconditions::False(disposed_, "disposed")) return nullptr;
+  if (!Preconditions::False(isDisposed_, "disposed")) return nullptr;
   return queued(wrapped_->CreateRequest(method, url, std::move(payload)));
 }
 WebRequestPtr QueuedWebClient::CreateRequest(const base::OptText& url, const WebHeaders* parameters) {
-  if (!Preconditions::False(disposed_, "disposed")) return nullptr;
+  if (!Preconditions::False(isDisposed_, "disposed")) return nullptr;
   return queued(wrapped_->CreateRequest(url, parameters));
 }
 
@@ -145,7 +145,7 @@ WebRequestPtr QueuedWebClient::queued(WebRequestPtr request) {
 
 void QueuedWebClient::QueueDelayedRequest(DelayedWebRequest requestFunc) {
   MultiPreconditions checks;
-  checks.False(disposed_, "disposed");
+  checks.False(isDisposed_, "disposed");
   checks.NotNull(requestFunc, "requestFunc");
   if (!checks.IsSuccessful()) return;
   QueueLog::Info("Scheduling delayed request: {0} with {1} in the queue",
@@ -161,7 +161,7 @@ bool QueuedWebClient::schedule(Item item) {
 }
 
 void QueuedWebClient::pump() {
-  if (pumping_ || disposed_) return;
+  if (pumping_ || isDisposed_) return;
   const auto self = shared_from_this();
   QueueLog::Trace("Pumping queued web requests.");
   if (!netStatus_->IsOnline()) return waitForNetwork();
@@ -213,7 +213,7 @@ void QueuedWebClient::waitForNetwork() {
         const auto self = weak.lock();
         if (!self) return;
         self->waitingForInternet_ = false;
-        if (self->disposed_) return;
+        if (self->isDisposed_) return;
         if (self->netStatus_->IsOnline()) return self->pump();
         QueueLog::Warn("No Internet connection available after {0} seconds.  Purging all pending requests.",
                        wait.totalSeconds());
@@ -236,7 +236,7 @@ void QueuedWebClient::purge(const std::string& reason) {
         item.request->Dispose();
       }
     }
-  } while (disposed_ && !queue_.empty());
+  } while (isDisposed_ && !queue_.empty());
   if (queue_.empty()) return;
   // Callers may retry immediately and for ever: the delay lets them try without taking up all the time.
   TaskUtil::Delay(base::TimeSpan::exactSeconds(0.1), {}, threadDispatcher_).onEnd([weak = weak_from_this()] {
@@ -245,7 +245,7 @@ void QueuedWebClient::purge(const std::string& reason) {
 }
 
 void QueuedWebClient::Dispose() {
-  if (disposed_) return;
+  if (isDisposed_) return;
   WebClientBase::Dispose();
   purge(kDisposing);
 }

@@ -66,11 +66,11 @@ bool LocStringAttributes::Matches(LocStringAttributes candidate, bool ignoreCase
     if (mask == caseMask && ignoreCase) continue;
     const int32_t wanted = value_ & mask, found = candidate.value_ & mask;
     if (wanted == found) continue;
-    const bool relaxed = found == 0 ||
-                         (mask == caseMask && wanted == 0 && candidate.Case() == localization::Case::Nominative) ||
-                         (mask == pluralMask && candidate.Plural() == localization::Plural::Plural &&
-                          (Plural() == localization::Plural::Few || Plural() == localization::Plural::Two));
-    if (!relaxed) return false;
+    const bool isCompatible = found == 0 ||
+                              (mask == caseMask && wanted == 0 && candidate.Case() == localization::Case::Nominative) ||
+                              (mask == pluralMask && candidate.Plural() == localization::Plural::Plural &&
+                               (Plural() == localization::Plural::Few || Plural() == localization::Plural::Two));
+    if (!isCompatible) return false;
     distance = (distance + 32) | cost;
   }
   return true;

@@ -31,7 +31,7 @@ bool mayNeedCapital(std::string_view text) {
 // Removes the last word from the text being built, so that it can be contracted with the next one.
 struct Antecedent {
   std::string word;
-  bool useSpace = false;
+  bool usesSpace = false;
 
   explicit Antecedent(std::string& output) {
     size_t space = output.rfind(' ');
@@ -39,7 +39,7 @@ struct Antecedent {
       const size_t earlier = space == 0 ? 0 : output.rfind(' ', space - 1);
       const size_t from = earlier == std::string::npos ? 0 : std::min(earlier + 1, space);
       word = output.substr(from, space - from);
-      useSpace = true;
+      usesSpace = true;
       space = earlier;
     } else {
       word = output.substr(space + 1);
@@ -138,7 +138,7 @@ std::string FastLocalizer::Substitute(std::string_view input, Replacements& repl
     if (locale_->Conjugator && !output.empty()) {
       if (!texts[number]) throw base::NoObject("A text without a value cannot be joined to the word before it.");
       const Antecedent before(output);
-      output += locale_->Conjugator(before.word, text, before.useSpace);
+      output += locale_->Conjugator(before.word, text, before.usesSpace);
     } else if (open == 0 && !text.empty() && mayNeedCapital(text) && base::utf16Length(text) > 1) {
       output += culture.upper(base::utf16Substring(text, 0, 1)) + base::utf16Substring(text, 1);
     } else {
@@ -184,11 +184,11 @@ std::string FastLocalizer::Truncate(const std::string& text, int limit, int modR
   const int64_t start = std::max<int64_t>(int64_t{limit} - modRange, 0);
   const std::string& code = locale_->Code;
   const bool cutsAtStart = code == "th_TH" || code == "th" || code == "ar_EG" || code == "ar";
-  const bool withoutSpaces = code == "zh" || code == "zh_TW" || code == "zh_CN";
+  const bool writesNoSpaces = code == "zh" || code == "zh_TW" || code == "zh_CN";
 
   // In scripts without spaces, words are separated by the zero-width space.
   const std::string window = base::utf16Substring(text, start, std::max<int64_t>(last - start, 0));
-  const size_t found = window.find(withoutSpaces ? "\xE2\x80\x8B" : " ");
+  const size_t found = window.find(writesNoSpaces ? "\xE2\x80\x8B" : " ");
   int64_t cut = cutsAtStart ? start : limit;
   if (found != std::string::npos) cut = start + static_cast<int64_t>(base::unitAt(window, found));
   cut = std::max<int64_t>(cut, 0);
@@ -199,9 +199,9 @@ Result<LoadError> FastLocalizer::LoadStringData(std::string_view bytes) {
   const auto package = ReadPackage(bytes);
   if (!package.IsSuccessful()) {
     const auto error = package.ErrorInfo();
-    const bool format = error->Error == DeserializationError::InvalidFormat;
-    return Result<LoadError>::Error(format ? LoadError::InvalidFormat : LoadError::Unknown, error->Message, nullptr,
-                                    error->Exception);
+    const bool isWrongFormat = error->Error == DeserializationError::InvalidFormat;
+    return Result<LoadError>::Error(isWrongFormat ? LoadError::InvalidFormat : LoadError::Unknown, error->Message,
+                                    nullptr, error->Exception);
   }
   lookup_->Merge(package.SuccessValue());
   return Result<LoadError>::Success();

@@ -78,8 +78,8 @@ base::OptText FrenchConjugatorPlugin::Conjugate(std::string_view conjunction, st
                                                 std::string_view phrase) const {
   const Contraction* rule = find(conjunction, antecedent);
   if (!rule) return std::nullopt;
-  const bool other = !rule->beforeConsonant.empty() && !opensWithFrenchVowel(base::trim(phrase));
-  return std::string(other ? rule->beforeConsonant : rule->form);
+  const bool isBeforeConsonant = !rule->beforeConsonant.empty() && !opensWithFrenchVowel(base::trim(phrase));
+  return std::string(isBeforeConsonant ? rule->beforeConsonant : rule->form);
 }
 
 namespace Conjugators {

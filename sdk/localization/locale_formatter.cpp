@@ -162,8 +162,8 @@ std::string LocaleFormatter::formatRelativeTimeRaw(int seconds, int flags) const
     const auto patterns = parseReltimeDefinition(requiredFormat("RELTIME_" + style + "_" + part.unit->word));
     texts.push_back(base::replaceAll(patterns.at(form), "{n}", formatNumber(part.amount, "number")));
   }
-  const bool closed = language == "ja" || language == "ko" || language == "zh";
-  const std::string joined = base::join(texts, language == "he" ? " ו-" : closed ? "" : " ");
+  const bool writesNoSpaces = language == "ja" || language == "ko" || language == "zh";
+  const std::string joined = base::join(texts, language == "he" ? " ו-" : writesNoSpaces ? "" : " ");
   return base::replaceAll(requiredFormat("RELTIME_" + direction), "{time}", joined);
 }
 

@@ -64,11 +64,11 @@ Plural Pluralizer::ForDecimal(const base::Decimal& count) const {
   // All rules use only the last two digits, so a count beyond 64 bits is reduced to its last four.
   std::string digits = count.truncated().text();
   if (const size_t point = digits.find('.'); point != std::string::npos) digits.resize(point);
-  const bool negative = digits.starts_with('-');
+  const bool isNegative = digits.starts_with('-');
   int64_t value = 0;
   if (base::parse(digits, value) != base::Parse::Ok) {
     base::parse(std::string_view(digits).substr(digits.size() - 4), value);
-    if (negative) value = -value;
+    if (isNegative) value = -value;
   }
   return ForIntegral(value);
 }

@@ -177,11 +177,11 @@ Result<LoadError> Translator::ReloadStrings(LocalePtr locale, const base::OptTex
 }
 
 Result<LoadError> Translator::LoadStringsFromPath(std::string path, const LocalePtr& locale,
-                                                  const base::OptText& bundle, bool preformatted) {
+                                                  const base::OptText& bundle, bool isPreformatted) {
   using Outcome = Result<LoadError>;
   const std::string fileName = path.substr(path.rfind('/') + 1);
   if (bundle && *bundle != fileName) return Outcome::Success();
-  if (!preformatted) path += "/" + locale->Code;
+  if (!isPreformatted) path += "/" + locale->Code;
   TranslatorLog::Debug("Loading strings for locale {0}, bundle {1} from {2}.", locale->Code, bundle.value_or(""), path);
 
   const StreamResult file = findResource_(path);

@@ -96,7 +96,7 @@ class Translator final : public TranslatorBase {
   LocalePtr Current() const override { return selector_->CurrentLocale(); }
   LocalizerPtr GetLocalizer(const LocalePtr& locale, const std::string& bundle) const;
   Result<LoadError> LoadStringsFromPath(std::string path, const LocalePtr& locale, const base::OptText& bundle,
-                                        bool preformatted);
+                                        bool isPreformatted);
 
   FindResource findResource_;
   std::shared_ptr<const LocaleSelectorBase> selector_;

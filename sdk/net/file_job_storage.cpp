@@ -101,7 +101,7 @@ void JobFiles::Register() {
     const std::lock_guard guard(registry().lock);
     other = registry().byFolder[path_].lock();
   }
-  if (other && !other->disposed_) {
+  if (other && !other->isDisposed_) {
     StorageLog::Warn(
         "Creating a file job storage for {0} that already exists in memory.  Make sure you are properly disposing the "
         "FileJobStorage (e.g., through TrackPackage.Dispose or BatchedTrackServiceBase.Dispose or "
@@ -118,7 +118,7 @@ std::string JobFiles::fileOf(int id) const { return base::joinPath(path_, fileNa
 
 void JobFiles::Init(ReadLine read, bool inParts) {
   StorageLog::Trace("Initialized called.");
-  initialized_ = true;
+  isInitialized_ = true;
   readLine_ = std::move(read);
   loadsInParts_ = inParts;
   createBackup();  // immediately: the program may be killed before the worker has started
@@ -208,21 +208,21 @@ void JobFiles::sendNextJobs() {
   }
   const bool isFileDone = leftovers_.lines.empty();
   if (isFileDone) leftovers_.files.pop_back();
-  const bool more = !isFileDone || !leftovers_.files.empty();
+  const bool hasMore = !isFileDone || !leftovers_.files.empty();
   mainThread_->Invoke(
-      [weak = weak_from_this(), jobs = std::move(jobs), file, isFileDone, more, before = leftovers_.unstored] {
+      [weak = weak_from_this(), jobs = std::move(jobs), file, isFileDone, hasMore, before = leftovers_.unstored] {
         const auto self = weak.lock();
-        if (!self || self->disposed_) return;  // the next run reads them once more
+        if (!self || self->isDisposed_) return;  // the next run reads them once more
         for (const auto& job : jobs) job();
-        if (self->disposed_) return;
+        if (self->isDisposed_) return;
         if (isFileDone) self->deleteWhenStored(file, before);
-        self->hasMore_ = more;
+        self->hasMore_ = hasMore;
         if (!self->loadsInParts_) self->LoadMore();
       });
 }
 
 void JobFiles::LoadMore() {
-  if (!disposed_ && std::exchange(hasMore_, false)) worker_.Invoke([this] { readNextLeftover(); });
+  if (!isDisposed_ && std::exchange(hasMore_, false)) worker_.Invoke([this] { readNextLeftover(); });
 }
 
 // Other storages may have taken over the jobs, so each first writes what it has been given. Then the last reference
@@ -294,7 +294,7 @@ void JobFiles::Store(const std::function<std::string()>& text, std::function<voi
 void JobFiles::writeLines(const std::shared_ptr<Lines>& lines) {
   // Waits for further lines of the same frame: waking the worker for each would cost the main thread more than the
   // line.
-  if (!disposed_) base::sleepFor(0.001);
+  if (!isDisposed_) base::sleepFor(0.001);
   {
     const std::lock_guard guard(lock_);
     if (arrivingLines_ == lines) arrivingLines_ = nullptr;
@@ -355,13 +355,13 @@ void JobFiles::deleteBatchFile(int id) {
   try {
     base::removeFile(fileOf(id));
   } catch (const base::IoError& error) {
-    const bool usual = error.kind() == base::IoKind::Denied || error.kind() == base::IoKind::NotFound;
-    StorageLog::LogLevel(usual ? LogLevel::Info : LogLevel::Error, error, "Could not delete batchId {0}", id);
+    const bool isUsual = error.kind() == base::IoKind::Denied || error.kind() == base::IoKind::NotFound;
+    StorageLog::LogLevel(isUsual ? LogLevel::Info : LogLevel::Error, error, "Could not delete batchId {0}", id);
   }
 }
 
 void JobFiles::Dispose() {
-  if (disposed_.exchange(true)) return;
+  if (isDisposed_.exchange(true)) return;
   StorageLog::Trace("Disposing FileJobStorage.");
   worker_.Dispose();
   StorageLog::Trace("File I/O thread dispatcher disposed, waiting for jobs to finish...");
@@ -382,7 +382,7 @@ void JobFiles::close() {
   if (std::exchange(writer_, nullptr))
     StorageLog::Trace("Closing stream {0}/{1}{2}.txt", path_, fileName_, ids_.Current());
   if (std::exchange(backup_, nullptr)) base::removeFile(path_ + kBackupSuffix);
-  if (!initialized_ || !isCurrentBatchEmpty_) return;
+  if (!isInitialized_ || !isCurrentBatchEmpty_) return;
   StorageLog::Trace("Deleting empty file {0}/{1}{2}.txt", path_, fileName_, ids_.Current());
   base::removeFile(fileOf(ids_.Current()));
   if (base::folderExists(path_) && base::listFiles(path_).empty() && base::listFolders(path_).empty())

@@ -37,8 +37,8 @@ class JobFiles : public std::enable_shared_from_this<JobFiles> {
   int BeginBatch();
   void EndBatch(int id);
   void Dispose();
-  bool ready() const { return initialized_ && !disposed_; }
-  bool disposed() const { return disposed_; }
+  bool ready() const { return isInitialized_ && !isDisposed_; }
+  bool disposed() const { return isDisposed_; }
   int queued() const { return queuedLineCount_; }
   std::function<void()> onFull;  // called for errors that do not concern a single job
 
@@ -77,8 +77,8 @@ class JobFiles : public std::enable_shared_from_this<JobFiles> {
   Leftovers leftovers_;             // worker thread only
   ReadLine readLine_;
   bool loadsInParts_ = false, hasMore_ = false;
-  std::atomic<bool> isCurrentBatchEmpty_{true}, disposed_{false};
-  bool initialized_ = false;
+  std::atomic<bool> isCurrentBatchEmpty_{true}, isDisposed_{false};
+  bool isInitialized_ = false;
   BatchIds ids_;
 
   std::mutex lock_;                                 // guards the members below

@@ -68,10 +68,10 @@ KilnWebRequest::KilnWebRequest(WebCall call, const NetSettings& settings, Rewrit
 base::TimeSpan KilnWebRequest::AgeTimeSpan() const { return base::steadyNow() - sentTime_; }
 
 float KilnWebRequest::Progress() const {
-  return disposed_ ? 0 : attempt_ ? attempt_->Proxy->downloadProgress() : finished_ ? 1 : 0;
+  return isDisposed_ ? 0 : attempt_ ? attempt_->Proxy->downloadProgress() : hasFinished_ ? 1 : 0;
 }
 float KilnWebRequest::UploadProgress() const {
-  return disposed_ ? 0 : attempt_ ? attempt_->Proxy->uploadProgress() : finished_ ? 1 : 0;
+  return isDisposed_ ? 0 : attempt_ ? attempt_->Proxy->uploadProgress() : hasFinished_ ? 1 : 0;
 }
 
 std::string KilnWebRequest::ToString() const {
@@ -87,12 +87,12 @@ std::string KilnWebRequest::ToString() const {
 
 Task<WebResult> KilnWebRequest::Send() {
   MultiPreconditions checks;
-  checks.False(disposed_, "disposed");
-  checks.False(sent_, "sent");
+  checks.False(isDisposed_, "disposed");
+  checks.False(wasSent_, "sent");
   checks.NotNullOrEmpty(Call.Url, "No URL specified for web request.");
   if (!checks.IsSuccessful()) return base::finished(failure(WebError::UnknownError, checks.ErrorMessage()));
   RequestLog::Trace("Sending HTTP request.");
-  sent_ = true;
+  wasSent_ = true;
   if (rewriteHook_) rewriteHook_(*this);
   sentTime_ = base::steadyNow();
   try {
@@ -110,7 +110,7 @@ Task<WebResult> KilnWebRequest::Send() {
 }
 
 void KilnWebRequest::startAttempt(int retriesLeft) {
-  if (disposed_) return failWith(std::make_exception_ptr(base::BadOperation("The web request was disposed.")));
+  if (isDisposed_) return failWith(std::make_exception_ptr(base::BadOperation("The web request was disposed.")));
   base::HttpCall call;
   if (Call.TimeoutTimeSpan.ticks != 0) {
     const base::TimeSpan left = Call.TimeoutTimeSpan - AgeTimeSpan();
@@ -142,27 +142,27 @@ void KilnWebRequest::startAttempt(int retriesLeft) {
 // Checks the transfer; true if the attempt is over.
 bool KilnWebRequest::checkProgress(KilnWebRequestWrapper& attempt) {
   try {
-    if (disposed_) {
+    if (isDisposed_) {
       failWith(std::make_exception_ptr(base::BadOperation("The web request was disposed.")));
       return true;
     }
-    const bool stalled = attempt.HasStalled(Call.ProgressTimeoutTimeSpan);
-    const bool timedOut = attempt.IsWebRequestTimedOut(), finished = attempt.IsDone(Call.HoldCompletion);
-    if (!timedOut && !finished && !stalled) return false;
-    handleEnd(attempt, timedOut, finished);
+    const bool hasStalled = attempt.HasStalled(Call.ProgressTimeoutTimeSpan);
+    const bool hasTimedOut = attempt.IsWebRequestTimedOut(), hasFinished = attempt.IsDone(Call.HoldCompletion);
+    if (!hasTimedOut && !hasFinished && !hasStalled) return false;
+    handleEnd(attempt, hasTimedOut, hasFinished);
   } catch (...) {
     failWith(std::current_exception());
   }
   return true;
 }
 
-void KilnWebRequest::handleEnd(KilnWebRequestWrapper& attempt, bool timedOut, bool finished) {
-  if (timedOut) {
+void KilnWebRequest::handleEnd(KilnWebRequestWrapper& attempt, bool hasTimedOut, bool hasFinished) {
+  if (hasTimedOut) {
     RequestLog::Info("Request timed out: {0}", ForLog(Call.Url));
     return finish(
         failure(WebError::Timeout, "Request timed out after " + secondsText(Call.TimeoutTimeSpan) + " seconds."));
   }
-  if (!finished) {
+  if (!hasFinished) {
     const std::string limit = secondsText(Call.ProgressTimeoutTimeSpan);
     RequestLog::Info("Request made no progress for {0} seconds and timed out: {1}", limit, ForLog(Call.Url));
     return finish(
@@ -211,15 +211,15 @@ WebResult KilnWebRequest::failure(WebError error, std::string message) {
 }
 
 // Code that waits for the result may dispose the request: it still reports its end.
-void KilnWebRequest::finish(const WebResult& result, bool quiet) {
+void KilnWebRequest::finish(const WebResult& result, bool isQuiet) {
   const auto self = shared_from_this();
   attempt_ = nullptr;
-  finished_ = true;
+  hasFinished_ = true;
   if (!resultSource_) return;
   const TaskSource<WebResult> source = std::move(*resultSource_);
   resultSource_.reset();
   source.tryDone(result);
-  if (!quiet) report(&result);
+  if (!isQuiet) report(&result);
   releaseWrapper();
 }
 
@@ -243,7 +243,7 @@ void KilnWebRequest::failWith(std::exception_ptr error) {
 }
 
 void KilnWebRequest::Dispose() {
-  disposed_ = true;
+  isDisposed_ = true;
   if (attempt_) attempt_->Proxy = nullptr;  // the next `checkProgress` ends the task
 }
 

@@ -25,12 +25,12 @@ class KilnWebRequestWrapper {
   const int RetriesLeft;
 
   void FakeResponse(std::string error, base::HttpHeaders headers, std::string text) {
-    fake_ = Answer{std::move(error), std::move(headers), std::move(text)};
+    fake_ = Response{std::move(error), std::move(headers), std::move(text)};
   }
-  void FakeTimeout() { fakeTimeout_ = true; }
+  void FakeTimeout() { fakesTimeout_ = true; }
   std::optional<float> FakeProgress;
 
-  bool IsWebRequestTimedOut() const { return fakeTimeout_ || Proxy->IsTimedOut(); }
+  bool IsWebRequestTimedOut() const { return fakesTimeout_ || Proxy->IsTimedOut(); }
   bool IsDone(bool holdCompletion) const { return fake_ || (Proxy->isDone() && !holdCompletion); }
   bool HasStalled(base::TimeSpan limit);  // call it every frame; a limit of zero means never
   std::string Error() const { return fake_ ? fake_->error : Proxy->error(); }
@@ -38,13 +38,13 @@ class KilnWebRequestWrapper {
   std::string DownloadedText() const { return fake_ ? fake_->text : Proxy->bytes(); }
 
  private:
-  struct Answer {
+  struct Response {
     std::string error;
     base::HttpHeaders headers;
     std::string text;
   };
-  std::optional<Answer> fake_;
-  bool fakeTimeout_ = false;
+  std::optional<Response> fake_;
+  bool fakesTimeout_ = false;
   float lastProgress_ = 0;
   base::TimeSpan lastProgressChangeTime_ = base::steadyNow();
 };
@@ -61,7 +61,7 @@ class KilnWebRequest : public WebRequestBase {
   base::Event<const InternalWebErrorEventArgs&> OnInternalWebError;  // raised before each retry
 
   Task<WebResult> Send() override;
-  bool HasSent() const override { return sent_ && !disposed_; }
+  bool HasSent() const override { return wasSent_ && !isDisposed_; }
   base::TimeSpan AgeTimeSpan() const override;
   float Progress() const override;
   float UploadProgress() const override;
@@ -69,18 +69,18 @@ class KilnWebRequest : public WebRequestBase {
   void Dispose() override;
 
   // The current attempt, or null.
-  KilnWebRequestWrapper* WrappedRequest() const { return disposed_ ? nullptr : attempt_.get(); }
+  KilnWebRequestWrapper* WrappedRequest() const { return isDisposed_ ? nullptr : attempt_.get(); }
 
  private:
   struct KeepAlive;
   std::shared_ptr<KeepAlive> keepAlive();
   void startAttempt(int retriesLeft);
   bool checkProgress(KilnWebRequestWrapper& attempt);
-  void handleEnd(KilnWebRequestWrapper& attempt, bool timedOut, bool finished);
+  void handleEnd(KilnWebRequestWrapper& attempt, bool hasTimedOut, bool hasFinished);
   std::optional<WebResult> retryOrFail(const KilnWebRequestWrapper& attempt, const std::string& error);
   WebResult resultOf(const KilnWebRequestWrapper& attempt, const std::string& error);
   WebResult failure(WebError error, std::string message);
-  void finish(const WebResult& result, bool quiet = false);
+  void finish(const WebResult& result, bool isQuiet = false);
   void failWith(std::exception_ptr error);
 
   const int maxRetries_;
@@ -93,7 +93,7 @@ class KilnWebRequest : public WebRequestBase {
   base::TimeSpan sentTime_;
   std::string address_;  // the address at the time of sending
   int keepAliveNumber_ = 0;
-  bool sent_ = false, finished_ = false, disposed_ = false;
+  bool wasSent_ = false, hasFinished_ = false, isDisposed_ = false;
 };
 
 }  // namespace sdk

@@ -31,7 +31,7 @@ class NetPackage : public NetPackageBase {
   const std::shared_ptr<NetStatusBase>& NetStatus() const override { return netStatus_; }
   const std::shared_ptr<TransportFactoryBase>& TransportFactory() const override { return transportFactory_; }
   void Dispose() override {
-    if (!std::exchange(disposed_, true)) netStatus_->Dispose();
+    if (!std::exchange(isDisposed_, true)) netStatus_->Dispose();
   }
 
  private:
@@ -39,7 +39,7 @@ class NetPackage : public NetPackageBase {
   std::shared_ptr<const NetSettings> settings_;
   std::shared_ptr<NetStatusBase> netStatus_;
   std::shared_ptr<TransportFactoryBase> transportFactory_ = std::make_shared<TcpTransportFactory>();
-  bool disposed_ = false;
+  bool isDisposed_ = false;
 };
 
 }  // namespace sdk

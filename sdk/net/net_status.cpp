@@ -53,13 +53,13 @@ void NetStatus::onRequest(const WebRequestEventArgs& args) {
 }
 
 void NetStatus::endCheck(std::shared_ptr<Check> check, Network network) {
-  const bool online = network == Network::Online;
+  const bool isOnline = network == Network::Online;
   if (check != check_) return;  // replaced by a newer check
   check_ = nullptr;
   // Also if a listener throws, or there would be no further check.
-  const base::Hold cleanup([check, online] { check->source.tryDone(online); });
-  SetIsOnline(online);
-  StatusLog::Debug("Active check finished, IsOnline: {0}", online);
+  const base::Hold cleanup([check, isOnline] { check->source.tryDone(isOnline); });
+  SetIsOnline(isOnline);
+  StatusLog::Debug("Active check finished, IsOnline: {0}", isOnline);
 }
 
 void NetStatus::cancelCheck() {
@@ -80,9 +80,9 @@ Task<bool> NetStatus::ActiveCheck() {
   }
   markErrorsHandled(CallbackWithTimeout(
       dnsResolver_(settings_->ActiveCheckUrl),
-      [this, invoke = invoker(), check](const Task<std::vector<base::Address>>& found, bool timedOut) {
+      [this, invoke = invoker(), check](const Task<std::vector<base::Address>>& found, bool hasTimedOut) {
         base::OptText address;
-        if (!timedOut && found.succeeded()) {
+        if (!hasTimedOut && found.succeeded()) {
           for (const base::Address& candidate : found.value()) {
             if (candidate.kind == base::AddressKind::V4 && !address) address = candidate.text;
           }
@@ -98,10 +98,10 @@ void NetStatus::connectTo(const std::shared_ptr<Check>& check, const base::OptTe
   if (!address) return endCheck(check, Network::Offline);
   markErrorsHandled(CallbackWithTimeout(
       TestConnect(*address, settings_->ActiveCheckPort),
-      [this, invoke = invoker(), check](const Task<bool>& connected, bool timedOut) {
-        const bool reached = !timedOut && connected.succeeded() && connected.value();
-        invoke([this, check, reached] {
-          endCheck(check, reached && !ForceFailPeriodicCheck ? Network::Online : Network::Offline);
+      [this, invoke = invoker(), check](const Task<bool>& connected, bool hasTimedOut) {
+        const bool wasReached = !hasTimedOut && connected.succeeded() && connected.value();
+        invoke([this, check, wasReached] {
+          endCheck(check, wasReached && !ForceFailPeriodicCheck ? Network::Online : Network::Offline);
         });
       },
       settings_->ActiveCheckTimeoutTimeSpan, threadDispatcher_));
@@ -152,12 +152,12 @@ void ReachabilityNetStatus::SetReachability(ReachabilityKind value) {
   const ReachabilityKind before = std::exchange(reachability_, value);
   SetIsOnline(value != ReachabilityKind::NotReachable);
   if (before == value) return;
-  const bool lost = value == ReachabilityKind::NotReachable, local = value == ReachabilityKind::LocalArea;
-  const auto& event = lost ? LostReachability : local ? GainedLocalAreaNet : GainedCarrierDataNet;
+  const bool isLost = value == ReachabilityKind::NotReachable, isLocal = value == ReachabilityKind::LocalArea;
+  const auto& event = isLost ? LostReachability : isLocal ? GainedLocalAreaNet : GainedCarrierDataNet;
   if (event.empty()) return;
-  Log<ReachabilityNetStatus>::Trace("Firing event=({0})", lost    ? "Lost reachability"
-                                                          : local ? "Gained local area net"
-                                                                  : "Gained carrier data net");
+  Log<ReachabilityNetStatus>::Trace("Firing event=({0})", isLost    ? "Lost reachability"
+                                                          : isLocal ? "Gained local area net"
+                                                                    : "Gained carrier data net");
   event.raise();
 }
 

@@ -42,7 +42,7 @@ class NetStatusCommon : public NetStatusBase {
  public:
   static constexpr std::string_view FullName = "Qorvane.Core.Net.NetStatusCommon";
 
-  bool IsOnline() const override { return usable() && online_; }
+  bool IsOnline() const override { return usable() && isOnline_; }
   void SetIsOnline(bool online) override;
   bool IsLagging() const override;
   Task<bool> WaitUntilOnline() override;
@@ -59,8 +59,8 @@ class NetStatusCommon : public NetStatusBase {
  protected:
   NetStatusCommon(std::shared_ptr<const NetSettings> settings, std::shared_ptr<ThreadDispatcherBase> threadDispatcher);
   virtual Task<bool> ActiveCheck() = 0;
-  bool usable() const { return Preconditions::False(disposed_, "disposed"); }
-  bool disposed() const { return disposed_; }
+  bool usable() const { return Preconditions::False(isDisposed_, "disposed"); }
+  bool disposed() const { return isDisposed_; }
   // Returns a function that passes work from any thread to the dispatcher, where it runs unless this object is gone.
   auto invoker() const {
     return [dispatcher = threadDispatcher_, alive = alive()](std::function<void()> work) {
@@ -77,8 +77,8 @@ class NetStatusCommon : public NetStatusBase {
  private:
   void checkRepeatedly(int number);
 
-  bool disposed_ = false, online_ = false, hasChecked_ = false, checksPeriodically_ = false;
-  bool isTimingRequest_ = false, lagging_ = false;  // whether a request is timed; whether the last one was slow
+  bool isDisposed_ = false, isOnline_ = false, hasChecked_ = false, checksPeriodically_ = false;
+  bool isTimingRequest_ = false, isLagging_ = false;  // whether a request is timed; whether the last one was slow
   base::TimeSpan lagStartsAt_;
   int checkLoop_ = 0;  // number of the current check loop; older loops stop
   TaskSource<bool> wentOnline_, firstCheck_;

@@ -15,13 +15,13 @@ NetStatusCommon::NetStatusCommon(std::shared_ptr<const NetSettings> settings,
 
 void NetStatusCommon::SetIsOnline(bool online) {
   if (!usable()) return;
-  const bool before = std::exchange(online_, online), first = !std::exchange(hasChecked_, true);
+  const bool wasOnline = std::exchange(isOnline_, online), isFirstCheck = !std::exchange(hasChecked_, true);
   ConnectionUpdated.raise();
-  if (first) {
+  if (isFirstCheck) {
     FirstCheckPerformed.raise();
     firstCheck_.tryDone(true);
   }
-  if (before == online) return;
+  if (wasOnline == online) return;
   if (online) {
     CommonLog::Info("Went online.");
     WentOnline.raise();
@@ -34,12 +34,12 @@ void NetStatusCommon::SetIsOnline(bool online) {
 }
 
 bool NetStatusCommon::IsLagging() const {
-  return usable() && (lagging_ || (isTimingRequest_ && base::steadyNow() >= lagStartsAt_));
+  return usable() && (isLagging_ || (isTimingRequest_ && base::steadyNow() >= lagStartsAt_));
 }
 
 Task<bool> NetStatusCommon::WaitUntilOnline() {
   if (!usable()) return base::finished(false);
-  return online_ ? base::finished(true) : wentOnline_.task();
+  return isOnline_ ? base::finished(true) : wentOnline_.task();
 }
 
 Task<bool> NetStatusCommon::RunWhenOnline(std::function<void(bool)> action, base::TimeSpan timeout) {
@@ -73,17 +73,17 @@ void NetStatusCommon::NotifyRequestStarted(base::TimeSpan timeout) {
 void NetStatusCommon::NotifyRequestSuccess(const WebRequestEventArgs* request) {
   if (!usable()) return;
   CommonLog::Trace("Network request successful.");
-  const bool local = request && request->Request && request->Request->Call.Url.starts_with("file://");
-  if (!local) SetIsOnline(true);  // local files say nothing about the network
+  const bool isLocal = request && request->Request && request->Request->Call.Url.starts_with("file://");
+  if (!isLocal) SetIsOnline(true);  // local files say nothing about the network
   isTimingRequest_ = false;
-  lagging_ = lagStartsAt_.ticks != 0 && base::steadyNow() >= lagStartsAt_;
+  isLagging_ = lagStartsAt_.ticks != 0 && base::steadyNow() >= lagStartsAt_;
 }
 
 void NetStatusCommon::NotifyRequestError() {
   if (!usable()) return;
   CommonLog::Trace("Network request unsuccessful, going offline.");
   SetIsOnline(false);
-  isTimingRequest_ = lagging_ = false;
+  isTimingRequest_ = isLagging_ = false;
 }
 
 void NetStatusCommon::StartPeriodicCheck() {
@@ -108,14 +108,14 @@ void NetStatusCommon::checkRepeatedly(int number) {
     pause.onEnd([this, invoke = invoker(), pause, number] {
       if (!pause.succeeded()) return;
       invoke([this, number] {
-        if (!disposed_) checkRepeatedly(number);
+        if (!isDisposed_) checkRepeatedly(number);
       });
     });
   });
 }
 
 void NetStatusCommon::Dispose() {
-  if (std::exchange(disposed_, true)) return;
+  if (std::exchange(isDisposed_, true)) return;
   CommonLog::Trace("Setting flag to STOP periodic check.");
   checksPeriodically_ = false;
 }

@@ -18,10 +18,10 @@ int64_t parsedId(std::string_view text, const char* condition) {
 }  // namespace detail
 
 Snuid::Snuid(const base::OptText& snuid) {
-  const bool given = Preconditions::NotNullOrEmpty(snuid);
-  const bool notZero = Preconditions::True(snuid != "0", "'0' is invalid Snuid");
-  const bool notOne = Preconditions::True(snuid != "1", "'1' is invalid Snuid");
-  if (given && notZero && notOne) text_ = snuid;
+  const bool isGiven = Preconditions::NotNullOrEmpty(snuid);
+  const bool isNotZero = Preconditions::True(snuid != "0", "'0' is invalid Snuid");
+  const bool isNotOne = Preconditions::True(snuid != "1", "'1' is invalid Snuid");
+  if (isGiven && isNotZero && isNotOne) text_ = snuid;
 }
 
 }  // namespace sdk

@@ -44,8 +44,8 @@ class PreferencesJobStorage : public IBatchedJobStorage<T> {
     checks.NotNull(batcherSettings, "batcherSettings");
     checks.NotNull(prefsPrefix, "prefsPrefix");
     checks.NotNull(serializer, "serializer");
-    disposed_ = !checks.IsSuccessful();
-    if (disposed_) return;
+    isDisposed_ = !checks.IsSuccessful();
+    if (isDisposed_) return;
     store_ = {std::move(prefs), std::move(*prefsPrefix)};
     settings_ = std::move(batcherSettings);
     serializer_ = std::move(serializer);
@@ -55,14 +55,15 @@ class PreferencesJobStorage : public IBatchedJobStorage<T> {
   int MaxCallsPerBatch = 100;   // beyond that each new job drops the oldest
   bool SavePreferences = true;  // after each change
 
-  bool IsDisposed() const override { return disposed_; }
+  bool IsDisposed() const override { return isDisposed_; }
 
   void Init() override {
-    const bool fresh = static_cast<bool>(Preconditions::True(!initialized_ && !disposed_, "!initialized && !disposed"));
+    const bool isFresh =
+        static_cast<bool>(Preconditions::True(!isInitialized_ && !isDisposed_, "!initialized && !disposed"));
     const bool hasListeners =
         static_cast<bool>(Preconditions::NotNull(this->OnJobLoaded.empty() ? nullptr : this, "OnJobLoaded"));
-    if (!fresh || !hasListeners) return;
-    initialized_ = true;
+    if (!isFresh || !hasListeners) return;
+    isInitialized_ = true;
     store_.Load(settings_->MaxConcurrentBatches,
                 [this](std::string_view line) { this->OnJobLoaded.raise(readStoredJob(*serializer_, line)); });
   }
@@ -85,12 +86,12 @@ class PreferencesJobStorage : public IBatchedJobStorage<T> {
     guarded("Error deleting batch ID {0}.", batchId, [&] { store_.Clear(batchId, true); });
   }
   void Dispose() override {
-    if (!std::exchange(disposed_, true) && SavePreferences) store_.prefs->Save();
+    if (!std::exchange(isDisposed_, true) && SavePreferences) store_.prefs->Save();
   }
 
  private:
   bool ready(const char* check) const {
-    return static_cast<bool>(Preconditions::True(initialized_ && !disposed_, check));
+    return static_cast<bool>(Preconditions::True(isInitialized_ && !isDisposed_, check));
   }
   template <class A, class F>
   void guarded(std::string_view text, const A& about, F&& change) {
@@ -106,7 +107,7 @@ class PreferencesJobStorage : public IBatchedJobStorage<T> {
   std::shared_ptr<BatcherSettings> settings_;
   std::shared_ptr<IJobSerializer<T>> serializer_;
   BatchIds ids_;
-  bool initialized_ = false, disposed_ = false;
+  bool isInitialized_ = false, isDisposed_ = false;
 };
 
 }  // namespace sdk

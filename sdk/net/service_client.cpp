@@ -71,47 +71,49 @@ Task<JsonResult> ServiceClientBase::sendForJson(ServiceCall call) {
 
 ServiceClient::ServiceClient(std::shared_ptr<WebClientBase> webClient, ServicesSettingsPtr settings) {
   const bool hasClient = Preconditions::NotNull(webClient), hasSettings = Preconditions::NotNull(settings);
-  disposed_ = !hasClient || !hasSettings;
+  isDisposed_ = !hasClient || !hasSettings;
   webClient_ = std::move(webClient);
   settings_ = std::move(settings);
 }
 
 ServicesSettingsPtr ServiceClient::Settings() const {
-  return Preconditions::False(disposed_, "disposed") ? settings_ : nullptr;
+  return Preconditions::False(isDisposed_, "disposed") ? settings_ : nullptr;
 }
 
-bool ServiceClient::HasUserAuth() const { return !disposed_ && session_ && session_->HasToken() && !internalAuth_; }
+bool ServiceClient::HasUserAuth() const {
+  return !isDisposed_ && session_ && session_->HasToken() && !hasInternalAuth_;
+}
 
-Task<bool> ServiceClient::WaitForReady() { return disposed_ ? Task<bool>() : ready_.task(); }
+Task<bool> ServiceClient::WaitForReady() { return isDisposed_ ? Task<bool>() : ready_.task(); }
 
 void ServiceClient::SetAdditionnalHeaders(std::optional<WebHeaders> headers) {
-  if (Preconditions::False(disposed_, "disposed")) additionalHeaders_ = std::move(headers);
+  if (Preconditions::False(isDisposed_, "disposed")) additionalHeaders_ = std::move(headers);
 }
 void ServiceClient::SetInternalAuth() {
-  if (Preconditions::False(disposed_, "disposed")) internalAuth_ = true;
+  if (Preconditions::False(isDisposed_, "disposed")) hasInternalAuth_ = true;
 }
 void ServiceClient::SetQvAppLoadId(std::optional<int64_t> id) {
-  if (Preconditions::False(disposed_, "disposed")) appLoadId_ = id;
+  if (Preconditions::False(isDisposed_, "disposed")) appLoadId_ = id;
 }
 
 void ServiceClient::SetSession(ServiceSessionPtr session) {
-  if (!Preconditions::False(disposed_, "disposed")) return;
+  if (!Preconditions::False(isDisposed_, "disposed")) return;
   session_ = session;
   if (!session) return;
   events_.SessionIsSet.raise();
   if (HasUserAuth()) ready_.tryDone(true);
   broadcastIfReady();
   tokenSubscriptions_ += session->TokenSet.on([this] {
-    if (!disposed_) broadcastIfReady();
+    if (!isDisposed_) broadcastIfReady();
   });
 }
 
 void ServiceClient::broadcastIfReady() {
   if (HasUserAuth()) events_.Ready.raise();
-  const bool ready = HasUserAuth();  // a listener may have logged out
+  const bool isReady = HasUserAuth();  // a listener may have logged out
   if (!ready_.task().ended()) {
-    if (ready) ready_.tryDone(true);
-  } else if (!ready) {
+    if (isReady) ready_.tryDone(true);
+  } else if (!isReady) {
     ready_ = {};  // the next wait is for the next player
   }
 }
@@ -121,7 +123,7 @@ WebHeaders ServiceClient::ownHeaders(const ServiceCall& call) {
   const auto& settings = call.Options.Settings ? call.Options.Settings : settings_;
   headers.set("app-id", settings->QorvaneAppId.value_or(""));
   headers.set("client-id", std::to_string(static_cast<int32_t>(DeviceInfo::ClientId())));
-  if (internalAuth_) headers.set("auth-type", "app");
+  if (hasInternalAuth_) headers.set("auth-type", "app");
   if (appLoadId_) headers.set("Qv-App-Load-Id", std::to_string(*appLoadId_));
   if (const auto once = std::exchange(additionalHeaders_, std::nullopt)) {
     for (const auto& [name, value] : *once) headers.set(name, value);
@@ -130,7 +132,7 @@ WebHeaders ServiceClient::ownHeaders(const ServiceCall& call) {
     for (const auto& [name, value] : *call.Headers) headers.set(name, value);
   }
   const auto& session = call.Options.Session ? call.Options.Session : session_;
-  if (session && session->HasToken() && !internalAuth_) {
+  if (session && session->HasToken() && !hasInternalAuth_) {
     headers.set("Authorization", "token " + session->Token());
     headers.set("network-id", std::to_string(static_cast<int32_t>(session->Snid())));
   }
@@ -139,7 +141,7 @@ WebHeaders ServiceClient::ownHeaders(const ServiceCall& call) {
 
 Task<StringResult> ServiceClient::send(ServiceCall call) {
   MultiPreconditions checks;
-  checks.False(disposed_, "disposed");
+  checks.False(isDisposed_, "disposed");
   checks.NotNull(call.Uri, "uri");
   if (!checks.IsSuccessful()) {
     co_return refused(TransportError::PreconditionFailed, "Service Client is disposed or uri is null");
@@ -151,13 +153,13 @@ Task<StringResult> ServiceClient::send(ServiceCall call) {
     if (!call.Simple) additionalHeaders_.reset();
     co_return refused(TransportError::CouldNotSerializeRequest);
   }
-  const bool inPlayersName = !call.Simple;
-  if (inPlayersName) call.Headers = ownHeaders(call);
+  const bool isInPlayersName = !call.Simple;
+  if (isInPlayersName) call.Headers = ownHeaders(call);
   const std::weak_ptr alive = alive_;
   const std::string tokenBefore = token();
   const auto sendTask = transmit(std::move(call), std::move(body));
   const StringResult result = co_await sendTask.inlined();
-  if (inPlayersName && !alive.expired() && tokenBefore == token()) reportLostSession(result);
+  if (isInPlayersName && !alive.expired() && tokenBefore == token()) reportLostSession(result);
   co_return result;
 }
 
@@ -232,8 +234,8 @@ Task<StringResult> ServiceClient::transmit(ServiceCall call, base::OptText body)
   // After this the client may be destroyed.
   const Task<WebResult> sendTask = request->Send();
   const Task<bool> waiting = EndsWithin(sendTask, settings->ServiceTimeoutTimeSpan, settings->ThreadDispatcher);
-  const bool inTime = co_await waiting.inlined();
-  if (!inTime) {
+  const bool isInTime = co_await waiting.inlined();
+  if (!isInTime) {
     ClientLog::Info("Response #{1} - Service Call to {0} timed out.", ForLog(uri), number);
     co_return StringResult(TransportError::Timeout, request, nullptr, std::nullopt, nullptr, true);
   }
@@ -241,10 +243,10 @@ Task<StringResult> ServiceClient::transmit(ServiceCall call, base::OptText body)
 }
 
 ServiceClientDecorator::ServiceClientDecorator(ServiceClientPtr decoratedInstance, ServicesSettingsPtr settings) {
-  const bool given = Preconditions::NotNull(decoratedInstance, "decoratedInstance");
+  const bool isGiven = Preconditions::NotNull(decoratedInstance, "decoratedInstance");
   // Without another client, it refuses every call.
-  inner_ = given ? std::move(decoratedInstance) : std::make_shared<ServiceClient>(nullptr, nullptr);
-  if (given) settings_ = std::move(settings);
+  inner_ = isGiven ? std::move(decoratedInstance) : std::make_shared<ServiceClient>(nullptr, nullptr);
+  if (isGiven) settings_ = std::move(settings);
 }
 
 // Simple text calls keep the inner client's settings, unless their body is a plain value; existing callers rely on it.

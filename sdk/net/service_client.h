@@ -105,17 +105,17 @@ class ServiceClient : public ServiceClientBase {
   ServiceClient(std::shared_ptr<WebClientBase> webClient, ServicesSettingsPtr settings);
 
   bool HasUserAuth() const override;
-  bool HasInternalAuth() const override { return !disposed_ && internalAuth_; }
+  bool HasInternalAuth() const override { return !isDisposed_ && hasInternalAuth_; }
   Task<bool> WaitForReady() override;
   void SetAdditionnalHeaders(std::optional<WebHeaders> headers) override;
   void SetInternalAuth() override;
   void SetSession(ServiceSessionPtr session) override;
   void SetQvAppLoadId(std::optional<int64_t> id) override;
-  ServiceSessionPtr Session() const override { return disposed_ ? nullptr : session_; }
+  ServiceSessionPtr Session() const override { return isDisposed_ ? nullptr : session_; }
   ServicesSettingsPtr Settings() const override;
   States& Events() override { return events_; }
-  bool IsDisposed() const override { return disposed_; }
-  void Dispose() override { disposed_ = true; }
+  bool IsDisposed() const override { return isDisposed_; }
+  void Dispose() override { isDisposed_ = true; }
 
  private:
   Task<StringResult> send(ServiceCall call) override;
@@ -134,7 +134,7 @@ class ServiceClient : public ServiceClientBase {
   TaskSource<bool> ready_;
   base::Subscriptions tokenSubscriptions_;  // one for each `SetSession`
   int32_t nextRequest_ = 0;
-  bool internalAuth_ = false, disposed_ = false;
+  bool hasInternalAuth_ = false, isDisposed_ = false;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);  // responses may arrive after the client's end
 };
 

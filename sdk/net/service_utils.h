@@ -105,8 +105,8 @@ class ServiceUtils {
     co_await WaitForEnd(call);
     if (!call.succeeded()) co_return R::Error(interruptedFault(call, internalError, "CheckIfResponseSuccessful"));
     const auto& result = call.value();
-    const bool clean = result.Response && result.IsSuccessful() && !detail::HeaderErrors(*result.Response).any();
-    co_return clean ? R::Success() : R::Error(faultFromHeaders(result, table, unknownError, internalError));
+    const bool isClean = result.Response && result.IsSuccessful() && !detail::HeaderErrors(*result.Response).any();
+    co_return isClean ? R::Success() : R::Error(faultFromHeaders(result, table, unknownError, internalError));
   }
 
   // The service's own error object in a response; throws if there is none.
@@ -257,9 +257,9 @@ auto ServiceUtils::ExtractResponse(const ServiceClientResult<TContent>& result, 
   detail::logMapping(LogLevel::Trace, "content is not successful for some reason.", resultText);
   const typename ServiceClientResult<TContent>::Info transport = result.ErrorInfo();
   if (!result.Response) {
-    const bool late = transport->Error.ErrorType == TransportError::Timeout;
-    detail::logMapping(late ? LogLevel::Trace : LogLevel::Error,
-                       late ? "Timeout: null response. Result: {0}" : "Null response.  Result: {0}", resultText);
+    const bool isTimeout = transport->Error.ErrorType == TransportError::Timeout;
+    detail::logMapping(isTimeout ? LogLevel::Trace : LogLevel::Error,
+                       isTimeout ? "Timeout: null response. Result: {0}" : "Null response.  Result: {0}", resultText);
     return fail(internalError, "No response.", transport);
   }
   const detail::HeaderErrors headers(*result.Response);

@@ -23,14 +23,14 @@ class ServicesCommonPreconfiguredClientPackage : public ServicesCommonPackageBas
   ServicesSettingsPtr Settings() const override { return usable() ? settings_ : nullptr; }
   ServiceClientPtr Client() const override { return usable() ? client_ : nullptr; }
   void Dispose() override {
-    if (!std::exchange(disposed_, true)) client_->Dispose();
+    if (!std::exchange(isDisposed_, true)) client_->Dispose();
   }
 
  private:
-  bool usable() const { return static_cast<bool>(Preconditions::False(disposed_, "disposed")); }
+  bool usable() const { return static_cast<bool>(Preconditions::False(isDisposed_, "disposed")); }
   ServicesSettingsPtr settings_;
   ServiceClientPtr client_;
-  bool disposed_ = false;
+  bool isDisposed_ = false;
 };
 
 class ServicesCommonPackage : public ServicesCommonPreconfiguredClientPackage {

@@ -18,11 +18,11 @@ Task<Result<>> outcome(Task<T> task, std::string message) {
 }  // namespace
 
 bool TcpTransport::Connected() const {
-  return Preconditions::False(disposed_.load(), "disposed") && client_.connected();
+  return Preconditions::False(isDisposed_.load(), "disposed") && client_.connected();
 }
 
 Task<Result<>> TcpTransport::Connect(std::string host, int port) {
-  if (!Preconditions::False(disposed_.load(), "disposed")) return base::finished(Result<>::Error(failure(kDisposed)));
+  if (!Preconditions::False(isDisposed_.load(), "disposed")) return base::finished(Result<>::Error(failure(kDisposed)));
   const std::string failed =
       base::TcpClient::isPort(port) ? "Error connecting to " : "Exception occured attempting to connect to ";
   const std::string address = host + ":" + std::to_string(port);
@@ -30,7 +30,7 @@ Task<Result<>> TcpTransport::Connect(std::string host, int port) {
 }
 
 Task<TransportReadResult> TcpTransport::Read(size_t maxBytes) {
-  if (!Preconditions::False(disposed_.load(), "disposed")) co_return TransportReadResult(failure(kDisposed));
+  if (!Preconditions::False(isDisposed_.load(), "disposed")) co_return TransportReadResult(failure(kDisposed));
   // Once the other side has sent everything, `client_` counts as not connected, but each read still gives no bytes.
   const std::string failed = client_.connected()
                                  ? "Error reading " + std::to_string(maxBytes) + " bytes from the input stream."
@@ -42,14 +42,14 @@ Task<TransportReadResult> TcpTransport::Read(size_t maxBytes) {
 }
 
 Task<Result<>> TcpTransport::Write(std::string bytes) {
-  if (!Preconditions::False(disposed_.load(), "disposed")) return base::finished(Result<>::Error(failure(kDisposed)));
+  if (!Preconditions::False(isDisposed_.load(), "disposed")) return base::finished(Result<>::Error(failure(kDisposed)));
   const char* failed =  // the other side may still read after its own last byte
       client_.connected() ? "Error writing bytes to the input stream." : "Exception occured attempting to write.";
   return outcome(client_.write(std::move(bytes)), failed);
 }
 
 void TcpTransport::Dispose() {
-  if (!disposed_.exchange(true)) client_.close();
+  if (!isDisposed_.exchange(true)) client_.close();
 }
 
 }  // namespace sdk

@@ -40,14 +40,14 @@ class TcpTransport : public TransportBase {
   static constexpr std::string_view FullName = "Qorvane.Core.Net.TcpTransport";
   ~TcpTransport() override { Dispose(); }
   bool Connected() const override;
-  bool IsDisposed() const override { return disposed_; }
+  bool IsDisposed() const override { return isDisposed_; }
   Task<Result<>> Connect(std::string host, int port) override;
   Task<TransportReadResult> Read(size_t maxBytes) override;
   Task<Result<>> Write(std::string bytes) override;
   void Dispose() override;
 
  private:
-  std::atomic<bool> disposed_{false};
+  std::atomic<bool> isDisposed_{false};
   base::TcpClient client_;
 };
 

@@ -8,7 +8,7 @@ namespace sdk {
 
 bool WebClientBase::canCreate(const base::OptText& url) const {
   MultiPreconditions checks;
-  checks.False(disposed_, "disposed");
+  checks.False(isDisposed_, "disposed");
   checks.NotNull(url, "url");
   return checks.IsSuccessful();
 }
@@ -30,7 +30,7 @@ WebRequestPtr WebClientBase::CreateRequest(const base::OptText& url, const WebHe
 }
 
 void WebClientBase::Dispose() {
-  if (std::exchange(disposed_, true)) return;
+  if (std::exchange(isDisposed_, true)) return;
   events_ = std::make_shared<WebEvents>();  // running requests no longer raise events
 }
 
@@ -85,7 +85,7 @@ Task<WebResult> WebRequestManual::Send() {
 base::TimeSpan WebRequestManual::AgeTimeSpan() const { return base::steadyNow() - sentAt_.value_or(base::TimeSpan()); }
 
 void WebRequestManual::Dispose() {
-  if (!std::exchange(disposed_, true)) SetError(false, WebError::Canceled, "disposing");
+  if (!std::exchange(isDisposed_, true)) SetError(false, WebError::Canceled, "disposing");
 }
 
 WebRequestPtr WebClientNoOp::CreateRequest(WebMethod method, const base::OptText& url, base::OptText payload) {

@@ -26,7 +26,7 @@ class WebClientBase {
   bool canCreate(const base::OptText& url) const;
   WebRequestPtr withClientEvents(WebRequestPtr request) const;
 
-  bool disposed_ = false;
+  bool isDisposed_ = false;
 
  private:
   std::shared_ptr<WebEvents> events_ = std::make_shared<WebEvents>();
@@ -76,7 +76,7 @@ class WebRequestManual : public WebRequestBase {
   std::optional<Outcome> outcome_;
   std::optional<TaskSource<WebResult>> resultSource_;
   std::optional<base::TimeSpan> sentAt_;
-  bool disposed_ = false;
+  bool isDisposed_ = false;
 };
 
 // Used if there is no real client: every request fails immediately with a network error.

@@ -8,7 +8,7 @@ namespace {
 struct CodeRule {
   int32_t from, to;
   WebError error;
-  bool lowLevel;
+  bool isLowLevel;
 };
 constexpr CodeRule kCodes[] = {
     {-1205, -1200, WebError::SslError, true},      // certificates and secure connections
@@ -20,9 +20,9 @@ constexpr CodeRule kCodes[] = {
 
 struct TextRule {
   std::string_view text;
-  bool whole;  // else only the beginning must match
+  bool isWholeText;  // else only the beginning must match
   WebError error;
-  bool lowLevel;
+  bool isLowLevel;
 };
 constexpr TextRule kTexts[] = {
     {"A server with the specified hostname could not be found.", true, WebError::NoDns, false},
@@ -64,7 +64,7 @@ const CodeRule* codeRule(int32_t code) {
 
 const TextRule* textRule(std::string_view error) {
   for (const TextRule& rule : kTexts) {
-    if (rule.whole ? error == rule.text : error.starts_with(rule.text)) return &rule;
+    if (rule.isWholeText ? error == rule.text : error.starts_with(rule.text)) return &rule;
   }
   return nullptr;
 }
@@ -100,10 +100,10 @@ bool IsLowLevelNetworkError(std::string_view error) {
   const int32_t code = codeOf(error);
   if (code == kNoCode) {
     const TextRule* rule = textRule(error);
-    return rule && rule->lowLevel;
+    return rule && rule->isLowLevel;
   }
   const CodeRule* rule = codeRule(code);
-  return rule && rule->lowLevel;
+  return rule && rule->isLowLevel;
 }
 
 int32_t StatusOf(int64_t responseCode, const WebHeaders& headers, std::string_view error) {

@@ -36,7 +36,7 @@ void WebSocketPackageWrapper::logSend(const std::string& data, base::FrameKind k
   }
 }
 
-void WebSocketPackageWrapper::send(const base::OptText& data, base::FrameKind kind) {
+void WebSocketPackageWrapper::sendFrame(const base::OptText& data, base::FrameKind kind) {
   MultiPreconditions checks;
   checks.NotNull(socket_, "websocket");
   checks.NotNull(data, "data");
@@ -65,14 +65,14 @@ void WebSocketPackageWrapper::raiseOpen() {
   OnOpen.raise();
 }
 void WebSocketPackageWrapper::raiseMessage(std::string data, base::FrameKind kind) {
-  const bool binary = kind == base::FrameKind::Binary;
-  SocketLog::Trace("OnMessageHandler {0} length {1}", binary ? "byte[]" : "string",
-                   binary ? data.size() : base::utf16Length(data));
-  OnMessage.raise({std::move(data), binary});
+  const bool isBinary = kind == base::FrameKind::Binary;
+  SocketLog::Trace("OnMessageHandler {0} length {1}", isBinary ? "byte[]" : "string",
+                   isBinary ? data.size() : base::utf16Length(data));
+  OnMessage.raise({std::move(data), isBinary});
 }
-void WebSocketPackageWrapper::raiseClose(uint16_t code, std::string reason, bool clean) {
-  SocketLog::Trace("OnCloseHandler - {0}, {1}, {2}", code, reason, clean);
-  OnClose.raise({code, std::move(reason), clean});
+void WebSocketPackageWrapper::raiseClose(uint16_t code, std::string reason, bool isClean) {
+  SocketLog::Trace("OnCloseHandler - {0}, {1}, {2}", code, reason, isClean);
+  OnClose.raise({code, std::move(reason), isClean});
 }
 void WebSocketPackageWrapper::raiseError(const std::string& message) {
   SocketLog::Trace("OnErrorHandler - {0}", message);
@@ -84,13 +84,13 @@ void WebSocketPackageWrapperNoOp::Connect(const base::OptText& url, std::vector<
   state_ = sdk::ReadyState::Open;
   base::Pool::post([this, life = life_] {
     const std::lock_guard guard(life->lock);
-    if (!life->over) raiseOpen();
+    if (!life->isOver) raiseOpen();
   });
 }
 
 WebSocketPackageWrapperNoOp::~WebSocketPackageWrapperNoOp() {
   const std::lock_guard guard(life_->lock);
-  life_->over = true;
+  life_->isOver = true;
 }
 
 void WebSocketPackageWrapperNoOp::echo(const base::OptText& data, base::FrameKind kind) {

@@ -45,8 +45,8 @@ class WebSocketPackageWrapper : public WebSocketBase {
   static constexpr std::string_view FullName = "Qorvane.Core.Net.WebSocketPackageWrapper";
   ~WebSocketPackageWrapper() override { socket_.reset(); }
   void Connect(const base::OptText& url, std::vector<std::string> protocols) override;
-  void Send(const base::OptText& text) override { send(text, base::FrameKind::Text); }
-  void SendBytes(const base::OptText& bytes) override { send(bytes, base::FrameKind::Binary); }
+  void Send(const base::OptText& text) override { sendFrame(text, base::FrameKind::Text); }
+  void SendBytes(const base::OptText& bytes) override { sendFrame(bytes, base::FrameKind::Binary); }
   void Close(uint16_t code, std::string reason) override;
   sdk::ReadyState ReadyState() const override;
   void Dispose() override;
@@ -55,12 +55,12 @@ class WebSocketPackageWrapper : public WebSocketBase {
   bool checkUrl(const base::OptText& url) const;
   void raiseOpen();
   void raiseMessage(std::string data, base::FrameKind kind);
-  void raiseClose(uint16_t code, std::string reason, bool clean);
+  void raiseClose(uint16_t code, std::string reason, bool isClean);
   void raiseError(const std::string& message);
   static void logSend(const std::string& data, base::FrameKind kind);
 
  private:
-  void send(const base::OptText& data, base::FrameKind kind);
+  void sendFrame(const base::OptText& data, base::FrameKind kind);
   std::unique_ptr<base::WebSocket> socket_;
 };
 
@@ -79,7 +79,7 @@ class WebSocketPackageWrapperNoOp : public WebSocketPackageWrapper {
   sdk::ReadyState state_ = sdk::ReadyState::Closed;
   struct Life {
     std::recursive_mutex lock;  // held while `OnOpen` is raised, as a handler may destroy the socket
-    bool over = false;
+    bool isOver = false;
   };
   const std::shared_ptr<Life> life_ = std::make_shared<Life>();
 };

@@ -41,7 +41,7 @@ void ServiceRequest::addQuery(std::string_view name, std::string_view value) {
 std::string ServiceRequest::logText() const { return body_.isNull() ? "" : sdk::logText(body_); }
 
 ServiceCall ServiceRequest::call() const {
-  return {path_, method_, text_ ? ServiceBody(*text_) : ServiceBody(body_), options_, headers_, withoutSession_};
+  return {path_, method_, text_ ? ServiceBody(*text_) : ServiceBody(body_), options_, headers_, sendsNoSession_};
 }
 
 Task<StringResult> ServiceRequest::sendText() const {

@@ -93,7 +93,7 @@ class ServiceRequest {
   std::optional<std::string> text_;  // a body that is no JSON object
   ServiceOptions options_;
   std::optional<WebHeaders> headers_;
-  bool withoutSession_ = false;
+  bool sendsNoSession_ = false;
   base::OptText refusal_;
 
  private:
@@ -197,7 +197,7 @@ class ServiceOperation : public ServiceRequest {
   }
   // Sends no session, and only the headers given here.
   ServiceOperation& withoutSession() {
-    withoutSession_ = true;
+    sendsNoSession_ = true;
     return *this;
   }
 

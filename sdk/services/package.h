@@ -24,13 +24,13 @@ class ServicePackage : public ServicePackageBase<TService> {
   explicit ServicePackage(const ServicesCommonPackageBase& common)
       : service_(std::make_shared<TClient>(common.Client())) {}
   std::shared_ptr<TService> Service() const override {
-    return Preconditions::False(disposed_, "disposed") ? service_ : nullptr;
+    return Preconditions::False(isDisposed_, "disposed") ? service_ : nullptr;
   }
-  void Dispose() override { disposed_ = true; }
+  void Dispose() override { isDisposed_ = true; }
 
  private:
   const std::shared_ptr<TService> service_;
-  bool disposed_ = false;
+  bool isDisposed_ = false;
 };
 
 // The same with a notifier for events from the realtime channel. The service stays usable until the program ends.

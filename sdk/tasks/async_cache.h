@@ -33,7 +33,7 @@ class AsyncCacheBase {
     const auto core = alive.lock();
     if (!core || !fetched) co_return fetched;
     const std::lock_guard guard(core->lock);
-    update(key, *fetched);
+    updateLocked(key, *fetched);
     co_return core->cache.at(key).value;
   }
   // The result omits keys that the source does not know.
@@ -50,7 +50,7 @@ class AsyncCacheBase {
     const auto core = alive.lock();
     if (!core) co_return found;
     const std::lock_guard guard(core->lock);
-    update(fetched);
+    updateLocked(fetched);
     for (const TKey& key : missing) {
       if (const auto value = core->find(key, Lookup::LeavesOrder)) found.set(key, *value);
     }
@@ -72,10 +72,10 @@ class AsyncCacheBase {
 
   // Stores values that are missing or newer than the cached ones; returns whether it did, or for which keys.
   bool Update(const TKey& key, const TValue& updated) {
-    return locked([&] { return update(key, updated); });
+    return locked([&] { return updateLocked(key, updated); });
   }
   Keys Update(const Values& updates) {
-    return locked([&] { return update(updates); });
+    return locked([&] { return updateLocked(updates); });
   }
 
   void Evict(const TKey& key) {
@@ -130,7 +130,7 @@ class AsyncCacheBase {
     return work();
   }
   enum class Room : uint8_t { Make, IsEnough };
-  bool update(const TKey& key, const TValue& updated, Room room = Room::Make) {
+  bool updateLocked(const TKey& key, const TValue& updated, Room room = Room::Make) {
     if (Entry* entry = core_->cache.find(key)) {
       core_->order.splice(core_->order.begin(), core_->order, entry->place);
       if (!IsNewer(entry->value, updated)) return false;
@@ -142,13 +142,13 @@ class AsyncCacheBase {
     core_->cache.set(key, Entry{core_->order.begin(), updated});
     return true;
   }
-  Keys update(const Values& updates) {
+  Keys updateLocked(const Values& updates) {
     Keys storedKeys;
     if (updates.size() > core_->max) core_->clear();
     while (!updates.empty() && !core_->order.empty() && core_->cache.size() + updates.size() > core_->max)
       core_->evictOldest();
     for (const auto& [key, value] : updates) {
-      if (update(key, value, Room::IsEnough)) storedKeys.add(key);
+      if (updateLocked(key, value, Room::IsEnough)) storedKeys.add(key);
     }
     return storedKeys;
   }

@@ -65,7 +65,7 @@ class Batcher {
     core_->runJob = std::move(runJob);
     heartBeat_ = std::move(heartBeat);
     ticks_ = heartBeat_->HeartBeat.on([core = core_, this] {
-      if (!core->paused) process(core, *this, WhilePaused::Wait);
+      if (!core->isPaused) process(core, *this, WhilePaused::Wait);
     });
   }
   ~Batcher() { Dispose(); }
@@ -85,11 +85,11 @@ class Batcher {
     core_->timeOfLastBatch = TimeUtil::Epoch;
     process(core_, *this, WhilePaused::Send);
   }
-  void Pause() { core_->paused = true; }
-  void Resume() { core_->paused = false; }
-  bool IsPaused() const { return core_->paused; }
+  void Pause() { core_->isPaused = true; }
+  void Resume() { core_->isPaused = false; }
+  bool IsPaused() const { return core_->isPaused; }
   int QueuedJobs() const {
-    return core_->disposed ? 0 : static_cast<int>(core_->remaining.size() + core_->queue.size());
+    return core_->isDisposed ? 0 : static_cast<int>(core_->remaining.size() + core_->queue.size());
   }
   base::Date TimeOfLastBatch() const { return core_->timeOfLastBatch; }
 
@@ -107,14 +107,15 @@ class Batcher {
   // Removes the next batch from the queue; the caller is then responsible for its jobs. Empty if there is none.
   Jobs DrainBatch() {
     Jobs jobs;
-    if (core_->queue.empty() || core_->disposed || core_->running >= core_->settings->MaxConcurrentBatches) return jobs;
+    if (core_->queue.empty() || core_->isDisposed || core_->running >= core_->settings->MaxConcurrentBatches)
+      return jobs;
     for (Queued& queued : core_->takeBatch(core_->queue)) jobs.push_back(std::move(queued.job));
     return jobs;
   }
 
   // Queued jobs are dropped without an event.
   void Dispose() {
-    core_->disposed = true;
+    core_->isDisposed = true;
     ticks_ = {};
   }
 
@@ -122,7 +123,7 @@ class Batcher {
   base::Event<std::vector<CancelableJob<TJob>>&> OnBeforeBatch;  // handlers may cancel single jobs
 
  protected:
-  bool usable() const { return Preconditions::False(core_->disposed, "disposed") && core_->settings; }
+  bool usable() const { return Preconditions::False(core_->isDisposed, "disposed") && core_->settings; }
 
  private:
   struct Queued {
@@ -138,20 +139,20 @@ class Batcher {
     Queue queue;
     Queue remaining;  // while batches are taken: the rest of the previously queued jobs
     int running = 0;
-    bool disposed = false, updating = false, paused = false;
+    bool isDisposed = false, isUpdating = false, isPaused = false;
     base::Date timeOfLastBatch = TimeUtil::Epoch;
 
     // A full queue drops its oldest job.
     void add(Queued queued, Batcher* owner) {
-      while (!disposed && !queue.empty() && static_cast<int>(queue.size()) >= settings->MaxQueuedJobs) {
+      while (!isDisposed && !queue.empty() && static_cast<int>(queue.size()) >= settings->MaxQueuedJobs) {
         const TJob oldest = std::move(queue.front().job);
         queue.pop_front();
         drop(oldest, JobDroppedCause::QueueSizeExceeded, owner);
       }
-      if (!disposed) queue.push_back(std::move(queued));
+      if (!isDisposed) queue.push_back(std::move(queued));
     }
     void drop(const TJob& job, JobDroppedCause cause, Batcher* owner, std::string reason = {}) {
-      if (!disposed && !owner->OnJobDropped.empty()) owner->OnJobDropped.raise({job, cause, std::move(reason)});
+      if (!isDisposed && !owner->OnJobDropped.empty()) owner->OnJobDropped.raise({job, cause, std::move(reason)});
     }
     std::vector<Queued> takeBatch(Queue& from) const {
       const size_t count = std::min<size_t>(from.size(), std::max(settings->MaxBatchSize, 1));
@@ -162,21 +163,21 @@ class Batcher {
   };
 
   template <class V>
-  void set(bool valid, const char* check, V BatcherSettings::*place, V value) {
-    if (usable() && Preconditions::True(valid, check)) (*core_->settings).*place = value;
+  void set(bool isValid, const char* check, V BatcherSettings::*place, V value) {
+    if (usable() && Preconditions::True(isValid, check)) (*core_->settings).*place = value;
   }
 
   enum class WhilePaused : uint8_t { Wait, Send };
   // Handlers may add jobs or destroy the batcher, so `core` is passed by value.
   static void process(std::shared_ptr<Core> core, Batcher& owner, WhilePaused whilePaused) {
     const base::Date now = TimeUtil::CurrentDateTime();
-    const auto canSend = [&] { return !core->disposed && core->running < core->settings->MaxConcurrentBatches; };
-    if (core->updating || core->queue.empty() || !canSend()) return;
+    const auto canSend = [&] { return !core->isDisposed && core->running < core->settings->MaxConcurrentBatches; };
+    if (core->isUpdating || core->queue.empty() || !canSend()) return;
     if (static_cast<int>(core->queue.size()) < core->settings->MaxBatchSize &&
         !TimeUtil::HasPassed(core->timeOfLastBatch, now, core->settings->IntervalTimeSpan)) {
       return;
     }
-    core->updating = true;
+    core->isUpdating = true;
     Queue& remaining = core->remaining;
     remaining.swap(core->queue);
     bool tookBatch = false;
@@ -185,13 +186,13 @@ class Batcher {
       if (tookBatch) core->timeOfLastBatch = now;
       std::move(core->queue.begin(), core->queue.end(), std::back_inserter(remaining));
       core->queue = std::exchange(remaining, {});
-      core->updating = false;
+      core->isUpdating = false;
     });
-    while (!remaining.empty() && canSend() && (whilePaused == WhilePaused::Send || !core->paused)) {
+    while (!remaining.empty() && canSend() && (whilePaused == WhilePaused::Send || !core->isPaused)) {
       std::vector<Queued> batch = core->takeBatch(remaining);
       tookBatch = true;
       if (!owner.OnBeforeBatch.empty()) cancelSome(*core, owner, batch);
-      if (!batch.empty() && !core->disposed) send(core, owner, std::move(batch));
+      if (!batch.empty() && !core->isDisposed) send(core, owner, std::move(batch));
     }
   }
 
@@ -215,14 +216,14 @@ class Batcher {
     std::shared_ptr<Core> core;
     Batcher* owner;  // valid until the core is disposed
     std::vector<Queued> batch;
-    bool reported = false;
+    bool isReported = false;
 
     void report(BatchRetryType retry) {
-      if (std::exchange(reported, true)) return;
+      if (std::exchange(isReported, true)) return;
       --core->running;
       if (retry == BatchRetryType::None) return;
       for (Queued& queued : batch) {
-        if (core->disposed) return;
+        if (core->isDisposed) return;
         if (retry == BatchRetryType::CountedRetry && queued.retries++ >= core->settings->MaxRetries) {
           core->drop(queued.job, JobDroppedCause::MaxRetriesReached, owner);
         } else {

@@ -23,7 +23,7 @@ PeriodicJobScheduler::PeriodicJobScheduler(std::shared_ptr<IHeartBeat> heartBeat
 }
 
 bool PeriodicJobScheduler::Start(std::optional<base::TimeSpan> initialDelay) {
-  if (!Preconditions::False(disposed_, "disposed") || !heartBeat_ || tickSubscription_) return false;
+  if (!Preconditions::False(isDisposed_, "disposed") || !heartBeat_ || tickSubscription_) return false;
   lastRun_ = TimeUtil::CurrentDateTime();
   firstDelay_ = initialDelay.value_or(base::TimeSpan());
   tickSubscription_ = heartBeat_->HeartBeat.on([this] { tick(); });
@@ -31,22 +31,22 @@ bool PeriodicJobScheduler::Start(std::optional<base::TimeSpan> initialDelay) {
 }
 
 bool PeriodicJobScheduler::Stop() {
-  if (!Preconditions::False(disposed_, "disposed") || !tickSubscription_) return false;
+  if (!Preconditions::False(isDisposed_, "disposed") || !tickSubscription_) return false;
   tickSubscription_ = {};
   return true;
 }
 
 void PeriodicJobScheduler::Dispose() {
-  disposed_ = true;
+  isDisposed_ = true;
   tickSubscription_ = {};
 }
 
 base::TimeSpan PeriodicJobScheduler::Interval() const {
-  return disposed_ || !settings_ ? base::TimeSpan() : settings_->Interval;
+  return isDisposed_ || !settings_ ? base::TimeSpan() : settings_->Interval;
 }
 
 void PeriodicJobScheduler::SetInterval(base::TimeSpan value) {
-  if (disposed_ || !settings_ || !Preconditions::True(value.ticks > 0, "value > TimeSpan.Zero")) return;
+  if (isDisposed_ || !settings_ || !Preconditions::True(value.ticks > 0, "value > TimeSpan.Zero")) return;
   settings_->Interval = value;
 }
 

@@ -44,7 +44,7 @@ class PeriodicJobScheduler {
   base::Date lastRun_;
   std::optional<base::TimeSpan> firstDelay_;                        // in place of the interval until the first event
   std::shared_ptr<bool> updating_ = std::make_shared<bool>(false);  // shared, as a handler may destroy the scheduler
-  bool disposed_ = false;
+  bool isDisposed_ = false;
   base::Subscription tickSubscription_;
 };
 

@@ -15,7 +15,7 @@ struct SingleThreadDispatcher::Core {
   int open = 0;  // queued or running
   int64_t queued = 0, done = 0;
   std::thread::id thread;  // set once it runs
-  bool started = false, ended = false;
+  bool hasStarted = false, hasEnded = false;
 
   explicit Core(int capacity) : capacity(capacity) {}
 };
@@ -27,7 +27,7 @@ SingleThreadDispatcher::SingleThreadDispatcher(int maxCapacity)
 SingleThreadDispatcher::~SingleThreadDispatcher() {
   WaitToFinish();
   const std::lock_guard guard(core_->lock);
-  core_->ended = true;
+  core_->hasEnded = true;
   core_->arrived.notify_all();
 }
 
@@ -42,12 +42,12 @@ void SingleThreadDispatcher::invoke(base::Job action) {
   ++core_->open;
   ++core_->queued;
   core_->arrived.notify_one();
-  if (std::exchange(core_->started, true)) return;
+  if (std::exchange(core_->hasStarted, true)) return;
   std::thread([core = core_, &log = log_] {
     std::unique_lock guard(core->lock);
     core->thread = std::this_thread::get_id();
     for (;;) {
-      core->arrived.wait(guard, [&] { return core->ended || !core->queue.empty(); });
+      core->arrived.wait(guard, [&] { return core->hasEnded || !core->queue.empty(); });
       if (core->queue.empty()) return;
       {
         base::Job action = std::move(core->queue.front());

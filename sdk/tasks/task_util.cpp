@@ -37,8 +37,8 @@ void cache(std::shared_ptr<ThreadDispatcherBase> dispatcher) {
 
 }  // namespace
 
-void TaskUtil::checkAll(bool valid) {
-  if (!valid) throw base::BadArgument("The tasks argument included a null value.");
+void TaskUtil::checkAll(bool isValid) {
+  if (!isValid) throw base::BadArgument("The tasks argument included a null value.");
 }
 
 Task<> TaskUtil::Delay(base::TimeSpan delay, base::CancelToken cancellationToken,

@@ -29,7 +29,7 @@ class TaskUtil {
   static base::Event<>& OnCleanup();  // for cleanup in higher layers
 
  private:
-  static void checkAll(bool valid);
+  static void checkAll(bool isValid);
 };
 
 // Whether the task ends in time; it continues in any case. Zero or less means no limit. The result arrives when the
@@ -60,13 +60,13 @@ auto TaskUtil::WhenAll(std::vector<Task<T>> tasks) {
     std::vector<Task<T>> tasks;
     std::vector<std::exception_ptr> errors;
     size_t ended = 0;
-    bool cancelled = false;
+    bool isCancelled = false;
     TaskSource<U> source;
 
     void finish() {
       if (!errors.empty()) {
         source.tryFault(std::move(errors));
-      } else if (cancelled) {
+      } else if (isCancelled) {
         source.tryCancel();
       } else if constexpr (std::is_void_v<T>) {
         source.tryDone();
@@ -89,7 +89,7 @@ auto TaskUtil::WhenAll(std::vector<Task<T>> tasks) {
       {
         const std::lock_guard guard(join->lock);
         if (task.outcome() == base::Outcome::Faulted) join->errors.push_back(task.errors().front());
-        join->cancelled |= task.outcome() == base::Outcome::Cancelled;
+        join->isCancelled |= task.outcome() == base::Outcome::Cancelled;
         if (++join->ended < join->tasks.size()) return;
       }
       join->finish();
@@ -128,12 +128,12 @@ template <class T, class F>
 Task<T> CallbackWithTimeout(Task<T> task, F action, base::TimeSpan timeout,
                             std::shared_ptr<ThreadDispatcherBase> threadDispatcher, base::CancelToken forceTimeout) {
   const Task<bool> waiting = EndsWithin(task, timeout, std::move(threadDispatcher), std::move(forceTimeout));
-  return [](Task<T> task, F action, bool limited, Task<bool> waiting) -> Task<T> {
-    const bool inTime = co_await waiting.inlined();
-    action(task, !inTime);
-    if (!inTime) throw base::Cancelled("The time is up.");
+  return [](Task<T> task, F action, bool isLimited, Task<bool> waiting) -> Task<T> {
+    const bool isInTime = co_await waiting.inlined();
+    action(task, !isInTime);
+    if (!isInTime) throw base::Cancelled("The time is up.");
     if constexpr (std::is_void_v<T> || std::is_default_constructible_v<T>) {
-      if (!limited && !task.succeeded()) co_return T();
+      if (!isLimited && !task.succeeded()) co_return T();
     }
     co_return task.value();
   }(std::move(task), std::move(action), timeout.ticks > 0, waiting);

@@ -5,21 +5,21 @@
 namespace sdk {
 
 void ThreadDispatcherBase::Dispose() {
-  if (disposed_) return;
+  if (isDisposed_) return;
   dispose();
-  disposed_ = true;
+  isDisposed_ = true;
 }
 
 void ThreadDispatcherBase::Invoke(base::Job action) {
-  if (Preconditions::False(disposed_, "disposed")) invoke(std::move(action));
+  if (Preconditions::False(isDisposed_, "disposed")) invoke(std::move(action));
 }
 
 std::shared_ptr<ITimer> ThreadDispatcherBase::StartTimer(base::TimeSpan delay, std::function<void()> action) {
-  return Preconditions::False(disposed_, "disposed") ? startTimer(delay, std::move(action)) : nullptr;
+  return Preconditions::False(isDisposed_, "disposed") ? startTimer(delay, std::move(action)) : nullptr;
 }
 
 std::shared_ptr<IHeartBeat> ThreadDispatcherBase::GenerateHeartBeat() {
-  return Preconditions::False(disposed_, "disposed") ? generateHeartBeat() : nullptr;
+  return Preconditions::False(isDisposed_, "disposed") ? generateHeartBeat() : nullptr;
 }
 
 std::shared_ptr<ITimer> ThreadDispatcherBase::startTimer(base::TimeSpan delay, std::function<void()> action) {

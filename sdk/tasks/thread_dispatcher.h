@@ -24,7 +24,7 @@ class ThreadDispatcherBase : public std::enable_shared_from_this<ThreadDispatche
   virtual ~ThreadDispatcherBase() = default;
   ThreadDispatcherBase(const ThreadDispatcherBase&) = delete;
 
-  bool IsDisposed() const { return disposed_ || ended_; }
+  bool IsDisposed() const { return isDisposed_ || hasEnded_; }
   void Dispose();
 
   void Invoke(base::Job action);
@@ -41,10 +41,10 @@ class ThreadDispatcherBase : public std::enable_shared_from_this<ThreadDispatche
   static void run(base::Job& action, Logger& log);
 
   Logger& log_;
-  std::atomic<bool> ended_{false};  // its thread accepts no more work: calls are ignored silently
+  std::atomic<bool> hasEnded_{false};  // its thread accepts no more work: calls are ignored silently
 
  private:
-  std::atomic<bool> disposed_{false};
+  std::atomic<bool> isDisposed_{false};
 };
 
 // Runs actions immediately, inside the call; timers use the thread pool.

@@ -27,7 +27,7 @@ DeviceSteps::DeviceSteps(App& app) : app_(app) {
   motionSubscription_ = app.at(Phase::Motion).on([&app] { moveAll(static_cast<float>(app.time().delta)); });
   soundSubscription_ = app.at(Phase::After).on([this, &app] {
     // Sound was silent during the pause, so the music does not skip ahead.
-    playSounds(std::exchange(resumed_, false) ? 0 : static_cast<float>(app.time().realDelta));
+    playSounds(std::exchange(hasResumed_, false) ? 0 : static_cast<float>(app.time().realDelta));
   });
 }
 
@@ -36,7 +36,7 @@ DeviceSteps::~DeviceSteps() { sendFaultsTo({}); }
 void DeviceSteps::setPaused(bool paused) {
   if (!paused) {
     base::syncUtc();
-    resumed_ = true;
+    hasResumed_ = true;
   }
   app_.setPaused(paused);
   setSoundsPaused(paused);

@@ -16,7 +16,7 @@ class DeviceSteps {
 
  private:
   App& app_;
-  bool resumed_ = false;
+  bool hasResumed_ = false;
   base::Subscription inputSubscription_, motionSubscription_, soundSubscription_;
 };
 

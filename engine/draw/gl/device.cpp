@@ -58,7 +58,7 @@ struct InstanceBuffer {
   }
 };
 
-void setState(const Shader& shader, bool overlayModel = false, bool solid = false) {
+void setState(const Shader& shader, bool isOverlayModel = false, bool isSolid = false) {
   const auto flag = [](GLenum capability, bool on) {
     if (on) {
       glEnable(capability);
@@ -66,10 +66,10 @@ void setState(const Shader& shader, bool overlayModel = false, bool solid = fals
       glDisable(capability);
     }
   };
-  flag(GL_DEPTH_TEST, shader.depthTest || overlayModel);
+  flag(GL_DEPTH_TEST, shader.depthTest || isOverlayModel);
   glDepthMask(shader.depthWrite);
   flag(GL_CULL_FACE, !shader.bothSides);
-  flag(GL_BLEND, shader.blend != Blend::Solid && !solid);
+  flag(GL_BLEND, shader.blend != Blend::Solid && !isSolid);
   if (shader.blend == Blend::Added)
     glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE, GL_ZERO, GL_ONE);
   else if (shader.blend == Blend::Multiplied)
@@ -115,7 +115,7 @@ struct Device::Inner {
   uint64_t shownShadowHash = 0;
   Surface* screen = nullptr;
   DrawCost cost;
-  bool programPerShape = false;  // a separate program for each kind of flat rectangle
+  bool usesProgramPerShape = false;  // a separate program for each kind of flat rectangle
 
   void plan(const Frame& frame);
   void drawBatches(const Frame& frame, const ValueBlock& viewValues, size_t first, size_t end, Target target);
@@ -174,14 +174,14 @@ void Device::Inner::drawTriangles(const Batch& batch, uint32_t from, uint32_t si
 
 void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues, size_t first, size_t end,
                                 Target target) {
-  const bool shadow = target == Target::ShadowMap;
+  const bool isShadowMap = target == Target::ShadowMap;
   const GLuint buffer = buffers[bufferIndex].buffer;
   const Material* lastMaterial = nullptr;
   const DrawItem* lastWithOwnValues = nullptr;
   const auto use = [&](const DrawItem& item, int shape) {
     const Shader& shader = item.material->shader();
     Program* program =
-        programs.get(shadow ? "Model" : shader.name, shadow ? 0 : item.material->variants(), target, shape);
+        programs.get(isShadowMap ? "Model" : shader.name, isShadowMap ? 0 : item.material->variants(), target, shape);
     if (!program) return false;
     program->use();
     // A batch may hold many objects: per-object values apply only if the shader draws objects singly.
@@ -201,17 +201,18 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
       glDepthMask(shader.depthWrite);
     }
     // Copies of one mesh overlap as a whole, so only a single one can be drawn kind by kind.
-    const bool drawsByShape = programPerShape && shader.pass == Pass::Overlay && batch.instanceCount == 1;
+    const bool drawsByShape = usesProgramPerShape && shader.pass == Pass::Overlay && batch.instanceCount == 1;
     const bool hasOwnValues = shader.single && (item.rendererValues || item.slotValues);
     if (item.material != lastMaterial ||
-        (!shadow && (hasOwnValues || lastWithOwnValues || batch.solid != batches[i - 1].solid))) {
+        (!isShadowMap && (hasOwnValues || lastWithOwnValues || batch.solid != batches[i - 1].solid))) {
       lastMaterial = drawsByShape || !use(item, kAnyShape) ? nullptr : item.material;
       if (!drawsByShape && !lastMaterial) continue;
-      if (!shadow) setState(shader, item.material->variants() & kInterfaceVariant, batch.solid);
+      if (!isShadowMap) setState(shader, item.material->variants() & kInterfaceVariant, batch.solid);
       lastWithOwnValues = hasOwnValues ? &item : nullptr;
     }
     store.bindMesh(*item.mesh, buffer, batch.firstInstance);
-    (shadow ? cost.shadowTriangles : cost.triangles) += static_cast<int>(batch.indexCount / 3 * batch.instanceCount);
+    (isShadowMap ? cost.shadowTriangles : cost.triangles) +=
+        static_cast<int>(batch.indexCount / 3 * batch.instanceCount);
     if (!drawsByShape) {
       drawTriangles(batch, batch.firstIndex, batch.indexCount);
       continue;
@@ -327,8 +328,8 @@ void Device::Inner::drawView(const Frame& frame, const Planned& plan, Surface& s
   const View& view = *plan.view;
   ValueBlock values;
   const glm::mat4 toWorld = glm::inverse(view.view);
-  const bool flat = view.projection[3][3] != 0;  // without perspective, the view direction is the same everywhere
-  values.set(kEye, flat ? glm::vec4(-glm::vec3(toWorld[2]), 0) : glm::vec4(view.eye, 1));
+  const bool isParallel = view.projection[3][3] != 0;  // without perspective, the view direction is the same everywhere
+  values.set(kEye, isParallel ? glm::vec4(-glm::vec3(toWorld[2]), 0) : glm::vec4(view.eye, 1));
   values.set(kViewProjection, plan.matrix);
   values.set(kViewBack, glm::inverse(plan.matrix));
   values.set(kTime, frame.time);
@@ -345,8 +346,8 @@ void Device::Inner::drawView(const Frame& frame, const Planned& plan, Surface& s
   const int width = static_cast<int>(view.part.z * surface.width),
             height = static_cast<int>(view.part.w * surface.height);
   glBindFramebuffer(GL_FRAMEBUFFER, surface.drawBuffer);
-  const bool covers = (view.clear == View::Clear::Color || view.sky) && view.part == glm::vec4(0, 0, 1, 1);
-  if (std::exchange(surface.samplesGone, false) && !covers) drawLastFrame(surface);
+  const bool coversAll = (view.clear == View::Clear::Color || view.sky) && view.part == glm::vec4(0, 0, 1, 1);
+  if (std::exchange(surface.areSamplesGone, false) && !coversAll) drawLastFrame(surface);
   glViewport(left, bottom, width, height);
   glEnable(GL_SCISSOR_TEST);
   glScissor(left, bottom, width, height);
@@ -403,16 +404,16 @@ DrawCost Device::draw(const Frame& frame, int width, int height) {
   return inner.cost;
 }
 
-void Device::useProgramPerShape(bool enabled) { inner_->programPerShape = enabled; }
+void Device::useProgramPerShape(bool enabled) { inner_->usesProgramPerShape = enabled; }
 
 void Device::show(int windowWidth, int windowHeight, unsigned framebuffer) {
   const Surface* screen = inner_->store.findSurface(0);
   if (!screen) return;
   glBindFramebuffer(GL_READ_FRAMEBUFFER, screen->plainBuffer);
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, framebuffer);
-  const bool same = screen->width == windowWidth && screen->height == windowHeight;
+  const bool isSameSize = screen->width == windowWidth && screen->height == windowHeight;
   glBlitFramebuffer(0, 0, screen->width, screen->height, 0, 0, windowWidth, windowHeight, GL_COLOR_BUFFER_BIT,
-                    same ? GL_NEAREST : GL_LINEAR);
+                    isSameSize ? GL_NEAREST : GL_LINEAR);
 }
 
 namespace {

@@ -60,7 +60,7 @@ Program::Program(std::string_view shader, const Source& source) {
     else if (type == GL_FLOAT_VEC4)
       uniform.kind = size > 1 ? ValueKind::Vectors : ValueKind::Vector;
     else {
-      uniform.texture = true;
+      uniform.isTexture = true;
       uniform.unit = unit++;
       glUniform1i(uniform.place, uniform.unit);
     }

@@ -27,7 +27,7 @@ class Program {
   template <class Bind>
   void apply(std::span<const ValueBlock* const> blocks, Bind&& bind) {
     for (Uniform& uniform : uniforms_) {
-      if (uniform.texture) {
+      if (uniform.isTexture) {
         const std::shared_ptr<Texture>* found = nullptr;
         for (const ValueBlock* block : blocks) {
           if (block && (found = block->findTexture(uniform.id))) break;
@@ -52,7 +52,7 @@ class Program {
     PropertyId id;
     ValueKind kind;
     GLint place, size;
-    bool texture = false;
+    bool isTexture = false;
     int unit = 0;
     std::vector<float> lastSent;  // the value last sent to the driver
   };

@@ -15,9 +15,9 @@ constexpr uint64_t kFramesUntilFreed = 600;
 const void* offset(size_t bytes) { return reinterpret_cast<const void*>(bytes); }
 
 void describeVertices() {
-  const auto attribute = [](GLuint location, GLint size, GLenum type, bool normalized, size_t byteOffset) {
+  const auto attribute = [](GLuint location, GLint size, GLenum type, bool isNormalized, size_t byteOffset) {
     glEnableVertexAttribArray(location);
-    glVertexAttribPointer(location, size, type, normalized, sizeof(Vertex), offset(byteOffset));
+    glVertexAttribPointer(location, size, type, isNormalized, sizeof(Vertex), offset(byteOffset));
   };
   attribute(0, 3, GL_FLOAT, false, offsetof(Vertex, position));
   attribute(1, 3, GL_BYTE, true, offsetof(Vertex, normal));
@@ -58,7 +58,7 @@ void Surface::resize(int newWidth, int newHeight) {
   if (drawBuffer && width == newWidth && height == newHeight && samples == sampleCount) return;
   free();
   samples = sampleCount;
-  samplesGone = false;
+  areSamplesGone = false;
   const int storedSamples = samples > 1 ? samples : 0;
   width = newWidth;
   height = newHeight;
@@ -85,7 +85,7 @@ void Surface::resize(int newWidth, int newHeight) {
 }
 
 void Surface::resolveSamples() {
-  if (samplesGone) return;  // nothing was drawn since
+  if (areSamplesGone) return;  // nothing was drawn since
   glBindFramebuffer(GL_READ_FRAMEBUFFER, drawBuffer);
   // Discards the samples: a phone would otherwise write each of them back to memory, where none is read again.
   const auto forget = [](GLenum attachment) { glInvalidateFramebuffer(GL_READ_FRAMEBUFFER, 1, &attachment); };
@@ -93,7 +93,7 @@ void Surface::resolveSamples() {
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, plainBuffer);
   glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
   forget(GL_COLOR_ATTACHMENT0);
-  samplesGone = true;
+  areSamplesGone = true;
 }
 
 void Surface::free() {
@@ -169,8 +169,8 @@ void Store::bindMesh(const Mesh& mesh, GLuint instances, uint32_t first) {
 
 void Store::send(TextureCopy& copy, const Texture& texture) {
   constexpr GLenum target = GL_TEXTURE_2D;
-  const bool rgba = texture.format() == PixelFormat::Rgba;
-  const GLenum format = rgba ? GL_RGBA : GL_RED;
+  const bool isRgba = texture.format() == PixelFormat::Rgba;
+  const GLenum format = isRgba ? GL_RGBA : GL_RED;
   int firstRow = 0, endRow = texture.height();
   const bool needsNewTexture = !copy.texture || copy.width != texture.width() || copy.height != texture.height();
   if (needsNewTexture) {
@@ -181,9 +181,9 @@ void Store::send(TextureCopy& copy, const Texture& texture) {
     if (texture.mipmaps) {
       for (int size = std::max(texture.width(), texture.height()); size > 1; size /= 2) ++levels;
     }
-    const GLenum inner = rgba ? GL_RGBA8 : GL_R8;
+    const GLenum inner = isRgba ? GL_RGBA8 : GL_R8;
     glTexStorage2D(target, levels, inner, texture.width(), texture.height());
-    if (!rgba) {
+    if (!isRgba) {
       const GLint swizzle[] = {GL_ONE, GL_ONE, GL_ONE, GL_RED};
       for (int i = 0; i < 4; ++i) glTexParameteri(target, GL_TEXTURE_SWIZZLE_R + i, swizzle[i]);
     }

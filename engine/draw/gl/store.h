@@ -18,7 +18,7 @@ struct Surface {
   int width = 0, height = 0, samples = 0;
   GLuint drawBuffer = 0, colour = 0, depth = 0;  // multisampled
   GLuint plainBuffer = 0, texture = 0;
-  bool samplesGone = false;  // only the plain copy still shows the last frame
+  bool areSamplesGone = false;  // only the plain copy still shows the last frame
   uint64_t lastFrame = 0;
   void resize(int newWidth, int newHeight);
   void resolveSamples();  // resolves the samples into the plain copy

@@ -58,14 +58,14 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
 
   Mixdown mixdown;
   // A thread opens or closes the card: others must not use `card` and `devicesAtFailure` meanwhile.
-  std::atomic<bool> busy{false};
+  std::atomic<bool> isBusy{false};
   std::atomic<SDL_AudioDeviceID> card{0};
   std::atomic<int> buffer{kShortBuffer};
   std::string devicesAtFailure;         // `soundDevices` at the last failed attempt
   int attempts = 0, secondsToNext = 0;  // failed ones since then; until the next one
   int patienceMilliseconds = 1000;      // the first time, the audio libraries are loaded, too
   base::TimeSpan checkedAt;
-  std::atomic<bool> paused{false};
+  std::atomic<bool> isPaused{false};
   std::atomic<float> volume{1};    // 0 once a pause has faded the sound out
   std::atomic<Uint64> askedAt{0};  // when the card last asked: milliseconds of real time, as tests set the game's clock
   int64_t samplesGiven = 0;
@@ -93,7 +93,7 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
     constexpr float kFallPerSample = 200.0f / kSamplesPerSecond,
                     kRisePerSample = 20.0f / kSamplesPerSecond;  // slowly, as sound servers skip the first samples
     float loudness = volume;
-    const float target = paused ? 0 : 1;
+    const float target = isPaused ? 0 : 1;
     if (loudness == 0 && target == 0) {
       std::fill_n(to, 2 * samples, 0.0f);
       return;
@@ -109,21 +109,21 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
 
   double lag() const { return 2.0 * buffer / kSamplesPerSecond; }  // one buffer is played while the next one waits
 
-  bool silent() const { return busy || !card; }
+  bool silent() const { return isBusy || !card; }
 
   // Opens the card, or closes it for a pause. A thread does it, as the library waits for as long as the sound server
   // hangs. The game waits only for a moment and then continues in silence.
   void setPaused(bool on) {
     const auto silencer = on ? nullptr : std::make_unique<StderrSilencer>();
     setPausedInBackground(on);
-    for (int i = 0; i < patienceMilliseconds && busy; ++i) SDL_Delay(1);
-    patienceMilliseconds = busy ? 20 : 500;  // while the sound server hangs, later calls wait only briefly
+    for (int i = 0; i < patienceMilliseconds && isBusy; ++i) SDL_Delay(1);
+    patienceMilliseconds = isBusy ? 20 : 500;  // while the sound server hangs, later calls wait only briefly
   }
 
   void setPausedInBackground(bool on) {
-    paused = on;
+    isPaused = on;
     reopens = false;
-    if (busy.exchange(true)) return;  // the thread will notice
+    if (isBusy.exchange(true)) return;  // the thread will notice
     auto* const self = new std::shared_ptr<Inner>(shared_from_this());
     // Not std::thread: the library frees its data of a thread only if it has created the thread itself.
     SDL_Thread* const thread = SDL_CreateThread(&run, "sound card", self);
@@ -141,14 +141,14 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
     Inner& inner = **self;
     bool closes = false;
     do {
-      closes = inner.paused;
+      closes = inner.isPaused;
       if (closes) {
         inner.close();
       } else {
         inner.open();
       }
-      inner.busy = false;
-    } while (inner.paused != closes && !inner.busy.exchange(true));
+      inner.isBusy = false;
+    } while (inner.isPaused != closes && !inner.isBusy.exchange(true));
     return 0;
   }
 
@@ -193,7 +193,7 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   void checkCard() {
     constexpr base::TimeSpan kBetweenChecks{base::TimeSpan::kSecond};
     const base::TimeSpan now = base::steadyNow();
-    if (busy || (!reopens && now - checkedAt < kBetweenChecks)) return;
+    if (isBusy || (!reopens && now - checkedAt < kBetweenChecks)) return;
     checkedAt = now;
     if (card) {
       if (works() && !lengthenBufferIfCrackling()) return;
@@ -238,7 +238,7 @@ Speakers::~Speakers() {
 }
 
 bool Speakers::silent() const { return inner_->silent(); }
-bool Speakers::opening() const { return inner_->busy; }
+bool Speakers::opening() const { return inner_->isBusy; }
 double Speakers::lag() const { return inner_->lag(); }
 
 void Speakers::play(std::span<const VoiceState> voices) {

@@ -88,10 +88,10 @@ Band::Band(const Value& score) {
   }
   std::ranges::stable_sort(notes_, {}, &ScheduledNote::at);
   checkNotesAtOnce();
-  for (const bool right : {false, true}) {
+  for (const bool isRight : {false, true}) {
     for (const int line : {1557, 1617, 1491, 1422})
-      reverbs_[right].echoes.push_back({std::vector<float>(line + 23 * right)});
-    for (const int line : {225, 556}) reverbs_[right].blurs.push_back({std::vector<float>(line)});
+      reverbs_[isRight].echoes.push_back({std::vector<float>(line + 23 * isRight)});
+    for (const int line : {225, 556}) reverbs_[isRight].blurs.push_back({std::vector<float>(line)});
   }
 }
 
@@ -223,14 +223,14 @@ void Band::seek(size_t sample) {
 
 Stereo Band::take(size_t samples) {
   Stereo result;
-  for (const bool right : {false, true}) {
-    std::vector<float>& rings = right ? ringing_.right : ringing_.left;
-    std::vector<float>& channel = right ? result.right : result.left;
+  for (const bool isRight : {false, true}) {
+    std::vector<float>& rings = isRight ? ringing_.right : ringing_.left;
+    std::vector<float>& channel = isRight ? result.right : result.left;
     const auto end = rings.begin() + static_cast<long>(std::min(samples, rings.size()));
     channel.assign(rings.begin(), end);
     channel.resize(samples);
     rings.erase(rings.begin(), end);
-    addEchoes(channel, reverbs_[right]);
+    addEchoes(channel, reverbs_[isRight]);
   }
   position_ += samples;
   return result;

@@ -271,8 +271,8 @@ Samples clap(const Stroke& stroke, Random& random) {
   double start = 0;
   for (int palm = 0; palm < 4; ++palm, start += .004 + .004 * random.unit()) {
     Filter hollow(stroke.hz * (.9 + 1.2 * stroke.force + .9 * random.unit()), 2.2 - .7 * stroke.force);
-    const bool last = palm == 3;
-    const double loudness = 3 * stroke.force * (last ? 1.5 : .8 + .4 * random.unit()), fade = last ? 55 : 190;
+    const bool isLast = palm == 3;
+    const double loudness = 3 * stroke.force * (isLast ? 1.5 : .8 + .4 * random.unit()), fade = isLast ? 55 : 190;
     for (auto i = static_cast<size_t>(start * kSamplesPerSecond); i < out.size(); ++i) {
       const double t = static_cast<double>(i) / kSamplesPerSecond - start;
       out[i] +=

@@ -70,9 +70,9 @@ Stereo Limiter::take(size_t samples) {
     lowestGain_ = std::min(lowestGain_, gain_);
   }
   Stereo sound;
-  for (const bool right : {false, true}) {
-    std::vector<float>& channel = right ? buffer_.right : buffer_.left;
-    std::vector<float>& out = right ? sound.right : sound.left;
+  for (const bool isRight : {false, true}) {
+    std::vector<float>& channel = isRight ? buffer_.right : buffer_.left;
+    std::vector<float>& out = isRight ? sound.right : sound.left;
     out.reserve(samples);
     for (size_t i = historySamples_; i < end; ++i) out.push_back(channel[i] * factors[i]);
     channel.erase(channel.begin(), channel.begin() + static_cast<long>(end - kept));

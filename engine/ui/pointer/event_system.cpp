@@ -89,7 +89,7 @@ void EventSystem::process() {
 
 void EventSystem::distributeTouches() {
   constexpr int kMouseId = -1;
-  for (Press& press : presses_) press.seenThisFrame = false;
+  for (Press& press : presses_) press.wasSeenThisFrame = false;
   for (const Touch& touch : input().touches()) {
     if (touch.phase == TouchPhase::Began) begin(touch.finger, touch.position);
     move(touch.finger, touch.position);
@@ -112,7 +112,7 @@ void EventSystem::distributeTouches() {
   }
   std::vector<int> lost;
   for (const Press& press : presses_) {
-    if (!press.seenThisFrame) lost.push_back(press.finger);
+    if (!press.wasSeenThisFrame) lost.push_back(press.finger);
   }
   for (const int finger : lost) end(finger, Release::Cancel);
 }
@@ -122,7 +122,7 @@ void EventSystem::begin(int finger, const glm::vec2& position) {
   findHits(position, found);
   Press press{finger};
   press.event.position = press.event.pressPosition = position;
-  press.seenThisFrame = true;
+  press.wasSeenThisFrame = true;
   for (const Hit& hit : found) {
     const bool canBeDragged = hit.object->get<IDragMoveHandler>();
     if (canBeDragged) press.dragged = hit.object;
@@ -168,7 +168,7 @@ void EventSystem::move(int finger, const glm::vec2& position) {
   for (size_t i = 0; i < presses_.size(); ++i) {
     if (presses_[i].finger != finger) continue;
     Press press = presses_[i];
-    press.seenThisFrame = true;
+    press.wasSeenThisFrame = true;
     press.event.delta = position - press.event.position;
     press.event.position = position;
     if (!isClick(press.event)) releaseButton(press, Release::Cancel);

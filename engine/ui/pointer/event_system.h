@@ -31,7 +31,7 @@ class EventSystem {
     int finger = 0;
     PointerEvent event;
     Ref<SceneObject> button, dragged;
-    bool seenThisFrame = false;
+    bool wasSeenThisFrame = false;
   };
   void begin(int finger, const glm::vec2& position);
   void move(int finger, const glm::vec2& position);

@@ -14,24 +14,24 @@ namespace engine {
 namespace {
 
 // The next place after (or before) `position` where a letter with its marks, or a word, ends.
-size_t findBoundary(std::string_view text, size_t position, TextEditor::Move step, bool back) {
-  const bool words = step == TextEditor::Move::Word;
+size_t findBoundary(std::string_view text, size_t position, TextEditor::Move step, bool isBackwards) {
+  const bool movesByWord = step == TextEditor::Move::Word;
   struct Close {
     void operator()(UBreakIterator* breaks) const { ubrk_close(breaks); }
   };
   static thread_local std::unique_ptr<UBreakIterator, Close> kinds[2];
   UErrorCode error = U_ZERO_ERROR;
-  auto& breaks = kinds[words];
-  if (!breaks) breaks.reset(ubrk_open(words ? UBRK_WORD : UBRK_CHARACTER, "", nullptr, 0, &error));
+  auto& breaks = kinds[movesByWord];
+  if (!breaks) breaks.reset(ubrk_open(movesByWord ? UBRK_WORD : UBRK_CHARACTER, "", nullptr, 0, &error));
   UText source = UTEXT_INITIALIZER;
   utext_openUTF8(&source, text.data(), static_cast<int64_t>(text.size()), &error);
   ubrk_setUText(breaks.get(), &source, &error);
-  const size_t end = back ? 0 : text.size();
+  const size_t end = isBackwards ? 0 : text.size();
   size_t found = end;
   for (int32_t last = static_cast<int32_t>(position); U_SUCCESS(error);) {
-    const int32_t next = back ? ubrk_preceding(breaks.get(), last) : ubrk_following(breaks.get(), last);
+    const int32_t next = isBackwards ? ubrk_preceding(breaks.get(), last) : ubrk_following(breaks.get(), last);
     found = next == UBRK_DONE ? end : static_cast<size_t>(next);
-    if (next == UBRK_DONE || !words || text[static_cast<size_t>(std::min(next, last))] != ' ') break;
+    if (next == UBRK_DONE || !movesByWord || text[static_cast<size_t>(std::min(next, last))] != ' ') break;
     last = next;
   }
   utext_close(&source);
@@ -47,13 +47,13 @@ size_t boundaryAfter(std::string_view text, size_t position, TextEditor::Move st
 enum class LineBreaks : uint8_t { Keep, AsSpaces };
 
 std::string withoutControlCharacters(std::string_view piece, LineBreaks lineBreaks) {
-  const bool multiline = lineBreaks == LineBreaks::Keep;
+  const bool isMultiline = lineBreaks == LineBreaks::Keep;
   std::string out;
   for (size_t i = 0; i < piece.size();) {
     const size_t start = i;
     const char32_t code = base::nextCode(piece, i);
-    const bool isLineBreak = code == '\n' && multiline;
-    if (code == '\t' || (code == '\n' && !multiline)) out += ' ';
+    const bool isLineBreak = code == '\n' && isMultiline;
+    if (code == '\t' || (code == '\n' && !isMultiline)) out += ' ';
     if ((code < ' ' && !isLineBreak) || code == 0x7F) continue;
     out += piece.substr(start, i - start);
   }

@@ -66,15 +66,15 @@ std::string_view bytesOf(const Blob& blob) {
 // which font has which characters; there may be thousands of fonts.
 class DeviceFonts {
  public:
-  bool known() const { return known_; }
+  bool known() const { return isKnown_; }
   void await() const {
-    if (listingStarted_ && !known_) base::Pool::waitUntilIdle();
+    if (hasListingStarted_ && !isKnown_) base::Pool::waitUntilIdle();
   }
 
   const Face* faceFor(char32_t character) {
     const auto code = static_cast<UChar32>(character);
     if (!u_isgraph(code) || u_hasBinaryProperty(code, UCHAR_DEFAULT_IGNORABLE_CODE_POINT)) return nullptr;
-    if (!known_) {
+    if (!isKnown_) {
       listInBackground();
       return nullptr;
     }
@@ -89,27 +89,27 @@ class DeviceFonts {
     hb_set_t* letters;
     std::unique_ptr<Face> face;
     Blob bytes;  // memory-mapped
-    bool damaged = false;
+    bool isDamaged = false;
   };
 
   void listInBackground() {
-    if (std::exchange(listingStarted_, true)) return;
+    if (std::exchange(hasListingStarted_, true)) return;
     base::Pool::post([this] {
       list();
-      known_ = true;
+      isKnown_ = true;
     });
   }
 
   const Face* search(char32_t character) {
     for (File& file : files_) {
-      if (file.damaged || !hb_set_has(file.letters, character)) continue;
+      if (file.isDamaged || !hb_set_has(file.letters, character)) continue;
       if (file.face) return file.face.get();
       try {
         file.bytes.reset(hb_blob_create_from_file(file.path.c_str()));
         file.face = std::make_unique<Face>(file.path, bytesOf(file.bytes));
         return file.face.get();
       } catch (const base::Error&) {  // skip it and try the next one
-        file.damaged = true;
+        file.isDamaged = true;
       }
     }
     return nullptr;
@@ -160,8 +160,8 @@ class DeviceFonts {
     return letters;
   }
 
-  std::atomic<bool> known_ = false;  // once set, the list no longer changes
-  bool listingStarted_ = false;
+  std::atomic<bool> isKnown_ = false;  // once set, the list no longer changes
+  bool hasListingStarted_ = false;
   std::vector<File> files_;
   std::unordered_map<char32_t, const Face*> faces_;
 };
@@ -185,18 +185,18 @@ Face::Face(std::string_view name, std::string_view file) : name_(name) {
   shaper_ = hb_font_create(face);
   hb_face_destroy(face);
 
-  const bool coloured = isColoured(*this);
+  const bool hasColour = isColoured(*this);
   const auto em = static_cast<float>(hb_face_get_upem(hb_font_get_face(shaper_)));
   hb_font_extents_t line{};
   hb_font_get_h_extents(shaper_, &line);
-  ascent_ = static_cast<float>(coloured ? line.ascender : outlines_->ascender) / em;
-  descent_ = static_cast<float>(coloured ? -line.descender : -outlines_->descender) / em;
+  ascent_ = static_cast<float>(hasColour ? line.ascender : outlines_->ascender) / em;
+  descent_ = static_cast<float>(hasColour ? -line.descender : -outlines_->descender) / em;
   const auto height = [&](char32_t letter) {
     hb_codepoint_t glyph = 0;
     hb_glyph_extents_t box{};
-    const bool known =
+    const bool isKnown =
         hb_font_get_nominal_glyph(shaper_, letter, &glyph) && hb_font_get_glyph_extents(shaper_, glyph, &box);
-    return known ? static_cast<float>(box.y_bearing) / em : 0;
+    return isKnown ? static_cast<float>(box.y_bearing) / em : 0;
   };
   capHeight_ = height('H');
   xHeight_ = height('x');

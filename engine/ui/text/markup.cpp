@@ -15,7 +15,7 @@ constexpr std::string_view kSpriteText = "\uFFFC";  // stands for a sprite in li
 
 struct Tag {
   std::string_view name, value;
-  bool closing = false;
+  bool isClosing = false;
   size_t length = 0;
 };
 
@@ -34,7 +34,7 @@ std::optional<Tag> tagAt(std::string_view text) {
   tag.length = end + 1;
   std::string_view content = text.substr(1, end - 1);
   if (content.starts_with('/')) {
-    tag.closing = true;
+    tag.isClosing = true;
     content.remove_prefix(1);
   }
   if (content.ends_with('/')) content.remove_suffix(1);
@@ -99,7 +99,7 @@ class Reader {
 
   // False for an unknown tag, which is then shown as text.
   bool apply(const Tag& tag) {
-    if (tag.closing) {
+    if (tag.isClosing) {
       const auto found =
           std::find_if(open_.rbegin(), open_.rend(), [&](const Open& open) { return open.tag == tag.name; });
       if (found == open_.rend()) return false;

@@ -121,14 +121,14 @@ void ShapedText::shapeParagraph(size_t from, size_t to, const Font& font) {
     // do: emoji fonts have spaces too, but very wide ones.
     const bool mayJoinFont =
         !run.face || !isColoured(*run.face) || letterScript == USCRIPT_INHERITED || last == kJoiner;
-    const bool sameFont = start > runFrom && run.span == spanIndex && mayJoinFont;
+    const bool isSameFont = start > runFrom && run.span == spanIndex && mayJoinFont;
     const bool isPart = inEmoji && isPartOfEmoji(code, last);
     inEmoji = isPart || isEmoji(code);
-    const Face* face = isPart || (hasNoScript && sameFont && run.face->has(code) && run.face != spanFont.main &&
+    const Face* face = isPart || (hasNoScript && isSameFont && run.face->has(code) && run.face != spanFont.main &&
                                   !(code >= '0' && code <= '9'))
                            ? run.face
                            : spanFont.faceFor(code == kKeycap ? U'1' : code);  // with its digit
-    shapedEarly_ = shapedEarly_ || (code >= 0x80 && !deviceFontsKnown() && !face->has(code));
+    wasShapedEarly_ = wasShapedEarly_ || (code >= 0x80 && !deviceFontsKnown() && !face->has(code));
     if (code == kObject) face = spanFont.main;
     const uint8_t level = levels.empty() ? 0 : levels[unit];
     if (start > runFrom && (face != run.face || level != run.level || spanIndex != run.span ||
@@ -188,7 +188,7 @@ void ShapedText::shapeRun(size_t from, size_t to, const Run& run, uint32_t scrip
       cluster.advance += advance * run.scale;
       ++cluster.glyphs;
     }
-    cluster.space = base::isSpace(code);
+    cluster.isSpace = base::isSpace(code);
     if (isEmoji(code)) {
       // A font that has no picture of a whole family gives all its members: the first one is shown.
       const Glyph first = run.level & 1 ? glyphs_.back() : glyphs_[cluster.firstGlyph];
@@ -237,7 +237,7 @@ void ShapedText::measureWords() {
     if (cluster.mustBreak) line = 0;
     if (cluster.mustBreak || cluster.mayBreak) word = 0;
     line += cluster.advance;
-    if (cluster.space) continue;
+    if (cluster.isSpace) continue;
     word += cluster.advance;
     inked = std::max(inked, line);
     longestWord_ = std::max(longestWord_, word);
@@ -264,7 +264,7 @@ std::vector<ShapedText::Line> ShapedText::breakLines(float width) const {
       inkedAtBreak = line.width;
     }
     // With a small tolerance, so that a text fits into the width measured for it.
-    if (!cluster.space && pen + cluster.advance > width + 0.0005f && i > line.first) {
+    if (!cluster.isSpace && pen + cluster.advance > width + 0.0005f && i > line.first) {
       if (lastBreak > line.first) {
         const uint32_t lineEnd = lastBreak;
         finish(lineEnd, inkedAtBreak);
@@ -274,7 +274,7 @@ std::vector<ShapedText::Line> ShapedText::breakLines(float width) const {
       finish(i, line.width);  // a single word longer than the line
     }
     pen += cluster.advance;
-    if (!cluster.space) line.width = pen;
+    if (!cluster.isSpace) line.width = pen;
   }
   lines.push_back({line.first, static_cast<uint32_t>(clusters_.size()), line.width});
   // A text that ends with a line break has an empty last line.
@@ -328,12 +328,12 @@ PlacedText ShapedText::arrange(const Frame& frame) const {
 }
 
 // How much of the space beside a line is on its left, as a share.
-static float shareBefore(TextAlign align, bool fromRight) {
+static float shareBefore(TextAlign align, bool isFromRight) {
   switch (align) {
     case TextAlign::Start:
-      return fromRight ? 1 : 0;
+      return isFromRight ? 1 : 0;
     case TextAlign::End:
-      return fromRight ? 0 : 1;
+      return isFromRight ? 0 : 1;
     case TextAlign::Centre:
       return 0.5f;
     case TextAlign::Left:
@@ -368,15 +368,15 @@ void ShapedText::placeLine(const Line& line, const Frame& frame, float baseline,
       static_cast<size_t>(std::upper_bound(paragraphs_.begin(), paragraphs_.end(), line.first) - paragraphs_.begin()) -
       1;
   const uint8_t base = baseLevels_[std::min(paragraph, baseLevels_.size() - 1)];
-  const bool fromRight = base & 1;
+  const bool isFromRight = base & 1;
 
   // Spaces at the line's end do not count for alignment.
   uint32_t end = line.end;
-  while (end > line.first && clusters_[end - 1].space) --end;
+  while (end > line.first && clusters_[end - 1].isSpace) --end;
 
   const float room = frame.width < 1e8f ? frame.width : out.size.x;
   const float free = room - line.width * frame.size;
-  float pen = free * shareBefore(frame.align, fromRight);
+  float pen = free * shareBefore(frame.align, isFromRight);
   out.lines.back().left = pen;
 
   for (const Part& part : partsFromLeft(line.first, end)) {
@@ -384,9 +384,9 @@ void ShapedText::placeLine(const Line& line, const Frame& frame, float baseline,
     const TextSpan& span = text_.spans[run.span];
     const float size = frame.size * run.scale, start = pen;
     for (uint32_t n = part.first; n < part.end; ++n) {
-      const Cluster& cluster = clusters_[part.backwards ? part.end - 1 - (n - part.first) : n];
+      const Cluster& cluster = clusters_[part.isBackwards ? part.end - 1 - (n - part.first) : n];
       if (frame.stops)
-        out.stops.push_back({cluster.from, part.backwards ? pen + cluster.advance * frame.size : pen, lineIndex});
+        out.stops.push_back({cluster.from, part.isBackwards ? pen + cluster.advance * frame.size : pen, lineIndex});
       if (span.sprite >= 0) {
         const float side = size * (kSpriteWidth - 0.08f), middle = baseline + run.face->capHeight() * size / 2;
         const glm::vec2 low{pen + size * 0.04f, middle - side / 2};
@@ -409,10 +409,10 @@ void ShapedText::placeLine(const Line& line, const Frame& frame, float baseline,
   out.lines.back().right = pen;
   if (!frame.stops) return;
   // Cursor positions after the last letter: in the trailing spaces, and at the end of the text.
-  float x = fromRight ? out.lines.back().left : pen;
+  float x = isFromRight ? out.lines.back().left : pen;
   for (uint32_t i = end; i < line.end; ++i) {
     out.stops.push_back({clusters_[i].from, x, lineIndex});
-    x += (fromRight ? -1 : 1) * clusters_[i].advance * frame.size;
+    x += (isFromRight ? -1 : 1) * clusters_[i].advance * frame.size;
   }
   if (line.end == clusters_.size()) out.stops.push_back({text_.text.size(), x, lineIndex});
 }

@@ -55,7 +55,7 @@ class ShapedText {
   ShapedText(RichText text, std::string_view font);
 
   const RichText& source() const { return text_; }
-  bool isStale() const { return shapedEarly_ && deviceFontsKnown(); }  // more letters are available: shape it again
+  bool isStale() const { return wasShapedEarly_ && deviceFontsKnown(); }  // more letters are available: shape it again
   // In ems: multiply by the size.
   float width() const { return width_; }  // with the line breaks of the text only
   float longestWord() const { return longestWord_; }
@@ -86,8 +86,8 @@ class ShapedText {
     uint32_t from;  // byte
     uint32_t firstGlyph, glyphs;
     uint32_t run;
-    float advance;                                            // including the run's scale
-    bool space = false, mayBreak = false, mustBreak = false;  // a line break before it
+    float advance;                                              // including the run's scale
+    bool isSpace = false, mayBreak = false, mustBreak = false;  // a line break before it
   };
   struct Line {
     uint32_t first, end;  // cluster indices
@@ -102,7 +102,7 @@ class ShapedText {
   void lineHeight(const Line& line, float& ascent, float& descent) const;
   struct Part {           // what a line shows of one run
     uint32_t first, end;  // cluster indices
-    bool backwards;
+    bool isBackwards;
   };
   std::vector<Part> partsFromLeft(uint32_t first, uint32_t end) const;
   void placeLine(const Line& line, const Frame& frame, float baseline, PlacedText& out) const;
@@ -115,7 +115,7 @@ class ShapedText {
   std::vector<uint8_t> baseLevels_;   // of each paragraph
   std::vector<uint32_t> paragraphs_;  // index of each paragraph's first cluster
   float width_ = 0, longestWord_ = 0;
-  bool shapedEarly_ = false;  // shaped without the device's fonts, though a letter needs them
+  bool wasShapedEarly_ = false;  // shaped without the device's fonts, though a letter needs them
 };
 
 }  // namespace engine

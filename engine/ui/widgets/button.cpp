@@ -67,13 +67,13 @@ void Springy::onDisabled() {
 // ---- toggle -------------------------------------------------------------------------------------------------------
 
 void Toggle::updateMarks() {
-  if (mark) mark->setActive(on_);
-  if (blank) blank->setActive(!on_);
+  if (mark) mark->setActive(isOn_);
+  if (blank) blank->setActive(!isOn_);
 }
 
 void Toggle::set(bool on) {
-  if (on == on_) return;
-  on_ = on;
+  if (on == isOn_) return;
+  isOn_ = on;
   updateMarks();
   const Ref<Toggle> self(this);
   switched.raise(on);
@@ -86,5 +86,5 @@ CITY_TABLE_OF(engine, Button, field<&T::tapped>("tapped"));
 CITY_TABLE_OF(engine, DraggableButton);
 CITY_TABLE_OF(engine, Springy, field<&T::face>("face"), field<&T::pressed>("pressed"), field<&T::over>("over"),
               field<&T::pressSeconds>("pressSeconds"), field<&T::releaseSeconds>("releaseSeconds"));
-CITY_TABLE_OF(engine, Toggle, field<&T::on_>("on"), field<&T::mark>("mark"), field<&T::blank>("blank"),
+CITY_TABLE_OF(engine, Toggle, field<&T::isOn_>("on"), field<&T::mark>("mark"), field<&T::blank>("blank"),
               field<&T::changed>("changed"));

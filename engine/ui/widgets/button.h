@@ -50,16 +50,16 @@ class Toggle : public Component, public IPressHandler, public IClickHandler {
   Listeners changed;  // with the state
   base::Event<bool> switched;
 
-  bool on() const { return on_; }
+  bool on() const { return isOn_; }
   void set(bool on);
   void onEnabled() override { updateMarks(); }
   void OnPointerPressed(PointerEvent&) override {}
-  void OnPointerClicked(PointerEvent&) override { set(!on_); }
+  void OnPointerClicked(PointerEvent&) override { set(!isOn_); }
 
  private:
   friend struct base::Fields<Toggle>;
   void updateMarks();
-  bool on_ = false;
+  bool isOn_ = false;
 };
 
 }  // namespace engine

@@ -77,14 +77,14 @@ void ScrollView::CenterOn(const SceneObject& target) {
 void ScrollView::OnDragStarted(PointerEvent& event) {
   const auto point = content ? screenToRect(window(), event.position) : std::nullopt;
   if (!point || !active()) return;
-  dragging_ = true;
+  isDragging_ = true;
   grip_ = *point;
   dragStart_ = lastOffset_ = content->anchored();
   stop();
 }
 
 void ScrollView::OnDragMoved(PointerEvent& event) {
-  const auto point = dragging_ && content ? screenToRect(window(), event.position) : std::nullopt;
+  const auto point = isDragging_ && content ? screenToRect(window(), event.position) : std::nullopt;
   if (!point) return;
   move(dragStart_ + *point - grip_ - glm::vec2(content->anchored()));
   if (movement == Movement::Unrestricted) return;
@@ -101,7 +101,7 @@ void ScrollView::OnDragMoved(PointerEvent& event) {
   move(correction);
 }
 
-void ScrollView::OnDragStopped(PointerEvent&) { dragging_ = false; }
+void ScrollView::OnDragStopped(PointerEvent&) { isDragging_ = false; }
 
 void ScrollView::OnScroll(glm::vec2, float scrollAmount) {
   if (!content || !active()) return;
@@ -114,7 +114,7 @@ void ScrollView::OnScroll(glm::vec2, float scrollAmount) {
 void ScrollView::onLateUpdate() {
   const auto seconds = static_cast<float>(frameTime().realDelta);
   if (!content || seconds <= 0) return;
-  if (dragging_) {
+  if (isDragging_) {
     // The speed it will glide on with: smoothed, so a finger that rests before it lifts stops the list.
     const glm::vec2 now = content->anchored(), speed = (now - lastOffset_) / seconds;
     speed_ += (speed - speed_) * std::min(1.0f, seconds * 15);
@@ -138,7 +138,7 @@ void ScrollView::onLateUpdate() {
 }
 
 void ScrollView::onDisabled() {
-  dragging_ = false;
+  isDragging_ = false;
   stop();
 }
 

@@ -45,7 +45,7 @@ class ScrollView : public Component,
   glm::vec2 overscroll() const;  // how far it would have to move back
   void move(const glm::vec2& offset);
   glm::vec2 grip_{0}, dragStart_{0}, speed_{0}, lastOffset_{0};
-  bool dragging_ = false;
+  bool isDragging_ = false;
 };
 
 }  // namespace engine

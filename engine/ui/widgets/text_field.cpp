@@ -50,7 +50,7 @@ void TextField::selectForKeyboard() {
 }
 
 void TextField::onDisabled() {
-  if (selected_) EventSystem::current().select({});
+  if (isSelected_) EventSystem::current().select({});
   Graphic::onDisabled();
 }
 
@@ -77,7 +77,7 @@ void TextField::updateText() {
     for (size_t i = 0; i < dots; ++i) displayedText += kPasswordDot;
   }
   if (hint) hint->setActive(displayedText.empty());
-  if (focus) focus->setActive(selected_);
+  if (focus) focus->setActive(isSelected_);
   if (label) label->setText(displayedText);
   keepCursorInView();
   repaint();
@@ -113,7 +113,7 @@ void TextField::OnPointerPressed(PointerEvent& event) {
   const double now = frameTime().realNow;
   const size_t byte = byteAt(event.position);
   const bool isDoubleClick =
-      selected_ && now - std::exchange(pressedAt_, now) < kDoubleClickSeconds && byte == pressedByte_;
+      isSelected_ && now - std::exchange(pressedAt_, now) < kDoubleClickSeconds && byte == pressedByte_;
   EventSystem::current().select(&object());
   pressedByte_ = byte;
   selectsByMouse_ = !isDoubleClick;
@@ -136,7 +136,7 @@ void TextField::OnPointerClicked(PointerEvent& event) {
 }
 
 void TextField::OnSelected(bool on) {
-  selected_ = on;
+  isSelected_ = on;
   if (on) editedField = this;
   typedAt_ = frameTime().realNow;
   if (!on && editor_.composing())
@@ -150,7 +150,7 @@ static void gatherFields(SceneObject& object, std::vector<SceneObject*>& found) 
   for (SceneObject* child : object.children()) gatherFields(*child, found);
 }
 
-void TextField::selectNextField(bool back) const {
+void TextField::selectNextField(bool isBackwards) const {
   SceneObject* top = &object();
   while (top->parent()) top = top->parent();
   std::vector<SceneObject*> fields;
@@ -164,14 +164,14 @@ void TextField::selectNextField(bool back) const {
   });
   const auto ownIndex = std::ranges::find(fields, &object()) - fields.begin();
   const auto count = static_cast<std::ptrdiff_t>(fields.size());
-  EventSystem::current().select(fields[static_cast<size_t>((ownIndex + (back ? count - 1 : 1)) % count)]);
+  EventSystem::current().select(fields[static_cast<size_t>((ownIndex + (isBackwards ? count - 1 : 1)) % count)]);
 }
 
 bool TextField::handleKey(const InputEvent& event) {
   using Move = TextEditor::Move;
   const auto selection = event.shift ? TextEditor::Selection::Extend : TextEditor::Selection::Drop;
-  const bool control = event.control;
-  const Move step = control || event.alt ? Move::Word : Move::Letter;
+  const bool holdsControl = event.control;
+  const Move step = holdsControl || event.alt ? Move::Word : Move::Letter;
   switch (event.key) {
     case Key::Tab:
       selectNextField(event.shift);
@@ -211,7 +211,7 @@ bool TextField::handleKey(const InputEvent& event) {
     default:
       break;
   }
-  if (!control) return false;
+  if (!holdsControl) return false;
   switch (event.key) {
     case Key::A:
       editor_.selectAll();
@@ -247,14 +247,14 @@ void TextField::OnUpdateSelected() {
     else if (event.kind == InputEvent::Kind::KeyDown && !editor_.composing())
       handleKey(event);
     if (!self) return;  // handling Enter may have closed the dialog
-    if (!selected_) break;
+    if (!isSelected_) break;
   }
   if (!input().typing().empty()) {
     typedAt_ = frameTime().realNow;
     updateText();
   }
   const bool isCursorVisible = std::fmod(frameTime().realNow - typedAt_, 1.0) < 0.5;
-  if (isCursorVisible != cursorShown_) repaint();
+  if (isCursorVisible != isCursorShown_) repaint();
   if (editor_.text() == textBefore) return;
   edited.raise();
   if (self) callAll(changed, editor_.text());
@@ -263,8 +263,8 @@ void TextField::OnUpdateSelected() {
 Color TextField::plainColor() const { return label ? label->color() : Color(0, 0, 0, 1); }
 
 void TextField::paint(Painter& painter, const Box& box) {
-  cursorShown_ = selected_ && std::fmod(frameTime().realNow - typedAt_, 1.0) < 0.5;
-  if (!selected_ || !label) return;
+  isCursorShown_ = isSelected_ && std::fmod(frameTime().realNow - typedAt_, 1.0) < 0.5;
+  if (!isSelected_ || !label) return;
   const PlacedText& placed = label->placed();
   const glm::vec3 shift = transform().toLocal(label->transform().toWorld(glm::vec3(label->origin(), 0)));
   const auto bar = [&](float from, float to, const PlacedText::Line& line, const Color& color) {
@@ -281,7 +281,7 @@ void TextField::paint(Painter& painter, const Box& box) {
     bar(i == from.line ? from.x : line.left, i == to.line ? to.x : line.right, line, selection);
   }
   const auto cursor = placed.stopOf(shownByte(editor_.shownCursor()));
-  if (cursorShown_) bar(cursor.x - 1.5f, cursor.x + 1.5f, placed.lines[cursor.line], color());
+  if (isCursorShown_) bar(cursor.x - 1.5f, cursor.x + 1.5f, placed.lines[cursor.line], color());
   if (editor_.composing()) {  // what is not final is underlined
     const auto begin = placed.stopOf(shownByte(editor_.composedFrom()));
     const auto end = placed.stopOf(shownByte(editor_.composedFrom() + editor_.composedLength()));

@@ -31,7 +31,7 @@ class TextField : public Graphic, public IPressHandler, public IClickHandler, pu
   void setText(const std::string& text);
   void selectForKeyboard();  // selects the field if there is a physical keyboard
   TextEditor& editor() { return editor_; }
-  bool selected() const { return selected_; }
+  bool selected() const { return isSelected_; }
 
   void OnPointerPressed(PointerEvent& event) override;
   void OnPointerClicked(PointerEvent& event) override;
@@ -50,12 +50,12 @@ class TextField : public Graphic, public IPressHandler, public IClickHandler, pu
   void setStartText(const std::string& text) { editor_.setText(text); }
   void updateText();
   void keepCursorInView();
-  bool handleKey(const InputEvent& event);  // true: the text may have changed
-  void selectNextField(bool back) const;    // selects the next reachable field
+  bool handleKey(const InputEvent& event);       // true: the text may have changed
+  void selectNextField(bool isBackwards) const;  // selects the next reachable field
   size_t byteAt(const glm::vec2& screenPoint) const;
   size_t shownByte(size_t byte) const;  // dots are longer than what they hide
   TextEditor editor_;
-  bool selected_ = false, cursorShown_ = false;
+  bool isSelected_ = false, isCursorShown_ = false;
   double typedAt_ = 0;     // the last key; after it the cursor does not blink for a moment
   double pressedAt_ = -1;  // the last mouse press
   size_t pressedByte_ = 0;

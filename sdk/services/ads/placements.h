@@ -104,7 +104,7 @@ class Credit : public std::enable_shared_from_this<Credit> {
   static std::shared_ptr<Credit> of(int32_t hash);  // never null
   // Messages of the library.
   static void onAvailable(const std::vector<std::string>& fields);
-  static void onValidated(bool success, const std::vector<std::string>& fields);
+  static void onValidated(bool hasSucceeded, const std::vector<std::string>& fields);
   struct PendingCalls {
     std::vector<std::pair<SuccessCallback, FailureCallback>> calls;
     std::shared_ptr<Credit> self;  // stays alive until the answer arrives

@@ -12,8 +12,8 @@ NativeObjectPtr& library() {
   return object;
 }
 static bool& loggingEnabled() {
-  static bool enabled = false;
-  return enabled;
+  static bool isEnabled = false;
+  return isEnabled;
 }
 bool Logger::Enabled() { return loggingEnabled(); }
 void Logger::SetEnabled(bool enabled) { callNative(library(), "enableLog", {loggingEnabled() = enabled}); }
@@ -90,10 +90,10 @@ void handleLoaderMessage(CustomContentLoader& loader, const std::string& event, 
   } else if (event == "OnCustomContentFailedToLoad") {
     if (fields.size() > 2) loader.ContentFailedToLoad.raise(fields[1], fields[2]);
   } else {
-    const bool handled = event == "OnHandledClick";
+    const bool wasHandled = event == "OnHandledClick";
     CustomContentLoader::Click click;  // stays empty if a field is missing
-    if (fields.size() == (handled ? 4u : 5u)) click = {fields[1], fields[2], fields[3], handled ? "" : fields[4]};
-    (handled ? loader.HandledClick : loader.FailedHandleClick).raise(click);
+    if (fields.size() == (wasHandled ? 4u : 5u)) click = {fields[1], fields[2], fields[3], wasHandled ? "" : fields[4]};
+    (wasHandled ? loader.HandledClick : loader.FailedHandleClick).raise(click);
   }
 }
 
@@ -109,14 +109,14 @@ void Credit::onAvailable(const Fields& fields) {
   Available().raise(credit);
 }
 
-void Credit::onValidated(bool success, const Fields& fields) {
+void Credit::onValidated(bool hasSucceeded, const Fields& fields) {
   const auto hash = hashIn(fields);
   const auto credit = hash && fields.size() >= 2 ? of(*hash) : nullptr;
   if (!credit) return;
-  const auto reward = success ? hashIn(fields, 1) : std::nullopt;
-  if (success && !reward) return;  // keeps waiting for a readable message
+  const auto reward = hasSucceeded ? hashIn(fields, 1) : std::nullopt;
+  if (hasSucceeded && !reward) return;  // keeps waiting for a readable message
   const PendingCalls waiting = std::exchange(credit->pendingCalls_, {});
-  if (!success) {
+  if (!hasSucceeded) {
     const Fields words = fieldsOf(fields[1], '-');
     const bool hasReason = words.size() >= 2;
     for (const auto& [_, onFailure] : waiting.calls) {

@@ -72,9 +72,9 @@ Result<track::EventError> Service::LogEvent(const track::EventPtr& event) {
     return Result<track::EventError>::Error({}, reason, std::make_shared<ErrorInfo<>>(base::Any(cause)));
   };
   try {
-    const bool taken = Preconditions::NotNull(event, "trackEvent") && needs_.Tracker->Add(event);
-    return taken ? Result<track::EventError>::Success()
-                 : dropped(track::DropCause::PreconditionFailed, "Precondition Failed.");
+    const bool wasTaken = Preconditions::NotNull(event, "trackEvent") && needs_.Tracker->Add(event);
+    return wasTaken ? Result<track::EventError>::Success()
+                    : dropped(track::DropCause::PreconditionFailed, "Precondition Failed.");
   } catch (const std::exception& error) {
     Log<Service>::Error(std::current_exception(), "LogEvent failed");
     return dropped(track::DropCause::Canceled, error.what());
@@ -144,7 +144,7 @@ bool Service::OnUserRegistered(Snid network) try {
 
 bool Service::OnSuccessfulPurchase(const SuccessfulPurchase& purchase) try {
   MultiPreconditions checks;
-  checks.True(started_, "OnSuccessfulPurchase() has been called before OnAppStarted().");
+  checks.True(hasStarted_, "OnSuccessfulPurchase() has been called before OnAppStarted().");
   checks.NotNullOrEmpty(purchase.TransactionId,
                         "Transaction info or transaction Id has not been set during OnSuccessfulPurchase() call.");
   checks.True(isCurrency(purchase.LocalCurrency), "Currency '{0}' is not correct during OnSuccessfulPurchase() call.",
@@ -177,11 +177,11 @@ static const char* operationOf(const LocalNotification& notification) {
 bool Service::OnLocalNotification(const LocalNotification& notification) try {
   const char* operation = operationOf(notification);
   MultiPreconditions checks;
-  checks.True(started_, "{0}() has been called before OnAppStarted().", operation);
+  checks.True(hasStarted_, "{0}() has been called before OnAppStarted().", operation);
   checks.True(!notification.TemplateName.empty() && !notification.NotificationId.empty(),
               "{0}() has been called with an empty or null templateName or notificationId.", operation);
-  const bool scheduled = notification.What == LocalNotification::Scheduled;
-  checks.True(!scheduled || notification.UtcDeliveryTime > TimeUtil::CurrentDateTime(),
+  const bool isScheduled = notification.What == LocalNotification::Scheduled;
+  checks.True(!isScheduled || notification.UtcDeliveryTime > TimeUtil::CurrentDateTime(),
               "{0}() has been called with a deliveryTime not in the future or not UTC.", operation);
   if (!checks.IsSuccessful()) return false;
   if (Sampler.ShouldTrack(Fact::LocalNotification, notification.TemplateName)) {
@@ -195,8 +195,8 @@ bool Service::OnLocalNotification(const LocalNotification& notification) try {
       needs_.Tracker->Log(track::Message{.ToQidList = session ? std::vector{session->Qid()} : std::vector<Qid>(),
                                          .Channel = "local_notif",
                                          .Overrides = levels,
-                                         .Status = scheduled ? "c:scheduled" : "d:canceled"},
-                          scheduled ? std::optional(notification.UtcDeliveryTime) : std::nullopt);
+                                         .Status = isScheduled ? "c:scheduled" : "d:canceled"},
+                          isScheduled ? std::optional(notification.UtcDeliveryTime) : std::nullopt);
     }
     static constexpr const char* steps[] = {"scheduled", "canceled", "clicked"};
     needs_.Tracker->Log(track::ScheduledNotificationAction{
@@ -230,25 +230,28 @@ bool Service::OnPushNotificationClicked(const std::string& sendKey) try {
 static track::GameEconomyAction balancesOf(const EconomyAction& action, const track::Taxonomy& levels,
                                            double paidPart) {
   using Event = track::GameEconomyAction;
-  const bool mixed = action.Economy == GameEconomy::MixedSpend, paid = action.Economy == GameEconomy::Paid;
+  const bool isMixed = action.Economy == GameEconomy::MixedSpend, isPaid = action.Economy == GameEconomy::Paid;
   const int64_t balance = toWholeNumber(action.BalanceAfter), amount = toWholeNumber(action.Amount),
                 part = toWholeNumber(paidPart);
-  const int64_t paidStart = paid ? balance - amount : mixed && part <= 0 ? -part : 0, paidEnd = paid ? balance : 0;
-  const int64_t freeStart = paid ? 0 : balance - amount + (mixed ? part : 0), freeEnd = paid ? 0 : balance;
+  const int64_t paidStart = isPaid                 ? balance - amount
+                            : isMixed && part <= 0 ? -part
+                                                   : 0,
+                paidEnd = isPaid ? balance : 0;
+  const int64_t freeStart = isPaid ? 0 : balance - amount + (isMixed ? part : 0), freeEnd = isPaid ? 0 : balance;
   return {.Currency = action.Currency,
           .Amount = amount,
           .Action = levels.Kingdom,
           .SourceType = levels.Phylum,
           .SourceId = levels.Class,
-          .CurrencyFlow = mixed  ? Event::CurrencyFlowMixed
-                          : paid ? Event::CurrencyFlowPaid
-                                 : Event::CurrencyFlowFree,
+          .CurrencyFlow = isMixed  ? Event::CurrencyFlowMixed
+                          : isPaid ? Event::CurrencyFlowPaid
+                                   : Event::CurrencyFlowFree,
           .PaidStartingBalance = paidStart,
           .PaidEndingBalance = paidEnd,
           .FreeStartingBalance = freeStart,
           .FreeEndingBalance = freeEnd,
           .GameCurrencyCategory = base::nameOf(action.Economy),
-          .PaidAmountIfMixedSpend = mixed ? part : 0,
+          .PaidAmountIfMixedSpend = isMixed ? part : 0,
           .TotalStartingBalance = paidStart + freeStart,
           .TotalEndingBalance = paidEnd + freeEnd};
 }
@@ -256,26 +259,26 @@ static track::GameEconomyAction balancesOf(const EconomyAction& action, const tr
 bool Service::OnGameEconomyAction(const EconomyAction& given) try {
   MultiPreconditions checks;
   checks.True(given.BalanceAfter >= 0, "balanceAfter >= 0");
-  checks.True(started_, "OnGameEconomyAction() has been called before OnAppStarted().");
+  checks.True(hasStarted_, "OnGameEconomyAction() has been called before OnAppStarted().");
   checks.NotNullOrEmpty(given.Currency, "Currency can't be null or empty.");
   checks.NotNullOrEmpty(given.CategoryAndFeaturePath, "Category can't be null or empty.");
   if (!checks.IsSuccessful()) return false;
   EconomyAction action = given;
   const std::string& path = action.CategoryAndFeaturePath = base::trim(given.CategoryAndFeaturePath);
   const std::optional<track::Taxonomy> levels = levelsOf(path);
-  const bool mixed = action.Economy == GameEconomy::MixedSpend;
+  const bool isMixed = action.Economy == GameEconomy::MixedSpend;
   if (!levels ||
-      !Preconditions::True(mixed || !action.PaidAmountIfMixedSpend,
+      !Preconditions::True(isMixed || !action.PaidAmountIfMixedSpend,
                            "paidAmountIfMixed can only be set for GameEconomy.MixedSpend.") ||
-      !Preconditions::True(!mixed || action.PaidAmountIfMixedSpend,
+      !Preconditions::True(!isMixed || action.PaidAmountIfMixedSpend,
                            "paidAmountIfMixed should be set for GameEconomy.MixedSpend."))
     return false;
 
   if (Sampler.ShouldTrack(Fact::GameEconomyAction, action.Currency, {path})) {
-    const bool paid = action.Economy == GameEconomy::Paid;
-    const double paidPart = mixed ? *action.PaidAmountIfMixedSpend : paid ? action.Amount : 0;
+    const bool isPaid = action.Economy == GameEconomy::Paid;
+    const double paidPart = isMixed ? *action.PaidAmountIfMixedSpend : isPaid ? action.Amount : 0;
     const std::string flow =
-        mixed ? "mixed_spend" : std::string(paid ? "paid" : "free") + (action.Amount < 0 ? "_spend" : "_credit");
+        isMixed ? "mixed_spend" : std::string(isPaid ? "paid" : "free") + (action.Amount < 0 ? "_spend" : "_credit");
     needs_.Tracker->Log(track::Economy{.Amount1 = std::trunc(action.Amount),
                                        .Currency1 = action.Currency,
                                        .Levels = *levels,

@@ -37,9 +37,9 @@ void FrameTimes::Add(GamePhase phase, const std::string& userData, double millis
   histogram.longest = std::max(histogram.longest, static_cast<float>(milliseconds));
   ++frames_;
   totalMilliseconds_ += milliseconds;
-  const bool slow =
+  const bool isSlow =
       totalMilliseconds_ / static_cast<double>(frames_) >= static_cast<double>(settings_->LowFrameRateInMs);
-  const base::TimeSpan wait = slow ? settings_->SendFpsForLowFrameRates : settings_->SendFpsForHighFrameRates;
+  const base::TimeSpan wait = isSlow ? settings_->SendFpsForLowFrameRates : settings_->SendFpsForHighFrameRates;
   if (static_cast<double>((now - reportedAt_).ticks) < static_cast<double>(wait.ticks) * intervalFactor_) return;
   for (Histogram& entry : histograms_) report(entry, log);
   frames_ = 0;

@@ -37,9 +37,9 @@ class FlatMetric final : public IPerformanceMetric {
 
  private:
   static bool checks(Checks rules) {
-    bool all = true;
-    for (const auto& [holds, name] : rules) all &= static_cast<bool>(Preconditions::True(holds, name));
-    return all;
+    bool allHold = true;
+    for (const auto& [holds, name] : rules) allHold &= static_cast<bool>(Preconditions::True(holds, name));
+    return allHold;
   }
   void add(Fields fields) {
     for (const auto& [key, value] : fields) fields_.asMap().set(key, value);
@@ -73,7 +73,7 @@ void QdkLogServiceAdapter::LogCrash(const LogCrashBuilder& record) {
 }
 
 void QdkLogServiceAdapter::send(PerformanceMetricPtr metric) {
-  if (!batching_) return LogExceptions(log_->LogPerformance(std::move(metric)));
+  if (!isBatching_) return LogExceptions(log_->LogPerformance(std::move(metric)));
   if (batch_.size() >= batchLimit_ && !batch_.empty()) {
     Log<QdkLogServiceAdapter>::Warn(
         "mPerformanceMetricsList has reached its batching limit of {0}. Removing oldest metric.", batchLimit_);
@@ -83,11 +83,11 @@ void QdkLogServiceAdapter::send(PerformanceMetricPtr metric) {
 }
 
 void QdkLogServiceAdapter::StartBatch() {
-  if (Preconditions::False(batching_, "mBatchMode")) batching_ = true;
+  if (Preconditions::False(isBatching_, "mBatchMode")) isBatching_ = true;
 }
 void QdkLogServiceAdapter::EndBatch() {
-  if (!Preconditions::True(batching_, "mBatchMode")) return;
-  batching_ = false;
+  if (!Preconditions::True(isBatching_, "mBatchMode")) return;
+  isBatching_ = false;
   if (!batch_.empty()) LogExceptions(log_->LogPerformance(std::exchange(batch_, {})));
 }
 

@@ -59,7 +59,7 @@ class QdkLogServiceAdapter final : public LogServiceBase {
   void send(PerformanceMetricPtr metric);
   const std::shared_ptr<ILogService> log_;
   const size_t batchLimit_;
-  bool batching_ = false;
+  bool isBatching_ = false;
   std::vector<PerformanceMetricPtr> batch_;
   base::Subscriptions relays_;
 };

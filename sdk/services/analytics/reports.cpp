@@ -45,7 +45,7 @@ void Service::reportVisit() {
   const base::Date now = TimeUtil::CurrentDateTime();
   if (!TimeUtil::HasPassed(visitReportedAt_, now, settings_->BetweenVisitLog)) return;
   needs_.Tracker->Log(
-      track::Visit{.IsActive = everInteractive_, .Channel = network_ ? base::nameOf(*network_) : std::string()});
+      track::Visit{.IsActive = wasInteractive_, .Channel = network_ ? base::nameOf(*network_) : std::string()});
   visitReportedAt_ = now;
 }
 
@@ -91,10 +91,10 @@ void Service::reportDevice() {
 void Service::reportVersions() {
   if (needs_.Preferences->GetString(keys_.version) == settings_->AppVersion) return;
   for (const PackageInfo& package : PackageInfo::All()) {
-    const bool own = package.PackageName.starts_with("Qorvane.");
+    const bool isOwn = package.PackageName.starts_with("Qorvane.");
     sendCount("package_version", 1,
-              {package.PackageName, package.PackageVersion, own ? base::OptText("c++") : std::nullopt,
-               own ? "qdk" : "3p_sdk"},
+              {package.PackageName, package.PackageVersion, isOwn ? base::OptText("c++") : std::nullopt,
+               isOwn ? "qdk" : "3p_sdk"},
               SessionId());
   }
   sendCount("package_version", 1, {.Kingdom = "kiln_3d", .Phylum = settings_->EngineVersion, .Family = "3p_sdk"},

@@ -115,7 +115,7 @@ class Service {
     std::string installed, installedAt, start, active, end, id, language, demographic, notification, version;
   } const keys_;
 
-  bool started_ = false, paused_ = false, interactive_ = false, everInteractive_ = false, offline_ = false;
+  bool hasStarted_ = false, isPaused_ = false, isInteractive_ = false, wasInteractive_ = false, isOffline_ = false;
   GameState state_ = GameState::StartedApp;
   Session session_;
   base::Date foregroundSince_, backgroundSince_, visitReportedAt_;

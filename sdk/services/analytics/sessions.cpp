@@ -65,8 +65,8 @@ bool Service::isDue(const std::string& key, base::TimeSpan interval) const {
 }
 
 bool Service::checkStarted(const char* operation) const {
-  if (!started_ && EnableLoggerError) Log<Service>::Error("{0}() has been called before OnAppStarted().", operation);
-  return started_;
+  if (!hasStarted_ && EnableLoggerError) Log<Service>::Error("{0}() has been called before OnAppStarted().", operation);
+  return hasStarted_;
 }
 
 bool Service::sendCount(const char* counter, int64_t value, track::Taxonomy levels, base::OptText attribute,
@@ -104,7 +104,7 @@ void Service::endSession(const Session& session, const char* cause, std::optiona
       track::Session{.StartTs = session.start,
                      .EndTs = session.end,
                      .ActiveTime = session.active.ticks == 0 ? std::nullopt : std::optional(session.active),
-                     .Levels = {offline_ ? "offline" : "online"},
+                     .Levels = {isOffline_ ? "offline" : "online"},
                      .Attribute1 = session.id}));
 }
 
@@ -134,8 +134,8 @@ auto Service::storedSession() const -> std::optional<Session> {
 // ---- life cycle of the app ----
 
 bool Service::OnAppStarted() try {
-  if (!Preconditions::False(started_, "OnAppStarted() has been called twice.")) return false;
-  started_ = true;
+  if (!Preconditions::False(hasStarted_, "OnAppStarted() has been called twice.")) return false;
+  hasStarted_ = true;
   state_ = GameState::StartedApp;
   const base::Date start = now();
   foregroundSince_ = start;
@@ -174,7 +174,7 @@ bool Service::OnAppShutdown() try {
   forgetPossibleEnd();
   needs_.Preferences->Save();
   needs_.Tracker->RefreshAppLoadId("OnAppShutdown", true);
-  started_ = telemetry_.IsActive = false;
+  hasStarted_ = telemetry_.IsActive = false;
   state_ = GameState::ShutDownApp;
   log_.SessionId.clear();
   Hooks::Raise("AppShutdown", Hooks.AppShutdown);
@@ -192,15 +192,15 @@ base::Date Service::playedUntil() const {
 }
 
 bool Service::OnAppPaused() try {
-  if (!started_) return false;
-  if (paused_) {
+  if (!hasStarted_) return false;
+  if (isPaused_) {
     Log<Service>::Debug("OnAppPaused() has been called twice.");
     return false;
   }
   const base::Date pausedAt = playedUntil();
   if (load_ != Load::None) loadedSeconds_ += (pausedAt - loadSince_).totalSeconds();
   telemetry_.OnAppPaused(now() - pausedAt);
-  paused_ = true;
+  isPaused_ = true;
   state_ = GameState::PausedApp;
   recordPossibleEnd(Write::Now);
   backgroundSince_ = pausedAt;
@@ -215,8 +215,8 @@ bool Service::OnAppPaused() try {
 }
 
 bool Service::OnAppResumed() try {
-  if (!started_) return false;
-  if (!paused_) {
+  if (!hasStarted_) return false;
+  if (!isPaused_) {
     Log<Service>::Debug("OnAppResumed() has been called, but OnAppPaused() was not called.");
     return false;
   }
@@ -233,7 +233,7 @@ bool Service::OnAppResumed() try {
     beginSession("warm_start");
   }
   recordPossibleEnd(Write::Now);
-  paused_ = false;
+  isPaused_ = false;
   state_ = GameState::ResumedApp;
   reportVisit();
   Hooks::Raise("AppResumed", Hooks.AppResumed);
@@ -250,7 +250,7 @@ void Service::beat() {
   telemetry_.OnHeartBeat();
 }
 bool Service::OnHeartBeat() try {
-  if (!started_) return false;
+  if (!hasStarted_) return false;
   beat();
   Hooks::Raise("HeartBeat", Hooks.HeartBeat);
   return true;
@@ -266,7 +266,7 @@ void Service::measureLoad(Load kind, double before) {
 
 bool Service::OnStartInteractive(const std::string& userData) try {
   if (!checkStarted("OnStartInteractive")) return false;
-  if (interactive_ && state_ != GameState::ResumedApp) {
+  if (isInteractive_ && state_ != GameState::ResumedApp) {
     static constexpr const char* names[] = {"StartedApp", "ShutDownApp",        "PausedApp",
                                             "ResumedApp", "StartedInteractive", "StoppedInteractive"};
     Log<Service>::Info(
@@ -284,8 +284,8 @@ bool Service::OnStartInteractive(const std::string& userData) try {
     load_ = Load::None;
   }
   state_ = GameState::StartedInteractive;
-  interactive_ = true;
-  if (!std::exchange(everInteractive_, true)) session_.active = currentTime;
+  isInteractive_ = true;
+  if (!std::exchange(wasInteractive_, true)) session_.active = currentTime;
   reportVisit();
   Hooks::Raise("StartInteractive", Hooks.StartInteractive, userData);
   needs_.Tracker->RefreshAppLoadId("OnStartInteractive", true);
@@ -297,11 +297,11 @@ bool Service::OnStartInteractive(const std::string& userData) try {
 
 bool Service::OnStopInteractive() try {
   if (!checkStarted("OnStopInteractive") ||
-      !Preconditions::True(interactive_,
+      !Preconditions::True(isInteractive_,
                            "OnStopInteractive() has been called, but OnStartInteractive() was not called."))
     return false;
   if (load_ == Load::None) measureLoad(Load::AfterStopInteractive, 0);
-  interactive_ = false;
+  isInteractive_ = false;
   state_ = GameState::StoppedInteractive;
   Hooks::Raise("StopInteractive", Hooks.StopInteractive);
   needs_.Tracker->RefreshAppLoadId("OnStopInteractive", true);
@@ -318,7 +318,7 @@ bool Service::OnRenewSession(bool isOffline) try {
     return false;
   endSession(sessionUntil(now()), "cold_close", player_);
   player_ = loggedInPlayer();
-  offline_ = isOffline;
+  isOffline_ = isOffline;
   beginSession("warm_start");
   session_.active = session_.start;
   recordPossibleEnd(Write::Now);
@@ -334,12 +334,12 @@ bool Service::OnCrash(const std::string& text) try {
   const std::string info = text.empty() ? "None" : text;
   log_.Phase = phaseText(telemetry_.Phase, telemetry_.UserData);
   log_.LogCrash(info, session_.start.ticks == 0 ? 0 : (now() - session_.start).totalSeconds());
-  if (started_) {
+  if (hasStarted_) {
     recordPossibleEnd(Write::Now);
     needs_.Tracker->RefreshAppLoadId("OnCrash", true);
   }
   Hooks::Raise("Crash", Hooks.Crash, info);
-  if (started_) beat();
+  if (hasStarted_) beat();
   return true;
 } catch (...) {
   return logFailure("OnCrash");
@@ -347,7 +347,7 @@ bool Service::OnCrash(const std::string& text) try {
 
 bool Service::SetOfflineStatus(bool isOffline) try {
   if (!checkStarted("SetOfflineStatus")) return false;
-  offline_ = isOffline;
+  isOffline_ = isOffline;
   return true;
 } catch (...) {
   return logFailure("SetOfflineStatus");

@@ -11,14 +11,14 @@ using TelemetryLog = Log<Telemetry>;
 // ---- running measurements ----
 
 uint32_t Telemetry::begin(OpenWork& open, size_t limit, const std::string& name, const std::string& userData) {
-  const bool event = &open == &openEvents_;
-  const char* operation = event ? "BeginRecordedEvent" : "BeginCodeFlow";
-  const bool allowed =
+  const bool isEvent = &open == &openEvents_;
+  const char* operation = isEvent ? "BeginRecordedEvent" : "BeginCodeFlow";
+  const bool isAllowed =
       checkRunning(operation) &&
-      Preconditions::NotNullOrEmpty(name, "{0} can't be null or empty.", event ? "EventName" : "CodeFlowName") &&
+      Preconditions::NotNullOrEmpty(name, "{0} can't be null or empty.", isEvent ? "EventName" : "CodeFlowName") &&
       Preconditions::True(open.size() < limit, "The {0} of {1} has been reached",
-                          event ? "TelemetryRecordEventLimit" : "TelemetryCodeFlowLimit", limit);
-  if (!allowed) return 0;
+                          isEvent ? "TelemetryRecordEventLimit" : "TelemetryCodeFlowLimit", limit);
+  if (!isAllowed) return 0;
   TelemetryLog::Trace("Analytics Telemetry: {0}('{1}')", operation, name);
   if (++lastId_ == 0) ++lastId_;
   open[lastId_] = {{Phase, UserData, name, userData}, base::steadyNow(), {}};

@@ -30,25 +30,25 @@ AdjustStrategy::AdjustStrategy(std::shared_ptr<AttributionSdk> sdk, std::shared_
 }
 
 AdjustStrategy::~AdjustStrategy() {
-  if (!started_) return;
+  if (!hasStarted_) return;
   AdjustLog::Trace("Attempting to tear down Adjust.");
   sdk_.reset();
   AdjustLog::Debug("Adjust tear down successful.");
 }
 
 bool AdjustStrategy::hasTokens() const {
-  bool all = true;
+  bool isComplete = true;
   for (const auto& [name, value] : base::Names<TrackerEvent>::list) {
     const auto event = static_cast<TrackerEvent>(value);
-    const bool verification = event == TrackerEvent::PurchaseFailed || event == TrackerEvent::PurchaseUnknown ||
-                              event == TrackerEvent::PurchaseNotVerified;
-    if (value <= 0 || (verification && !settings_.UsingPurchaseVerification)) continue;
+    const bool needsVerification = event == TrackerEvent::PurchaseFailed || event == TrackerEvent::PurchaseUnknown ||
+                                   event == TrackerEvent::PurchaseNotVerified;
+    if (value <= 0 || (needsVerification && !settings_.UsingPurchaseVerification)) continue;
     if (settings_.EventTokens.contains(std::string(name))) continue;
     AdjustLog::Error("Required event \"{0}\" has not been given a specified token in the Adjust Settings instance.",
                      name);
-    all = false;
+    isComplete = false;
   }
-  return all;
+  return isComplete;
 }
 
 AttributionSdk::Config AdjustStrategy::configFor(const Session& session) {
@@ -62,16 +62,16 @@ AttributionSdk::Config AdjustStrategy::configFor(const Session& session) {
       if (!alive.expired()) call(argument);
     };
   };
-  config.Answered = guarded([this](const AttributionSdk::Answer& answer) { onAnswer(answer); });
+  config.Responded = guarded([this](const AttributionSdk::Response& response) { onResponse(response); });
   config.AttributionChanged =
       guarded([this](const AttributionSdk::Attribution& attribution) { onAttribution(attribution); });
   config.DeepLinkOpened = guarded([this](const std::string& url) {
     if (url.empty()) return AdjustLog::Trace("Deep link URL is empty");
     EventsUtil::SafeInvoke(OpenDeepLinkUrl, AdjustLog::Instance(), url);
   });
-  const bool secret =
+  const bool hasSecret =
       std::all_of(settings_.Secret.begin(), settings_.Secret.end(), [](int64_t part) { return part > 0; });
-  if (secret)
+  if (hasSecret)
     config.Secret = settings_.Secret;
   else
     AdjustLog::Warn(
@@ -83,7 +83,7 @@ AttributionSdk::Config AdjustStrategy::configFor(const Session& session) {
 bool AdjustStrategy::StartTrackingSession(const Session& session) {
   AdjustLog::Trace("Attempting to initialize Adjust.");
   session_ = session;
-  if (started_) {
+  if (hasStarted_) {
     AdjustLog::Info("Adjust is already enabled.");
     return true;
   }
@@ -99,8 +99,8 @@ bool AdjustStrategy::StartTrackingSession(const Session& session) {
   sdk_->AddSessionParameter("AppLoadID",
                             appLoadId_.empty() ? std::to_string(std::numeric_limits<int64_t>::min()) : appLoadId_);
   sdk_->Start(configFor(session));
-  sdk_->SetEnabled(enabled_);
-  started_ = true;
+  sdk_->SetEnabled(isEnabled_);
+  hasStarted_ = true;
   AdjustLog::Debug("Adjust initialized successfully.");
   if (!queuedEvents_.empty()) AdjustLog::Debug("Tracking events in untracked event queue.");
   for (const QueuedEvent& event : std::exchange(queuedEvents_, {})) {
@@ -115,12 +115,12 @@ bool AdjustStrategy::StartTrackingSession(const Session& session) {
 }
 
 void AdjustStrategy::SetEnabled(bool enabled) {
-  if (std::exchange(enabled_, enabled) != enabled && started_) sdk_->SetEnabled(enabled);
+  if (std::exchange(isEnabled_, enabled) != enabled && hasStarted_) sdk_->SetEnabled(enabled);
 }
 
 void AdjustStrategy::UpdateAppLoadId(int64_t id) {
   appLoadId_ = std::to_string(id);
-  if (started_) sdk_->AddSessionParameter("AppLoadID", appLoadId_);
+  if (hasStarted_) sdk_->AddSessionParameter("AppLoadID", appLoadId_);
 }
 
 bool AdjustStrategy::queueEvent(QueuedEvent event) {
@@ -141,9 +141,9 @@ bool AdjustStrategy::queueEvent(QueuedEvent event) {
 
 bool AdjustStrategy::TrackEvent(const std::string& name, const Parameters& parameters, double revenue,
                                 const std::string& currency, const TransactionInfo* transaction) {
-  if (!started_)
+  if (!hasStarted_)
     return queueEvent({name, parameters, revenue, currency, transaction ? std::optional(*transaction) : std::nullopt});
-  if (!enabled_) return false;
+  if (!isEnabled_) return false;
   const std::string* token =
       settings_.EventTokens.find(name == kDeviceEvent ? std::string("AdjustDeviceTracking") : name);
   if (!token) {
@@ -152,7 +152,7 @@ bool AdjustStrategy::TrackEvent(const std::string& name, const Parameters& param
   }
   const std::string id = base::Guid::random().text();
   EventsUtil::SafeInvoke(OnTrackEventStarted, AdjustLog::Instance(), TrackedEvent{name, session_.Qid, id});
-  unansweredEvents_[*token].push_back(id);
+  pendingEvents_[*token].push_back(id);
   AdjustLog::Trace("Tracking {0} with {1}", name, "AdjustTrackerStrategy");
   AttributionSdk::Event event{.Token = *token, .Parameters = {{"event_name", name}}};
   if (revenue != 0 && !currency.empty()) {
@@ -166,44 +166,44 @@ bool AdjustStrategy::TrackEvent(const std::string& name, const Parameters& param
   return true;
 }
 
-AdjustStrategy::Answers& AdjustStrategy::SharedAnswers() {
-  static Answers answers;
-  return answers;
+AdjustStrategy::Responses& AdjustStrategy::SharedResponses() {
+  static Responses responses;
+  return responses;
 }
 
 void AdjustStrategy::onAttribution(const AttributionSdk::Attribution& attribution) {
   AdjustLog::Trace("Attribution changed.");
-  for (Answers* answers : {&AnswerEvents, &SharedAnswers()})
-    EventsUtil::SafeInvoke(answers->OnAttributionChange, AdjustLog::Instance(), attribution);
+  for (Responses* responses : {&ResponseEvents, &SharedResponses()})
+    EventsUtil::SafeInvoke(responses->OnAttributionChange, AdjustLog::Instance(), attribution);
 }
 
-void AdjustStrategy::onAnswer(const AttributionSdk::Answer& answer) {
-  if (answer.Success) {
-    AdjustLog::Trace("Tracking for event with token \"{0}\" succeeded.", answer.Token);
-    if (!std::exchange(isDeviceReported_, true)) trackDevice(answer.DeviceId);
-  } else if (answer.Message.find("unique") != std::string::npos) {
+void AdjustStrategy::onResponse(const AttributionSdk::Response& response) {
+  if (response.Success) {
+    AdjustLog::Trace("Tracking for event with token \"{0}\" succeeded.", response.Token);
+    if (!std::exchange(isDeviceReported_, true)) trackDevice(response.DeviceId);
+  } else if (response.Message.find("unique") != std::string::npos) {
     AdjustLog::Info("Tracking for event \"{0}\" failed because it is unique and has already been tracked.",
-                    answer.Token);
+                    response.Token);
   } else {
-    AdjustLog::Warn("Tracking for event with token \"{0}\" failed: {1}", answer.Token, answer.Message);
+    AdjustLog::Warn("Tracking for event with token \"{0}\" failed: {1}", response.Token, response.Message);
   }
-  const auto event = answer.Success ? &Answers::OnEventSuccess : &Answers::OnEventFailure;
-  EventsUtil::SafeInvoke(AnswerEvents.*event, AdjustLog::Instance(), answer);
-  finish(answer);
-  EventsUtil::SafeInvoke(SharedAnswers().*event, AdjustLog::Instance(), answer);
+  const auto event = response.Success ? &Responses::OnEventSuccess : &Responses::OnEventFailure;
+  EventsUtil::SafeInvoke(ResponseEvents.*event, AdjustLog::Instance(), response);
+  finish(response);
+  EventsUtil::SafeInvoke(SharedResponses().*event, AdjustLog::Instance(), response);
 }
 
-void AdjustStrategy::finish(const AttributionSdk::Answer& answer) {
-  const auto found = unansweredEvents_.find(answer.Token);
-  if (found == unansweredEvents_.end()) {
+void AdjustStrategy::finish(const AttributionSdk::Response& response) {
+  const auto found = pendingEvents_.find(response.Token);
+  if (found == pendingEvents_.end()) {
     return AdjustLog::Info("No event could be found for the eventToken {0} in the eventToken dictionary.",
-                           answer.Token);
+                           response.Token);
   }
   const std::string id = found->second.front();
   found->second.pop_front();
-  if (found->second.empty()) unansweredEvents_.erase(found);
+  if (found->second.empty()) pendingEvents_.erase(found);
   EventsUtil::SafeInvoke(OnTrackEventEnded, AdjustLog::Instance(),
-                         TrackedEvent{"", session_.Qid, id, answer.Success, answer.Message});
+                         TrackedEvent{"", session_.Qid, id, response.Success, response.Message});
 }
 
 // Lets the tracking service match its players with the library's devices.

@@ -10,12 +10,12 @@ void AttributionStandIn::AddSessionParameter(const std::string& key, const std::
 }
 
 void AttributionStandIn::Track(Event event) {
-  auto answer = [weak = std::weak_ptr(config_), token = event.Token, device = deviceId_] {
+  auto response = [weak = std::weak_ptr(config_), token = event.Token, device = deviceId_] {
     const auto config = weak.lock();
-    if (config && config->Answered) config->Answered({token, true, "", device});
+    if (config && config->Responded) config->Responded({token, true, "", device});
   };
-  answerTimers_.push_back(mainThread_->StartTimer(base::TimeSpan::exactSeconds(0.05), std::move(answer)));
-  if (answerTimers_.size() > kMaxTrackedEvents) answerTimers_.erase(answerTimers_.begin());
+  responseTimers_.push_back(mainThread_->StartTimer(base::TimeSpan::exactSeconds(0.05), std::move(response)));
+  if (responseTimers_.size() > kMaxTrackedEvents) responseTimers_.erase(responseTimers_.begin());
   if (Tracked.size() < kMaxTrackedEvents) Tracked.push_back(std::move(event));
 }
 

@@ -23,7 +23,7 @@ class AttributionSdk {
     double Revenue = 0;
     std::string Currency;
   };
-  struct Answer {
+  struct Response {
     std::string Token;
     bool Success = true;
     std::string Message;
@@ -40,7 +40,7 @@ class AttributionSdk {
     bool EventBuffering = false, SendInBackground = false;
     std::array<int64_t, 5> Secret{};  // all zero: none
     // Called on the main thread, never during a call to the library.
-    std::function<void(const Answer&)> Answered;
+    std::function<void(const Response&)> Responded;
     std::function<void(const Attribution&)> AttributionChanged;
     std::function<void(const std::string& url)> DeepLinkOpened;
   };
@@ -69,7 +69,7 @@ class AttributionStandIn final : public AttributionSdk {
   const std::shared_ptr<ThreadDispatcherBase> mainThread_;
   const std::string deviceId_;
   std::shared_ptr<Config> config_;
-  std::vector<std::shared_ptr<ITimer>> answerTimers_;
+  std::vector<std::shared_ptr<ITimer>> responseTimers_;
 };
 
 }  // namespace sdk::attribution

@@ -22,7 +22,7 @@ bool Session::IsValid() const { return static_cast<bool>(Preconditions::True(isV
 
 UATracker::UATracker(std::shared_ptr<PreferencesBase> preferences, std::vector<std::shared_ptr<Strategy>> strategies,
                      bool checkGameUpdated)
-    : preferences_(std::move(preferences)), checkGameUpdated_(checkGameUpdated) {
+    : preferences_(std::move(preferences)), checksGameUpdated_(checkGameUpdated) {
   TrackerLog::Trace("Creating UATracker.");
   PackageInfo::Register("Qorvane.Metrics.UserAcquisition", Version);
   for (size_t i = 0; i < strategies.size(); ++i) {
@@ -43,7 +43,7 @@ void UATracker::StartTrackingSession(const Session& session) {
   if (!session.IsValid()) return;
   for (const auto& strategy : strategies_) strategy->StartTrackingSession(session);
   trackAppOpen();
-  if (checkGameUpdated_) checkUpdate(session.GameBundleVersion);
+  if (checksGameUpdated_) checkUpdate(session.GameBundleVersion);
 }
 
 bool UATracker::OnApplicationPaused() {
@@ -59,17 +59,17 @@ bool UATracker::OnApplicationResumed() {
 }
 
 void UATracker::SetEnabled(bool enabled) {
-  enabled_ = enabled;
+  isEnabled_ = enabled;
   for (const auto& strategy : strategies_) strategy->SetEnabled(enabled);
 }
 
 // Logs a failure only if tracking is enabled, as the player may have refused it.
-bool UATracker::logOutcome(const char* operation, bool succeeded, const char* failure) const {
-  if (succeeded)
+bool UATracker::logOutcome(const char* operation, bool hasSucceeded, const char* failure) const {
+  if (hasSucceeded)
     TrackerLog::Trace("{0} call successful.", operation);
-  else if (enabled_)
+  else if (isEnabled_)
     TrackerLog::Error(failure, operation);
-  return succeeded;
+  return hasSucceeded;
 }
 
 bool UATracker::OnFTUECompleted() {
@@ -124,10 +124,10 @@ bool UATracker::track(const std::string& name, const Parameters& parameters, dou
     TrackerLog::Error("TrackCustomEvent call failed. Please provide a valid event name.");
     return false;
   }
-  bool succeeded = true;
+  bool hasSucceeded = true;
   for (const auto& strategy : strategies_)
-    succeeded &= strategy->TrackEvent(name, parameters, revenue, currency, transaction);
-  return succeeded;
+    hasSucceeded &= strategy->TrackEvent(name, parameters, revenue, currency, transaction);
+  return hasSucceeded;
 }
 
 bool UATracker::TrackPurchase(const std::string& currency, double revenue, const TransactionInfo& transaction) {

@@ -69,7 +69,7 @@ class Strategy {
   virtual bool TrackEvent(const std::string& name, const Parameters& parameters, double revenue,
                           const std::string& currency, const TransactionInfo* transaction) = 0;
   virtual bool HasCustomEventDefinition(const std::string& name) const = 0;
-  bool IsTrackingEnabled() const { return started_; }  // whether its session has started
+  bool IsTrackingEnabled() const { return hasStarted_; }  // whether its session has started
   virtual void OnApplicationPaused() {}
   virtual void OnApplicationResumed() {}
   virtual void SetEnabled(bool) {}  // false if the player refuses tracking
@@ -77,7 +77,7 @@ class Strategy {
   base::Event<const std::string&> OpenDeepLinkUrl;  // an advertisement leads to a place in the game
 
  protected:
-  bool started_ = false;
+  bool hasStarted_ = false;
 };
 
 class AdjustStrategy : public Strategy {
@@ -93,13 +93,13 @@ class AdjustStrategy : public Strategy {
   void SetEnabled(bool enabled) override;  // events are refused while disabled
   void UpdateAppLoadId(int64_t id);
 
-  // The library's answers, unchanged.
-  struct Answers {
-    base::Event<const AttributionSdk::Answer&> OnEventSuccess, OnEventFailure;
+  // The library's responses, unchanged.
+  struct Responses {
+    base::Event<const AttributionSdk::Response&> OnEventSuccess, OnEventFailure;
     base::Event<const AttributionSdk::Attribution&> OnAttributionChange;
   };
-  Answers AnswerEvents;
-  static Answers& SharedAnswers();  // the same events for all strategies of the program
+  Responses ResponseEvents;
+  static Responses& SharedResponses();  // the same events for all strategies of the program
 
  protected:
   // Tells the tracking service the library's id for this device.
@@ -116,19 +116,19 @@ class AdjustStrategy : public Strategy {
   bool hasTokens() const;
   AttributionSdk::Config configFor(const Session& session);
   bool queueEvent(QueuedEvent event);
-  void onAnswer(const AttributionSdk::Answer& answer);
+  void onResponse(const AttributionSdk::Response& response);
   void onAttribution(const AttributionSdk::Attribution& attribution);
-  void finish(const AttributionSdk::Answer& answer);
+  void finish(const AttributionSdk::Response& response);
   void trackDevice(const std::string& deviceId);
 
   std::shared_ptr<AttributionSdk> sdk_;
   const std::shared_ptr<track::Tracker> tracker_;
   const Settings settings_;
   Session session_;
-  bool isDeviceReported_ = false, enabled_ = true;
+  bool isDeviceReported_ = false, isEnabled_ = true;
   std::string appLoadId_;
   std::deque<QueuedEvent> queuedEvents_;
-  std::map<std::string, std::deque<std::string>> unansweredEvents_;  // ids of events without an answer, by token
+  std::map<std::string, std::deque<std::string>> pendingEvents_;  // ids of events without a response, by token
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
 };
 
@@ -170,13 +170,13 @@ class UATracker {
 
  private:
   bool trackAppOpen() { return track("AppOpen", {{"UASDKVersion", Version}}); }
-  bool logOutcome(const char* operation, bool succeeded, const char* failure = "{0} call failed.") const;
+  bool logOutcome(const char* operation, bool hasSucceeded, const char* failure = "{0} call failed.") const;
   void checkUpdate(const std::string& version);
 
   const std::shared_ptr<PreferencesBase> preferences_;
   std::vector<std::shared_ptr<Strategy>> strategies_;
-  const bool checkGameUpdated_;
-  bool enabled_ = true;
+  const bool checksGameUpdated_;
+  bool isEnabled_ = true;
   base::Subscriptions relays_;
 };
 

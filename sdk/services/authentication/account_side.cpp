@@ -30,7 +30,7 @@ Task<AttachResult> AuthenticationFlow::UpdateEmail() {
     if (!usable()) return base::finished(failedAttach(LoginError::Preconditions));
     const auto prompt = std::make_shared<QorvaneAccountLoginFlow>(
         AuthenticationMethod::QorvaneEmailUnverified, tracking_, true, [this, self](LoginCredentials login) {
-          return handleAnswer([this, self, login] { return updateEmail(login); });
+          return handleAnswer([this, self, login] { return changeEmailTo(login); });
         });
     const Task<AttachResult> entered = prompt->CompletionTask();
     settings_.AuthFlowCallbacks->OnPromptEmailChange(prompt);
@@ -38,7 +38,7 @@ Task<AttachResult> AuthenticationFlow::UpdateEmail() {
   });
 }
 
-Task<AttachResult> AuthenticationFlow::updateEmail(LoginCredentials login) {
+Task<AttachResult> AuthenticationFlow::changeEmailTo(LoginCredentials login) {
   const auto self = shared_from_this();
   if (!Preconditions::NotNullStruct(account_)) co_return failedAttach(LoginError::Preconditions);
   const auto updating = identity_->UpdateEmail(login, *account_->InstallCredentials);
@@ -54,10 +54,10 @@ Task<AttachResult> AuthenticationFlow::updateEmail(LoginCredentials login) {
 }
 
 Task<VerifyResult> AuthenticationFlow::VerifyAccount() {
-  return runAlone([this] { return verifyAccount(); });
+  return runAlone([this] { return verifyAccountAlone(); });
 }
 
-Task<VerifyResult> AuthenticationFlow::verifyAccount() {
+Task<VerifyResult> AuthenticationFlow::verifyAccountAlone() {
   const auto self = shared_from_this();
   const bool hasEmail = account_ && account_->UserAccount && account_->UserAccount->Email;
   if (!Preconditions::True(hasEmail, "User Email")) co_return unverified(VerifyError::Preconditions);
@@ -69,14 +69,14 @@ Task<VerifyResult> AuthenticationFlow::verifyAccount() {
   const std::string address = account_->UserAccount->Email->Id;
   const LoginCredentials login{AuthenticationMethod::QorvaneEmailAuthCode, address, {}};
   const auto requesting = identity_->RequestAuthCode(login, settings_.Locale, AuthContext::Verify);
-  const auto answer = co_await requesting;
-  if (!answer.IsSuccessful()) {
-    const base::OptText message = answer.ErrorInfo()->Error.Message;
+  const auto response = co_await requesting;
+  if (!response.IsSuccessful()) {
+    const base::OptText message = response.ErrorInfo()->Error.Message;
     track(TrackPromptAction::Fail, message);
     co_return unverified(VerifyError::ServiceError, message);
   }
-  track(TrackPromptAction::Success, base::nameOf(answer.SuccessValue()));
-  if (answer.SuccessValue() == VerificationMethod::Link) {
+  track(TrackPromptAction::Success, base::nameOf(response.SuccessValue()));
+  if (response.SuccessValue() == VerificationMethod::Link) {
     const auto notification = notifyOfLink(address, TrackEmailLinkReason::ManualVerification);
     co_await notification;
     co_return VerifyResult::Success(*account_);
@@ -94,7 +94,7 @@ Task<Result<AccountDetails, ImpersonateError>> AuthenticationFlow::Impersonate(A
   return runAlone([this, impersonated = std::move(impersonated)] {
     if (!usable() || !Preconditions::NotNullOrEmpty(impersonated.Token.Token, "impersonated"))
       return base::finished(R::Error(ImpersonateError::Preconditions));
-    impersonating_ = true;
+    isImpersonating_ = true;
     account_ = AccountDetails::From(impersonated);  // never stored
     client_->SetSession(sessionOf(*account_));
     return base::finished(R::Success(*account_));
@@ -103,10 +103,10 @@ Task<Result<AccountDetails, ImpersonateError>> AuthenticationFlow::Impersonate(A
 
 // ---- logging out ----
 Task<Result<LogoutError>> AuthenticationFlow::Logout() {
-  return runAlone([this] { return logout(); });
+  return runAlone([this] { return logoutAlone(); });
 }
 
-Task<Result<LogoutError>> AuthenticationFlow::logout() {
+Task<Result<LogoutError>> AuthenticationFlow::logoutAlone() {
   using R = Result<LogoutError>;
   const auto self = shared_from_this();
   if (!usable()) co_return R::Error(LogoutError::Preconditions);
@@ -128,7 +128,7 @@ Task<Result<LogoutError>> AuthenticationFlow::logout() {
 
 Task<> AuthenticationFlow::logOutOfNetworks(std::function<bool(const LoginChannelBase&)> chosen) {
   const auto self = shared_from_this();
-  if (disposed_) co_return;  // the game has ended, and what the channels keep on the device is closed
+  if (isDisposed_) co_return;  // the game has ended, and what the channels keep on the device is closed
   std::vector<Task<ChannelLogoutResult>> channels;
   for (const auto& channel : channels_) {
     if (chosen(*channel)) channels.push_back(channel->Logout());
@@ -175,7 +175,7 @@ void AuthenticationFlow::clear(const AccountDetails& account, OnlyKey onlyKey) {
   if (!account_ || !isSame(*account_)) return;
   client_->SetSession(nullptr);
   account_.reset();
-  impersonating_ = false;
+  isImpersonating_ = false;
 }
 
 // The services no longer accept the account, so it cannot be opened again. A new player on this device must not find
@@ -184,10 +184,10 @@ Task<> AuthenticationFlow::forget(AccountDetails refusedAccount) {
   const auto self = shared_from_this();
   Log<AuthenticationFlow>::Warn("The services refuse the stored account {0}, so this device removes it.",
                                 refusedAccount.GameAccount ? refusedAccount.GameAccount->PlayerId.ToString() : "");
-  const bool another =
+  const bool isAnotherCurrent =
       account_ && account_->InstallCredentials->Identifier != refusedAccount.InstallCredentials->Identifier;
   clear(refusedAccount, OnlyKey::Delete);
-  if (another) co_return;
+  if (isAnotherCurrent) co_return;
   if (refusedAccount.GameAccount) lostPlayer_ = refusedAccount.GameAccount->PlayerId;
   const auto networks = logOutOfNetworks([](const LoginChannelBase&) { return true; });
   co_await networks;

@@ -13,7 +13,7 @@ using StoreLog = Log<AccountStorePreferences>;
 
 struct Reading {
   std::vector<AccountDetails> accounts;
-  bool damaged = false;
+  bool isDamaged = false;
 };
 
 // Reads all undamaged accounts in the text.
@@ -23,17 +23,17 @@ Reading read(const std::string& text) {
   try {
     JsonReader reader(text);
     if (!reader.ReadArrayStart()) return reading;
-    for (bool more = reader.ReadArrayInitial(); more; more = reader.ReadArrayNext()) {
+    for (bool hasMore = reader.ReadArrayInitial(); hasMore; hasMore = reader.ReadArrayNext()) {
       const Value element = reader.ReadObject(true);
       try {
         if (auto account = FromJson<AccountDetails>(element)) reading.accounts.push_back(std::move(*account));
       } catch (const base::Error& error) {
-        reading.damaged = true;
+        reading.isDamaged = true;
         StoreLog::Error("An account of this device cannot be read: {0}", error.message());
       }
     }
   } catch (const base::Error& error) {
-    reading.damaged = true;
+    reading.isDamaged = true;
     StoreLog::Error("The accounts of this device are damaged: {0}", error.name());
   }
   return reading;
@@ -62,15 +62,15 @@ std::string AccountStorePreferences::readCopy() const {
 }
 
 std::vector<AccountDetails> AccountStorePreferences::GetAccounts() {
-  if (!Preconditions::False(disposed_, "isDisposed")) return {};
+  if (!Preconditions::False(isDisposed_, "isDisposed")) return {};
   const std::string text = preferences_.HasKey(key_) ? preferences_.GetString(key_) : "";
   Reading firstCopy = read(text);
   const auto hasCompleteAccount = [](const Reading& reading) {
     return std::any_of(reading.accounts.begin(), reading.accounts.end(), std::mem_fn(&AccountDetails::IsComplete));
   };
-  if (!firstCopy.damaged && !text.empty() && (firstCopy.accounts.empty() || hasCompleteAccount(firstCopy)))
+  if (!firstCopy.isDamaged && !text.empty() && (firstCopy.accounts.empty() || hasCompleteAccount(firstCopy)))
     return std::move(firstCopy.accounts);
-  if (firstCopy.damaged) {  // kept for a later repair
+  if (firstCopy.isDamaged) {  // kept for a later repair
     preferences_.SetString(key_ + "_damaged", text);
     preferences_.Save();
   }
@@ -96,7 +96,7 @@ std::optional<AccountDetails> AccountStorePreferences::GetLastUsedAccount() {
 void AccountStorePreferences::Save(const AccountDetails& account) {
   MultiPreconditions checks;
   checks.NotNullStruct(account.InstallCredentials, "accountToSave");
-  checks.False(disposed_, "isDisposed");
+  checks.False(isDisposed_, "isDisposed");
   if (!checks.IsSuccessful()) return;
   std::vector<AccountDetails> accounts = GetAccounts();
   const auto found = std::find_if(accounts.begin(), accounts.end(), [&](const AccountDetails& entry) {
@@ -113,14 +113,14 @@ void AccountStorePreferences::Save(const AccountDetails& account) {
 }
 
 void AccountStorePreferences::Delete(int64_t deviceId) {
-  if (!Preconditions::False(disposed_, "isDisposed")) return;
+  if (!Preconditions::False(isDisposed_, "isDisposed")) return;
   std::vector<AccountDetails> accounts = GetAccounts();
   std::erase_if(accounts, [&](const AccountDetails& account) { return isForDevice(account, deviceId); });
   storeAccounts(accounts);
 }
 
 void AccountStorePreferences::DeleteAll() {
-  if (!Preconditions::False(disposed_, "isDisposed")) return;
+  if (!Preconditions::False(isDisposed_, "isDisposed")) return;
   writeCopy("[]", base::Flush::Now);
   preferences_.DeleteKey(key_);
   preferences_.Save();

@@ -34,7 +34,7 @@ class AccountStorePreferences final : public AccountStoreBase {
   void Save(const AccountDetails& account) override;
   void Delete(int64_t deviceId) override;
   void DeleteAll() override;
-  void Dispose() override { disposed_ = true; }
+  void Dispose() override { isDisposed_ = true; }
 
  private:
   std::string readCopy() const;
@@ -43,7 +43,7 @@ class AccountStorePreferences final : public AccountStoreBase {
 
   PreferencesBase& preferences_;
   const std::string key_, copyPath_;
-  bool disposed_ = false;
+  bool isDisposed_ = false;
 };
 
 }  // namespace sdk

@@ -43,14 +43,14 @@ Task<AttachResult> AuthenticationFlow::Attach(AuthenticationMethod method) {
 Task<AttachResult> AuthenticationFlow::Attach(SsoToken token) {
   const auto self = shared_from_this();
   const auto attaching = runAlone([this, token] {
-    if (impersonating_) return base::finished(failedAttach(LoginError::Impersonating));
+    if (isImpersonating_) return base::finished(failedAttach(LoginError::Impersonating));
     FlowLog::Trace("Attaching user account via sso token");
     MultiPreconditions checks;
     checks.NotNullStruct(account_, "_accountDetails");
     checks.NotNullOrEmpty(token.Token, "ssoToken");
-    checks.False(disposed_, "isDisposed");
+    checks.False(isDisposed_, "isDisposed");
     if (!checks.IsSuccessful()) return base::finished(failedAttach(LoginError::Preconditions));
-    return attach({AuthenticationMethod::QorvaneSso, {}, token.Token});
+    return attachLogin({AuthenticationMethod::QorvaneSso, {}, token.Token});
   });
   const AttachResult result = co_await attaching.inlined();
   if (result.PeekSuccessful()) {
@@ -61,9 +61,9 @@ Task<AttachResult> AuthenticationFlow::Attach(SsoToken token) {
 
 Task<AttachResult> AuthenticationFlow::attachBy(AuthenticationMethod method) {
   const auto self = shared_from_this();
-  if (impersonating_) co_return failedAttach(LoginError::Impersonating);
+  if (isImpersonating_) co_return failedAttach(LoginError::Impersonating);
   MultiPreconditions checks;
-  checks.False(disposed_, "isDisposed");
+  checks.False(isDisposed_, "isDisposed");
   checks.NotNullStruct(account_, "_accountDetails");
   if (!checks.IsSuccessful()) co_return failedAttach(LoginError::Preconditions);
   Task<AttachResult> next;
@@ -77,14 +77,14 @@ Task<AttachResult> AuthenticationFlow::attachBy(AuthenticationMethod method) {
   } else if (method == AuthenticationMethod::QorvaneSso) {
     const auto info = tokenStore_->Get();
     if (!info) co_return failedAttach(LoginError::NoLoginAvailable);
-    next = attach({method, {}, info->SsoToken->Token});
+    next = attachLogin({method, {}, info->SsoToken->Token});
   } else {
     LoginChannelBase* channel = channelOf(method);
     if (!channel) co_return failedAttach(LoginError::ChannelNotConfigured);
     const auto loginTask = awaitExternal(channel->Login());
     const ChannelLoginResult login = co_await loginTask;
     if (!login.IsSuccessful()) co_return flow::asAttach(flow::channelFailed(method, login.ErrorInfo()));
-    next = attach(login.SuccessValue());
+    next = attachLogin(login.SuccessValue());
   }
   const AttachResult result = co_await next;
   co_return result;
@@ -105,24 +105,24 @@ Task<AttachResult> AuthenticationFlow::attachEmail(LoginCredentials login) {
   }
   Task<AttachResult> next;
   if (!exists.SuccessValue()) {
-    const Act act = [this, self, login] { return attach(login); };
+    const Act act = [this, self, login] { return attachLogin(login); };
     next = createOrAttachEmail(login, act);
   } else {
     const auto requesting = identity_->RequestAuthCode(login, settings_.Locale, AuthContext::Recover);
-    const auto answer = co_await requesting;
-    if (!answer.IsSuccessful()) {
-      co_return failedAttach(
-          LoginError::RequestAuthCodeError, login,
-          "Failed Server response on Account Verification Request: " + answer.ErrorInfo()->Error.Message.value_or(""));
+    const auto response = co_await requesting;
+    if (!response.IsSuccessful()) {
+      co_return failedAttach(LoginError::RequestAuthCodeError, login,
+                             "Failed Server response on Account Verification Request: " +
+                                 response.ErrorInfo()->Error.Message.value_or(""));
     }
-    if (answer.SuccessValue() != VerificationMethod::Code) {
+    if (response.SuccessValue() != VerificationMethod::Code) {
       co_return failedAttach(LoginError::InvalidVerificationMethod, login,
-                             "Verification method not implemented yet: " + base::nameOf(answer.SuccessValue()));
+                             "Verification method not implemented yet: " + base::nameOf(response.SuccessValue()));
     }
     const auto entering = promptAuthCode(login.Identifier.value_or(""), AuthContext::Recover);
     const MaybeLogin code = co_await entering;
     if (!code) co_return failedAttach(LoginError::SecuringCanceledLogin, login);
-    next = attach(*code);
+    next = attachLogin(*code);
   }
   const AttachResult result = co_await next;
   co_return result;
@@ -138,21 +138,21 @@ Task<AttachResult> AuthenticationFlow::createOrAttachEmail(LoginCredentials logi
     co_return attached;
   }
   const std::string address = login.Identifier.value_or("");
-  bool show = static_cast<bool>(consent_.SaveEmailContact);
-  if (show && account_ && consent_.ShouldShowConsentPrompt) {
+  bool showsConsent = static_cast<bool>(consent_.SaveEmailContact);
+  if (showsConsent && account_ && consent_.ShouldShowConsentPrompt) {
     const auto promptTask = consent_.ShouldShowConsentPrompt(address);
     const std::optional<bool> shouldShow = co_await promptTask;
-    show = shouldShow.value_or(true);
+    showsConsent = shouldShow.value_or(true);
   }
-  const std::string consentState = show ? "optin_requested" : "na";
+  const std::string consentState = showsConsent ? "optin_requested" : "na";
   tracking_->FlowStep(login.Type, CreateConfirm, TrackPromptAction::View, consentState);
-  const auto confirming = awaitExternal(settings_.AuthFlowCallbacks->OnConfirmCreateAccount(address, show));
+  const auto confirming = awaitExternal(settings_.AuthFlowCallbacks->OnConfirmCreateAccount(address, showsConsent));
   const ConfirmCreateResult confirmed = co_await confirming;
   if (!confirmed.Confirmed) {
     tracking_->FlowStep(login.Type, CreateConfirm, TrackPromptAction::Cancel, consentState);
     co_return failedAttach(LoginError::SecuringCanceledLogin, login);
   }
-  const std::optional<bool> optIn = show ? confirmed.OptIn : std::nullopt;
+  const std::optional<bool> optIn = showsConsent ? confirmed.OptIn : std::nullopt;
   const std::string decision = !optIn ? "na" : *optIn ? "optin" : "optout";
   tracking_->FlowStep(login.Type, CreateConfirm, TrackPromptAction::Submit, decision);
   acting = act();
@@ -168,7 +168,7 @@ Task<AttachResult> AuthenticationFlow::createOrAttachEmail(LoginCredentials logi
   co_return result;
 }
 
-Task<AttachResult> AuthenticationFlow::attach(LoginCredentials login) {
+Task<AttachResult> AuthenticationFlow::attachLogin(LoginCredentials login) {
   const auto self = shared_from_this();
   Security security;
   AttachResult result = failedAttach(LoginError::Unknown, login);
@@ -177,17 +177,17 @@ Task<AttachResult> AuthenticationFlow::attach(LoginCredentials login) {
     if (!account_) co_return failedAttach(LoginError::Preconditions);
     const AccountDetails account = *account_;
     const auto attachTask = identity_->Attach(*account.InstallCredentials, request(login, security));
-    const auto answer = co_await attachTask;
-    if (answer.IsSuccessful()) {
-      FlowLog::Info("account secured: {0}", answer.SuccessValue());
-      const auto adopting = adopt(AccountDetails::From(answer.SuccessValue(), account));
+    const auto response = co_await attachTask;
+    if (response.IsSuccessful()) {
+      FlowLog::Info("account secured: {0}", response.SuccessValue());
+      const auto adopting = adopt(AccountDetails::From(response.SuccessValue(), account));
       if (!co_await adopting) co_return flow::asAttach(flow::playerChangeRefused());
       keepLogin(login);
-      const auto verifying = verifyNew(login, answer.SuccessValue().VerificationMethod);
+      const auto verifying = verifyNew(login, response.SuccessValue().VerificationMethod);
       const LoginResult verified = co_await verifying;
       co_return flow::asAttach(verified);
     }
-    const auto failure = answer.ErrorInfo();
+    const auto failure = response.ErrorInfo();
     const Category category = failure->Error.Category;
     if (category == Category::SecurityChallenge) {
       const auto proofTask = ResolveSecurityChallenge(failure->Error, std::nullopt);

@@ -36,7 +36,7 @@ LoginRequest AuthenticationFlow::request(MaybeLogin login, Security security) co
 
 Task<bool> AuthenticationFlow::adopt(AccountDetails account) {
   const auto self = shared_from_this();
-  if (disposed_) co_return false;  // the answer came after the end of the game
+  if (isDisposed_) co_return false;  // the answer came after the end of the game
   const auto isAnother = [&] {
     const Pid current = account_ && account_->GameAccount ? account_->GameAccount->PlayerId : lostPlayer_;
     return current != Pid() && current != account.GameAccount->PlayerId;
@@ -49,7 +49,8 @@ Task<bool> AuthenticationFlow::adopt(AccountDetails account) {
   const auto logoutTask = logOutOfNetworksOfOthers(account.GameAccount->PlayerId);
   co_await logoutTask;
   // As after a logout: if a login leads back to the player, their key does not stay on the device.
-  if (account_ && isAnother() && !impersonating_ && account_->CanBeRecovered()) deleteStoredAccountsOfPlayer(*account_);
+  if (account_ && isAnother() && !isImpersonating_ && account_->CanBeRecovered())
+    deleteStoredAccountsOfPlayer(*account_);
   account_ = std::move(account);
   lostPlayer_ = {};
   SaveAndSetSession(*account_);
@@ -70,7 +71,7 @@ void AuthenticationFlow::SaveAndSetSession(const AccountDetails& account) {
 void AuthenticationFlow::SetMetadata(base::Value metadata) {
   if (!Preconditions::True(account_ && metadata.isMap(), "metadata")) return;
   account_->Metadata = std::move(metadata);
-  if (!impersonating_) accountStore_->Save(*account_);
+  if (!isImpersonating_) accountStore_->Save(*account_);
 }
 
 // ---- refreshing while the player is asked ----

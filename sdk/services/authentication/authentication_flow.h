@@ -76,7 +76,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   // True while an operation runs and a `Login` would have to wait.
   bool IsBusy() const { return running_ > 0 && !mayRefresh(); }
   bool IsAsking() const { return asking_ > answering_; }  // the player, or an external network
-  void Dispose() { disposed_ = true; }
+  void Dispose() { isDisposed_ = true; }
 
   // ---- for other login code ----
   Task<Result<SecurityLoginCredentials, LoginErrorInfo>> ResolveSecurityChallenge(
@@ -92,15 +92,16 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
 
   class ScopedCount;
   template <class F>
-  auto runAlone(F operation) -> std::invoke_result_t<F&>;  // waits for earlier operations
+  auto runAlone(F operation)
+      -> std::invoke_result_t<F&>;  // waits for earlier operations; steps called `…Alone` rely on it
   template <class T>
   Task<T> awaitExternal(Task<T> answer);
   template <class F>
   auto handleAnswer(F operation) -> std::invoke_result_t<F&>;
-  bool mayRefresh() const { return account_ && !impersonating_ && running_ > 0 && IsAsking(); }
+  bool mayRefresh() const { return account_ && !isImpersonating_ && running_ > 0 && IsAsking(); }
   Task<LoginResult> refreshMeanwhile();
   Task<> waitForRefresh() const;
-  bool usable() const { return static_cast<bool>(Preconditions::False(disposed_, "isDisposed")); }
+  bool usable() const { return static_cast<bool>(Preconditions::False(isDisposed_, "isDisposed")); }
   Task<bool> adopt(AccountDetails account);  // false: the current player stays
   Task<> forget(AccountDetails refusedAccount);
   Task<> logOutOfNetworks(std::function<bool(const LoginChannelBase&)> chosen);
@@ -116,7 +117,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   // account.
   Task<LoginResult> refresh(AccountDetails account, Security security = {}, Player player = Player::IsFree);
   Task<LoginResult> loginDefault(bool frictionlessRecover);
-  Task<LoginResult> loginNew(bool frictionlessRecover);
+  Task<LoginResult> loginNewAlone(bool frictionlessRecover);
   enum class IfNotFound : uint8_t { Fail, Create };
   Task<LoginResult> loginBy(AuthenticationMethod method, IfNotFound ifNotFound);
   Task<LoginResult> loginFrictionless();
@@ -139,14 +140,14 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   Task<QorvaneAccountAuthCodeFlow::CodeResult> confirmEmail(LoginCredentials login);
   // attach.cpp
   Task<AttachResult> attachBy(AuthenticationMethod method);
-  Task<AttachResult> attach(LoginCredentials login);
+  Task<AttachResult> attachLogin(LoginCredentials login);
   Task<AttachResult> attachEmail(LoginCredentials login);
   Task<AttachResult> createOrAttachEmail(LoginCredentials login, Act act);
   Task<AttachResult> alreadyAttached(LoginCredentials login);
   // account_side.cpp
-  Task<AttachResult> updateEmail(LoginCredentials login);
-  Task<VerifyResult> verifyAccount();
-  Task<Result<LogoutError>> logout();
+  Task<AttachResult> changeEmailTo(LoginCredentials login);
+  Task<VerifyResult> verifyAccountAlone();
+  Task<Result<LogoutError>> logoutAlone();
   void deleteStoredAccountsOfPlayer(const AccountDetails& account);
   enum class OnlyKey : uint8_t { Keep, Delete };  // of an account that cannot be recovered
   void clear(const AccountDetails& account, OnlyKey onlyKey);
@@ -164,7 +165,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   base::AsyncLock gate_;
   int running_ = 0, asking_ = 0, answering_ = 0;
   Task<LoginResult> refreshTask_;  // set while the player is asked
-  bool impersonating_ = false, disposed_ = false;
+  bool isImpersonating_ = false, isDisposed_ = false;
 };
 
 }  // namespace sdk

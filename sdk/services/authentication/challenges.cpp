@@ -63,9 +63,9 @@ Task<ProofResult> AuthenticationFlow::ResolveSecurityChallenge(SecurityChallenge
   } else if (choice == SecurityMethodChoice::Captcha && challenge.Captcha) {
     proofTask = proveByCaptcha(challenge, login);
   } else {  // not offered by the services, or not supported here
-    const bool known = base::isDeclared(choice);
-    tracking_->SecurityChallengePrompt(TrackPromptAction::Fail, choice, known ? "not implemented" : "unknown");
-    const char* reason = !known                                          ? "Unknown SecurityMethodChoice enum: "
+    const bool isKnown = base::isDeclared(choice);
+    tracking_->SecurityChallengePrompt(TrackPromptAction::Fail, choice, isKnown ? "not implemented" : "unknown");
+    const char* reason = !isKnown                                        ? "Unknown SecurityMethodChoice enum: "
                          : choice == SecurityMethodChoice::Facebook      ? "Fb security challenge not implemented "
                          : choice == SecurityMethodChoice::EmailPassword ? "Password not implemented enum: "
                                                                          : "The services did not offer ";
@@ -83,18 +83,18 @@ Task<ProofResult> AuthenticationFlow::proveByMail(SecurityChallengeInfo challeng
   const std::string address = challenge.EmailAuthId->Id;
   const LoginCredentials login{AuthenticationMethod::QorvaneEmailAuthCode, address, {}};
   const auto requesting = identity_->RequestAuthCode(login, settings_.Locale, AuthContext::SecurityChallenge);
-  const auto answer = co_await requesting;
-  if (!answer.IsSuccessful()) {
-    const auto failure = answer.ErrorInfo();
+  const auto response = co_await requesting;
+  if (!response.IsSuccessful()) {
+    const auto failure = response.ErrorInfo();
     const std::string message = failure->Error.Message.value_or("");
     track(TrackPromptAction::Fail, message);
     if (failure->Error.Category == Category::RequestDenied)
       co_return unproven(LoginError::RequestDenied, {}, "Request auth code failed - " + message, failure);
     co_return unproven(LoginError::SecuringCanceledLogin, login, message);
   }
-  if (answer.SuccessValue() != VerificationMethod::Code) {
+  if (response.SuccessValue() != VerificationMethod::Code) {
     const std::string message =
-        "Verification method not supported for security challenge: " + base::nameOf(answer.SuccessValue());
+        "Verification method not supported for security challenge: " + base::nameOf(response.SuccessValue());
     track(TrackPromptAction::Fail, message);
     co_return unproven(LoginError::SecuringCanceledLogin, login, message);
   }
@@ -124,11 +124,11 @@ Task<ProofResult> AuthenticationFlow::proveByCaptcha(SecurityChallengeInfo chall
   const CaptchaResult answer = co_await answering;
   if (answer.IsSuccessful())
     co_return ProofResult::Success({SecurityLoginType::Captcha, challenge.Captcha->Id, answer.SuccessValue()});
-  const bool cancelled = answer.ErrorInfo()->Error == CaptchaChallengeFlowError::Cancel;
-  tracking_->SecurityChallengePrompt(cancelled ? TrackPromptAction::Cancel : TrackPromptAction::Fail,
+  const bool wasCancelled = answer.ErrorInfo()->Error == CaptchaChallengeFlowError::Cancel;
+  tracking_->SecurityChallengePrompt(wasCancelled ? TrackPromptAction::Cancel : TrackPromptAction::Fail,
                                      SecurityMethodChoice::Captcha);
-  co_return unproven(cancelled ? LoginError::SecuringCanceledLogin : LoginError::CaptchaVerificationFailed, login,
-                     cancelled ? "User canceled resolving the captcha challenge." : "Captcha flow failed.",
+  co_return unproven(wasCancelled ? LoginError::SecuringCanceledLogin : LoginError::CaptchaVerificationFailed, login,
+                     wasCancelled ? "User canceled resolving the captcha challenge." : "Captcha flow failed.",
                      answer.ErrorInfo());
 }
 
@@ -156,8 +156,8 @@ Task<CodeResult> AuthenticationFlow::checkCode(LoginCredentials login, AuthConte
   if (category != Category::AuthMalformed && category != Category::MalformedRequest)
     co_return CodeResult::Error(secretError(category));
   const auto newRequest = identity_->RequestAuthCode(login, settings_.Locale, context);  // a new code has been sent
-  const auto answer = co_await newRequest;
-  answer.DiscardErrors();
+  const auto response = co_await newRequest;
+  response.DiscardErrors();
   co_return CodeResult::Error(AuthSecretError::Expired);
 }
 
@@ -165,12 +165,12 @@ Task<Result<IdentityServiceError>> AuthenticationFlow::sendCode(std::string addr
   const LoginCredentials login{AuthenticationMethod::QorvaneEmailUnverified, std::move(address), {}};
   using R = Result<IdentityServiceError>;
   const auto requesting = identity_->RequestAuthCode(login, settings_.Locale, context);
-  const auto answer = co_await requesting.inlined();
-  if (!answer.IsSuccessful()) co_return R::Error(answer.ErrorInfo());
-  if (answer.SuccessValue() == VerificationMethod::Code) co_return R::Success();
+  const auto response = co_await requesting.inlined();
+  if (!response.IsSuccessful()) co_return R::Error(response.ErrorInfo());
+  if (response.SuccessValue() == VerificationMethod::Code) co_return R::Success();
   co_return R::Error({400,
                       Category::InvalidAuthToken,
-                      "Wrong Verification method in response: " + base::nameOf(answer.SuccessValue()),
+                      "Wrong Verification method in response: " + base::nameOf(response.SuccessValue()),
                       {}});
 }
 

@@ -19,7 +19,7 @@ constexpr flow::Reaction kCreateGuest[] = {
     {.category = Category::Unknown,
      .error = LoginError::Unknown,
      .message = "Create account failed.",
-     .tracked = true}};
+     .isFailedStep = true}};
 constexpr flow::Reaction kCreate[] = {
     {Category::NoConnection, LoginError::NoConnection, "Create account failed - no Internet connection.", true, true},
     {Category::InvalidEmailAddress, LoginError::InvalidEmailAddress, "Create account failed - invalid email address."},
@@ -59,9 +59,9 @@ Task<LoginResult> AuthenticationFlow::create(MaybeLogin login, Security security
     if (!login) loginRequest.Locale = "en_US";
     if (SendsDeviceIds) loginRequest.AdvertisementIdentifiers = advertisementIds();
     const auto createTask = identity_->Create(loginRequest);
-    const auto answer = co_await createTask;
-    if (answer.IsSuccessful()) {
-      const AccountCreated& created = answer.SuccessValue();
+    const auto response = co_await createTask;
+    if (response.IsSuccessful()) {
+      const AccountCreated& created = response.SuccessValue();
       track(TrackPromptAction::Success);
       FlowLog::Info(login ? "secure account created: {0}" : "account created: {0}", created);
       const auto adopting = adopt(AccountDetails::From(created, nullptr));
@@ -72,11 +72,11 @@ Task<LoginResult> AuthenticationFlow::create(MaybeLogin login, Security security
       const LoginResult result = co_await verifying;
       co_return result;
     }
-    const auto failure = answer.ErrorInfo();
+    const auto failure = response.ErrorInfo();
     if (failure->Error.Category != Category::SecurityChallenge) {
       const flow::Reaction& reaction =
           login ? flow::reactionTo(kCreate, failure) : flow::reactionTo(kCreateGuest, failure);
-      if (reaction.tracked) track(TrackPromptAction::Fail, flow::categoryName(failure));
+      if (reaction.isFailedStep) track(TrackPromptAction::Fail, flow::categoryName(failure));
       co_return failed(reaction, failure, login);
     }
     track(TrackPromptAction::Cancel);
@@ -164,15 +164,15 @@ Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, IfNotFound
   };
   if (login.Type == AuthenticationMethod::QorvaneEmailUnverified) {  // the address must be verified first
     const auto requesting = identity_->RequestAuthCode(login, settings_.Locale, AuthContext::Recover);
-    const auto answer = co_await requesting;
-    if (!answer.IsSuccessful()) {
+    const auto response = co_await requesting;
+    if (!response.IsSuccessful()) {
       const std::string message =
-          "Failed Server response on Account Verification Request: " + answer.ErrorInfo()->Error.Message.value_or("");
+          "Failed Server response on Account Verification Request: " + response.ErrorInfo()->Error.Message.value_or("");
       track(TrackPromptAction::Fail, message);
       co_return failed(LoginError::RequestAuthCodeError, login, message);
     }
-    if (answer.SuccessValue() != VerificationMethod::Code) {
-      const std::string message = "Verification method not implemented yet: " + base::nameOf(answer.SuccessValue());
+    if (response.SuccessValue() != VerificationMethod::Code) {
+      const std::string message = "Verification method not implemented yet: " + base::nameOf(response.SuccessValue());
       track(TrackPromptAction::Fail, message);
       co_return failed(LoginError::InvalidVerificationMethod, login, message);
     }
@@ -187,16 +187,16 @@ Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, IfNotFound
     LoginRequest loginRequest = request(login, security);
     if (SendsDeviceIds) loginRequest.AdvertisementIdentifiers = advertisementIds();
     const auto recoverTask = identity_->Recover(loginRequest);
-    const auto answer = co_await recoverTask;
-    if (answer.IsSuccessful()) {
-      FlowLog::Info("account recovered: {0}", answer.SuccessValue());
+    const auto response = co_await recoverTask;
+    if (response.IsSuccessful()) {
+      FlowLog::Info("account recovered: {0}", response.SuccessValue());
       track(TrackPromptAction::Success);
-      const auto adopting = adopt(AccountDetails::From(answer.SuccessValue(), nullptr));
+      const auto adopting = adopt(AccountDetails::From(response.SuccessValue(), nullptr));
       if (!co_await adopting) co_return flow::playerChangeRefused();
       keepLogin(login);
       co_return LoginResult::Success(*account_);
     }
-    const auto failure = answer.ErrorInfo();
+    const auto failure = response.ErrorInfo();
     const Category category = failure->Error.Category;
     if (category == Category::SecurityChallenge) {
       const auto proofTask = ResolveSecurityChallenge(failure->Error, std::nullopt);
@@ -213,8 +213,8 @@ Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, IfNotFound
       co_return result;
     }
     const flow::Reaction& reaction = flow::reactionTo(kRecover, failure);
-    if (reaction.tracked) FlowLog::Info("failed to recover account");
-    if (reaction.tracked) track(TrackPromptAction::Fail, flow::categoryName(failure));
+    if (reaction.isFailedStep) FlowLog::Info("failed to recover account");
+    if (reaction.isFailedStep) track(TrackPromptAction::Fail, flow::categoryName(failure));
     co_return failed(reaction, failure, login);
   }
 }

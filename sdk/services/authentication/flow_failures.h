@@ -13,7 +13,7 @@ struct Reaction {
   LoginError error;
   const char* message;  // if it ends with a space, the service's message is appended
   bool includesLogin = false;
-  bool tracked = false;  // counts as a failed step
+  bool isFailedStep = false;
   bool logsOut = false;  // logs out of the login's channel
 };
 

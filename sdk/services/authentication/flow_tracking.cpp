@@ -61,10 +61,12 @@ std::string trackingName(SecurityMethodChoice choice) {
 std::string funnelStep(TrackFlowState state, TrackPromptAction action) {
   static constexpr int starts[] = {0, 3, 3, 6, 6, 9, 12, 15, 18};
   const auto index = static_cast<size_t>(state);
-  const bool known = index < std::size(starts);
-  if (!known) Log<AuthenticationFlowTracking>::Error("Unexpected TrackFlowState: {0}", static_cast<int32_t>(state));
+  const bool isKnown = index < std::size(starts);
+  if (!isKnown) Log<AuthenticationFlowTracking>::Error("Unexpected TrackFlowState: {0}", static_cast<int32_t>(state));
   const bool isSecondStep = action == TrackPromptAction::Cancel || action == TrackPromptAction::Submit;
-  return std::to_string((known ? starts[index] : -9) + (action == TrackPromptAction::View ? 0 : isSecondStep ? 1 : 2));
+  return std::to_string((isKnown ? starts[index] : -9) + (action == TrackPromptAction::View ? 0
+                                                          : isSecondStep                    ? 1
+                                                                                            : 2));
 }
 
 }  // namespace

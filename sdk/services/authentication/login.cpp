@@ -20,8 +20,11 @@ constexpr flow::Reaction kRefresh[] = {
     {.category = Category::InvalidInstallCredentials,
      .error = LoginError::InvalidInstallCredentials,
      .message = "The install credentials are invalid or have been revoked.",
-     .tracked = true},
-    {.category = Category::Unknown, .error = LoginError::Unknown, .message = "Token issue failed.", .tracked = true}};
+     .isFailedStep = true},
+    {.category = Category::Unknown,
+     .error = LoginError::Unknown,
+     .message = "Token issue failed.",
+     .isFailedStep = true}};
 
 }  // namespace
 
@@ -31,7 +34,7 @@ Task<LoginResult> AuthenticationFlow::Login(bool frictionlessRecover) {
   return runAlone([this, frictionlessRecover] { return loginDefault(frictionlessRecover); });
 }
 Task<LoginResult> AuthenticationFlow::LoginNew(bool frictionlessRecover) {
-  return runAlone([this, frictionlessRecover] { return loginNew(frictionlessRecover); });
+  return runAlone([this, frictionlessRecover] { return loginNewAlone(frictionlessRecover); });
 }
 Task<LoginResult> AuthenticationFlow::LoginExisting() {
   return runAlone([this] {
@@ -45,7 +48,7 @@ Task<LoginResult> AuthenticationFlow::Login(AccountDetails account) {
   return runAlone([this, account = std::move(account)] {
     MultiPreconditions checks;
     checks.True(account.InstallCredentials && account.QisToken, "accountToLogin");
-    checks.False(disposed_, "isDisposed");
+    checks.False(isDisposed_, "isDisposed");
     return checks.IsSuccessful() ? refresh(account) : base::finished(unusable());
   });
 }
@@ -53,8 +56,8 @@ Task<LoginResult> AuthenticationFlow::Renew() {
   if (mayRefresh()) return refreshMeanwhile();
   return runAlone([this] {
     if (!usable()) return base::finished(unusable());
-    const bool stored = account_ && account_->InstallCredentials && account_->QisToken;
-    return stored ? refresh(*account_) : base::finished(failed(LoginError::NoLoginAvailable));
+    const bool isStored = account_ && account_->InstallCredentials && account_->QisToken;
+    return isStored ? refresh(*account_) : base::finished(failed(LoginError::NoLoginAvailable));
   });
 }
 Task<LoginResult> AuthenticationFlow::Login(AuthenticationMethod method, bool createIfNotFound) {
@@ -77,14 +80,14 @@ Task<LoginResult> AuthenticationFlow::loginDefault(bool frictionlessRecover) {
   FlowLog::Trace("logging in default flow");
   if (!usable()) return base::finished(unusable());
   const auto last = accountStore_->GetLastUsedAccount();
-  return last ? refresh(*last) : loginNew(frictionlessRecover);
+  return last ? refresh(*last) : loginNewAlone(frictionlessRecover);
 }
 
-Task<LoginResult> AuthenticationFlow::loginNew(bool frictionlessRecover) {
+Task<LoginResult> AuthenticationFlow::loginNewAlone(bool frictionlessRecover) {
   if (!usable()) return base::finished(unusable());
-  const bool looking = settings_.HandleFrictionlessRecovery && frictionlessRecover;
-  FlowLog::Trace(looking ? "attempting frictionless authentication" : "creating new");
-  return looking ? loginFrictionless() : create();
+  const bool looksForLogin = settings_.HandleFrictionlessRecovery && frictionlessRecover;
+  FlowLog::Trace(looksForLogin ? "attempting frictionless authentication" : "creating new");
+  return looksForLogin ? loginFrictionless() : create();
 }
 
 // ---- the stored account ----
@@ -105,15 +108,15 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
     const auto refreshTask = identity_->RefreshToken(
         *account.InstallCredentials, account.QisToken->Token, security,
         account.SsoToken ? base::OptText(account.SsoToken->Token) : std::nullopt, settings_.CustomAttributes);
-    const auto answer = co_await refreshTask;
-    if (answer.IsSuccessful()) {
-      FlowLog::Trace("token refreshed: {0}", answer.SuccessValue());
+    const auto response = co_await refreshTask;
+    if (response.IsSuccessful()) {
+      FlowLog::Trace("token refreshed: {0}", response.SuccessValue());
       track(TrackPromptAction::Success);
-      const auto adopting = adopt(AccountDetails::From(answer.SuccessValue(), account));
+      const auto adopting = adopt(AccountDetails::From(response.SuccessValue(), account));
       if (!co_await adopting) co_return flow::playerChangeRefused();
       co_return LoginResult::Success(*account_);
     }
-    const auto failure = answer.ErrorInfo();
+    const auto failure = response.ErrorInfo();
     const Category category = failure->Error.Category;
     const bool isLost = category == Category::NotFound || category == Category::InvalidInstallCredentials;
     if (player == Player::IsBeingAsked &&
@@ -139,7 +142,7 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
     }
     const flow::Reaction& reaction = flow::reactionTo(kRefresh, failure);
     if (reaction.error == LoginError::Unknown) FlowLog::Trace("token issue failed: {0}", failure->ToString());
-    if (reaction.tracked) track(TrackPromptAction::Fail, flow::categoryName(failure));
+    if (reaction.isFailedStep) track(TrackPromptAction::Fail, flow::categoryName(failure));
     co_return failed(reaction, failure, std::nullopt);
   }
 }

@@ -29,19 +29,19 @@ Task<LoginResult> MigrationFlow::RecoverAndMigrate(LoginCredentials login) {
 Task<LoginResult> MigrationFlow::move(LoginCredentials login, std::string failureText, Kind kind, Ask ask) {
   const bool knowsExternalTokens = kind == Kind::Migrate;
   const auto self = shared_from_this();
-  if (!Preconditions::False(disposed_, "isDisposed")) co_return failed(LoginError::Preconditions);
+  if (!Preconditions::False(isDisposed_, "isDisposed")) co_return failed(LoginError::Preconditions);
   LoginRequest request{.Login = login, .Locale = settings_.Locale, .CustomAttributes = settings_.CustomAttributes};
   for (;;) {
     const auto migration = ask(request);
-    const auto answer = co_await migration;
-    if (answer.IsSuccessful()) {
+    const auto response = co_await migration;
+    if (response.IsSuccessful()) {
       Log<MigrationFlow>::Trace(knowsExternalTokens ? "Account Migrated: {0}" : "Account Recovered and Migrated: {0}",
-                                answer.SuccessValue());
-      const AccountDetails account = AccountDetails::From(answer.SuccessValue(), nullptr);
+                                response.SuccessValue());
+      const AccountDetails account = AccountDetails::From(response.SuccessValue(), nullptr);
       flow_->SaveAndSetSession(account);
       co_return LoginResult::Success(account);
     }
-    const auto failure = answer.ErrorInfo();
+    const auto failure = response.ErrorInfo();
     const Category category = failure->Error.Category;
     const auto fail = [&](LoginError error, const char* trace, const char* reason) {
       Log<MigrationFlow>::Trace("{0} {1}", knowsExternalTokens ? "MigrateToQIS" : "RecoverAndMigrateToQIS", trace);
@@ -71,17 +71,17 @@ Task<Result<FolioAccount, LoginErrorInfo>> MigrationFlow::RollbackQISToFolio(std
                                                                              base::OptText password) {
   using R = Result<FolioAccount, LoginErrorInfo>;
   MultiPreconditions checks;
-  checks.False(disposed_, "isDisposed");
+  checks.False(isDisposed_, "isDisposed");
   checks.NotNullOrEmpty(qisToken, "qisToken");
   if (!checks.IsSuccessful()) co_return R::Error({LoginError::Preconditions, {}});
   const auto rollback = identity_->RollbackQISToFolio(std::move(qisToken), std::move(password));
-  const auto answer = co_await rollback.inlined();
-  if (answer.IsSuccessful()) co_return R::Success(answer.SuccessValue());
-  const auto failure = answer.ErrorInfo();
-  const bool offline = failure->Error.Category == Category::NoConnection;
-  Log<MigrationFlow>::Trace(offline ? "Rollback Connection Error" : "Rollback Error");
-  co_return R::Error({offline ? LoginError::NoConnection : LoginError::Unknown, {}},
-                     offline ? "Rollback - no Internet connection." : "Rollback Failed", failure);
+  const auto response = co_await rollback.inlined();
+  if (response.IsSuccessful()) co_return R::Success(response.SuccessValue());
+  const auto failure = response.ErrorInfo();
+  const bool isOffline = failure->Error.Category == Category::NoConnection;
+  Log<MigrationFlow>::Trace(isOffline ? "Rollback Connection Error" : "Rollback Error");
+  co_return R::Error({isOffline ? LoginError::NoConnection : LoginError::Unknown, {}},
+                     isOffline ? "Rollback - no Internet connection." : "Rollback Failed", failure);
 }
 
 // ---- tracking ----

@@ -16,7 +16,7 @@ class MigrationFlow : public std::enable_shared_from_this<MigrationFlow> {
                             bool partialFacebookMigrationEnabled);
   Task<LoginResult> RecoverAndMigrate(LoginCredentials login);
   Task<Result<FolioAccount, LoginErrorInfo>> RollbackQISToFolio(std::string qisToken, base::OptText password);
-  void Dispose() { disposed_ = true; }
+  void Dispose() { isDisposed_ = true; }
 
  private:
   using Ask = std::function<Task<IdentityResult<AccountCreated>>(LoginRequest)>;
@@ -25,7 +25,7 @@ class MigrationFlow : public std::enable_shared_from_this<MigrationFlow> {
   const AuthenticationFlowSettings settings_;
   const std::shared_ptr<IdentityServiceBase> identity_;
   const std::shared_ptr<AuthenticationFlow> flow_;
-  bool disposed_ = false;
+  bool isDisposed_ = false;
 };
 
 enum class TrackMigrateState : int32_t { Assign, Login, Migrate, Rollback };

@@ -21,14 +21,14 @@ class FacebookWrapperStandIn final : public FacebookWrapperBase,
   // Returns "name/password"; empty if the player cancels.
   std::function<Task<base::OptText>()> AskUser;
 
-  bool IsInitialized() const override { return initialized_; }
+  bool IsInitialized() const override { return isInitialized_; }
   bool IsLoggedIn() const override { return user_.has_value(); }
   std::optional<FacebookAccessToken> CurrentAccessToken() const override {
     if (!user_) return std::nullopt;
     return FacebookAccessToken{.TokenString = *user_, .UserId = user_->substr(0, user_->find('/'))};
   }
   Task<> Init(std::string, base::OptText) override {
-    if (!std::exchange(initialized_, true) && device_.HasKey(UserKey)) user_ = device_.GetString(UserKey);
+    if (!std::exchange(isInitialized_, true) && device_.HasKey(UserKey)) user_ = device_.GetString(UserKey);
     return base::finished();
   }
   Task<FacebookLoginResult> Login(std::vector<std::string>) override {
@@ -63,7 +63,7 @@ class FacebookWrapperStandIn final : public FacebookWrapperBase,
   InMemoryPreferences memory_;
   PreferencesBase& device_;
   base::OptText user_;
-  bool initialized_ = false;
+  bool isInitialized_ = false;
 };
 
 }  // namespace sdk

@@ -93,7 +93,7 @@ ServiceOperation<TError> ConversationService::newRequest(std::string_view operat
 #define READ_CONVERSATION .read([client = client_](const Value& response) { return conversationIn(client, response); })
 
 auto ConversationService::Create(conversation::CreateParameters parameters)
-    -> Answer<ConversationPtr, CreateConversationError> {
+    -> ResultTask<ConversationPtr, CreateConversationError> {
   auto call = newRequest<CreateConversationError>("create");
   call.withNonEmpty("id", parameters.ConversationId);
   addSharedFields(call, parameters);
@@ -135,7 +135,7 @@ base::Task<ConversationsResult> ConversationService::Get(std::vector<std::string
 }
 
 auto ConversationService::Join(conversation::JoinParameters parameters)
-    -> Answer<ConversationPtr, JoinConversationError> {
+    -> ResultTask<ConversationPtr, JoinConversationError> {
   auto call = newRequest<JoinConversationError>("join");
   call.needs(parameters.ConversationId, "parameters.conversationId").with("id", parameters.ConversationId);
   addSharedFields(call, parameters);
@@ -206,7 +206,7 @@ auto ConversationService::AcknowledgeUsers(std::vector<Pid> offensivePids, Targe
 }
 
 auto ConversationService::RemoveUsers(std::string conversationId, std::vector<Pid> offensivePids, Target appAuthTarget)
-    -> Answer<conversation::ConversationRemoveUsersData, ConversationReadError> {
+    -> ResultTask<conversation::ConversationRemoveUsersData, ConversationReadError> {
   return newRequest<ConversationReadError>("removePlayers")
       .actingFor(appAuthTarget)
       .needs(!offensivePids.empty(), "Must provide at least one user.")
@@ -285,7 +285,7 @@ auto ConversationService::ReportMessage(conversation::ReportMessageParameters pa
 }
 
 auto ConversationService::GetSubscribedConversations(conversation::GetSubscribedConversationsParameters parameters)
-    -> Answer<base::OrderedMap<std::string, SubscribedConversation>, SubscribedConversationsError> {
+    -> ResultTask<base::OrderedMap<std::string, SubscribedConversation>, SubscribedConversationsError> {
   Value filters = filtersOf({}, std::nullopt, namesOf(parameters.FilterAttributes));
   filters.asMap().set("pageNumber", parameters.PageNumber);
   filters.asMap().set("pageSize", parameters.PageSize);
@@ -307,7 +307,7 @@ auto ConversationService::GetSubscribedConversations(conversation::GetSubscribed
 }
 
 auto ConversationService::EditMeta(conversation::EditMetaParameters parameters)
-    -> Answer<conversation::EditConversationData, ConversationReadError> {
+    -> ResultTask<conversation::EditConversationData, ConversationReadError> {
   return newRequest<ConversationReadError>("editConversationMeta")
       .needs(parameters.ConversationId, "parameters.ConversationId")
       .actingFor(parameters.AppAuthTarget)
@@ -321,7 +321,7 @@ auto ConversationService::EditMeta(conversation::EditMetaParameters parameters)
 }
 
 auto ConversationService::Invite(std::string conversationId, std::vector<Pid> players, Target appAuthTarget)
-    -> Answer<conversation::InviteData, InviteError> {
+    -> ResultTask<conversation::InviteData, InviteError> {
   return newRequest<InviteError>("invite")
       .actingFor(appAuthTarget)
       .with("id", conversationId)
@@ -338,7 +338,7 @@ auto ConversationService::Invite(std::string conversationId, std::vector<Pid> pl
       });
 }
 auto ConversationService::CancelInvite(std::string conversationId, std::vector<Pid> players, Target appAuthTarget)
-    -> Answer<conversation::CancelInviteData, CancelInviteError> {
+    -> ResultTask<conversation::CancelInviteData, CancelInviteError> {
   return newRequest<CancelInviteError>("cancelInvite")
       .actingFor(appAuthTarget)
       .with("id", conversationId)
@@ -359,14 +359,14 @@ base::Task<Result<RespondToInviteError>> ConversationService::DeclineInvite(std:
   return newRequest<RespondToInviteError>("decline").actingFor(appAuthTarget).with("id", conversationId).check();
 }
 auto ConversationService::GetIncomingPendingInvites(Target appAuthTarget)
-    -> Answer<std::vector<conversation::IncomingInvitation>, PendingInvitesError> {
+    -> ResultTask<std::vector<conversation::IncomingInvitation>, PendingInvitesError> {
   return newRequest<PendingInvitesError>("getIncomingPendingInvites")
       .actingFor(appAuthTarget)
       .readUnnamed(
           [](const Value& response) { return invitationsIn(response, &conversation::IncomingInvitation::Sender); });
 }
 auto ConversationService::GetOutgoingPendingInvites(Target appAuthTarget)
-    -> Answer<std::vector<conversation::OutgoingInvitation>, PendingInvitesError> {
+    -> ResultTask<std::vector<conversation::OutgoingInvitation>, PendingInvitesError> {
   return newRequest<PendingInvitesError>("getOutgoingPendingInvites")
       .actingFor(appAuthTarget)
       .readUnnamed(
@@ -374,7 +374,7 @@ auto ConversationService::GetOutgoingPendingInvites(Target appAuthTarget)
 }
 
 // Acknowledging an empty list returns the ignored players.
-auto ConversationService::GetIgnoredUsers(Target appAuthTarget) -> Answer<std::vector<Pid>, ConversationReadError> {
+auto ConversationService::GetIgnoredUsers(Target appAuthTarget) -> ResultTask<std::vector<Pid>, ConversationReadError> {
   return newRequest<ConversationReadError>("acknowledgeUsers")
       .actingFor(appAuthTarget)
       .with("offensiveQIDs", "0")
@@ -388,7 +388,7 @@ auto ConversationService::GetIgnoredUsers(Target appAuthTarget) -> Answer<std::v
 }
 
 auto ConversationService::GetSupportedLanguages(Target appAuthTarget)
-    -> Answer<base::OrderedSet<std::string>, SupportedLanguagesError> {
+    -> ResultTask<base::OrderedSet<std::string>, SupportedLanguagesError> {
   return newRequest<SupportedLanguagesError>("listSupportedLanguages")
       .actingFor(appAuthTarget)
       .read([](const Value& response) {
@@ -397,7 +397,7 @@ auto ConversationService::GetSupportedLanguages(Target appAuthTarget)
         return languages;
       });
 }
-auto ConversationService::GetUserLanguage(Target appAuthTarget) -> Answer<base::OptText, UserLanguageError> {
+auto ConversationService::GetUserLanguage(Target appAuthTarget) -> ResultTask<base::OptText, UserLanguageError> {
   return newRequest<UserLanguageError>("getUserLanguage")
       .actingFor(appAuthTarget)
       .read([client = client_](const Value& response) {
@@ -405,7 +405,7 @@ auto ConversationService::GetUserLanguage(Target appAuthTarget) -> Answer<base::
       });
 }
 auto ConversationService::SetUserLanguage(base::OptText language, Target appAuthTarget)
-    -> Answer<base::OptText, UserLanguageError> {
+    -> ResultTask<base::OptText, UserLanguageError> {
   return newRequest<UserLanguageError>("setUserLanguage")
       .actingFor(appAuthTarget)
       .with("language", Value(language))
@@ -414,7 +414,7 @@ auto ConversationService::SetUserLanguage(base::OptText language, Target appAuth
       });
 }
 auto ConversationService::SetUserTranslationStatus(bool realtime, Target appAuthTarget)
-    -> Answer<bool, TranslationStatusError> {
+    -> ResultTask<bool, TranslationStatusError> {
   return newRequest<TranslationStatusError>("setUserTranslationStatus")
       .actingFor(appAuthTarget)
       .with("translationEnabled", realtime)
@@ -422,7 +422,7 @@ auto ConversationService::SetUserTranslationStatus(bool realtime, Target appAuth
         return Util::GetBool(ownEntry(client, response), "translationEnabled");
       });
 }
-auto ConversationService::GetUserTranslationStatus(Target appAuthTarget) -> Answer<bool, TranslationStatusError> {
+auto ConversationService::GetUserTranslationStatus(Target appAuthTarget) -> ResultTask<bool, TranslationStatusError> {
   return newRequest<TranslationStatusError>("getUserTranslationStatus")
       .actingFor(appAuthTarget)
       .read([client = client_](const Value& response) {

@@ -14,12 +14,12 @@ class ConversationService final : public ConversationServiceBase {
   explicit ConversationService(ServiceClientPtr serviceClient);
   using ConversationServiceBase::Get;
 
-  Answer<ConversationPtr, CreateConversationError> Create(conversation::CreateParameters parameters) override;
+  ResultTask<ConversationPtr, CreateConversationError> Create(conversation::CreateParameters parameters) override;
   Read Get(conversation::GetParameters parameters) override;
   base::Task<ConversationsResult> Get(std::vector<std::string> conversationIds, FilterAttribute filters,
                                       std::vector<Pid> filterPids, std::optional<conversation::Range> range,
                                       Target appAuthTarget) override;
-  Answer<ConversationPtr, JoinConversationError> Join(conversation::JoinParameters parameters) override;
+  ResultTask<ConversationPtr, JoinConversationError> Join(conversation::JoinParameters parameters) override;
   Read Subscribe(std::string conversationId, Target appAuthTarget) override;
   Read Unsubscribe(std::string conversationId, Target appAuthTarget) override;
   base::Task<Result<ConversationRemoveError>> RemoveConversation(std::string conversationId,
@@ -29,9 +29,8 @@ class ConversationService final : public ConversationServiceBase {
   Read BlockUsers(std::string conversationId, std::vector<Pid> offensivePids, Pid appAuthTarget) override;
   Read UnblockUsers(std::string conversationId, std::vector<Pid> offensivePids, Pid appAuthTarget) override;
   Done IgnoreUsers(std::vector<Pid> offensivePids, Target appAuthTarget) override;
-  Answer<conversation::ConversationRemoveUsersData, ConversationReadError> RemoveUsers(std::string conversationId,
-                                                                                       std::vector<Pid> offensivePids,
-                                                                                       Target appAuthTarget) override;
+  ResultTask<conversation::ConversationRemoveUsersData, ConversationReadError> RemoveUsers(
+      std::string conversationId, std::vector<Pid> offensivePids, Target appAuthTarget) override;
   Done AcknowledgeUsers(std::vector<Pid> offensivePids, Target appAuthTarget) override;
   Read ReportUsers(conversation::ReportUsersParameters parameters) override;
   base::Task<MessageResult> Message(conversation::MessageParameters parameters) override;
@@ -40,27 +39,28 @@ class ConversationService final : public ConversationServiceBase {
                                         Target appAuthTarget) override;
   Done MarkRead(std::string conversationId, int64_t messageId, FilterAttribute filters, Target appAuthTarget) override;
   base::Task<MessageResult> ReportMessage(conversation::ReportMessageParameters parameters) override;
-  Answer<base::OrderedMap<std::string, conversation::SubscribedConversation>, SubscribedConversationsError>
+  ResultTask<base::OrderedMap<std::string, conversation::SubscribedConversation>, SubscribedConversationsError>
   GetSubscribedConversations(conversation::GetSubscribedConversationsParameters parameters) override;
-  Answer<conversation::EditConversationData, ConversationReadError> EditMeta(
+  ResultTask<conversation::EditConversationData, ConversationReadError> EditMeta(
       conversation::EditMetaParameters parameters) override;
-  Answer<conversation::InviteData, InviteError> Invite(std::string conversationId, std::vector<Pid> players,
-                                                       Target appAuthTarget) override;
-  Answer<conversation::CancelInviteData, CancelInviteError> CancelInvite(std::string conversationId,
-                                                                         std::vector<Pid> players,
-                                                                         Target appAuthTarget) override;
+  ResultTask<conversation::InviteData, InviteError> Invite(std::string conversationId, std::vector<Pid> players,
+                                                           Target appAuthTarget) override;
+  ResultTask<conversation::CancelInviteData, CancelInviteError> CancelInvite(std::string conversationId,
+                                                                             std::vector<Pid> players,
+                                                                             Target appAuthTarget) override;
   base::Task<Result<RespondToInviteError>> AcceptInvite(std::string conversationId, Target appAuthTarget) override;
   base::Task<Result<RespondToInviteError>> DeclineInvite(std::string conversationId, Target appAuthTarget) override;
-  Answer<std::vector<conversation::IncomingInvitation>, PendingInvitesError> GetIncomingPendingInvites(
+  ResultTask<std::vector<conversation::IncomingInvitation>, PendingInvitesError> GetIncomingPendingInvites(
       Target appAuthTarget) override;
-  Answer<std::vector<conversation::OutgoingInvitation>, PendingInvitesError> GetOutgoingPendingInvites(
+  ResultTask<std::vector<conversation::OutgoingInvitation>, PendingInvitesError> GetOutgoingPendingInvites(
       Target appAuthTarget) override;
-  Answer<std::vector<Pid>, ConversationReadError> GetIgnoredUsers(Target appAuthTarget) override;
-  Answer<base::OrderedSet<std::string>, SupportedLanguagesError> GetSupportedLanguages(Target appAuthTarget) override;
-  Answer<base::OptText, UserLanguageError> GetUserLanguage(Target appAuthTarget) override;
-  Answer<base::OptText, UserLanguageError> SetUserLanguage(base::OptText language, Target appAuthTarget) override;
-  Answer<bool, TranslationStatusError> SetUserTranslationStatus(bool realtime, Target appAuthTarget) override;
-  Answer<bool, TranslationStatusError> GetUserTranslationStatus(Target appAuthTarget) override;
+  ResultTask<std::vector<Pid>, ConversationReadError> GetIgnoredUsers(Target appAuthTarget) override;
+  ResultTask<base::OrderedSet<std::string>, SupportedLanguagesError> GetSupportedLanguages(
+      Target appAuthTarget) override;
+  ResultTask<base::OptText, UserLanguageError> GetUserLanguage(Target appAuthTarget) override;
+  ResultTask<base::OptText, UserLanguageError> SetUserLanguage(base::OptText language, Target appAuthTarget) override;
+  ResultTask<bool, TranslationStatusError> SetUserTranslationStatus(bool realtime, Target appAuthTarget) override;
+  ResultTask<bool, TranslationStatusError> GetUserTranslationStatus(Target appAuthTarget) override;
 
  private:
   template <class TError>

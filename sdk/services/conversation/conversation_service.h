@@ -292,11 +292,11 @@ class ConversationServiceBase : public IConversationService {
   using Target = conversation::Target;
   using MessageResult = Result<std::optional<conversation::Message>, ConversationMessageError>;
   template <class T, class E>
-  using Answer = base::Task<Result<T, E>>;
+  using ResultTask = base::Task<Result<T, E>>;
   using Read = base::Task<ConversationResult>;
   using Done = base::Task<Result<ConversationReadError>>;
 
-  virtual Answer<ConversationPtr, CreateConversationError> Create(conversation::CreateParameters parameters) = 0;
+  virtual ResultTask<ConversationPtr, CreateConversationError> Create(conversation::CreateParameters parameters) = 0;
   virtual Read Get(conversation::GetParameters parameters) = 0;
   virtual base::Task<ConversationsResult> Get(std::vector<std::string> conversationIds, FilterAttribute filters,
                                               std::vector<Pid> filterPids, std::optional<conversation::Range> range,
@@ -305,7 +305,7 @@ class ConversationServiceBase : public IConversationService {
                                       std::optional<Pid> appAuthTarget) final {
     return Get(std::move(conversationIds), filters, {}, std::nullopt, appAuthTarget);
   }
-  virtual Answer<ConversationPtr, JoinConversationError> Join(conversation::JoinParameters parameters) = 0;
+  virtual ResultTask<ConversationPtr, JoinConversationError> Join(conversation::JoinParameters parameters) = 0;
   virtual Read Subscribe(std::string conversationId, Target appAuthTarget = {}) = 0;
   virtual Read Unsubscribe(std::string conversationId, Target appAuthTarget = {}) = 0;
   virtual base::Task<Result<ConversationRemoveError>> RemoveConversation(std::string conversationId,
@@ -315,7 +315,7 @@ class ConversationServiceBase : public IConversationService {
   virtual Read BlockUsers(std::string conversationId, std::vector<Pid> offensivePids, Pid appAuthTarget) = 0;
   virtual Read UnblockUsers(std::string conversationId, std::vector<Pid> offensivePids, Pid appAuthTarget) = 0;
   virtual Done IgnoreUsers(std::vector<Pid> offensivePids, Target appAuthTarget = {}) = 0;
-  virtual Answer<conversation::ConversationRemoveUsersData, ConversationReadError> RemoveUsers(
+  virtual ResultTask<conversation::ConversationRemoveUsersData, ConversationReadError> RemoveUsers(
       std::string conversationId, std::vector<Pid> offensivePids, Target appAuthTarget = {}) = 0;
   virtual Done AcknowledgeUsers(std::vector<Pid> offensivePids, Target appAuthTarget = {}) = 0;
   virtual Read ReportUsers(conversation::ReportUsersParameters parameters) = 0;
@@ -326,31 +326,32 @@ class ConversationServiceBase : public IConversationService {
   virtual Done MarkRead(std::string conversationId, int64_t messageId, FilterAttribute filters,
                         Target appAuthTarget = {}) = 0;
   virtual base::Task<MessageResult> ReportMessage(conversation::ReportMessageParameters parameters) = 0;
-  virtual Answer<base::OrderedMap<std::string, conversation::SubscribedConversation>, SubscribedConversationsError>
+  virtual ResultTask<base::OrderedMap<std::string, conversation::SubscribedConversation>, SubscribedConversationsError>
   GetSubscribedConversations(conversation::GetSubscribedConversationsParameters parameters) = 0;
-  virtual Answer<conversation::EditConversationData, ConversationReadError> EditMeta(
+  virtual ResultTask<conversation::EditConversationData, ConversationReadError> EditMeta(
       conversation::EditMetaParameters parameters) = 0;
-  virtual Answer<conversation::InviteData, InviteError> Invite(std::string conversationId, std::vector<Pid> players,
-                                                               Target appAuthTarget = {}) = 0;
-  virtual Answer<conversation::CancelInviteData, CancelInviteError> CancelInvite(std::string conversationId,
-                                                                                 std::vector<Pid> players,
-                                                                                 Target appAuthTarget = {}) = 0;
+  virtual ResultTask<conversation::InviteData, InviteError> Invite(std::string conversationId, std::vector<Pid> players,
+                                                                   Target appAuthTarget = {}) = 0;
+  virtual ResultTask<conversation::CancelInviteData, CancelInviteError> CancelInvite(std::string conversationId,
+                                                                                     std::vector<Pid> players,
+                                                                                     Target appAuthTarget = {}) = 0;
   virtual base::Task<Result<RespondToInviteError>> AcceptInvite(std::string conversationId,
                                                                 Target appAuthTarget = {}) = 0;
   virtual base::Task<Result<RespondToInviteError>> DeclineInvite(std::string conversationId,
                                                                  Target appAuthTarget = {}) = 0;
-  virtual Answer<std::vector<conversation::IncomingInvitation>, PendingInvitesError> GetIncomingPendingInvites(
+  virtual ResultTask<std::vector<conversation::IncomingInvitation>, PendingInvitesError> GetIncomingPendingInvites(
       Target appAuthTarget = {}) = 0;
-  virtual Answer<std::vector<conversation::OutgoingInvitation>, PendingInvitesError> GetOutgoingPendingInvites(
+  virtual ResultTask<std::vector<conversation::OutgoingInvitation>, PendingInvitesError> GetOutgoingPendingInvites(
       Target appAuthTarget = {}) = 0;
-  virtual Answer<std::vector<Pid>, ConversationReadError> GetIgnoredUsers(Target appAuthTarget = {}) = 0;
-  virtual Answer<base::OrderedSet<std::string>, SupportedLanguagesError> GetSupportedLanguages(
+  virtual ResultTask<std::vector<Pid>, ConversationReadError> GetIgnoredUsers(Target appAuthTarget = {}) = 0;
+  virtual ResultTask<base::OrderedSet<std::string>, SupportedLanguagesError> GetSupportedLanguages(
       Target appAuthTarget = {}) = 0;
-  virtual Answer<base::OptText, UserLanguageError> GetUserLanguage(Target appAuthTarget = {}) = 0;
-  virtual Answer<base::OptText, UserLanguageError> SetUserLanguage(base::OptText language,
-                                                                   Target appAuthTarget = {}) = 0;
-  virtual Answer<bool, TranslationStatusError> SetUserTranslationStatus(bool realtime, Target appAuthTarget = {}) = 0;
-  virtual Answer<bool, TranslationStatusError> GetUserTranslationStatus(Target appAuthTarget = {}) = 0;
+  virtual ResultTask<base::OptText, UserLanguageError> GetUserLanguage(Target appAuthTarget = {}) = 0;
+  virtual ResultTask<base::OptText, UserLanguageError> SetUserLanguage(base::OptText language,
+                                                                       Target appAuthTarget = {}) = 0;
+  virtual ResultTask<bool, TranslationStatusError> SetUserTranslationStatus(bool realtime,
+                                                                            Target appAuthTarget = {}) = 0;
+  virtual ResultTask<bool, TranslationStatusError> GetUserTranslationStatus(Target appAuthTarget = {}) = 0;
 };
 
 }  // namespace sdk

@@ -30,7 +30,7 @@ Task<Result<std::string, CreateError>> CsReportService::Create(const PlayerRepor
 
 template <>
 std::shared_ptr<CsReportServiceBase> CsReportPackage::Service() const {
-  return Preconditions::False(disposed_, "CS Report Package is disposed") ? service_ : nullptr;
+  return Preconditions::False(isDisposed_, "CS Report Package is disposed") ? service_ : nullptr;
 }
 
 }  // namespace sdk

@@ -15,10 +15,10 @@ template <class R>
 R failed(std::string_view code, const std::string& message = {}) {
   using E = decltype(std::declval<const R&>().ErrorValue());
   std::string name;
-  bool capital = true;
+  bool isCapital = true;
   for (const char c : code) {
-    if (c != '_') name += static_cast<char>(capital ? std::toupper(c) : std::tolower(c));
-    capital = c == '_';
+    if (c != '_') name += static_cast<char>(isCapital ? std::toupper(c) : std::tolower(c));
+    isCapital = c == '_';
   }
   const auto error = base::parseName<E>(name);
   if (!error) return R::Error(E::Unknown, "Exception parsing error code.");

@@ -6,9 +6,9 @@ namespace sdk::guilds {
 
 RawPathPart orAll(const MaybeNames& names) { return {names ? "/" + joinedPart(*names).text : ""}; }
 
-Operation& withPresence(Operation& call, bool presence, bool memberMeta) {
-  if (presence) call.query("addition", std::string("presence"));
-  if (memberMeta) call.query("addition", std::string("memberMeta"));
+Operation& withPresence(Operation& call, bool addsPresence, bool addsMemberMeta) {
+  if (addsPresence) call.query("addition", std::string("presence"));
+  if (addsMemberMeta) call.query("addition", std::string("memberMeta"));
   return call;
 }
 
@@ -72,6 +72,6 @@ void countMembers(GuildAction& action, const Members& members) {
   action.MemberCount = static_cast<int64_t>(members.size());
 }
 
-Value answerTo(bool accept) { return Value::map({{"action", accept ? "accept" : "decline"}}); }
+Value answerTo(bool accepts) { return Value::map({{"action", accepts ? "accept" : "decline"}}); }
 
 }  // namespace sdk::guilds

@@ -49,7 +49,7 @@ inline const std::string kEmptyBody = "{}";
 
 // "/a,b" at the end of a path; empty for all.
 RawPathPart orAll(const MaybeNames& names);
-Operation& withPresence(Operation& call, bool presence, bool memberMeta = false);
+Operation& withPresence(Operation& call, bool addsPresence, bool addsMemberMeta = false);
 
 base::OptText textOf(GuildFieldSort order);      // "ASC"; empty for an unknown value, which is logged
 base::OptText textOf(GuildResultFormat format);  // "GUILD"
@@ -124,7 +124,7 @@ Task<Result<Amounts, GuildError>> readAmounts(const Operation& call);  // an emp
 Value valuesIn(const Value& data);                                     // a map or null
 void countMembers(GuildAction& action, const Members& members);
 
-Value answerTo(bool accept);
+Value answerTo(bool accepts);
 
 }  // namespace sdk::guilds
 

@@ -4,27 +4,27 @@ namespace sdk {
 
 using namespace guilds;
 
-auto GuildsService::PlayerStart(Pid playerId) -> Answer<GuildSessionStart> {
+auto GuildsService::PlayerStart(Pid playerId) -> ResultTask<GuildSessionStart> {
   return rememberLedTeams(readRecord<GuildSessionStart>(newRequest(Get, "player/{}/start", playerId)),
                           [](const GuildSessionStart& start) { return start.User ? &*start.User : nullptr; });
 }
-auto GuildsService::PlayerGet(Pid playerId, bool addPresence) -> Answer<GuildPlayerBlob> {
+auto GuildsService::PlayerGet(Pid playerId, bool addPresence) -> ResultTask<GuildPlayerBlob> {
   auto call = newRequest(Get, "player/{}", playerId);
   return rememberLedTeams(readRecord<GuildPlayerBlob>(withPresence(call, addPresence)),
                           [](const GuildPlayerBlob& player) { return &player; });
 }
-auto GuildsService::PlayerGet(std::vector<Pid> playerIds, bool addPresence) -> Answer<Map<Pid, GuildPlayerBlob>> {
+auto GuildsService::PlayerGet(std::vector<Pid> playerIds, bool addPresence) -> ResultTask<Map<Pid, GuildPlayerBlob>> {
   auto call = newRequest(Post, "batch/player");
   return readById(withPresence(call, addPresence).body(ToJson(playerIds)), "BatchGuildPlayerBlob response", "players",
                   &GuildPlayerBlob::PlayerId);
 }
-auto GuildsService::PlayerGuildId(Pid playerId) -> Answer<GuildId> {
+auto GuildsService::PlayerGuildId(Pid playerId) -> ResultTask<GuildId> {
   return readData(newRequest(Get, "player/{}/guildid", playerId), [](const Value& data) {
     logUnknown(data, "PlayerGuildId response", {"guildId"});
     return GuildId(Util::GetStringOrThrow(data, "guildId"));
   });
 }
-auto GuildsService::GetGuildIds(std::vector<Pid> playerIds) -> Answer<Map<Pid, std::vector<GuildId>>> {
+auto GuildsService::GetGuildIds(std::vector<Pid> playerIds) -> ResultTask<Map<Pid, std::vector<GuildId>>> {
   return readData(newRequest(Post, "batch/player/guildIds")
                       .refuseUnless(!playerIds.empty(), "playerIds cannot be empty")
                       .body(ToJson(playerIds)),
@@ -43,7 +43,7 @@ auto GuildsService::GetGuildIds(std::vector<Pid> playerIds) -> Answer<Map<Pid, s
                     return idsByPlayer;
                   });
 }
-auto GuildsService::PlayerRequestGuild(Pid playerId, GuildId guildId) -> Answer<RequestJoinGuildResponseCode> {
+auto GuildsService::PlayerRequestGuild(Pid playerId, GuildId guildId) -> ResultTask<RequestJoinGuildResponseCode> {
   return reportAction(newRequest(Put, "guild/{}/request/player/{}", guildId, playerId)
                           .body(kEmptyBody)
                           .readText([](const base::OptText& response) {
@@ -60,10 +60,10 @@ auto GuildsService::PlayerRequestGuildCancel(Pid playerId, GuildId guildId) -> D
   return reportAction(newRequest(Delete, "guild/{}/request/player/{}", guildId, playerId).body(kEmptyBody).check(),
                       {"cancel_request_to_join", guildId});
 }
-auto GuildsService::PlayerRequestsSent(Pid playerId) -> Answer<std::vector<GuildId>> {
+auto GuildsService::PlayerRequestsSent(Pid playerId) -> ResultTask<std::vector<GuildId>> {
   return readList<GuildId>(newRequest(Get, "player/{}/request", playerId));
 }
-auto GuildsService::PlayerInvitesRecieved(Pid playerId) -> Answer<std::vector<GuildId>> {
+auto GuildsService::PlayerInvitesRecieved(Pid playerId) -> ResultTask<std::vector<GuildId>> {
   return readList<GuildId>(newRequest(Get, "player/{}/invite", playerId));
 }
 auto GuildsService::PlayerInviteRespond(Pid playerId, GuildId guildId, bool accept) -> Done {
@@ -71,36 +71,37 @@ auto GuildsService::PlayerInviteRespond(Pid playerId, GuildId guildId, bool acce
                       {accept ? "accept_invite" : "decline_invite", guildId});
 }
 
-auto GuildsService::PlayerCurrenciesGet(Pid playerId, MaybeNames currencies) -> Answer<Amounts> {
+auto GuildsService::PlayerCurrenciesGet(Pid playerId, MaybeNames currencies) -> ResultTask<Amounts> {
   return readAmounts(newRequest(Get, "player/{}/currencies{}", playerId, orAll(currencies)));
 }
-auto GuildsService::PlayerCurrenciesUpdate(Pid playerId, Amounts currencyValues) -> Answer<GuildPlayerBlob> {
+auto GuildsService::PlayerCurrenciesUpdate(Pid playerId, Amounts currencyValues) -> ResultTask<GuildPlayerBlob> {
   return reportAction(
       readRecord<GuildPlayerBlob>(newRequest(Put, "player/{}/currencies", playerId).body(ToJson(currencyValues))),
       {"update_player_currency"});
 }
-auto GuildsService::PlayerCurrenciesDelete(Pid playerId, Names currencies) -> Answer<GuildPlayerBlob> {
+auto GuildsService::PlayerCurrenciesDelete(Pid playerId, Names currencies) -> ResultTask<GuildPlayerBlob> {
   return reportAction(
       readRecord<GuildPlayerBlob>(newRequest(Delete, "player/{}/currencies/{}", playerId, joinedPart(currencies))
                                       .refuseUnless(!currencies.empty(), "currencies cannot be null or empty")
                                       .body(kEmptyBody)),
       {"update_player_currency"});
 }
-auto GuildsService::PlayerCurrenciesTransaction(Pid playerId, Transactions transactions) -> Answer<GuildPlayerBlob> {
+auto GuildsService::PlayerCurrenciesTransaction(Pid playerId, Transactions transactions)
+    -> ResultTask<GuildPlayerBlob> {
   return reportAction(
       readRecord<GuildPlayerBlob>(newRequest(Post, "player/{}/currencies/transaction", playerId)
                                       .refuseUnless(!transactions.empty(), "transactions cannot be null or empty")
                                       .body(ToJson(transactions))),
       {"update_player_currency"});
 }
-auto GuildsService::PlayerMetaGet(Pid playerId, MaybeNames metaNames) -> Answer<Values> {
+auto GuildsService::PlayerMetaGet(Pid playerId, MaybeNames metaNames) -> ResultTask<Values> {
   return readData(newRequest(Get, "player/{}/meta{}", playerId, orAll(metaNames)), valuesIn);
 }
-auto GuildsService::PlayerMetaUpdate(Pid playerId, Values metas) -> Answer<GuildPlayerBlob> {
+auto GuildsService::PlayerMetaUpdate(Pid playerId, Values metas) -> ResultTask<GuildPlayerBlob> {
   return reportAction(readRecord<GuildPlayerBlob>(newRequest(Put, "player/{}/meta", playerId).body(metas)),
                       {"update_player_meta"});
 }
-auto GuildsService::PlayerMetaDelete(Pid playerId, Names metaNames) -> Answer<GuildPlayerBlob> {
+auto GuildsService::PlayerMetaDelete(Pid playerId, Names metaNames) -> ResultTask<GuildPlayerBlob> {
   return reportAction(
       readRecord<GuildPlayerBlob>(newRequest(Delete, "player/{}/meta/{}", playerId, joinedPart(metaNames))
                                       .refuseUnless(!metaNames.empty(), "metaNames cannot be null or empty")

@@ -10,7 +10,7 @@ GuildsService::GuildsService(ServiceClientPtr serviceClient) : client_(std::move
   PackageInfo::Register("Qorvane.Qdk.Services.Guilds.Tessel", "1.0.9");
 }
 
-auto GuildsService::Search(guilds::SearchParameters parameters) -> Answer<GuildSearch> {
+auto GuildsService::Search(guilds::SearchParameters parameters) -> ResultTask<GuildSearch> {
   auto call = newRequest(Get, "guild/search");
   const auto text = [&](const char* name, const std::string& value) { call.query(name, value); };
   text("search", parameters.Search.empty() ? "*" : parameters.Search);
@@ -31,7 +31,7 @@ auto GuildsService::Search(guilds::SearchParameters parameters) -> Answer<GuildS
 }
 
 auto GuildsService::RecommendedGuilds(std::optional<int32_t> limit, std::optional<int32_t> offset, Values contextValues,
-                                      std::optional<Pid> appAuthPid) -> Answer<std::vector<GuildBlob>> {
+                                      std::optional<Pid> appAuthPid) -> ResultTask<std::vector<GuildBlob>> {
   const auto session = client_ ? client_->Session() : nullptr;
   auto call = newRequest(Post, "player/{}/recommendation",
                          appAuthPid ? *appAuthPid

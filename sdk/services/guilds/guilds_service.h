@@ -91,7 +91,7 @@ class GuildsServiceBase : public IGuildsService {
  public:
   base::Event<const GuildAction&> ActionAccepted;
   template <class T>
-  using Answer = base::Task<Result<T, GuildError>>;
+  using ResultTask = base::Task<Result<T, GuildError>>;
   using Done = base::Task<Result<GuildError>>;
   using Names = guilds::Names;
   using MaybeNames = guilds::MaybeNames;
@@ -103,66 +103,68 @@ class GuildsServiceBase : public IGuildsService {
   using Map = guilds::Map<K, V>;
 
   // ---- players ----
-  virtual Answer<GuildSessionStart> PlayerStart(Pid playerId) = 0;
-  virtual Answer<GuildPlayerBlob> PlayerGet(Pid playerId, bool addPresence = false) = 0;
-  virtual Answer<Map<Pid, GuildPlayerBlob>> PlayerGet(std::vector<Pid> playerIds, bool addPresence = false) = 0;
-  virtual Answer<Map<Pid, std::vector<GuildId>>> GetGuildIds(std::vector<Pid> playerIds) = 0;
-  virtual Answer<RequestJoinGuildResponseCode> PlayerRequestGuild(Pid playerId, GuildId guildId) = 0;
+  virtual ResultTask<GuildSessionStart> PlayerStart(Pid playerId) = 0;
+  virtual ResultTask<GuildPlayerBlob> PlayerGet(Pid playerId, bool addPresence = false) = 0;
+  virtual ResultTask<Map<Pid, GuildPlayerBlob>> PlayerGet(std::vector<Pid> playerIds, bool addPresence = false) = 0;
+  virtual ResultTask<Map<Pid, std::vector<GuildId>>> GetGuildIds(std::vector<Pid> playerIds) = 0;
+  virtual ResultTask<RequestJoinGuildResponseCode> PlayerRequestGuild(Pid playerId, GuildId guildId) = 0;
   virtual Done PlayerRequestGuildCancel(Pid playerId, GuildId guildId) = 0;
-  virtual Answer<std::vector<GuildId>> PlayerRequestsSent(Pid playerId) = 0;
-  virtual Answer<std::vector<GuildId>> PlayerInvitesRecieved(Pid playerId) = 0;
+  virtual ResultTask<std::vector<GuildId>> PlayerRequestsSent(Pid playerId) = 0;
+  virtual ResultTask<std::vector<GuildId>> PlayerInvitesRecieved(Pid playerId) = 0;
   virtual Done PlayerInviteRespond(Pid playerId, GuildId guildId, bool accept) = 0;
-  virtual Answer<Amounts> PlayerCurrenciesGet(Pid playerId, MaybeNames currencies = {}) = 0;
-  virtual Answer<GuildPlayerBlob> PlayerCurrenciesUpdate(Pid playerId, Amounts currencyValues) = 0;
-  virtual Answer<GuildPlayerBlob> PlayerCurrenciesDelete(Pid playerId, Names currencies) = 0;
-  virtual Answer<GuildPlayerBlob> PlayerCurrenciesTransaction(Pid playerId, Transactions transactions) = 0;
-  virtual Answer<Values> PlayerMetaGet(Pid playerId, MaybeNames metaNames = {}) = 0;
-  virtual Answer<GuildPlayerBlob> PlayerMetaUpdate(Pid playerId, Values metas) = 0;
-  virtual Answer<GuildPlayerBlob> PlayerMetaDelete(Pid playerId, Names metaNames) = 0;
+  virtual ResultTask<Amounts> PlayerCurrenciesGet(Pid playerId, MaybeNames currencies = {}) = 0;
+  virtual ResultTask<GuildPlayerBlob> PlayerCurrenciesUpdate(Pid playerId, Amounts currencyValues) = 0;
+  virtual ResultTask<GuildPlayerBlob> PlayerCurrenciesDelete(Pid playerId, Names currencies) = 0;
+  virtual ResultTask<GuildPlayerBlob> PlayerCurrenciesTransaction(Pid playerId, Transactions transactions) = 0;
+  virtual ResultTask<Values> PlayerMetaGet(Pid playerId, MaybeNames metaNames = {}) = 0;
+  virtual ResultTask<GuildPlayerBlob> PlayerMetaUpdate(Pid playerId, Values metas) = 0;
+  virtual ResultTask<GuildPlayerBlob> PlayerMetaDelete(Pid playerId, Names metaNames) = 0;
 
   // ---- teams ----
-  virtual Answer<GuildId> GuildCreate(GuildCreateParameters parameters) = 0;
-  virtual Answer<GuildBlob> GuildGet(GuildId guildId) = 0;
-  virtual Answer<GuildBlobFull> GuildGetFull(GuildId guildId, bool addPresence = false, bool addMemberMeta = false) = 0;
-  virtual Answer<Map<GuildId, GuildBlobFull>> GuildGetFull(std::vector<GuildId> guildIds, bool addPresence = false,
-                                                           bool addMemberMeta = false) = 0;
+  virtual ResultTask<GuildId> GuildCreate(GuildCreateParameters parameters) = 0;
+  virtual ResultTask<GuildBlob> GuildGet(GuildId guildId) = 0;
+  virtual ResultTask<GuildBlobFull> GuildGetFull(GuildId guildId, bool addPresence = false,
+                                                 bool addMemberMeta = false) = 0;
+  virtual ResultTask<Map<GuildId, GuildBlobFull>> GuildGetFull(std::vector<GuildId> guildIds, bool addPresence = false,
+                                                               bool addMemberMeta = false) = 0;
   virtual Done GuildDelete(GuildId guildId) = 0;
-  virtual Answer<GuildBlob> GuildUpdate(GuildId guildId, GuildUpdateParameters parameters) = 0;
-  virtual Answer<Members> GuildMembers(GuildId guildId, Names roles, bool addPresence = false,
-                                       bool addMemberMeta = false) = 0;
-  Answer<Members> GuildMembers(GuildId guildId, GuildRole roles = GuildRole::None, bool addPresence = false,
-                               bool addMemberMeta = false) {
+  virtual ResultTask<GuildBlob> GuildUpdate(GuildId guildId, GuildUpdateParameters parameters) = 0;
+  virtual ResultTask<Members> GuildMembers(GuildId guildId, Names roles, bool addPresence = false,
+                                           bool addMemberMeta = false) = 0;
+  ResultTask<Members> GuildMembers(GuildId guildId, GuildRole roles = GuildRole::None, bool addPresence = false,
+                                   bool addMemberMeta = false) {
     return GuildMembers(guildId, guilds::namesOf(roles), addPresence, addMemberMeta);
   }
-  virtual Answer<Map<GuildId, Members>> GuildMembers(std::vector<GuildId> guildIds, bool addPresence = false) = 0;
+  virtual ResultTask<Map<GuildId, Members>> GuildMembers(std::vector<GuildId> guildIds, bool addPresence = false) = 0;
   virtual Done GuildInvitePlayer(GuildId guildId, Pid playerId) = 0;
   virtual Done GuildInvitePlayerCancel(GuildId guildId, Pid playerId) = 0;
-  virtual Answer<std::vector<Pid>> GuildInvitesSent(GuildId guildId) = 0;
-  virtual Answer<std::vector<Pid>> GuildRequestsReceived(GuildId guildId) = 0;
-  Answer<std::vector<Pid>> GuildRequestsRecieved(GuildId guildId) { return GuildRequestsReceived(guildId); }
+  virtual ResultTask<std::vector<Pid>> GuildInvitesSent(GuildId guildId) = 0;
+  virtual ResultTask<std::vector<Pid>> GuildRequestsReceived(GuildId guildId) = 0;
+  ResultTask<std::vector<Pid>> GuildRequestsRecieved(GuildId guildId) { return GuildRequestsReceived(guildId); }
   virtual Done GuildRequestRespond(GuildId guildId, Pid playerId, bool accept) = 0;
-  virtual Answer<GuildAttributes> GuildAttributesGet(GuildId guildId) = 0;
-  virtual Answer<Values> GuildAttributesGet(GuildId guildId, Names attributes) = 0;
-  virtual Answer<GuildBlob> GuildAttributesUpdate(GuildId guildId, Values attributeValues) = 0;
-  virtual Answer<GuildBlob> GuildAttributesUpdate(GuildId guildId, GuildAttributesUpdateParameters attributeValues) = 0;
-  virtual Answer<Amounts> GuildCurrenciesGet(GuildId guildId, MaybeNames currencies = {}) = 0;
-  virtual Answer<GuildBlob> GuildCurrenciesUpdate(GuildId guildId, Amounts currencyValues) = 0;
-  virtual Answer<std::vector<GuildCurrencyTransactionResult>> GuildCurrenciesTransaction(GuildId guildId,
-                                                                                         Transactions transactions) = 0;
-  virtual Answer<Values> GuildMetaGet(GuildId guildId, MaybeNames metaNames = {}) = 0;
-  virtual Answer<Map<GuildId, Values>> GuildMetaGet(std::vector<GuildId> guildIds) = 0;
-  virtual Answer<Values> GuildMetaGroupGet(GuildId guildId, std::string metaGroup, Names metaNames) = 0;
-  virtual Answer<GuildBlob> GuildMetaUpdate(GuildId guildId, Values metas) = 0;
-  virtual Answer<GuildBlob> GuildMetaDelete(GuildId guildId, Names metaNames) = 0;
-  virtual Answer<GuildBlob> GuildMetaPatch(GuildId guildId, std::vector<JsonPatchOperation> operations) = 0;
+  virtual ResultTask<GuildAttributes> GuildAttributesGet(GuildId guildId) = 0;
+  virtual ResultTask<Values> GuildAttributesGet(GuildId guildId, Names attributes) = 0;
+  virtual ResultTask<GuildBlob> GuildAttributesUpdate(GuildId guildId, Values attributeValues) = 0;
+  virtual ResultTask<GuildBlob> GuildAttributesUpdate(GuildId guildId,
+                                                      GuildAttributesUpdateParameters attributeValues) = 0;
+  virtual ResultTask<Amounts> GuildCurrenciesGet(GuildId guildId, MaybeNames currencies = {}) = 0;
+  virtual ResultTask<GuildBlob> GuildCurrenciesUpdate(GuildId guildId, Amounts currencyValues) = 0;
+  virtual ResultTask<std::vector<GuildCurrencyTransactionResult>> GuildCurrenciesTransaction(
+      GuildId guildId, Transactions transactions) = 0;
+  virtual ResultTask<Values> GuildMetaGet(GuildId guildId, MaybeNames metaNames = {}) = 0;
+  virtual ResultTask<Map<GuildId, Values>> GuildMetaGet(std::vector<GuildId> guildIds) = 0;
+  virtual ResultTask<Values> GuildMetaGroupGet(GuildId guildId, std::string metaGroup, Names metaNames) = 0;
+  virtual ResultTask<GuildBlob> GuildMetaUpdate(GuildId guildId, Values metas) = 0;
+  virtual ResultTask<GuildBlob> GuildMetaDelete(GuildId guildId, Names metaNames) = 0;
+  virtual ResultTask<GuildBlob> GuildMetaPatch(GuildId guildId, std::vector<JsonPatchOperation> operations) = 0;
 
   // ---- members ----
-  virtual Answer<GuildMemberBlob> MemberGet(GuildId guildId, Pid playerId, bool addPresence = false) = 0;
-  virtual Answer<Members> MemberAdd(GuildId guildId, Pid playerId) = 0;
-  virtual Answer<Members> MemberRemove(GuildId guildId, Pid playerId) = 0;
-  virtual Answer<std::vector<Pid>> MembersBanned(GuildId guildId) = 0;
+  virtual ResultTask<GuildMemberBlob> MemberGet(GuildId guildId, Pid playerId, bool addPresence = false) = 0;
+  virtual ResultTask<Members> MemberAdd(GuildId guildId, Pid playerId) = 0;
+  virtual ResultTask<Members> MemberRemove(GuildId guildId, Pid playerId) = 0;
+  virtual ResultTask<std::vector<Pid>> MembersBanned(GuildId guildId) = 0;
   virtual Done MemberBan(GuildId guildId, Pid playerId) = 0;
-  virtual Answer<std::vector<Pid>> MemberUnban(GuildId guildId, Pid playerId) = 0;
+  virtual ResultTask<std::vector<Pid>> MemberUnban(GuildId guildId, Pid playerId) = 0;
   virtual Done MemberRoleAdd(GuildId guildId, Pid playerId, std::string role) = 0;
   virtual Done MemberRoleRemove(GuildId guildId, Pid playerId, std::string role) = 0;
   Done MemberRoleAdd(GuildId guildId, Pid playerId, GuildRole role) {
@@ -171,21 +173,21 @@ class GuildsServiceBase : public IGuildsService {
   Done MemberRoleRemove(GuildId guildId, Pid playerId, GuildRole role) {
     return MemberRoleRemove(guildId, playerId, guilds::textOf(role));
   }
-  virtual Answer<Amounts> MemberCurrenciesGet(GuildId guildId, Pid playerId, MaybeNames currencies = {}) = 0;
-  virtual Answer<GuildPlayerBlob> MemberCurrenciesUpdate(GuildId guildId, Pid playerId, Amounts currencyValues) = 0;
-  virtual Answer<GuildPlayerBlob> MemberCurrenciesDelete(GuildId guildId, Pid playerId, Names currencies) = 0;
-  virtual Answer<GuildPlayerBlob> MemberCurrenciesTransaction(GuildId guildId, Pid playerId,
-                                                              Transactions transactions) = 0;
-  virtual Answer<Values> MemberMetaGet(GuildId guildId, Pid playerId, MaybeNames metaNames = {}) = 0;
-  virtual Answer<GuildPlayerBlob> MemberMetaUpdate(GuildId guildId, Pid playerId, Values metas) = 0;
-  virtual Answer<GuildPlayerBlob> MemberMetaDelete(GuildId guildId, Pid playerId, Names metaNames) = 0;
+  virtual ResultTask<Amounts> MemberCurrenciesGet(GuildId guildId, Pid playerId, MaybeNames currencies = {}) = 0;
+  virtual ResultTask<GuildPlayerBlob> MemberCurrenciesUpdate(GuildId guildId, Pid playerId, Amounts currencyValues) = 0;
+  virtual ResultTask<GuildPlayerBlob> MemberCurrenciesDelete(GuildId guildId, Pid playerId, Names currencies) = 0;
+  virtual ResultTask<GuildPlayerBlob> MemberCurrenciesTransaction(GuildId guildId, Pid playerId,
+                                                                  Transactions transactions) = 0;
+  virtual ResultTask<Values> MemberMetaGet(GuildId guildId, Pid playerId, MaybeNames metaNames = {}) = 0;
+  virtual ResultTask<GuildPlayerBlob> MemberMetaUpdate(GuildId guildId, Pid playerId, Values metas) = 0;
+  virtual ResultTask<GuildPlayerBlob> MemberMetaDelete(GuildId guildId, Pid playerId, Names metaNames) = 0;
 
   // ---- search ----
-  virtual Answer<GuildSearch> Search(guilds::SearchParameters parameters) = 0;
-  virtual Answer<std::vector<GuildBlob>> RecommendedGuilds(std::optional<int32_t> limit = {},
-                                                           std::optional<int32_t> offset = {},
-                                                           Values contextValues = {},
-                                                           std::optional<Pid> appAuthPid = {}) = 0;
+  virtual ResultTask<GuildSearch> Search(guilds::SearchParameters parameters) = 0;
+  virtual ResultTask<std::vector<GuildBlob>> RecommendedGuilds(std::optional<int32_t> limit = {},
+                                                               std::optional<int32_t> offset = {},
+                                                               Values contextValues = {},
+                                                               std::optional<Pid> appAuthPid = {}) = 0;
 };
 
 }  // namespace sdk

@@ -24,17 +24,17 @@ int64_t numberIn(const Value& object, std::string_view key) {
   if (!number) throw base::BadFormat("There is no number \"" + std::string(key) + "\".");
   return *number;
 }
-base::OptText textIf(bool asked, const Value& object, std::string_view key) {
-  return asked ? base::OptText(Util::GetStringOrThrow(object, key)) : std::nullopt;
+base::OptText textIf(bool isRequested, const Value& object, std::string_view key) {
+  return isRequested ? base::OptText(Util::GetStringOrThrow(object, key)) : std::nullopt;
 }
 
-LeaderboardResult::Info errorOf(const JsonResult& answer) {
+LeaderboardResult::Info errorOf(const JsonResult& response) {
   using Made = Result<LeaderboardError>;
   using enum LeaderboardError;
-  if (!answer.Response) return Made::Error(InternalError, "Service returned empty response").ErrorInfo();
-  const auto header = [&](const char* name) { return answer.Response->GetHeader(name).value_or(""); };
-  if (!answer.Response->GetHeader("ERROR-CODE"))
-    return Made::Error(InternalError, "Service reported an error.", answer.ErrorInfo()).ErrorInfo();
+  if (!response.Response) return Made::Error(InternalError, "Service returned empty response").ErrorInfo();
+  const auto header = [&](const char* name) { return response.Response->GetHeader(name).value_or(""); };
+  if (!response.Response->GetHeader("ERROR-CODE"))
+    return Made::Error(InternalError, "Service reported an error.", response.ErrorInfo()).ErrorInfo();
   int32_t code = 0;
   LeaderboardError error = Unknown;
   if (base::parse(header("ERROR-CODE"), code) == base::Parse::Ok && base::isDeclared(LeaderboardError(-code)))
@@ -46,12 +46,12 @@ LeaderboardResult::Info errorOf(const JsonResult& answer) {
 template <class R, class F>
 Task<R> read(const ServiceOperation<LeaderboardError>& call, F fill) {
   const auto sendTask = call.sendJson();
-  const JsonResult answer = co_await sendTask.inlined();
-  if (!answer.IsSuccessful()) co_return R(errorOf(answer));
+  const JsonResult response = co_await sendTask.inlined();
+  if (!response.IsSuccessful()) co_return R(errorOf(response));
   try {
     R result;
-    const Value& data = objectIn(answer.ResponseValue, "data");
-    BoardLog::Trace("Leaderboard response data: {0}", answer.ResponseValue);
+    const Value& data = objectIn(response.ResponseValue, "data");
+    BoardLog::Trace("Leaderboard response data: {0}", response.ResponseValue);
     fill(data, result);
     co_return result;
   } catch (...) {
@@ -93,25 +93,25 @@ std::optional<Metadata> metadataIn(const Value& data, const LeaderboardId& leade
 
 struct Page {
   LeaderboardId leaderboard;
-  bool extra;
+  bool hasExtra;
   base::OptText tier;
   std::optional<int64_t> periodOffset;
 
   void fill(const Value& list, std::vector<GetLeaderboardDataResult::Entry>& entries) const {
     for (const Value& entry : list.asList()) {
       entries.push_back({leaderboard, Pid(Util::GetStringOrThrow(entry, "id")), numberIn(entry, "rank"),
-                         numberIn(entry, "score"), textIf(extra, entry, "extra"), tier, periodOffset});
+                         numberIn(entry, "score"), textIf(hasExtra, entry, "extra"), tier, periodOffset});
     }
   }
 };
 
 struct Flag {
   const char* name;
-  bool set;
+  bool isSet;
 };
 void addFlags(ServiceOperation<LeaderboardError>& call, std::initializer_list<Flag> flags) {
   for (const Flag& flag : flags) {
-    if (flag.set) call.query(flag.name, std::string("True"));
+    if (flag.isSet) call.query(flag.name, std::string("True"));
   }
 }
 void addRange(ServiceOperation<LeaderboardError>& call, std::optional<int64_t> rank, int32_t before, int32_t after) {

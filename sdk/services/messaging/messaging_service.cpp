@@ -282,7 +282,7 @@ Task<Result<OptInStatusResult, OptInStatusError>> MessagingService::GetOptInStat
 
 template <>
 std::shared_ptr<MessagingServiceBase> MessagingPackage::Service() const {
-  return Preconditions::False(disposed_, "Messaging Package is disposed") ? service_ : nullptr;
+  return Preconditions::False(isDisposed_, "Messaging Package is disposed") ? service_ : nullptr;
 }
 
 }  // namespace sdk

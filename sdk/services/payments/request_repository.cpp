@@ -117,7 +117,7 @@ void RequestRepository::importLegacyFile(const std::string& legacyKey) {
     const PassthroughData* existing = requests_.find(id);
     if (!existing || completeness(request) > completeness(*existing)) requests_.set(id, request);
   }
-  for (const auto& [id, transaction] : legacy->AssociatedSet) associate(id, transaction);
+  for (const auto& [id, transaction] : legacy->AssociatedSet) associateUnsaved(id, transaction);
   if (save()) storage_->Delete(legacyKey);
 }
 
@@ -125,9 +125,9 @@ bool RequestRepository::save() {
   Value requests = Value::map();
   for (const auto& [id, request] : requests_) requests.asMap().set(id, writeRequest(request));
   const Value content = Value::map({{"passthroughData", requests}, {"associated", ToJson(transactions_)}});
-  const bool saved = storage_->Save(file_, Json::Serialize(content));
-  if (!saved) RepositoryLog::Warn("PassthroughDataRepository - Saving Failed");
-  return saved;
+  const bool isSaved = storage_->Save(file_, Json::Serialize(content));
+  if (!isSaved) RepositoryLog::Warn("PassthroughDataRepository - Saving Failed");
+  return isSaved;
 }
 
 bool RequestRepository::Add(const PassthroughData& request) {
@@ -144,7 +144,7 @@ bool RequestRepository::Remove(const std::string& requestId) {
 
 bool RequestRepository::Remove(const std::vector<PassthroughData>& requests,
                                const std::function<void(const PassthroughData&)>& onRemove) {
-  bool any = false;
+  bool hasRemoved = false;
   for (const PassthroughData& request : requests) {
     if (!requests_.contains(request.PurchaseRequestId)) continue;
     try {
@@ -153,12 +153,12 @@ bool RequestRepository::Remove(const std::vector<PassthroughData>& requests,
       RepositoryLog::Error(std::current_exception(), "A callback for a removed purchase request has failed.");
     }
     transactions_.remove(request.PurchaseRequestId);
-    any |= requests_.remove(request.PurchaseRequestId);
+    hasRemoved |= requests_.remove(request.PurchaseRequestId);
   }
-  return any && save();
+  return hasRemoved && save();
 }
 
-void RequestRepository::associate(const std::string& requestId, const std::string& transactionId) {
+void RequestRepository::associateUnsaved(const std::string& requestId, const std::string& transactionId) {
   for (const std::string& other : transactions_.keys()) {
     if (transactions_.at(other) == transactionId) transactions_.remove(other);
   }
@@ -173,7 +173,7 @@ bool RequestRepository::Associate(const std::string& requestId, const std::strin
         transactionId, requestId);
     return false;
   }
-  associate(requestId, transactionId);
+  associateUnsaved(requestId, transactionId);
   return save();
 }
 

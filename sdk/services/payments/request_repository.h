@@ -51,7 +51,7 @@ class RequestRepository {
  private:
   void load();
   void importLegacyFile(const std::string& legacyKey);
-  void associate(const std::string& requestId, const std::string& transactionId);
+  void associateUnsaved(const std::string& requestId, const std::string& transactionId);
   bool save();
 
   const std::shared_ptr<TextStorage> storage_;

@@ -56,11 +56,11 @@ class Retry {
     policy.Check();
   }
 
-  Task<R> Run() const { return run(work_, control_); }
+  Task<R> Run() const { return runAttempts(work_, control_); }
   void ForceRetryNow() const {  // ends the wait that began last
     if (auto waiting = control_->waiting) waiting->cancel();
   }
-  void Stop() const { control_->stopped = true; }  // the next attempt is the last one
+  void Stop() const { control_->isStopped = true; }  // the next attempt is the last one
 
  private:
   // Kept alive until the last attempt has ended.
@@ -74,18 +74,19 @@ class Retry {
   };
   // Held only by the owner: a running wait that referred to its own cancel source would never be freed.
   struct Control {
-    bool stopped = false;
+    bool isStopped = false;
     std::optional<base::CancelSource> waiting;
   };
 
-  static Task<R> run(std::shared_ptr<const Work> work, std::weak_ptr<Control> control) {
+  static Task<R> runAttempts(std::shared_ptr<const Work> work, std::weak_ptr<Control> control) {
     base::TimeSpan delay = work->policy.InitialDelay;
     for (int32_t retries = 0;; ++retries) {
       const Task<R> trying = work->attempt();
       const Task<> attemptEnd = base::whenEnded(trying);
       co_await attemptEnd;
-      const bool last = isStopped(control) || retries >= work->policy.MaxRetries;
-      if (last || trying.outcome() == base::Outcome::Cancelled || (trying.succeeded() && trying.value().IsSuccessful()))
+      const bool isLast = isStopped(control) || retries >= work->policy.MaxRetries;
+      if (isLast || trying.outcome() == base::Outcome::Cancelled ||
+          (trying.succeeded() && trying.value().IsSuccessful()))
         co_return trying.value();
       if (trying.succeeded())
         work->retryLog.LogFailure(trying.value(), delay);
@@ -99,7 +100,7 @@ class Retry {
   }
   static bool isStopped(const std::weak_ptr<Control>& weak) {
     const auto control = weak.lock();
-    return control && control->stopped;
+    return control && control->isStopped;
   }
   static Task<> wait(const std::weak_ptr<Control>& weak, base::TimeSpan delay,
                      const std::shared_ptr<ThreadDispatcherBase>& dispatcher) {

@@ -33,11 +33,11 @@ std::string InAppPurchaseSettings::GameSku() const {
 
 std::string InAppPurchaseSettings::CatalogUrl() const {
   using enum payments::Environment;
-  const bool local = Environment == Local && !LocalEnvironmentIp.empty();
+  const bool isLocal = Environment == Local && !LocalEnvironmentIp.empty();
   const char* part = Environment == Production || Environment == Local ? ""
                      : Environment == Staging                          ? "/staging"
                                                                        : "/smoke";
-  return "https://" + (local ? LocalEnvironmentIp + "/iap" : AssetHost) + part + "/catalog/" + QorvaneAppId + "/" +
+  return "https://" + (isLocal ? LocalEnvironmentIp + "/iap" : AssetHost) + part + "/catalog/" + QorvaneAppId + "/" +
          GameSku() + ".json";
 }
 

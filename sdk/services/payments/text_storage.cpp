@@ -13,7 +13,7 @@ bool TextStorage::Save(const std::string& id, const std::string& text) {
     return false;
   }
   try {
-    save(id, text);
+    writeText(id, text);
     return true;
   } catch (const base::Error& error) {
     StorageLog::Error(error, words_.unsaved, place(id));
@@ -23,7 +23,7 @@ bool TextStorage::Save(const std::string& id, const std::string& text) {
 
 base::OptText TextStorage::Load(const std::string& id) {
   try {
-    if (std::string text = load(id); !text.empty()) return text;
+    if (std::string text = readText(id); !text.empty()) return text;
     StorageLog::Error(words_.unread, place(id));
   } catch (const base::Error& error) {
     StorageLog::Error(error, words_.unread, place(id));
@@ -41,7 +41,7 @@ FileStorage::FileStorage(std::string folder)
 
 std::string FileStorage::place(const std::string& id) const { return base::joinPath(folder_, id); }
 bool FileStorage::Exists(const std::string& id) { return base::fileExists(place(id)); }
-std::string FileStorage::load(const std::string& id) { return base::readText(place(id)); }
+std::string FileStorage::readText(const std::string& id) { return base::readText(place(id)); }
 
 void FileStorage::Delete(const std::string& id) {
   try {
@@ -51,7 +51,7 @@ void FileStorage::Delete(const std::string& id) {
   }
 }
 
-void FileStorage::save(const std::string& id, const std::string& text) {
+void FileStorage::writeText(const std::string& id, const std::string& text) {
   base::makeFolder(folder_);
   base::replaceFile(place(id), text);
 }
@@ -69,7 +69,7 @@ void PreferencesStorage::Delete(const std::string& id) {
   preferences_->DeleteKey(id);
   preferences_->Save();
 }
-void PreferencesStorage::save(const std::string& id, const std::string& text) {
+void PreferencesStorage::writeText(const std::string& id, const std::string& text) {
   preferences_->SetString(id, text);
   preferences_->Save();
 }

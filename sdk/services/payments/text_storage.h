@@ -24,8 +24,8 @@ class TextStorage {
   };
   explicit TextStorage(const Words& words) : words_(words) {}
   virtual std::string place(const std::string& id) const { return id; }
-  virtual std::string load(const std::string& id) = 0;
-  virtual void save(const std::string& id, const std::string& text) = 0;
+  virtual std::string readText(const std::string& id) = 0;
+  virtual void writeText(const std::string& id, const std::string& text) = 0;
 
  private:
   const Words words_;
@@ -40,8 +40,8 @@ class FileStorage : public TextStorage {
 
  private:
   std::string place(const std::string& id) const override;
-  std::string load(const std::string& id) override;
-  void save(const std::string& id, const std::string& text) override;
+  std::string readText(const std::string& id) override;
+  void writeText(const std::string& id, const std::string& text) override;
   const std::string folder_;
 };
 
@@ -53,8 +53,8 @@ class PreferencesStorage : public TextStorage {
   void Delete(const std::string& id) override;
 
  private:
-  std::string load(const std::string& id) override { return preferences_->GetString(id); }
-  void save(const std::string& id, const std::string& text) override;
+  std::string readText(const std::string& id) override { return preferences_->GetString(id); }
+  void writeText(const std::string& id, const std::string& text) override;
   const std::shared_ptr<PreferencesBase> preferences_;
 };
 

@@ -34,9 +34,10 @@ void TransactionSaver::count(const char* kingdom, const char* phylum, const Tran
 }
 
 void TransactionSaver::Save(const TransactionData& transaction, const Passthrough& request) {
-  const bool sold = transaction.State == TransactionState::Pending || transaction.State == TransactionState::Completed;
+  const bool isSold =
+      transaction.State == TransactionState::Pending || transaction.State == TransactionState::Completed;
   if (ValidatedElsewhere) return reportOutcome(transaction, request);
-  if (!sold || !transaction.Purchase) {
+  if (!isSold || !transaction.Purchase) {
     logSaving(transaction, request);
     return reportOutcome(transaction, request);
   }
@@ -44,14 +45,14 @@ void TransactionSaver::Save(const TransactionData& transaction, const Passthroug
     if (entry.transactionId == transaction.TransactionId())  // a store may report a purchase twice
       return SaverLog::Info("Transaction {0} is already being saved.", entry.transactionId);
   }
-  LogExceptions(save(transaction, request));
+  LogExceptions(saveWithRetries(transaction, request));
 }
 
 void TransactionSaver::ForceRetryNow() {
   for (const Trying& entry : pendingSaves_) entry.saving.ForceRetryNow();
 }
 
-Task<> TransactionSaver::save(TransactionData transaction, Passthrough request) {
+Task<> TransactionSaver::saveWithRetries(TransactionData transaction, Passthrough request) {
   const Retry<Result<>> saving(
       {SaverLog::Instance(), "InternalSave"},
       [this, life = life_.ref(), transaction, request] {

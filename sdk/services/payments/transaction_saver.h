@@ -25,7 +25,7 @@ class TransactionSaver {
     std::string transactionId;
     Retry<Result<>> saving;
   };
-  Task<> save(TransactionData transaction, Passthrough request);
+  Task<> saveWithRetries(TransactionData transaction, Passthrough request);
   Task<Result<>> saveOnce(TransactionData transaction, Passthrough request);
   Result<> applyValidation(CreateTransactionResult validation, TransactionData transaction, const Passthrough& request);
   void reportOutcome(const TransactionData& transaction, const Passthrough& request);

@@ -10,8 +10,8 @@ std::string beginningOf(const std::string& secret) { return secret.substr(0, 8);
 
 std::optional<TransactionError> TransactionData::Error() const {
   if (!Failed) return std::nullopt;
-  const bool refused = Failed->Error == PurchaseError::PrePurchaseAuthFailed;
-  const auto error = refused ? TransactionError::RiskScreenFailed : static_cast<TransactionError>(Failed->Error);
+  const bool isRefused = Failed->Error == PurchaseError::PrePurchaseAuthFailed;
+  const auto error = isRefused ? TransactionError::RiskScreenFailed : static_cast<TransactionError>(Failed->Error);
   return base::isDeclared(error) ? std::optional(error) : std::nullopt;
 }
 

@@ -8,7 +8,7 @@ namespace sdk {
 using base::Value;
 using Util = CollectionsUtil;
 template <class T>
-using Answer = ProfanityFilterServiceBase::Answer<T>;
+using ResultTask = ProfanityFilterServiceBase::ResultTask<T>;
 using Texts = ProfanityFilterServiceBase::Texts;
 
 namespace {
@@ -16,11 +16,11 @@ namespace {
 Value wordsFor(const std::vector<ProfanityFeatureType>& features) {
   Value words = Value::list();
   for (const ProfanityFeatureType feature : features) {
-    const bool known = base::isDeclared(feature);
-    if (!known)
+    const bool isKnown = base::isDeclared(feature);
+    if (!isKnown)
       Log<ProfanityFilterService>::Error("Unexpected ProfanityFeatureType found with value {0}",
                                          static_cast<int32_t>(feature));
-    words.asList().push_back(known ? Value(base::nameOf(feature)) : Value());
+    words.asList().push_back(isKnown ? Value(base::nameOf(feature)) : Value());
   }
   return words;
 }
@@ -29,7 +29,7 @@ Texts textsIn(const Value& response) { return Util::GetListOrDefault<std::string
 
 // The result for a single text.
 template <class T, class F>
-auto first(Answer<std::vector<T>> answers, F value) -> Answer<std::decay_t<std::invoke_result_t<F, const T&>>> {
+auto first(ResultTask<std::vector<T>> answers, F value) -> ResultTask<std::decay_t<std::invoke_result_t<F, const T&>>> {
   using R = Result<std::decay_t<std::invoke_result_t<F, const T&>>, ProfanityFilterError>;
   const auto results = co_await answers.inlined();
   if (!results.IsSuccessful()) co_return R::Error(results.ErrorValue(), results.ErrorInfo()->Message);
@@ -50,16 +50,16 @@ ProfanityFilterService::ProfanityFilterService(ServiceClientPtr serviceClient) :
   PackageInfo::Register("Qorvane.Qdk.Services.ProfanityFilter", "1.2.4");
 }
 
-Answer<Texts> ProfanityFilterService::languages(const char* path) const {
+ResultTask<Texts> ProfanityFilterService::languages(const char* path) const {
   const bool hasLogin = client_ && (client_->HasUserAuth() || client_->HasInternalAuth());
   return ServiceOperation<ProfanityFilterError>(client_, WebMethod::Get, path)
       .refuseUnless(hasLogin, "Authentication information is missing from the service client")
       .readUnnamed(textsIn);
 }
-Answer<Texts> ProfanityFilterService::ListSupportedLanguages() {
+ResultTask<Texts> ProfanityFilterService::ListSupportedLanguages() {
   return languages("profanityfilter/v2/app/{app}/languages");
 }
-Answer<Texts> ProfanityFilterService::ListSubstringFilteringSupportedLanguages() {
+ResultTask<Texts> ProfanityFilterService::ListSubstringFilteringSupportedLanguages() {
   return languages("profanityfilter/v2/app/{app}/languages/substr");
 }
 
@@ -75,13 +75,13 @@ ServiceOperation<ProfanityFilterError> ProfanityFilterService::ask(
   return call.with("data", data);
 }
 
-Answer<Texts> ProfanityFilterService::FilterOut(Data dataList, Features features) {
+ResultTask<Texts> ProfanityFilterService::FilterOut(Data dataList, Features features) {
   return ask("filter", dataList, features, ProfanityOperationType::WildCard).readUnnamed(textsIn);
 }
-Answer<Texts> ProfanityFilterService::TagOut(Data dataList, Features features) {
+ResultTask<Texts> ProfanityFilterService::TagOut(Data dataList, Features features) {
   return ask("filter", dataList, features, ProfanityOperationType::Tag).readUnnamed(textsIn);
 }
-Answer<std::vector<Texts>> ProfanityFilterService::BreakToWords(Data dataList, Features features) {
+ResultTask<std::vector<Texts>> ProfanityFilterService::BreakToWords(Data dataList, Features features) {
   return ask("breakToWords", dataList, features).readUnnamed([](const Value& response) {
     std::vector<Texts> wordLists;
     for (const Value& words : response["data"].asList()) {
@@ -90,7 +90,8 @@ Answer<std::vector<Texts>> ProfanityFilterService::BreakToWords(Data dataList, F
     return wordLists;
   });
 }
-Answer<std::vector<FilterProfaneIdsResult>> ProfanityFilterService::FilterProfaneIds(Data dataList, Features features) {
+ResultTask<std::vector<FilterProfaneIdsResult>> ProfanityFilterService::FilterProfaneIds(Data dataList,
+                                                                                         Features features) {
   return ask("filterProfaneIDs", dataList, features).readUnnamed([](const Value& response) {
     std::vector<FilterProfaneIdsResult> verdicts;
     for (const Value& entry : response["data"].asList()) {
@@ -107,16 +108,16 @@ Answer<std::vector<FilterProfaneIdsResult>> ProfanityFilterService::FilterProfan
   });
 }
 
-Answer<std::string> ProfanityFilterService::FilterOut(base::OptText text, base::OptText languageCode) {
+ResultTask<std::string> ProfanityFilterService::FilterOut(base::OptText text, base::OptText languageCode) {
   return first(FilterOut(Data{{text, languageCode}}, std::nullopt), kUnchanged);
 }
-Answer<std::string> ProfanityFilterService::TagOut(base::OptText text, base::OptText languageCode) {
+ResultTask<std::string> ProfanityFilterService::TagOut(base::OptText text, base::OptText languageCode) {
   return first(TagOut(Data{{text, languageCode}}, std::nullopt), kUnchanged);
 }
-Answer<Texts> ProfanityFilterService::BreakToWords(base::OptText text, base::OptText languageCode) {
+ResultTask<Texts> ProfanityFilterService::BreakToWords(base::OptText text, base::OptText languageCode) {
   return first(BreakToWords(Data{{text, languageCode}}, std::nullopt), kUnchanged);
 }
-Answer<bool> ProfanityFilterService::ContainsProfanity(base::OptText text, base::OptText languageCode) {
+ResultTask<bool> ProfanityFilterService::ContainsProfanity(base::OptText text, base::OptText languageCode) {
   return first(FilterProfaneIds(Data{{text, languageCode}}, std::nullopt),
                [](const FilterProfaneIdsResult& verdict) { return verdict.Profane; });
 }

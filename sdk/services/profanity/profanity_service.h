@@ -22,44 +22,44 @@ struct FilterProfaneIdsResult {
 class ProfanityFilterServiceBase {
  public:
   template <class T>
-  using Answer = Task<Result<T, ProfanityFilterError>>;
+  using ResultTask = Task<Result<T, ProfanityFilterError>>;
   using Texts = std::vector<std::string>;
   using Data = std::vector<ProfanityData>;
   using Features = std::optional<std::vector<ProfanityFeatureType>>;
   static const std::vector<ProfanityFeatureType>& AllFeatures();
 
   virtual ~ProfanityFilterServiceBase() = default;
-  virtual Answer<Texts> ListSupportedLanguages() = 0;
-  virtual Answer<Texts> ListSubstringFilteringSupportedLanguages() = 0;
-  virtual Answer<std::string> FilterOut(base::OptText text, base::OptText languageCode) = 0;
-  virtual Answer<Texts> FilterOut(Data dataList, Features features) = 0;
-  virtual Answer<std::string> TagOut(base::OptText text, base::OptText languageCode) = 0;
-  virtual Answer<Texts> TagOut(Data dataList, Features features) = 0;
-  virtual Answer<Texts> BreakToWords(base::OptText text, base::OptText languageCode) = 0;
-  virtual Answer<std::vector<Texts>> BreakToWords(Data dataList, Features features) = 0;
-  virtual Answer<bool> ContainsProfanity(base::OptText text, base::OptText languageCode) = 0;
-  virtual Answer<std::vector<FilterProfaneIdsResult>> FilterProfaneIds(Data dataList, Features features) = 0;
+  virtual ResultTask<Texts> ListSupportedLanguages() = 0;
+  virtual ResultTask<Texts> ListSubstringFilteringSupportedLanguages() = 0;
+  virtual ResultTask<std::string> FilterOut(base::OptText text, base::OptText languageCode) = 0;
+  virtual ResultTask<Texts> FilterOut(Data dataList, Features features) = 0;
+  virtual ResultTask<std::string> TagOut(base::OptText text, base::OptText languageCode) = 0;
+  virtual ResultTask<Texts> TagOut(Data dataList, Features features) = 0;
+  virtual ResultTask<Texts> BreakToWords(base::OptText text, base::OptText languageCode) = 0;
+  virtual ResultTask<std::vector<Texts>> BreakToWords(Data dataList, Features features) = 0;
+  virtual ResultTask<bool> ContainsProfanity(base::OptText text, base::OptText languageCode) = 0;
+  virtual ResultTask<std::vector<FilterProfaneIdsResult>> FilterProfaneIds(Data dataList, Features features) = 0;
 };
 
 class ProfanityFilterService final : public ProfanityFilterServiceBase {
  public:
   static constexpr std::string_view FullName = "Qorvane.Qdk.Services.ProfanityFilter.ProfanityFilterService";
   explicit ProfanityFilterService(ServiceClientPtr serviceClient);
-  Answer<Texts> ListSupportedLanguages() override;
-  Answer<Texts> ListSubstringFilteringSupportedLanguages() override;
-  Answer<std::string> FilterOut(base::OptText text, base::OptText languageCode) override;
-  Answer<Texts> FilterOut(Data dataList, Features features) override;
-  Answer<std::string> TagOut(base::OptText text, base::OptText languageCode) override;
-  Answer<Texts> TagOut(Data dataList, Features features) override;
-  Answer<Texts> BreakToWords(base::OptText text, base::OptText languageCode) override;
-  Answer<std::vector<Texts>> BreakToWords(Data dataList, Features features) override;
-  Answer<bool> ContainsProfanity(base::OptText text, base::OptText languageCode) override;
-  Answer<std::vector<FilterProfaneIdsResult>> FilterProfaneIds(Data dataList, Features features) override;
+  ResultTask<Texts> ListSupportedLanguages() override;
+  ResultTask<Texts> ListSubstringFilteringSupportedLanguages() override;
+  ResultTask<std::string> FilterOut(base::OptText text, base::OptText languageCode) override;
+  ResultTask<Texts> FilterOut(Data dataList, Features features) override;
+  ResultTask<std::string> TagOut(base::OptText text, base::OptText languageCode) override;
+  ResultTask<Texts> TagOut(Data dataList, Features features) override;
+  ResultTask<Texts> BreakToWords(base::OptText text, base::OptText languageCode) override;
+  ResultTask<std::vector<Texts>> BreakToWords(Data dataList, Features features) override;
+  ResultTask<bool> ContainsProfanity(base::OptText text, base::OptText languageCode) override;
+  ResultTask<std::vector<FilterProfaneIdsResult>> FilterProfaneIds(Data dataList, Features features) override;
 
  private:
   ServiceOperation<ProfanityFilterError> ask(const char* path, const Data& data, const Features& features,
                                              std::optional<ProfanityOperationType> operation = {}) const;
-  Answer<Texts> languages(const char* path) const;
+  ResultTask<Texts> languages(const char* path) const;
   const ServiceClientPtr client_;
 };
 

@@ -63,8 +63,8 @@ std::string withoutToken(const std::string& line) {
 std::string TesselError::ToString() const {
   std::string text = "code=" + base::nameOf(Code);
   text += " message=\"" + Message.value_or("") + "\"";
-  const bool fromServer = static_cast<int32_t>(Code) >= 0 || CommandName || Payload;
-  if (fromServer) text += " payload=\"" + Payload.value_or("") + "\"";
+  const bool isFromServer = static_cast<int32_t>(Code) >= 0 || CommandName || Payload;
+  if (isFromServer) text += " payload=\"" + Payload.value_or("") + "\"";
   return text;
 }
 
@@ -76,7 +76,7 @@ TesselClient::TesselClient(std::shared_ptr<tessel::TransportBase> transport,
   };
   if (!isGiven(transport_, "transport") || !isGiven(threadDispatcher, "threadDispatcher") ||
       !isGiven(settings_, "settings")) {
-    disposed_ = true;
+    isDisposed_ = true;
     return;
   }
   subscriptions_ += transport_->StateChanged.on([this](const auto& change) { onStateChange(change); });
@@ -86,11 +86,11 @@ TesselClient::TesselClient(std::shared_ptr<tessel::TransportBase> transport,
 }
 
 bool TesselClient::usable(std::string_view operation) const {
-  return Preconditions::False(disposed_, R"(TesselClient object is disposed. {0}:"{1}")", "Method", operation);
+  return Preconditions::False(isDisposed_, R"(TesselClient object is disposed. {0}:"{1}")", "Method", operation);
 }
 
 void TesselClient::Dispose() {
-  if (std::exchange(disposed_, true)) return;
+  if (std::exchange(isDisposed_, true)) return;
   handlers_.clear();
   subscriptions_.end();
   heartBeat_.reset();
@@ -127,20 +127,20 @@ bool TesselClient::begin(std::string_view operation, bool (tessel::TransportBase
   if (!usable(operation)) return false;
   const State state = transport_->State();
   if (!Preconditions::True(state == State::Disconnected, kWrongState, state, State::Disconnected)) return false;
-  reconnectWanted_ = disconnectionWanted_ = forceDisconnectWanted_ = false;
+  mustReconnect_ = isDisconnectionWanted_ = mustDropConnection_ = false;
   isMonitoring_ = true;
   lastReceived_ = base::steadyNow();
   return ((*transport_).*connect)();
 }
 
 void TesselClient::ForceReconnect() {
-  if (usable("ForceReconnect")) forceDisconnectWanted_ = true;
+  if (usable("ForceReconnect")) mustDropConnection_ = true;
 }
 
 void TesselClient::Disconnect() {
   if (!usable("Disconnect")) return;
-  disconnectionWanted_ = true;
-  reconnectWanted_ = false;
+  isDisconnectionWanted_ = true;
+  mustReconnect_ = false;
   const State state = transport_->State();
   if (state == State::Connecting || state == State::Connected) transport_->Disconnect();
   isMonitoring_ = false;
@@ -185,7 +185,7 @@ Task<bool> TesselClient::WaitForSessionEstablished() {
 
 std::optional<TesselError> TesselClient::send(const std::string& line) {
   ClientLog::Trace("Sending command via {0}: {1}", "transport", withoutToken(line));
-  if (disposed_) return TesselError{ErrorCode::ClientDisposed, "Tessel client has been disposed"};
+  if (isDisposed_) return TesselError{ErrorCode::ClientDisposed, "Tessel client has been disposed"};
   const State state = transport_->State();
   if (!Preconditions::True(state == State::Connected, kWrongState, state, State::Connected))
     return TesselError{ErrorCode::TransportStateIncorrect, "Invalid transport state"};
@@ -199,7 +199,7 @@ void TesselClient::ping() {
 }
 
 void TesselClient::createSession() {
-  authenticated_ = false;
+  isAuthenticated_ = false;
   if (transport_->State() != State::Connected) return;  // disconnected again: the next connection does this itself
   const auto client = std::to_string(static_cast<int32_t>(DeviceInfo::ClientId()));
   if (!send("5 session access_token:" + *accessToken_ + " cid:" + client)) return;
@@ -208,10 +208,10 @@ void TesselClient::createSession() {
 }
 
 void TesselClient::reestablishSession() {
-  if (reestablishing_) return;
+  if (isReestablishing_) return;
   if (reestablishments_ < settings_->MaxReestablishSessionAttempts) {
-    reestablishing_ = true;
-    authenticated_ = false;
+    isReestablishing_ = true;
+    isAuthenticated_ = false;
     ++reestablishments_;
     ForceReconnect();
   } else {
@@ -226,7 +226,7 @@ void TesselClient::onStateChange(const tessel::StateChangeEventArgs& change) {
     lastPing_ = base::steadyNow();
     reconnections_ = 0;
     if (accessToken_) createSession();
-  } else if (change.State == State::Disconnected && !disconnectionWanted_ &&
+  } else if (change.State == State::Disconnected && !isDisconnectionWanted_ &&
              transport_->State() == State::Disconnected) {  // unless it has reconnected in the meantime
     onConnectionLost();
   }
@@ -240,7 +240,7 @@ void TesselClient::onConnectionLost() {
     isMonitoring_ = false;
     return ConnectionPermanentlyFailed.raise();
   }
-  reconnectWanted_ = true;
+  mustReconnect_ = true;
   nextReconnection_ = base::steadyNow();
   if (reconnections_ > 0) nextReconnection_ = nextReconnection_ + (previousDelay_ = NextDelay());
 }
@@ -292,9 +292,9 @@ int64_t TesselClient::randomBetween(int64_t min, int64_t max) const {
 
 void TesselClient::MonitorNetworkStatus() {
   const TimeSpan now = base::steadyNow();
-  if (reconnectWanted_) {
+  if (mustReconnect_) {
     if (now < nextReconnection_) return;
-    reconnectWanted_ = false;
+    mustReconnect_ = false;
     ++reconnections_;
     Reconnect();
     return;
@@ -304,8 +304,8 @@ void TesselClient::MonitorNetworkStatus() {
   const TimeSpan silence = now - lastReceived_;
   if (state == State::Connected && silence >= settings_->PingTimeout && now - lastPing_ >= settings_->PingInterval)
     ping();
-  if (silence >= settings_->ServiceTimeout) forceDisconnectWanted_ = true;
-  if (reconnectWanted_ || !std::exchange(forceDisconnectWanted_, false)) return;
+  if (silence >= settings_->ServiceTimeout) mustDropConnection_ = true;
+  if (mustReconnect_ || !std::exchange(mustDropConnection_, false)) return;
   if (state != State::Connecting && state != State::Connected) return;
   isMonitoring_ = false;  // until the next attempt, which `Disconnect` triggers
   transport_->Disconnect();
@@ -329,14 +329,14 @@ void TesselClient::onLine(const std::string& line) {
       onSessionEstablished(app, Pid(fields.upToBlank(" uid:")));
     } else if (line.starts_with("isys ")) {
       LineReader fields(line, 0);
-      const bool closing = fields.upToBlank(" close:") == "1";
+      const bool isClosing = fields.upToBlank(" close:") == "1";
       const base::Value error = Json::Deserialize(fields.rest(" error:"));
       if (!error.isMap()) throw base::BadFormat("The server's error cannot be read.");
       const auto text = [&](const char* key) {
         return error[key].isText() ? base::OptText(std::string(error[key].asText())) : std::nullopt;
       };
       const auto code = static_cast<int32_t>(error["errorCode"].isNull() ? 0 : error["errorCode"].asInt());
-      onError(closing, {static_cast<ErrorCode>(code), text("errorMessage"), text("cmd"), text("payload")});
+      onError(isClosing, {static_cast<ErrorCode>(code), text("errorMessage"), text("cmd"), text("payload")});
     } else {
       ClientLog::Error("Unhandled tessel message received. msg={0}", line.substr(0, 50));
     }
@@ -362,16 +362,16 @@ void TesselClient::callHandler(const std::string& type, const std::string& paylo
 
 void TesselClient::onSessionEstablished(int64_t appId, Pid player) {
   ClientLog::Trace("New Tessel session established successfully.");
-  authenticated_ = true;
-  reestablishing_ = false;
+  isAuthenticated_ = true;
+  isReestablishing_ = false;
   reestablishments_ = refusals_ = 0;
   sessionSource_.tryDone(true);
   SessionEstablished.raise({appId, player});
 }
 
-void TesselClient::onError(bool closing, const TesselError& error) {
-  if (closing) Disconnect();
-  if (error.CommandName == "session") reestablishing_ = false;
+void TesselClient::onError(bool isClosing, const TesselError& error) {
+  if (isClosing) Disconnect();
+  if (error.CommandName == "session") isReestablishing_ = false;
   const auto manual = [&](const char* message) {
     ClientLog::Error(std::string(message) + ", manual retry necessary. errorMsg={0}", error.Message.value_or(""));
     EstablishingSessionFailed.raise(error);
@@ -379,7 +379,7 @@ void TesselClient::onError(bool closing, const TesselError& error) {
   switch (error.Code) {
     case ErrorCode::Unauthorized:
       ClientLog::Debug("Tessel session has become inactive on the server side, attempting to reconnect...");
-      if (closing) break;
+      if (isClosing) break;
       // Limits the retries, so that a rejected token is not sent for ever.
       if (refusals_++ < settings_->MaxReestablishSessionAttempts && accessToken_) return createSession();
       EstablishingSessionFailed.raise(error);

@@ -91,7 +91,7 @@ class TesselClient final : public TesselClientBase {
   void RemoveHandler(const std::string& messageType) override;
   bool IsConnected() const override;
   bool IsDisconnected() const override;
-  bool IsAuthenticated() const override { return usable("IsAuthenticated") && authenticated_; }
+  bool IsAuthenticated() const override { return usable("IsAuthenticated") && isAuthenticated_; }
   Task<bool> WaitForSessionEstablished() override;
   bool EstablishSession(const base::OptText& accessToken, Snid snid, const base::OptText& appId) override;
   bool EstablishSession(std::string accessToken) override;
@@ -113,7 +113,7 @@ class TesselClient final : public TesselClientBase {
   void onLine(const std::string& line);
   void callHandler(const std::string& type, const std::string& payload);
   void onSessionEstablished(int64_t appId, Pid player);
-  void onError(bool closing, const TesselError& error);
+  void onError(bool isClosing, const TesselError& error);
   int64_t randomBetween(int64_t min, int64_t max) const;
 
   const std::shared_ptr<tessel::TransportBase> transport_;
@@ -125,9 +125,9 @@ class TesselClient final : public TesselClientBase {
   std::set<std::string> missingHandlers_;  // already logged
 
   // Whether the connection is monitored, and whether it must reconnect. If both are false, it is stopped.
-  bool isMonitoring_ = false, reconnectWanted_ = false;
-  bool disconnectionWanted_ = false, forceDisconnectWanted_ = false;
-  bool authenticated_ = false, reestablishing_ = false, disposed_ = false;
+  bool isMonitoring_ = false, mustReconnect_ = false;
+  bool isDisconnectionWanted_ = false, mustDropConnection_ = false;
+  bool isAuthenticated_ = false, isReestablishing_ = false, isDisposed_ = false;
   int32_t reestablishments_ = 0, reconnections_ = 0, refusals_ = 0;
   base::TimeSpan lastReceived_, lastPing_, nextReconnection_, previousDelay_;
   TaskSource<bool> sessionSource_;

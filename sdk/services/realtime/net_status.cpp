@@ -14,34 +14,34 @@ TesselNetStatus::TesselNetStatus(std::shared_ptr<TesselClientBase> tesselClient,
     return Preconditions::NotNull(object, R"(Object:"{0}" in method:"{1}")", name, "TesselNetStatus");
   };
   if (!isGiven(client_, "tesselClient") || !isGiven(fallback_, "fallbackNetStatus")) {
-    disposed_ = true;
+    isDisposed_ = true;
     return;
   }
   subscriptions_ += client_->SessionEstablished.on([this](const auto&) {
-    if (!std::exchange(established_, true)) {
+    if (!std::exchange(hadSession_, true)) {
       fallback_->StopPeriodicCheck();
       SetIsOnline(true);
     }
     std::exchange(session_, {}).tryDone(true);
   });
   subscriptions_ += client_->StateChanged.on([this](const auto& change) {
-    if (established_) SetIsOnline(change.State == tessel::State::Connected);
+    if (hadSession_) SetIsOnline(change.State == tessel::State::Connected);
   });
 }
 
-bool TesselNetStatus::IsOnline() const { return usable() && (established_ ? online_ : fallback_->IsOnline()); }
+bool TesselNetStatus::IsOnline() const { return usable() && (hadSession_ ? isOnline_ : fallback_->IsOnline()); }
 
 void TesselNetStatus::SetIsOnline(bool online) {
   if (!usable()) return;
   const auto raise = [](const base::Event<>& event) { EventsUtil::SafeInvoke(event, StatusLog::Instance()); };
-  const bool before = std::exchange(online_, online);
+  const bool wasOnline = std::exchange(isOnline_, online);
   raise(ConnectionUpdated);
-  if (!std::exchange(checked_, true)) {
+  if (!std::exchange(hasChecked_, true)) {
     StatusLog::Info("First check.");
     raise(FirstCheckPerformed);
     firstCheck_.tryDone(true);
   }
-  if (before == online) return;
+  if (wasOnline == online) return;
   StatusLog::Info(online ? "Went online." : "Went offline.");
   raise(online ? WentOnline : WentOffline);
   raise(StatusChanged);
@@ -51,7 +51,7 @@ Task<bool> TesselNetStatus::nextSession() { return IsOnline() ? base::finished(t
 
 Task<bool> TesselNetStatus::WaitUntilOnline() {
   if (!usable()) return base::finished(false);
-  if (established_ || IsOnline()) return nextSession();
+  if (hadSession_ || IsOnline()) return nextSession();
   TaskSource<bool> first;
   for (const Task<bool>& task : {fallback_->WaitUntilOnline(), nextSession()}) {
     task.onEnd([first] { first.tryDone(true); });
@@ -68,17 +68,17 @@ Task<bool> TesselNetStatus::RunWhenOnline(std::function<void(bool)> action, base
 
 Task<bool> TesselNetStatus::WaitForFirstCheck() {
   if (!usable()) return base::finished(false);
-  return checked_ ? base::finished(true) : firstCheck_.task();
+  return hasChecked_ ? base::finished(true) : firstCheck_.task();
 }
 
 void TesselNetStatus::AfterFirstCheckPerformed(std::function<void(bool)> action) {
   if (!usable()) return;
-  if (!established_) return fallback_->AfterFirstCheckPerformed(std::move(action));
+  if (!hadSession_) return fallback_->AfterFirstCheckPerformed(std::move(action));
   action(IsOnline());  // the first session was a check
 }
 
 void TesselNetStatus::Dispose() {
-  if (std::exchange(disposed_, true)) return;
+  if (std::exchange(isDisposed_, true)) return;
   subscriptions_.end();
   client_.reset();
   fallback_->Dispose();

@@ -16,7 +16,7 @@ class TesselNetStatus final : public NetStatusBase {
 
   bool IsOnline() const override;
   void SetIsOnline(bool online) override;
-  bool IsLagging() const override { return usable() && !established_ && fallback_->IsLagging(); }
+  bool IsLagging() const override { return usable() && !hadSession_ && fallback_->IsLagging(); }
   Task<bool> WaitUntilOnline() override;
   Task<bool> RunWhenOnline(std::function<void(bool)> action, base::TimeSpan timeout) override;
   Task<bool> WaitForFirstCheck() override;
@@ -33,17 +33,17 @@ class TesselNetStatus final : public NetStatusBase {
   void Dispose() override;
 
  private:
-  bool usable() const { return Preconditions::False(disposed_, "disposed"); }
+  bool usable() const { return Preconditions::False(isDisposed_, "disposed"); }
   template <class... A>
   void forwardToFallback(void (NetStatusBase::*what)(A...), A... args) {
-    if (usable() && !established_) ((*fallback_).*what)(args...);
+    if (usable() && !hadSession_) ((*fallback_).*what)(args...);
   }
   Task<bool> nextSession();
 
   std::shared_ptr<TesselClientBase> client_;
   std::shared_ptr<NetStatusBase> fallback_;
   base::Subscriptions subscriptions_;
-  bool established_ = false, disposed_ = false, online_ = false, checked_ = false;
+  bool hadSession_ = false, isDisposed_ = false, isOnline_ = false, hasChecked_ = false;
   TaskSource<bool> session_, firstCheck_;
 };
 

@@ -15,8 +15,8 @@ std::shared_ptr<tessel::TransportBase> transportFor(std::shared_ptr<ThreadDispat
                                                     const TesselSettingsPtr& settings) {
   if (!settings || !dispatcher) return nullptr;
   const std::string& host = settings->Host;
-  const bool here = host.starts_with("127.") || host == "::1" || host == "localhost";
-  if (!settings->UseWebSocket && (here || settings->AllowPlainLine)) {
+  const bool isLocal = host.starts_with("127.") || host == "::1" || host == "localhost";
+  if (!settings->UseWebSocket && (isLocal || settings->AllowPlainLine)) {
     return std::make_shared<tessel::TransportTcp>(std::make_shared<TcpTransportFactory>(), std::move(dispatcher),
                                                   settings);
   }
@@ -97,11 +97,11 @@ TesselPackage::TesselPackage(const ServicesCommonPackageBase* servicesCommon,
 }
 
 bool TesselPackage::usable(std::string_view property) const {
-  return Preconditions::False(disposed_, R"(TesselPackage object is disposed. {0}:"{1}")", "Property", property);
+  return Preconditions::False(isDisposed_, R"(TesselPackage object is disposed. {0}:"{1}")", "Property", property);
 }
 
 void TesselPackage::Dispose() {
-  if (!std::exchange(disposed_, true) && client_) client_->Dispose();
+  if (!std::exchange(isDisposed_, true) && client_) client_->Dispose();
 }
 
 }  // namespace sdk

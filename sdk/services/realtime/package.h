@@ -50,7 +50,7 @@ class TesselPackage {
   bool usable(std::string_view property) const;
   std::shared_ptr<TesselServiceBase> service_;
   std::shared_ptr<TesselClientBase> client_;
-  bool disposed_ = false;
+  bool isDisposed_ = false;
 };
 
 }  // namespace sdk

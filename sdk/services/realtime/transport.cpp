@@ -14,7 +14,7 @@ TransportCommon::~TransportCommon() {
 }
 
 bool TransportCommon::usable(std::string_view kind, std::string_view operation) const {
-  return Preconditions::False(disposed_.load(), name_ + R"( object is disposed. {0}:"{1}")", kind, operation);
+  return Preconditions::False(isDisposed_.load(), name_ + R"( object is disposed. {0}:"{1}")", kind, operation);
 }
 
 State TransportCommon::State() const {
@@ -87,7 +87,7 @@ void TransportCommon::onEnded(const Connection& from) {
 }
 
 void TransportCommon::Disconnect() {
-  if (disposed_) return;
+  if (isDisposed_) return;
   std::shared_ptr<Connection> last;
   {
     const std::lock_guard guard(lock_);
@@ -118,9 +118,9 @@ void TransportCommon::Send(const std::string& message) {
 }
 
 void TransportCommon::Dispose() {
-  if (disposed_) return;
+  if (isDisposed_) return;
   if (State() != State::Disconnected) Disconnect();
-  disposed_ = true;
+  isDisposed_ = true;
 }
 
 void TransportCommon::raiseLater() {
@@ -132,8 +132,8 @@ void TransportCommon::raiseLater() {
 // Events that occur during a raise are queued, so that all handlers get them in the same order.
 void TransportCommon::raiseAll() {
   std::unique_lock guard(lock_);
-  if (raising_) return;
-  raising_ = true;
+  if (isRaising_) return;
+  isRaising_ = true;
   while (!events_.empty()) {
     const PendingEvent next = std::move(events_.front());
     events_.pop_front();
@@ -144,7 +144,7 @@ void TransportCommon::raiseAll() {
       EventsUtil::SafeInvoke(MessageReceived, log_, MessageEventArgs{next.message});
     guard.lock();
   }
-  raising_ = false;
+  isRaising_ = false;
 }
 
 // ---- TCP ------------------------------------------------------------------------------------------------------------

@@ -83,8 +83,8 @@ class TransportCommon : public TransportBase, public std::enable_shared_from_thi
   std::shared_ptr<Connection> connection_;
   base::TimeSpan connectingSince_;
   std::deque<PendingEvent> events_;  // not raised yet
-  bool raising_ = false;
-  std::atomic<bool> disposed_{false};
+  bool isRaising_ = false;
+  std::atomic<bool> isDisposed_{false};
 };
 
 // Lines over TCP: the client ends them with CR LF, the server with LF.

@@ -30,8 +30,8 @@ const char* wordOf(BlobType type) {
 const char* blobKind(bool isAppend) { return isAppend ? "appendBlob" : "blob"; }
 
 Value seconds(StorageServiceBase::Ttl ttl) { return ttl.value_or(0); }
-const char* flag(bool set) { return set ? "true" : "false"; }
-std::optional<bool> trueOrUnset(bool set) { return set ? std::optional(true) : std::nullopt; }
+const char* flag(bool isSet) { return isSet ? "true" : "false"; }
+std::optional<bool> trueOrUnset(bool isSet) { return isSet ? std::optional(true) : std::nullopt; }
 Value payload(std::initializer_list<std::pair<std::string_view, Value>> items) {
   return Value::map({{"payload", Value::map(items)}});
 }
@@ -182,8 +182,8 @@ Task<BlobDataResult> StorageService::GetBlob(BlobId blobId, BlobType type, std::
   return sendOne<BlobData>(
       blobId, StorageError::Unknown, newRequest(WebMethod::Get, blobId, type).query("if-cas-differ", ifCasDiffer),
       [ifCasDiffer](const Value& entry) {
-        const bool same = ifCasDiffer && textOf(entry["status_code"]) == StorageStatusCode::NotModified;
-        return same ? BlobData{"", ifCasDiffer, false} : blobIn(entry);
+        const bool isUnchanged = ifCasDiffer && textOf(entry["status_code"]) == StorageStatusCode::NotModified;
+        return isUnchanged ? BlobData{"", ifCasDiffer, false} : blobIn(entry);
       });
 }
 

@@ -33,7 +33,7 @@ AppLoadIds::AppLoadIds(PreferencesBase& preferences, ServiceClientPtr client, Ho
       client_(std::move(client)),
       hooks_(hooks),
       appVersion_(std::move(appVersion)),
-      forServer_(forServer) {}
+      isForServer_(forServer) {}
 
 int64_t AppLoadIds::Generate(bool forServer) {
   const auto bytes = base::Guid::random().storedBytes();
@@ -48,7 +48,7 @@ int64_t AppLoadIds::ServerForm(int64_t id) {
 }
 
 void AppLoadIds::renew() {
-  current_ = Generate(forServer_);
+  current_ = Generate(isForServer_);
   client_->SetQvAppLoadId(ServerForm(*current_));
 }
 
@@ -115,10 +115,10 @@ std::optional<int64_t> AppLoadIds::Refresh(const std::string& action, bool analy
     if (preferences_.HasKey(kWarmLoadKey)) LogEvent(makeEvent(Count{.Counter = "warm_app_load_id", .Value = cold_}));
     renew();
     preferences_.SetLong(kWarmLoadKey, *current_);
-    const bool queued = LogEvent(makeEvent(loadId("warm_app_load_id", cold_, action, analyticsTriggered))) &&
-                        LogEvent(makeEvent(counter("server_load_id", ServerForm(*current_)))) &&
-                        LogEvent(makeEvent(counter("warm_app_load_counter", ++refreshes_)));
-    if (queued) preferences_.DeleteKey(kWarmLoadKey);
+    const bool isQueued = LogEvent(makeEvent(loadId("warm_app_load_id", cold_, action, analyticsTriggered))) &&
+                          LogEvent(makeEvent(counter("server_load_id", ServerForm(*current_)))) &&
+                          LogEvent(makeEvent(counter("warm_app_load_counter", ++refreshes_)));
+    if (isQueued) preferences_.DeleteKey(kWarmLoadKey);
     preferences_.Save();
     hooks_.AppLoadIdRefreshed.raise(*current_);
     return current_;

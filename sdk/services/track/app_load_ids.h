@@ -41,7 +41,7 @@ class AppLoadIds {
   const ServiceClientPtr client_;
   Hooks& hooks_;
   const std::string appVersion_;
-  const bool forServer_;
+  const bool isForServer_;
   std::optional<int64_t> current_, cold_;
   int64_t refreshes_ = 0;
 };

@@ -28,11 +28,11 @@ AREA(TermsOfServiceAction,
 AREA(PlayerActiveEvent, {"QTrackVisit", "QTrackPlayerActiveEvent", "playerActiveEvent", "QTrackVisit"});
 #undef AREA
 
-bool AreaBase::log(const Names& names, bool given, const std::function<EventPtr()>& createEvent) const {
+bool AreaBase::log(const Names& names, bool isGiven, const std::function<EventPtr()>& createEvent) const {
   MultiPreconditions checks;
-  checks.False(disposed_, std::string(names.disposed) + " was already disposed when calling LogEvent");
+  checks.False(isDisposed_, std::string(names.disposed) + " was already disposed when calling LogEvent");
   checks.True(state_.HasStarted, "LogEvent has been called before AppStarted");
-  checks.True(given, names.argument);
+  checks.True(isGiven, names.argument);
   if (!checks.IsSuccessful()) return false;
   AreaLog::Trace("{0}: LogEvent with {1} called", names.area, names.event);
   try {
@@ -103,7 +103,7 @@ bool Areas::OnAppLocaleUpdate(const std::string& localeType, const std::string& 
 
 bool Areas::checkStarted(const char* operation) const {
   MultiPreconditions checks;
-  checks.False(disposed_, std::string("QTrackCore was already disposed when calling ") + operation + "()");
+  checks.False(isDisposed_, std::string("QTrackCore was already disposed when calling ") + operation + "()");
   checks.True(state_.HasStarted, "mSharedState.HasStarted");
   checks.NotNull(state_.TrackService, "mSharedState.TrackService");
   if (checks.IsSuccessful()) AreaLog::Trace("QTrackCore: {0}() called.", operation);
@@ -139,7 +139,7 @@ bool Areas::OnUserAuthenticated() {
 }
 
 void Areas::Dispose() {
-  disposed_ = true;
+  isDisposed_ = true;
   const auto end = [](auto&... areas) { (areas.Dispose(), ...); };
   end(Messaging, InAppPurchase, Graph, Economy, TermsOfService, Adjust, Guilds, Demographics, Locale, Visit, Install,
       Social);

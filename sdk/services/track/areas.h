@@ -43,18 +43,18 @@ class AreaBase {
  public:
   explicit AreaBase(const AreaState& state) : state_(state) {}
   AreaBase(const AreaBase&) = delete;
-  void Dispose() { disposed_ = true; }
+  void Dispose() { isDisposed_ = true; }
 
  protected:
   // The names of an event for the log.
   struct Names {
     std::string_view area, event, argument, disposed;
   };
-  bool log(const Names& names, bool given, const std::function<EventPtr()>& createEvent) const;
+  bool log(const Names& names, bool isGiven, const std::function<EventPtr()>& createEvent) const;
   const AreaState& state_;
 
  private:
-  bool disposed_ = false;
+  bool isDisposed_ = false;
 };
 
 // Accepts one type of event; refuses empty and incomplete ones.
@@ -99,7 +99,7 @@ class MessagingArea final : public Area<LocalNotificationAction>, public Area<Sc
 
 class Areas {
   AreaState state_;
-  bool disposed_ = false, isGameActive_ = false;
+  bool isDisposed_ = false, isGameActive_ = false;
 
  public:
   static constexpr std::string_view FullName = "Qorvane.Metrics.QTrack.QTrackPackage";

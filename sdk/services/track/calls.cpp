@@ -179,10 +179,10 @@ void Associate::Write(Data& data) const {
 
 void EncryptAssociate::Write(Data& data) const {
   static constexpr std::string_view allowed[] = {"value", "kingdom", "class", "family", "genus", "value4"};
-  const bool known = std::all_of(EncryptFields.begin(), EncryptFields.end(), [](const std::string& name) {
+  const bool areKnown = std::all_of(EncryptFields.begin(), EncryptFields.end(), [](const std::string& name) {
     return std::find(std::begin(allowed), std::end(allowed), name) != std::end(allowed);
   });
-  data.needs(known && !EncryptFields.empty(), "invalid encryptFields array")
+  data.needs(areKnown && !EncryptFields.empty(), "invalid encryptFields array")
       .needs(!Key.empty(), "!string.IsNullOrEmpty(key)")
       .needs(!Value.empty(), "!string.IsNullOrEmpty(value)")
       .put("encryptFields", EncryptFields)

@@ -50,10 +50,10 @@ class Data {
 
   // Unless `holds`, no event is created, and the log names the missing condition.
   Data& needs(bool holds, std::string_view condition) {
-    complete_ &= static_cast<bool>(Preconditions::True(holds, condition));
+    isComplete_ &= static_cast<bool>(Preconditions::True(holds, condition));
     return *this;
   }
-  bool complete() const { return complete_; }
+  bool complete() const { return isComplete_; }
 
   const std::string& text() const { return text_; }  // without braces around it
   std::string take() { return std::move(text_); }
@@ -106,7 +106,7 @@ class Data {
 
   std::string text_;
   const std::optional<base::Date> at_;
-  bool complete_ = true;
+  bool isComplete_ = true;
 };
 
 // Writes a number as text.

@@ -20,20 +20,20 @@ std::optional<bool> yesOrNo(const base::Value& response) {
 }
 
 // Reads a successful response; a failure becomes an error that says whether to retry.
-template <class Answer, class Content, class Read>
-Task<Result<Answer, SendError>> answered(Task<ServiceClientResult<Content>> call, Read read) {
-  using R = Result<Answer, SendError>;
+template <class Response, class Content, class Read>
+Task<Result<Response, SendError>> answered(Task<ServiceClientResult<Content>> call, Read read) {
+  using R = Result<Response, SendError>;
   const ServiceClientResult<Content> result = co_await call.inlined();
   co_return ServiceUtils::ExtractResponse(
       result, [&](const Content& response) { return R::Success(read(response)); },
-      [](ErrorInfo<>::Inner error, bool retryable) {
-        return R::Error({retryable}, error ? error->Message : base::OptText(), error);
+      [](ErrorInfo<>::Inner error, bool isRetryable) {
+        return R::Error({isRetryable}, error ? error->Message : base::OptText(), error);
       });
 }
 
-template <class Answer>
-Task<Result<Answer, SendError>> refusedSend(const char* message) {
-  return base::finished(Result<Answer, SendError>::Error({}, message));
+template <class Response>
+Task<Result<Response, SendError>> refusedSend(const char* message) {
+  return base::finished(Result<Response, SendError>::Error({}, message));
 }
 
 }  // namespace
@@ -85,7 +85,7 @@ bool DirectCalls::canIdentifySender(SenderIds sender, const SenderOptions& optio
     case SenderIds::Auth:
     case SenderIds::Transition:
       return Preconditions::NotNull(client_->Session(), "serviceClient.Session") &&
-             Preconditions::True(options.complete, "authFlow, sessionId");
+             Preconditions::True(options.isComplete, "authFlow, sessionId");
     default:
       return true;  // a missing session is only detected later, so that the call still counts
   }
@@ -114,7 +114,7 @@ bool DirectCalls::writeSender(Data& data, SenderIds sender, const SenderOptions&
   switch (sender) {
     case SenderIds::Standard:
     case SenderIds::OwnIds:
-      writeStandardProps_(data, *client_, options.writeSnid, options.writeQid);
+      writeStandardProps_(data, *client_, options.writesSnid, options.writesQid);
       putPlayer();
       break;
     case SenderIds::WithoutPlayerId:

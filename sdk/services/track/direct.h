@@ -52,7 +52,7 @@ class DirectCalls {
     static_assert(T::kind.Version.empty(), "events with a version go through the queue");
     SenderOptions options;
     if constexpr (requires { what.OverrideSnid, what.Qid; }) options = {!what.OverrideSnid, !what.Qid};
-    if constexpr (std::is_same_v<T, Auth>) options.complete = what.AuthFlow && what.SessionId;
+    if constexpr (std::is_same_v<T, Auth>) options.isComplete = what.AuthFlow && what.SessionId;
     if (!canIdentifySender(T::kind.SenderIds, options)) return base::finished(refusal());
     if constexpr (requires { what.OwnPlayerId(); }) {
       if (!what.OwnPlayerId() && client_->Session()->HasPlayerId()) what.OwnPlayerId() = client_->Session()->PlayerId();
@@ -83,8 +83,8 @@ class DirectCalls {
 
  private:
   struct SenderOptions {
-    bool writeSnid = true, writeQid = true;  // false: the call sets the value itself
-    bool complete = true;                    // false: a value is missing that this kind of call needs
+    bool writesSnid = true, writesQid = true;  // false: the call sets the value itself
+    bool isComplete = true;                    // false: a value is missing that this kind of call needs
   };
   static Result<> refusal() { return Result<>::Error({}, "Precondition failed"); }
   bool canIdentifySender(SenderIds sender, const SenderOptions& options) const;

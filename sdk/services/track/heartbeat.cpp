@@ -58,11 +58,11 @@ void Heartbeat::beat() {
 }
 
 // Stops the heartbeat while sending fails, as it would only fill the queue.
-void Heartbeat::flushed(bool success) {
+void Heartbeat::flushed(bool hasSucceeded) {
   const bool runs = scheduler_.State() == PeriodicJobSchedulerState::Running;
-  failures_ = success ? 0 : failures_ + 1;
+  failures_ = hasSucceeded ? 0 : failures_ + 1;
   if (failures_ >= kFailuresToPause && runs) scheduler_.Stop();
-  if (success && !runs) scheduler_.Start();
+  if (hasSucceeded && !runs) scheduler_.Start();
 }
 
 }  // namespace sdk::track

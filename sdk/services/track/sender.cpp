@@ -13,14 +13,14 @@ constexpr int32_t kStatusOk = 200;
 
 const char* endpointName(bool ofCalls) { return ofCalls ? "logBatch" : "logEvents"; }  // names for error messages
 
-SendResult failed(std::string message, bool retryable = false, ErrorInfo<>::Inner inner = nullptr,
+SendResult failed(std::string message, bool isRetryable = false, ErrorInfo<>::Inner inner = nullptr,
                   std::exception_ptr error = nullptr) {
-  return SendResult::Error({retryable}, std::move(message), std::move(inner), std::move(error));
+  return SendResult::Error({isRetryable}, std::move(message), std::move(inner), std::move(error));
 }
 
 template <class Response>
-EventVerdict errorIn(const Response& response, bool logged = false) {
-  return EventError{response.ErrorCode, response.ErrorMsg, logged};
+EventVerdict errorIn(const Response& response, bool wasLogged = false) {
+  return EventError{response.ErrorCode, response.ErrorMsg, wasLogged};
 }
 
 template <class Key, class Response>
@@ -92,16 +92,16 @@ ServerResponse ServerResponse::ParseOrThrow(const base::Value& response, bool of
 
 std::vector<EventVerdict> Sender::readVerdicts(Endpoint endpoint, const std::vector<EventPtr>& events,
                                                const base::Value& response) {
-  const bool strict = endpoint == Endpoint::Calls;
-  const ServerResponse parsed = ServerResponse::ParseOrThrow(response, strict);
+  const bool isStrict = endpoint == Endpoint::Calls;
+  const ServerResponse parsed = ServerResponse::ParseOrThrow(response, isStrict);
   std::vector<EventVerdict> verdicts;
   for (const EventPtr& event : events) {
     const BatchResponse* batch = parsed.BatchResponseByBUuid(event->BatchUuid);
     const RecordResponse* record = batch ? batch->RecordResponseByIndex(event->BatchIndex) : nullptr;
-    if (batch && (batch->IsBatchFailure() || (strict && batch->HttpCode != kStatusOk))) {
+    if (batch && (batch->IsBatchFailure() || (isStrict && batch->HttpCode != kStatusOk))) {
       verdicts.push_back(errorIn(*batch));
     } else if (record) {
-      verdicts.push_back(errorIn(*record, !strict && !record->IsRecordFullFailure()));
+      verdicts.push_back(errorIn(*record, !isStrict && !record->IsRecordFullFailure()));
     } else {
       verdicts.emplace_back();
     }
@@ -158,7 +158,7 @@ std::string Sender::bodyOf(Endpoint endpoint, const std::vector<EventPtr>& event
   return body + "]," + tail.text() + "}";
 }
 
-Task<SendResult> Sender::send(Endpoint endpoint, std::vector<EventPtr> events) {
+Task<SendResult> Sender::sendTo(Endpoint endpoint, std::vector<EventPtr> events) {
   std::string body;
   try {
     body = bodyOf(endpoint, events);
@@ -177,7 +177,7 @@ Task<SendResult> Sender::send(Endpoint endpoint, std::vector<EventPtr> events) {
       [&](const base::OptText& response) {
         return SendResult::Success(readVerdicts(endpoint, events, Json::Deserialize(response.value_or(""))));
       },
-      [&](ErrorInfo<>::Inner error, bool retryable) { return failed(unreadable, retryable, std::move(error)); });
+      [&](ErrorInfo<>::Inner error, bool isRetryable) { return failed(unreadable, isRetryable, std::move(error)); });
 }
 
 }  // namespace sdk::track

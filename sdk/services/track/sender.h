@@ -53,13 +53,13 @@ class Sender {
       : client_(std::move(client)), ids_(ids), writeStandardProps_(writeStandardProps) {}
 
   // Gives new events a batch id, which they keep, so that the server recognises them when they are sent again.
-  Task<SendResult> Send(std::vector<EventPtr> events) { return send(Endpoint::Events, std::move(events)); }
+  Task<SendResult> Send(std::vector<EventPtr> events) { return sendTo(Endpoint::Events, std::move(events)); }
   // The same through the older interface, which only accepts calls and has a stricter format.
-  Task<SendResult> SendCalls(std::vector<EventPtr> calls) { return send(Endpoint::Calls, std::move(calls)); }
+  Task<SendResult> SendCalls(std::vector<EventPtr> calls) { return sendTo(Endpoint::Calls, std::move(calls)); }
 
  private:
   enum class Endpoint { Events, Calls };
-  Task<SendResult> send(Endpoint endpoint, std::vector<EventPtr> events);
+  Task<SendResult> sendTo(Endpoint endpoint, std::vector<EventPtr> events);
   std::string bodyOf(Endpoint endpoint, const std::vector<EventPtr>& events) const;  // empty if no player is logged in
   static std::vector<EventVerdict> readVerdicts(Endpoint endpoint, const std::vector<EventPtr>& events,
                                                 const base::Value& response);

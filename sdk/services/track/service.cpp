@@ -20,7 +20,7 @@ static std::string keyOf(DropCause cause) {
 
 // The queue of one priority, with its copy on disk.
 struct Service::Lane {
-  bool highPriority;
+  bool isHighPriority;
   int32_t groupSize;  // number of events with the same batch id
   std::unique_ptr<StoredEvents> stored;
   std::unique_ptr<Batcher<EventPtr>> batcher;
@@ -51,10 +51,10 @@ Service::Service(Needs needs, PreferencesBase& preferences, std::shared_ptr<cons
       sender_(needs_.Client, ids, settings_->StandardPropsStrategy) {
   ids_.LogEvent = [this](EventPtr event) { return Add(std::move(event)); };
   for (const DropCause cause : kLosses) dropped_[static_cast<size_t>(cause)] = preferences_.GetLong(keyOf(cause));
-  for (const bool high : {false, true}) {
-    const BatcherSettings& limits = high ? settings_->HighPriority : settings_->Normal;
-    lanes_[high] = std::make_unique<Lane>(Lane{high, high ? 100 : 50});
-    Lane& lane = *lanes_[high];
+  for (const bool isHighPriority : {false, true}) {
+    const BatcherSettings& limits = isHighPriority ? settings_->HighPriority : settings_->Normal;
+    lanes_[isHighPriority] = std::make_unique<Lane>(Lane{isHighPriority, isHighPriority ? 100 : 50});
+    Lane& lane = *lanes_[isHighPriority];
     lane.batcher = std::make_unique<Batcher<EventPtr>>(
         needs_.HeartBeat, [this, &lane](const auto& events, auto onDone) { send(lane, events, std::move(onDone)); },
         std::make_shared<BatcherSettings>(limits));
@@ -66,7 +66,7 @@ Service::Service(Needs needs, PreferencesBase& preferences, std::shared_ptr<cons
         return drop(lane, args.Job, *flood);
       drop(lane, args.Job, DropCause::Canceled, args.CancelReason);
     });
-    const std::string name = high ? "trackCallsHigh" : "trackCallsNormal";
+    const std::string name = isHighPriority ? "trackCallsHigh" : "trackCallsNormal";
     const std::string& folder = settings_->StoragePath;
     lane.stored = folder.empty()
                       ? std::make_unique<StoredEvents>(preferences_, name, limits)
@@ -80,11 +80,11 @@ Service::Service(Needs needs, PreferencesBase& preferences, std::shared_ptr<cons
     lane->stored->Load();
   }
   subscriptions_ += needs_.Client->SessionExpired.on([this] {
-    sessionHasEnded_ = true;
+    hasSessionEnded_ = true;
     pauseOrResumeQueues();
   });
   subscriptions_ += needs_.Client->Events().Ready.on([this] {
-    sessionHasEnded_ = false;
+    hasSessionEnded_ = false;
     pauseOrResumeQueues();
   });
   subscriptions_ += needs_.HeartBeat->HeartBeat.on([this] {
@@ -100,7 +100,7 @@ Service::Service(Needs needs, PreferencesBase& preferences, std::shared_ptr<cons
 Service::~Service() { Dispose(); }
 
 bool Service::Add(EventPtr event, bool isNew, bool namesPlayer) {
-  if (!event || !Preconditions::False(disposed_, "disposed")) return false;
+  if (!event || !Preconditions::False(isDisposed_, "disposed")) return false;
   trace(*event);
   // The first event creates the id, which also queues the events with the device's data: these come first.
   const std::optional<int64_t> id = isNew ? ids_.Current() : std::nullopt;
@@ -142,7 +142,7 @@ bool Service::queue(Lane& lane, const EventPtr& event) {
 }
 
 void Service::WhenLoggedIn(std::function<void(std::optional<Pid>)> callback) {
-  if (!Preconditions::False(disposed_, "disposed")) return;
+  if (!Preconditions::False(isDisposed_, "disposed")) return;
   const auto ready = needs_.Client->WaitForReady();
   if (!ready) return;
   ready.onEnd([this, alive = std::weak_ptr(alive_), callback = std::move(callback)] {
@@ -154,7 +154,7 @@ void Service::WhenLoggedIn(std::function<void(std::optional<Pid>)> callback) {
 
 // Handlers may cancel single events. Then the flood limits apply, even if nothing can be sent now.
 void Service::beforeBatch(Lane& lane, Jobs& jobs) {
-  BeforeSend.raise(jobs, lane.highPriority);
+  BeforeSend.raise(jobs, lane.isHighPriority);
   const auto cancel = [](CancelableJob<EventPtr>& job, DropCause cause) {
     job.IsCanceled = true;
     job.CancelReason = base::nameOf(cause);
@@ -194,7 +194,7 @@ bool Service::mayLoad(const Lane& lane) {
 void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<EventPtr>::Done onDone) {
   if (!canSend()) {
     onDone(BatchRetryType::UncountedRetry);
-    return handleFlushed(Flush::Failed, lane.highPriority);
+    return handleFlushed(Flush::Failed, lane.isHighPriority);
   }
   lane.stored->CloseFileOf(events);
   ++lane.batchesBeingSent;
@@ -204,14 +204,14 @@ void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<Even
       ServiceLog::Warn("Attempting to end batch but trackStorage has already been disposed.");
       return void(sendTask.errors());
     }
-    const bool refused =
+    const bool isRefused =
         sendTask.succeeded() && !sendTask.value().IsSuccessful() && !sendTask.value().ErrorInfo()->Error.IsRetryable;
-    if (!refused || (!sessionHasEnded_ && loginBefore == loginToken()))
+    if (!isRefused || (!hasSessionEnded_ && loginBefore == loginToken()))
       return handleSent(lane, events, sendTask, onDone);
     // The server refused the login, not the events, so they are sent again.
     --lane.batchesBeingSent;
     onDone(BatchRetryType::UncountedRetry);
-    handleFlushed(Flush::Failed, lane.highPriority);
+    handleFlushed(Flush::Failed, lane.isHighPriority);
   });
 }
 
@@ -223,29 +223,29 @@ std::string Service::loginToken() const {
 void Service::handleSent(Lane& lane, const std::vector<EventPtr>& events, const Task<SendResult>& sendTask,
                          const Batcher<EventPtr>::Done& onDone) {
   --lane.batchesBeingSent;
-  const bool again =
+  const bool isRetryable =
       !sendTask.succeeded() || (!sendTask.value().IsSuccessful() && sendTask.value().ErrorInfo()->Error.IsRetryable);
-  if (again) {
+  if (isRetryable) {
     if (!sendTask.succeeded()) (void)sendTask.errors();
     onDone(BatchRetryType::CountedRetry);
-    return handleFlushed(Flush::Failed, lane.highPriority);
+    return handleFlushed(Flush::Failed, lane.isHighPriority);
   }
   if (!sendTask.value().IsSuccessful())
     ServiceLog::Warn("The server has refused {0} events: {1}", events.size(), sendTask.value().ErrorInfo()->ToString());
   for (const EventPtr& event : events) lane.forget(event);
   onDone(BatchRetryType::None);
-  AfterSent.raise(events, lane.highPriority);
-  handleFlushed(Flush::Succeeded, lane.highPriority);
+  AfterSent.raise(events, lane.isHighPriority);
+  handleFlushed(Flush::Succeeded, lane.isHighPriority);
 }
 
-void Service::handleFlushed(Flush flush, bool highPriority) {
-  const bool success = flush == Flush::Succeeded;
-  if (!Preconditions::False(disposed_, "BatchedTrackService was already disposed when calling RaiseOnBatchFlush()"))
+void Service::handleFlushed(Flush flush, bool isHighPriority) {
+  const bool hasSucceeded = flush == Flush::Succeeded;
+  if (!Preconditions::False(isDisposed_, "BatchedTrackService was already disposed when calling RaiseOnBatchFlush()"))
     return;
-  mustReportDropped_ |= success;
+  mustReportDropped_ |= hasSucceeded;
   reportDropped();
   try {
-    BatchFlush.raise(success, highPriority);
+    BatchFlush.raise(hasSucceeded, isHighPriority);
   } catch (...) {
     ServiceLog::Error(std::current_exception(), "OnBatchFlush() failed");
   }
@@ -254,9 +254,9 @@ void Service::handleFlushed(Flush flush, bool highPriority) {
 void Service::drop(Lane& lane, const EventPtr& event, DropCause cause, base::OptText reason) {
   if (cause != DropCause::MaxRetriesReached) lane.forget(event);
   ++dropped_[static_cast<size_t>(cause)];
-  droppedChanged_ = true;
+  haveDroppedChanged_ = true;
   (event->IsCall() && !CallDropped.empty() ? CallDropped : EventDropped)
-      .raise({event, cause, std::move(reason), lane.highPriority});
+      .raise({event, cause, std::move(reason), lane.isHighPriority});
 }
 
 // Reports the number of lost events as soon as sending works again, but not during a flood, when the report could get
@@ -268,13 +268,13 @@ void Service::reportDropped() {
     const int64_t count = std::exchange(dropped_[static_cast<size_t>(cause)], 0);
     if (count == 0) continue;
     Log(Count{.Counter = "track_dropped", .Value = count, .Levels = {.Kingdom = base::nameOf(cause)}});
-    droppedChanged_ = true;
+    haveDroppedChanged_ = true;
   }
 }
 
 // Saves the counts, as a device may be offline for many runs. Only once per frame, as a flood drops thousands.
 void Service::saveDropped() {
-  if (!std::exchange(droppedChanged_, false)) return;
+  if (!std::exchange(haveDroppedChanged_, false)) return;
   for (const DropCause cause : kLosses) {
     const int64_t count = dropped_[static_cast<size_t>(cause)];
     const std::string key = keyOf(cause);
@@ -287,8 +287,8 @@ void Service::saveDropped() {
 }
 
 void Service::SendImmediately() {
-  if (disposed_ || !hasConsent_) return;
-  for (const bool high : {true, false}) lanes_[high]->batcher->SendBatchImmediately();
+  if (isDisposed_ || !hasConsent_) return;
+  for (const bool isHighPriority : {true, false}) lanes_[isHighPriority]->batcher->SendBatchImmediately();
 }
 bool Service::IsIdle() const {
   return std::all_of(lanes_.begin(), lanes_.end(),
@@ -299,16 +299,16 @@ void Service::SetAgreed(bool agreed) {
   pauseOrResumeQueues();
 }
 void Service::Pause() {
-  paused_ = true;
+  isPaused_ = true;
   pauseOrResumeQueues();
 }
 void Service::Resume() {
-  paused_ = false;
+  isPaused_ = false;
   pauseOrResumeQueues();
 }
 // Pauses the queues: batches that cannot be sent would count as a flood.
 void Service::pauseOrResumeQueues() {
-  const bool waits = paused_ || !hasConsent_ || sessionHasEnded_;
+  const bool waits = isPaused_ || !hasConsent_ || hasSessionEnded_;
   for (const auto& lane : lanes_) {
     if (waits)
       lane->batcher->Pause();
@@ -318,7 +318,7 @@ void Service::pauseOrResumeQueues() {
 }
 
 void Service::Dispose() {
-  if (std::exchange(disposed_, true)) return;
+  if (std::exchange(isDisposed_, true)) return;
   alive_.reset();
   subscriptions_.end();
   saveDropped();

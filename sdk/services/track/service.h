@@ -39,12 +39,12 @@ class Service final : public Tracker {
   bool Add(EventPtr event, bool isNew, bool namesPlayer);
   void WhenLoggedIn(std::function<void(std::optional<Pid>)> callback) override;
   std::optional<int64_t> InitializeAppLoadId(const std::string& action, bool analyticsTriggered) override {
-    return disposed_ ? std::nullopt : ids_.Initialize(action, analyticsTriggered);
+    return isDisposed_ ? std::nullopt : ids_.Initialize(action, analyticsTriggered);
   }
   std::optional<int64_t> RefreshAppLoadId(const std::string& action, bool analyticsTriggered) override {
-    return disposed_ ? std::nullopt : ids_.Refresh(action, analyticsTriggered);
+    return isDisposed_ ? std::nullopt : ids_.Refresh(action, analyticsTriggered);
   }
-  std::optional<int64_t> CurrentAppLoadId() { return disposed_ ? std::nullopt : ids_.Current(); }
+  std::optional<int64_t> CurrentAppLoadId() { return isDisposed_ ? std::nullopt : ids_.Current(); }
 
   // Until the player has agreed, events are only queued and stored on the device.
   void SetAgreed(bool agreed);
@@ -56,7 +56,7 @@ class Service final : public Tracker {
   void Resume();
   bool IsIdle() const;  // nothing is queued or being sent
   void Dispose();
-  bool IsDisposed() const { return disposed_; }
+  bool IsDisposed() const { return isDisposed_; }
 
   struct Dropped {
     EventPtr Event;
@@ -87,7 +87,7 @@ class Service final : public Tracker {
   bool mayLoad(const Lane& lane);
   void pauseOrResumeQueues();
   enum class Flush : uint8_t { Failed, Succeeded };
-  void handleFlushed(Flush flush, bool highPriority);
+  void handleFlushed(Flush flush, bool isHighPriority);
 
   const Needs needs_;
   PreferencesBase& preferences_;  // not used after `Dispose`
@@ -99,12 +99,12 @@ class Service final : public Tracker {
   std::array<std::unique_ptr<Lane>, 2> lanes_;  // by priority
   FloodWindow batchesSent_, callsSent_, callsQueued_;
   std::array<int64_t, 8> dropped_{};  // number by cause; kept across runs until reported
-  bool droppedChanged_ = false;       // since the last save
+  bool haveDroppedChanged_ = false;   // since the last save
   bool mustReportDropped_ = false;    // a send has succeeded since the last report
   base::Subscriptions subscriptions_;
   std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
-  bool disposed_ = false, hasConsent_ = false, paused_ = false;
-  bool sessionHasEnded_ = false;  // the server has ended the session, and there is no new login yet
+  bool isDisposed_ = false, hasConsent_ = false, isPaused_ = false;
+  bool hasSessionEnded_ = false;  // the server has ended the session, and there is no new login yet
 };
 
 }  // namespace sdk::track

@@ -51,16 +51,16 @@ LogLevel levelOf(std::string_view text) {
 }  // namespace
 
 struct Config::LogConfig::Parts {
-  bool enable;
+  bool isEnabled;
   LogLevel level;
   base::Pattern pattern;
   std::set<std::string> appenders;
   std::optional<std::set<std::string>> playerIds;
 
-  static Parts made(bool enable, LogLevel level, std::string_view pattern, const std::set<std::string>& appenders,
+  static Parts made(bool isEnabled, LogLevel level, std::string_view pattern, const std::set<std::string>& appenders,
                     std::optional<std::set<std::string>> playerIds, bool safeMode) {
     try {
-      Parts parts{enable, level, base::Pattern(pattern), {}, std::move(playerIds)};
+      Parts parts{isEnabled, level, base::Pattern(pattern), {}, std::move(playerIds)};
       for (const std::string& key : appenders) parts.appenders.insert(keyOf(key));
       return parts;
     } catch (const base::Error& e) {
@@ -73,7 +73,7 @@ struct Config::LogConfig::Parts {
 };
 
 Config::LogConfig::LogConfig(Parts parts)
-    : Enable(parts.enable),
+    : Enable(parts.isEnabled),
       Level(parts.level),
       Pattern(std::move(parts.pattern)),
       Appenders(std::move(parts.appenders)),

@@ -3,13 +3,13 @@
 namespace sdk {
 
 bool LogSampler::IsSampled(const base::OptText& userId) {
-  if (!byUser_) return rate_ >= base::random().unit();
+  if (!samplesByUser_) return rate_ >= base::random().unit();
   const std::lock_guard guard(lock_);
   if (userId && userId != userId_) {
     userId_ = userId;
-    userIsSampled_ = rate_ >= base::Random(std::hash<std::string>()(*userId)).unit();
+    isUserSampled_ = rate_ >= base::Random(std::hash<std::string>()(*userId)).unit();
   }
-  return userIsSampled_;
+  return isUserSampled_;
 }
 
 }  // namespace sdk

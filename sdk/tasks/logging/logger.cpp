@@ -11,11 +11,11 @@ namespace {
 
 // Set while the thread is in a log call. Lines logged meanwhile are dropped, so that an appender that logs cannot cause
 // an endless loop.
-thread_local bool insideCall = false;
+thread_local bool isInsideCall = false;
 
 struct Guard {
-  Guard() { insideCall = true; }
-  ~Guard() { insideCall = false; }
+  Guard() { isInsideCall = true; }
+  ~Guard() { isInsideCall = false; }
 };
 
 bool hasPlaceholder(std::string_view message, size_t index) {
@@ -106,14 +106,14 @@ bool Logger::IsEnabled(LogLevel level) const {
 void Logger::writeCall(LogLevel level, std::string_view message, std::span<const LogArg> args) {
   // For calls like ("The purchase failed", e): the exception is attached to the line unless the message has a
   // placeholder for it.
-  if (!args.empty() && !insideCall && !hasPlaceholder(message, args.size() - 1)) {
+  if (!args.empty() && !isInsideCall && !hasPlaceholder(message, args.size() - 1)) {
     if (std::exception_ptr error = args[0].error()) return Write(level, message, args.subspan(1), std::move(error));
   }
   Write(level, message, args);
 }
 
 void Logger::Write(LogLevel level, std::string_view message, std::span<const LogArg> args, std::exception_ptr error) {
-  if (insideCall || message.empty() || static_cast<uint32_t>(level) >= kLogLevels) return;
+  if (isInsideCall || message.empty() || static_cast<uint32_t>(level) >= kLogLevels) return;
   const uint32_t appenderMask = appenders(level);
   if (appenderMask == 0) return;
   const Guard guard;

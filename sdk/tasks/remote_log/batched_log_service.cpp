@@ -56,7 +56,7 @@ BatchedLogService::BatchedLogService(std::shared_ptr<ILogService> service, std::
                                      Storage fileQueueStorage, std::shared_ptr<PreferencesBase> prefs)
     : entriesForNextStart_(std::make_shared<EntriesForNextStart>()) {
   if (!Preconditions::NotNull(service, "service") || !Preconditions::NotNull(heartBeat, "heartBeat")) {
-    disposed_ = true;
+    isDisposed_ = true;
     return;
   }
   service_ = std::move(service);
@@ -87,7 +87,7 @@ BatchedLogService::BatchedLogService(std::shared_ptr<ILogService> service, std::
 
 Task<Result<>> BatchedLogService::Log(std::string level, LogEntry::Fields entry) {
   MultiPreconditions checks;
-  checks.False(disposed_, "disposed");
+  checks.False(isDisposed_, "disposed");
   checks.True(!level.empty(), "!string.IsNullOrEmpty(level)");
   checks.True(!entry.empty(), "entry.Count > 0");
   if (!checks.IsSuccessful()) return base::finished(Result<>::Error(base::Any(), checks.ErrorMessage()));
@@ -98,7 +98,7 @@ Task<Result<>> BatchedLogService::Log(std::string level, LogEntry::Fields entry)
 }
 
 Task<LogBatchResult> BatchedLogService::Log(LogEntries entries, LogEntry::Fields batchModifiers) {
-  if (const auto check = Preconditions::False(disposed_, "disposed"); !check)
+  if (const auto check = Preconditions::False(isDisposed_, "disposed"); !check)
     return base::finished(LogBatchResult(*check.ErrorMessage));
   for (auto& [key, value] : batchModifiers) modifiers_.set(key, value);
   if (!batchModifiers.empty()) saveModifiers();
@@ -110,7 +110,7 @@ Task<LogBatchResult> BatchedLogService::Log(LogEntries entries, LogEntry::Fields
 
 Task<Result<>> BatchedLogService::LogPerformance(PerformanceMetricPtr metric) {
   MultiPreconditions checks;
-  checks.False(disposed_, "disposed");
+  checks.False(isDisposed_, "disposed");
   checks.NotNull(metric, "metric");
   if (!checks.IsSuccessful()) return base::finished(Result<>::Error(base::Any(), checks.ErrorMessage()));
   metricBatcher_->Add(std::move(metric));
@@ -118,7 +118,7 @@ Task<Result<>> BatchedLogService::LogPerformance(PerformanceMetricPtr metric) {
 }
 
 Task<LogBatchResult> BatchedLogService::LogPerformance(std::vector<PerformanceMetricPtr> metrics) {
-  if (const auto check = Preconditions::False(disposed_, "disposed"); !check)
+  if (const auto check = Preconditions::False(isDisposed_, "disposed"); !check)
     return base::finished(LogBatchResult(*check.ErrorMessage));
   const size_t count = metrics.size();
   metricBatcher_->Add(std::move(metrics));
@@ -136,10 +136,10 @@ void BatchedLogService::storeEntry(const LogEntry& entry) {
 struct BatchedLogService::Sends {
   std::vector<int> batches;
   int open = 0;
-  bool more = false;  // some of their entries are not sent yet
+  bool hasMore = false;  // some of their entries are not sent yet
 
   void end(const Storage& storage, EntriesForNextStart& waiting) {
-    if (--open > 0 || more || !storage || storage->IsDisposed()) return;
+    if (--open > 0 || hasMore || !storage || storage->IsDisposed()) return;
     for (const int batch : batches) waiting.end(batch, *storage);
   }
 };
@@ -153,8 +153,8 @@ void BatchedLogService::sendLogs(const LogEntries& jobs, Batcher<LogEntry>::Done
     entriesForNextStart_->assignBatch(sends->batches.back());
   }
   ++sends->open;
-  sends->more = logBatcher_->QueuedJobs() > 0;
-  if (!sends->more) sends_ = nullptr;
+  sends->hasMore = logBatcher_->QueuedJobs() > 0;
+  if (!sends->hasMore) sends_ = nullptr;
   const auto logTask = service_->Log(jobs, std::exchange(modifiers_, {}));
   saveModifiers();
   logTask.onEnd([logTask, storage = logStorage_, batchHasEntries = batchHasEntries_, waiting = entriesForNextStart_,
@@ -245,25 +245,25 @@ void BatchedLogService::saveModifiers() {
 }
 
 void BatchedLogService::Flush() {
-  if (disposed_) return;
+  if (isDisposed_) return;
   logBatcher_->SendBatchImmediately();
   metricBatcher_->SendBatchImmediately();
 }
 
 void BatchedLogService::PauseBatchers() {
-  if (disposed_) return;
+  if (isDisposed_) return;
   logBatcher_->Pause();
   metricBatcher_->Pause();
 }
 
 void BatchedLogService::ResumeBatchers() {
-  if (disposed_) return;
+  if (isDisposed_) return;
   logBatcher_->Resume();
   metricBatcher_->Resume();
 }
 
 void BatchedLogService::HoldMetrics(bool hold) {
-  if (disposed_) return;
+  if (isDisposed_) return;
   if (hold)
     metricBatcher_->Pause();
   else
@@ -271,7 +271,7 @@ void BatchedLogService::HoldMetrics(bool hold) {
 }
 
 void BatchedLogService::Dispose() {
-  if (disposed_.exchange(true)) return;
+  if (isDisposed_.exchange(true)) return;
   subscriptions_.end();
   service_->Dispose();
   logBatcher_->Dispose();

@@ -37,7 +37,7 @@ class BatchedLogService : public ILogService {
                     Storage fileQueueStorage = nullptr, std::shared_ptr<PreferencesBase> prefs = nullptr);
   ~BatchedLogService() override { Dispose(); }
 
-  bool IsDisposed() const override { return disposed_; }
+  bool IsDisposed() const override { return isDisposed_; }
   Task<Result<>> Log(std::string level, LogEntry::Fields entry) override;
   // The modifiers are sent only once, with the next batch.
   Task<LogBatchResult> Log(LogEntries entries, LogEntry::Fields batchModifiers) override;
@@ -74,7 +74,7 @@ class BatchedLogService : public ILogService {
   std::unique_ptr<Batcher<PerformanceMetricPtr>> metricBatcher_;
   std::shared_ptr<Sends> sends_;  // the group that the next send joins
   base::Subscriptions subscriptions_;
-  std::atomic<bool> disposed_{false};  // atomic, as it is read by logging threads
+  std::atomic<bool> isDisposed_{false};  // atomic, as it is read by logging threads
 };
 
 }  // namespace sdk

@@ -107,7 +107,7 @@ bool LogService::enqueue(std::vector<T>& queue, std::vector<T> items, size_t lim
 
 Task<Result<>> LogService::Log(std::string level, LogEntry::Fields entry) {
   MultiPreconditions checks;
-  checks.False(disposed_, "disposed");
+  checks.False(isDisposed_, "disposed");
   checks.True(!level.empty(), "!string.IsNullOrEmpty(level)");
   checks.True(!entry.empty(), "entry.Count > 0");
   if (!checks.IsSuccessful()) return refused(checks.ErrorMessage());
@@ -121,7 +121,7 @@ Task<Result<>> LogService::Log(std::string level, LogEntry::Fields entry) {
 }
 
 Task<LogBatchResult> LogService::Log(LogEntries entries, LogEntry::Fields batchModifiers) {
-  if (const auto check = Preconditions::False(disposed_, "disposed"); !check) return refusedAll(*check.ErrorMessage);
+  if (const auto check = Preconditions::False(isDisposed_, "disposed"); !check) return refusedAll(*check.ErrorMessage);
   if (entries.empty()) return acceptedAll(0);
   const size_t count = entries.size();
   if (mustWaitForLogin()) {
@@ -144,7 +144,7 @@ Task<LogBatchResult> LogService::Log(LogEntries entries, LogEntry::Fields batchM
 
 Task<Result<>> LogService::LogPerformance(PerformanceMetricPtr metric) {
   MultiPreconditions checks;
-  checks.False(disposed_, "disposed");
+  checks.False(isDisposed_, "disposed");
   checks.NotNull(metric, "metric");
   if (!checks.IsSuccessful()) return refused(checks.ErrorMessage());
   if (!mustWaitForLogin()) {
@@ -158,7 +158,7 @@ Task<Result<>> LogService::LogPerformance(PerformanceMetricPtr metric) {
 }
 
 Task<LogBatchResult> LogService::LogPerformance(std::vector<PerformanceMetricPtr> metrics) {
-  if (const auto check = Preconditions::False(disposed_, "disposed"); !check) return refusedAll(*check.ErrorMessage);
+  if (const auto check = Preconditions::False(isDisposed_, "disposed"); !check) return refusedAll(*check.ErrorMessage);
   if (metrics.empty()) return acceptedAll(0);
   const size_t count = metrics.size();
   if (mustWaitForLogin()) {
@@ -184,8 +184,8 @@ void LogService::sendQueued() {
     const int batch = storage_ ? storage_->BeginBatch() : 0;
     const auto logTask = Log(std::exchange(queuedEntries_, {}), {});
     logTask.onEnd([this, logTask, alive = std::weak_ptr(alive_), storage = storage_, batch] {
-      const bool lost = logTask.succeeded() && !logTask.value().PeekSuccessful();
-      if (storage && !lost) storage->EndBatch(batch);  // else the next start sends them again
+      const bool isLost = logTask.succeeded() && !logTask.value().PeekSuccessful();
+      if (storage && !isLost) storage->EndBatch(batch);  // else the next start sends them again
       if (logTask.succeeded()) logTask.value().PreventUncheckedError();
       if (logTask.succeeded() && !alive.expired()) QueuedLogResultsReceived.raise(logTask.value());
     });
@@ -200,7 +200,7 @@ void LogService::sendQueued() {
 }
 
 void LogService::Dispose() {
-  disposed_ = true;
+  isDisposed_ = true;
   ready_ = {};
 }
 

@@ -82,7 +82,7 @@ class LogService : public ILogService {
   LogService(std::shared_ptr<ILogServiceClient> serviceClient,
              std::shared_ptr<IBatchedJobStorage<LogEntry>> fileQueueStorage = nullptr);
 
-  bool IsDisposed() const override { return disposed_; }
+  bool IsDisposed() const override { return isDisposed_; }
   Task<Result<>> Log(std::string level, LogEntry::Fields entry) override;
   Task<LogBatchResult> Log(LogEntries entries, LogEntry::Fields batchModifiers) override;
   Task<Result<>> LogPerformance(PerformanceMetricPtr metric) override;
@@ -107,7 +107,7 @@ class LogService : public ILogService {
   LogEntries queuedEntries_;
   std::vector<PerformanceMetricPtr> queuedMetrics_;
   base::Subscription ready_;
-  bool disposed_ = false;
+  bool isDisposed_ = false;
   // Replies may arrive after the service is destroyed.
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
 };

@@ -10,7 +10,7 @@ struct Partner final : Strategy {
   std::vector<std::string> heard;
   bool StartTrackingSession(const Session& session) override {
     heard.push_back("session " + session.Qid);
-    return started_ = true;
+    return hasStarted_ = true;
   }
   bool TrackEvent(const std::string& name, const Parameters& parameters, double revenue, const std::string& currency,
                   const TransactionInfo* transaction) override {

@@ -40,7 +40,7 @@ void InAppPurchaser::OnPurchaseCompleted(const TransactionData& transaction, con
 
 // Reports all unfinished purchases; waits until there is a listener, however long that takes.
 Task<> InAppPurchaser::reportUnfinished() {
-  if (std::exchange(reporting_, true)) co_return;
+  if (std::exchange(isReporting_, true)) co_return;
   if (PurchaseCompleted.empty())
     PurchaserLog::Info("PurchaseCompleted callback is null. Cannot complete transaction(s)");
   const RetryPolicy& policy = settings_->CompleteTransaction;
@@ -48,7 +48,7 @@ Task<> InAppPurchaser::reportUnfinished() {
     const Task<> waiting = Pause(delay, settings_->ThreadDispatcher);
     co_await base::within(life_, waiting);
   }
-  reporting_ = false;
+  isReporting_ = false;
   const auto purchases = unfinished_;  // a copy, as a listener may finish one immediately
   for (const auto& [id, bought] : purchases) {
     EventsUtil::SafeInvoke(PurchaseCompleted, PurchaserLog::Instance(), bought);

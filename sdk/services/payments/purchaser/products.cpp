@@ -34,9 +34,9 @@ void InAppPurchaser::populate(const CachedCatalog& catalog) {
   }
   catalogTimestamp_ = catalog.CatalogTimestamp;
   const Result<> saved = cache_.Save(catalog);
-  const bool good = saved.IsSuccessful();
-  count("catalog_cache", {"save", good ? "True" : "False", good ? "" : saved.ErrorInfo()->ToString()});
-  if (!good) PurchaserLog::Warn("Could not save cached catalog.  {0}", saved.ErrorInfo());
+  const bool isSaved = saved.IsSuccessful();
+  count("catalog_cache", {"save", isSaved ? "True" : "False", isSaved ? "" : saved.ErrorInfo()->ToString()});
+  if (!isSaved) PurchaserLog::Warn("Could not save cached catalog.  {0}", saved.ErrorInfo());
   CatalogUpdated.raiseGuarded(
       [](std::exception_ptr error, const auto&) {
         PurchaserLog::Error(error, "Exception in catalog updated event listener.");
@@ -91,8 +91,8 @@ Task<std::vector<CatalogProduct>> InAppPurchaser::fetchCatalog() {
     if (loaded.IsSuccessful()) co_return loaded.SuccessValue().Products;
     reason = "catalog_products_not_found";
     detail = base::nameOf(loaded.ErrorInfo()->Error);
-    const bool unreached = loaded.ErrorInfo()->Error == CatalogError::RequestFailed;
-    PurchaserLog::LogLevel(unreached ? LogLevel::Warn : LogLevel::Error, "[RefreshCatlaog]{0}",
+    const bool isUnreachable = loaded.ErrorInfo()->Error == CatalogError::RequestFailed;
+    PurchaserLog::LogLevel(isUnreachable ? LogLevel::Warn : LogLevel::Error, "[RefreshCatlaog]{0}",
                            loaded.ErrorInfo()->Message);
   } catch (const base::Cancelled&) {
     PurchaserLog::Warn("Fetch products from the catalog service canceled, code=catalog_products_canceled.");
@@ -138,8 +138,8 @@ Task<base::OrderedMap<std::string, StoreProduct>> InAppPurchaser::fetchStoreProd
   const Task<StoreState> waiting = waitForStore();
   const StoreState state = co_await base::within(life_, waiting);
   if (state != StoreState::Started) {
-    const bool late = state == StoreState::TimedOut;
-    if (late) {
+    const bool hasTimedOut = state == StoreState::TimedOut;
+    if (hasTimedOut) {
       PurchaserLog::Warn(
           "Timed out after {0}s waiting for store to initialize.  Using catalog listing without store information. "
           "code=store_init_timed_out",
@@ -149,7 +149,7 @@ Task<base::OrderedMap<std::string, StoreProduct>> InAppPurchaser::fetchStoreProd
           "Store failed to initialize. Using catalog listing without store information. code=store_init_failed");
     }
     count("get_products",
-          {"failed", late ? "store_init_timed_out" : "store_init_failed", std::to_string(productIds.size())});
+          {"failed", hasTimedOut ? "store_init_timed_out" : "store_init_failed", std::to_string(productIds.size())});
     co_return found;
   }
   const Retry<StoreProductsResult> retry(
@@ -176,8 +176,8 @@ Task<base::OrderedMap<std::string, StoreProduct>> InAppPurchaser::fetchStoreProd
     }
     reason = "store_products_not_found";
     detail = base::nameOf(result.ErrorInfo()->Error);
-    const bool unreached = result.ErrorInfo()->Error == StoreProductsError::CouldNotReachStore;
-    PurchaserLog::LogLevel(unreached ? LogLevel::Warn : LogLevel::Error, "{0}", result.ErrorInfo()->Message);
+    const bool isUnreachable = result.ErrorInfo()->Error == StoreProductsError::CouldNotReachStore;
+    PurchaserLog::LogLevel(isUnreachable ? LogLevel::Warn : LogLevel::Error, "{0}", result.ErrorInfo()->Message);
   } catch (const base::Cancelled&) {  // timeout
     PurchaserLog::Warn("Fetching store products canceled. code=store_products_failed");
   } catch (const base::Error& error) {

@@ -27,16 +27,17 @@ Task<Result<>> InAppPurchaser::Purchase(PurchaseRequest request) {
   checks.False(IsDisposed(), "isDisposed");
   if (!checks.IsSuccessful()) return base::finished(failure(checks.ErrorMessage()));
   if (!request.PurchasableItem) request.PurchasableItem = ItemByProductId(request.ProductId);
-  return purchase(std::move(request));
+  return screenAndPurchase(std::move(request));
 }
 
-Task<Result<>> InAppPurchaser::purchase(PurchaseRequest request) {
+Task<Result<>> InAppPurchaser::screenAndPurchase(PurchaseRequest request) {
   const std::string product = sanitizedProductId(request.ProductId);
   count("purchase", {"initiated", product, settings_->GameVersion}, request.RequestId);
   count("purchase", {"initiated_detail", product, request.RequestId});
   PurchaserLog::Info("purchasing productId={0} requestId={1} sessionId={2}", product, request.RequestId, sessionId_);
-  const bool mobile = settings_->IsActiveStoreMobile();
-  const auto screening = service_->InitializePurchase(request, mobile ? "" : webLocale_, mobile ? "" : webCurrency_);
+  const bool isMobile = settings_->IsActiveStoreMobile();
+  const auto screening =
+      service_->InitializePurchase(request, isMobile ? "" : webLocale_, isMobile ? "" : webCurrency_);
   const PaymentsResponse screened = co_await base::within(life_, screening);
   if (failIfRefused(screened, request)) co_return Result<>::Success();
   if (std::string url = Util::GetString(screened.Body, "product_url"); !url.empty())
@@ -154,8 +155,8 @@ Task<Result<std::vector<TransactionHistory>, std::string>> InAppPurchaser::Fetch
   using R = Result<std::vector<TransactionHistory>, std::string>;
   const Task<PaymentsResponse> historyTask = service_->FetchTransactionHistory(page);
   const PaymentsResponse response = co_await base::within(life_, historyTask);
-  const bool listed = response.Body["transaction_history"].isList();
-  if (!response.IsSuccessful || !listed) {
+  const bool hasList = response.Body["transaction_history"].isList();
+  if (!response.IsSuccessful || !hasList) {
     PurchaserLog::Warn("Failed to retrieve transaction history");
     co_return R::Error(response.IsSuccessful ? "History list could not be found in response" : response.Error);
   }

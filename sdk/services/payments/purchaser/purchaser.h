@@ -131,7 +131,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   Task<FetchProductsResult> updateWeb(std::string& setting, const std::string& value, const char* name);
 
   // ---- purchaser.cpp ----
-  Task<Result<>> purchase(PurchaseRequest request);
+  Task<Result<>> screenAndPurchase(PurchaseRequest request);
   bool failIfRefused(const PaymentsResponse& screened, const PurchaseRequest& request);
   bool failIfInflight(const PurchaseRequest& request);
   void fail(const PurchaseRequest& request, PurchaseError error, const char* reason);
@@ -169,7 +169,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   std::optional<Retry<Result<>>> starting_;
   base::OrderedMap<std::string, PurchaseEventArgs> unfinished_;  // keyed by transaction id
   std::set<std::string> finished_;                               // in this run, as a store may report them again
-  bool reporting_ = false;
+  bool isReporting_ = false;
   base::Life existence_, life_;  // `life_` ends with `Dispose`, `existence_` only with the object
 };
 

@@ -143,8 +143,8 @@ CachedCatalog InAppPurchaser::firstCatalog() {
     count("initial_catalog", {"load", "cached_selected", shipped ? dated(*shipped) : "<none>", dated(cached)});
     return cached;
   }
-  const bool first = !loaded.IsSuccessful() && loaded.ErrorValue() == CacheError::NoCacheFound;
-  PurchaserLog::LogLevel(first ? LogLevel::Info : LogLevel::Warn,
+  const bool isFirstStart = !loaded.IsSuccessful() && loaded.ErrorValue() == CacheError::NoCacheFound;
+  PurchaserLog::LogLevel(isFirstStart ? LogLevel::Info : LogLevel::Warn,
                          "Could not load catalog from the cache, using the initial catalog instead.  Error: {0}",
                          loaded.IsSuccessful() ? "it is empty" : loaded.ErrorInfo()->ToString());
   if (shipped) {
@@ -228,8 +228,10 @@ Task<Result<>> InAppPurchaser::startStore() {
 auto InAppPurchaser::waitForStore() -> Task<StoreState> {
   const Task<Result<>> started = storeStarted_.task();
   const Task<bool> waiting = EndsWithin(started, settings_->StoreInitTimeout, settings_->ThreadDispatcher);
-  const bool inTime = co_await base::within(life_, waiting);
-  co_return !inTime ? StoreState::TimedOut : started.value().IsSuccessful() ? StoreState::Started : StoreState::Failed;
+  const bool isInTime = co_await base::within(life_, waiting);
+  co_return !isInTime              ? StoreState::TimedOut
+  : started.value().IsSuccessful() ? StoreState::Started
+                                   : StoreState::Failed;
 }
 
 void InAppPurchaser::OnResume() {

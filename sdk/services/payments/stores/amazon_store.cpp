@@ -60,11 +60,11 @@ Task<Result<>> AmazonStore::Initialize() {
   return start([this] { callNative(billing_, "bindService"); });
 }
 
-Result<> AmazonStore::readStart(const Answer& answer) {
-  if (!Util::GetBool(answer, "status"))
-    return failure(describe(Util::GetInt(answer, "errorCode"), Util::GetString(answer, "errorMessage")));
-  sandbox_ = Util::GetBool(answer, "sandbox_mode");
-  AmazonLog::Info("Amazon sandbox_mode={0}", sandbox_);
+Result<> AmazonStore::readStart(const Response& response) {
+  if (!Util::GetBool(response, "status"))
+    return failure(describe(Util::GetInt(response, "errorCode"), Util::GetString(response, "errorMessage")));
+  isSandbox_ = Util::GetBool(response, "sandbox_mode");
+  AmazonLog::Info("Amazon sandbox_mode={0}", isSandbox_);
   return Result<>::Success();
 }
 
@@ -93,31 +93,31 @@ void AmazonStore::askProducts(const std::vector<std::string>& productIds) {
   }
 }
 
-void AmazonStore::onProducts(const Answer& answer) {
-  const Value& products = answer["products"];
-  const bool refused = !Util::GetBool(answer, "status");
-  if (refused || !products.isList() || products.size() == 0) {
+void AmazonStore::onProducts(const Response& response) {
+  const Value& products = response["products"];
+  const bool isRefused = !Util::GetBool(response, "status");
+  if (isRefused || !products.isList() || products.size() == 0) {
     return endProducts(productsFailure(StoreProductsError::InvalidResponse,
-                                       refused ? kAmazonTexts.Refused : kAmazonTexts.NoList, JsonText(answer)));
+                                       isRefused ? kAmazonTexts.Refused : kAmazonTexts.NoList, JsonText(response)));
   }
   const auto isWanted = [this](const Value& product) {
     return !product.isMap() || askedProducts_.contains(Util::GetString(product, "product_id"));
   };
-  if (std::none_of(products.asList().begin(), products.asList().end(), isWanted)) return logUnexpected(answer);
+  if (std::none_of(products.asList().begin(), products.asList().end(), isWanted)) return logUnexpected(response);
   for (const Value& product : products.asList()) {
     if (isWanted(product)) receivedProducts_.asList().push_back(product);
   }
   if (--pendingListCount_ == 0) endProducts(readProducts(receivedProducts_, Duplicates::Reject));
 }
 
-void AmazonStore::onLateProducts(const Answer& answer) {
-  if (pendingListCount_ == 0) logUnexpected(answer);  // otherwise it belongs to a list that was refused
+void AmazonStore::onLateProducts(const Response& response) {
+  if (pendingListCount_ == 0) logUnexpected(response);  // otherwise it belongs to a list that was refused
 }
 
-void AmazonStore::logUnexpected(const Answer& answer) const {
+void AmazonStore::logUnexpected(const Response& response) const {
   AmazonLog::Error(
       "We got an unexpected batch in OnGetProductsCallback. Too many batches. code={0} response_string={1}",
-      failureCode("get_products_failure"), answer);
+      failureCode("get_products_failure"), response);
 }
 
 StoreProduct AmazonStore::readProduct(const Value& product) const {
@@ -131,10 +131,10 @@ void AmazonStore::askPurchase(const PurchaseRequest& request, const AdditionalPu
   callNative(billing_, "purchase", {Json::Serialize(Value::map({{"product_id", request.ProductId}}))});
 }
 
-bool AmazonStore::readPurchase(const Answer& answer, PurchaseReport& report) {
-  const std::string receipt = Util::GetString(answer, "receipt_id");
+bool AmazonStore::readPurchase(const Response& response, PurchaseReport& report) {
+  const std::string receipt = Util::GetString(response, "receipt_id");
   TransactionData& transaction = report.Transaction;
-  transaction.ProductId = Util::GetString(answer, "product_id");
+  transaction.ProductId = Util::GetString(response, "product_id");
   report.TransactionId = receipt;
   if (reportedReceipts_.contains(receipt)) {
     AmazonLog::Info("Purchase request for transactionId {0} has been completed", receipt);
@@ -142,21 +142,21 @@ bool AmazonStore::readPurchase(const Answer& answer, PurchaseReport& report) {
   }
   report.Request = requestFor(receipt, transaction.ProductId);
   if (report.Request && transaction.ProductId.empty()) transaction.ProductId = report.Request->ProductId;
-  const int32_t code = Util::GetInt(answer, "errorCode");
-  if (Util::GetBool(answer, "status")) {
+  const int32_t code = Util::GetInt(response, "errorCode");
+  if (Util::GetBool(response, "status")) {
     transaction.State = TransactionState::Completed;
     transaction.Purchase = TransactionData::PurchaseData{
         .TransactionId = receipt,
-        .Date = Util::GetString(answer, "purchase_date"),
-        .Amazon = TransactionData::AmazonData{Util::GetString(answer, "user_id"), sandbox_}};
+        .Date = Util::GetString(response, "purchase_date"),
+        .Amazon = TransactionData::AmazonData{Util::GetString(response, "user_id"), isSandbox_}};
   } else if (code == 0 || code == kUnexpectedErrorCode) {
     transaction.State = TransactionState::Cancelled;
     AmazonLog::Info("Amazon transaction was unsuccessful. Native Error Message={0}",
-                    Util::GetString(answer, "errorMessage"));
+                    Util::GetString(response, "errorMessage"));
   } else {
     transaction.State = TransactionState::Failed;
     const std::string reason =
-        "OnPurchaseCallback exception occurred: " + describe(code, Util::GetString(answer, "errorMessage")) +
+        "OnPurchaseCallback exception occurred: " + describe(code, Util::GetString(response, "errorMessage")) +
         ". error=" + this->failureCode("purchase_failure") + ", category=purchase_exception";
     AmazonLog::Error("{0}", reason);
     transaction.Failed = {PurchaseError::PurchaseError, reason};
@@ -164,7 +164,7 @@ bool AmazonStore::readPurchase(const Answer& answer, PurchaseReport& report) {
   return true;
 }
 
-void AmazonStore::onAnswered(const TransactionData& transaction) {
+void AmazonStore::onRequestClosed(const TransactionData& transaction) {
   if (!transaction.TransactionId().empty())
     reportedReceipts_.insert(transaction.TransactionId());  // failures have no id
 }
@@ -179,12 +179,13 @@ Task<Result<>> AmazonStore::FinishPurchase(const TransactionData& transaction) {
   return finishing;
 }
 
-void AmazonStore::onFinished(const Answer& answer) {
-  if (answer.isNull()) return;
-  const int32_t code = Util::GetInt(answer, "errorCode");
-  completeFinish(Util::GetString(answer, "receipt_id"),
-                 Util::GetBool(answer, "status") ? Result<>::Success()
-                                                 : failure(describe(code, Util::GetString(answer, "errorMessage"))));
+void AmazonStore::onFinished(const Response& response) {
+  if (response.isNull()) return;
+  const int32_t code = Util::GetInt(response, "errorCode");
+  completeFinish(Util::GetString(response, "receipt_id"),
+                 Util::GetBool(response, "status")
+                     ? Result<>::Success()
+                     : failure(describe(code, Util::GetString(response, "errorMessage"))));
 }
 
 }  // namespace sdk::payments

@@ -22,23 +22,23 @@ class AmazonStore final : public NativeStore {
   Task<Result<>> FinishPurchase(const TransactionData& transaction) override;
 
  private:
-  Result<> readStart(const Answer& answer) override;
+  Result<> readStart(const Response& response) override;
   void askProducts(const std::vector<std::string>& productIds) override;
   StoreProduct readProduct(const base::Value& product) const override;
-  void onProducts(const Answer& answer) override;
-  void onLateProducts(const Answer& answer) override;
-  void logUnexpected(const Answer& answer) const;
+  void onProducts(const Response& response) override;
+  void onLateProducts(const Response& response) override;
+  void logUnexpected(const Response& response) const;
   void askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) override;
-  bool readPurchase(const Answer& answer, PurchaseReport& report) override;
-  void onAnswered(const TransactionData& transaction) override;
-  void onFinished(const Answer& answer) override;
+  bool readPurchase(const Response& response, PurchaseReport& report) override;
+  void onRequestClosed(const TransactionData& transaction) override;
+  void onFinished(const Response& response) override;
   std::string messageOf(int32_t code) const override;
 
   const NativeObjectPtr billing_;
-  bool sandbox_ = false;
+  bool isSandbox_ = false;
   size_t pendingListCount_ = 0;  // number of pending lists
   base::Value receivedProducts_;
-  std::set<std::string> askedProducts_;     // answers about other products are late
+  std::set<std::string> askedProducts_;     // responses about other products are late
   std::set<std::string> reportedReceipts_;  // of reported purchases, as the store reports them again
   base::AsyncLock listingLock_;
 };

@@ -66,15 +66,15 @@ void IOSStore::askPurchase(const PurchaseRequest& request, const AdditionalPurch
   adapter_->Purchase(request.ProductId, params.UserHash);
 }
 
-bool IOSStore::readPurchase(const Answer& answer, PurchaseReport& report) {
+bool IOSStore::readPurchase(const Response& response, PurchaseReport& report) {
   TransactionData& transaction = report.Transaction;
-  transaction.ProductId = Util::GetString(answer, "product_identifier");
-  const int32_t state = Util::GetInt(answer, "transaction_state");
-  const std::string id = report.TransactionId = Util::GetString(answer, "transaction_identifier");
+  transaction.ProductId = Util::GetString(response, "product_identifier");
+  const int32_t state = Util::GetInt(response, "transaction_state");
+  const std::string id = report.TransactionId = Util::GetString(response, "transaction_identifier");
   if (PaymentState(state) == PaymentState::Purchasing) return report.HasNoOutcome = true;
   const auto paid = [&] {
-    return TransactionData::PurchaseData{id, Util::GetString(answer, "transaction_receipt"),
-                                         Util::GetString(answer, "transaction_date")};
+    return TransactionData::PurchaseData{id, Util::GetString(response, "transaction_receipt"),
+                                         Util::GetString(response, "transaction_date")};
   };
   switch (PaymentState(state)) {
     case PaymentState::Purchased:
@@ -87,22 +87,22 @@ bool IOSStore::readPurchase(const Answer& answer, PurchaseReport& report) {
       transaction.Purchase = paid();
       break;
     case PaymentState::Failed: {
-      const int32_t code = Util::GetInt(answer, "error_code");
-      const std::string domain = Util::GetString(answer, "error_domain");
+      const int32_t code = Util::GetInt(response, "error_code");
+      const std::string domain = Util::GetString(response, "error_domain");
       transaction.State = TransactionState::Cancelled;
       if (code == kCancelledByPlayer && domain == "SKErrorDomain") break;
       transaction.State = TransactionState::Failed;
-      const std::string message = Util::GetString(answer, "error_message", "unknown");
+      const std::string message = Util::GetString(response, "error_message", "unknown");
       AppleLog::Warn(
           "Purchase failed with ErrorCode={0} Message={1} Domain={2} Response={3} code={4}", code, message, domain,
-          [&] { return textForLog(answer); }, this->failureCode("purchase_failure"));
+          [&] { return textForLog(response); }, this->failureCode("purchase_failure"));
       transaction.Failed = {PurchaseError::PurchaseError,
                             base::format("SKError={0}, Domain={1}, Message={2}", code, domain, message)};
       break;
     }
     default:
       AppleLog::Warn("Unrecognized iOS transactionState={0} response={1} code=ios_store_unknown_txn_state", state,
-                     [&] { return textForLog(answer); });
+                     [&] { return textForLog(response); });
   }
   const size_t index = static_cast<size_t>(state);
   const std::string name = index < std::size(kStateNames) ? kStateNames[index] : std::to_string(state);
@@ -118,27 +118,28 @@ Task<Result<>> IOSStore::FinishPurchase(const TransactionData& transaction) {
   return base::finished(Result<>::Success());
 }
 
-void IOSStore::onFinished(const Answer& answer) {
-  if (answer.isNull() || Util::GetBool(answer, "status")) return AppleLog::Trace("Finish purchase succeeded");
-  std::string code = Util::GetString(answer, "errorCode", Util::GetString(answer, "error_code"));
-  if (code.empty()) code = Util::GetString(answer, "error_message");
-  const std::string message = Util::GetString(answer, "errorMessage"), domain = Util::GetString(answer, "error_domain");
+void IOSStore::onFinished(const Response& response) {
+  if (response.isNull() || Util::GetBool(response, "status")) return AppleLog::Trace("Finish purchase succeeded");
+  std::string code = Util::GetString(response, "errorCode", Util::GetString(response, "error_code"));
+  if (code.empty()) code = Util::GetString(response, "error_message");
+  const std::string message = Util::GetString(response, "errorMessage"),
+                    domain = Util::GetString(response, "error_domain");
   AppleLog::Error("Finish purchase failed with ErrorCode={0} ErrorDomain={1} Message={2}", code, domain, message);
   needs_.Count({"finishPurchase", "failed", domain, code, message, ""});
 }
 
-void IOSStore::onRestored(const Answer& answer) {
-  if (answer.isNull()) return;
-  const bool isRequested = Util::GetBool(answer, "isUserInitiatedRefreshReceipt");
-  const std::string receipt = Util::GetString(answer, "transaction_receipt");
-  if (!Util::GetBool(answer, "status") || receipt.empty()) {
-    if (Util::GetBool(answer, "status")) {
+void IOSStore::onRestored(const Response& response) {
+  if (response.isNull()) return;
+  const bool isRequested = Util::GetBool(response, "isUserInitiatedRefreshReceipt");
+  const std::string receipt = Util::GetString(response, "transaction_receipt");
+  if (!Util::GetBool(response, "status") || receipt.empty()) {
+    if (Util::GetBool(response, "status")) {
       AppleLog::Trace("Entered IOSStore.OnRestorePurchaseCallback(). Receipt is null.");
     } else {
       AppleLog::Trace(
           "Entered IOSStore.OnRestorePurchaseCallback(). Status is false. error_message = {0}, "
           "isUserInitiatedRefreshReceipt = {1}",
-          Util::GetString(answer, "error_message"), isRequested);
+          Util::GetString(response, "error_message"), isRequested);
     }
     if (isRequested) needs_.Purchaser.OnPurchaseRestored(false);
     return;
@@ -150,10 +151,10 @@ void IOSStore::onRestored(const Answer& answer) {
 std::vector<std::string> IOSStore::inflight() const {
   const base::OptText text = adapter_->GetInflightPurchases();
   AppleLog::Trace("Received _QorvaneInAppPurchase_getUnfinishedProductIds with response {0}", text);
-  const Value answer = Json::TryDeserialize(text);
-  if (Util::GetBool(answer, "status")) return Util::GetListOrDefault<std::string>(answer, "product_identifiers");
-  AppleLog::Error(answer.isMap() ? "GetInflightPurchases has a failure status. response_string={0}, code={1}"
-                                 : "GetInflightPurchases response is null. response_string={0}, code={1}",
+  const Value response = Json::TryDeserialize(text);
+  if (Util::GetBool(response, "status")) return Util::GetListOrDefault<std::string>(response, "product_identifiers");
+  AppleLog::Error(response.isMap() ? "GetInflightPurchases has a failure status. response_string={0}, code={1}"
+                                   : "GetInflightPurchases response is null. response_string={0}, code={1}",
                   text, failureCode("get_inflight_purchases_failure"));
   return {};
 }

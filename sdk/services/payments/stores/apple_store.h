@@ -37,9 +37,9 @@ class IOSStore final : public NativeStore {
   void askProducts(const std::vector<std::string>& productIds) override;
   StoreProduct readProduct(const base::Value& product) const override;
   void askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) override;
-  bool readPurchase(const Answer& answer, PurchaseReport& report) override;
-  void onFinished(const Answer& answer) override;
-  void onRestored(const Answer& answer) override;
+  bool readPurchase(const Response& response, PurchaseReport& report) override;
+  void onFinished(const Response& response) override;
+  void onRestored(const Response& response) override;
 
   const std::shared_ptr<IAppleStoreAdapter> adapter_;
 };

@@ -39,15 +39,15 @@ constexpr StoreTexts kGooglePlayTexts{
 
 }  // namespace
 
-GooglePlayAnswer::GooglePlayAnswer(const Value& answer)
-    : Status(Util::GetBool(answer, "status")),
-      ResultCode(Util::GetInt(answer, "RESULT_CODE")),
-      ResponseCode(Util::GetInt(answer, "RESPONSE_CODE", -1)),
-      PurchaseData(Util::GetString(answer, "INAPP_PURCHASE_DATA")),
-      Signature(Util::GetString(answer, "INAPP_DATA_SIGNATURE")),
-      ErrorCode(Util::GetInt(answer, "errorCode")),
-      ErrorMessage(Util::GetString(answer, "errorMessage")),
-      DoNotCreateTransaction(Util::GetBool(answer, "no_transaction")) {
+GooglePlayResponse::GooglePlayResponse(const Value& response)
+    : Status(Util::GetBool(response, "status")),
+      ResultCode(Util::GetInt(response, "RESULT_CODE")),
+      ResponseCode(Util::GetInt(response, "RESPONSE_CODE", -1)),
+      PurchaseData(Util::GetString(response, "INAPP_PURCHASE_DATA")),
+      Signature(Util::GetString(response, "INAPP_DATA_SIGNATURE")),
+      ErrorCode(Util::GetInt(response, "errorCode")),
+      ErrorMessage(Util::GetString(response, "errorMessage")),
+      DoNotCreateTransaction(Util::GetBool(response, "no_transaction")) {
   const Value purchase = Json::TryDeserialize(PurchaseData);
   if (!purchase.isMap()) {
     Status = false;
@@ -64,11 +64,11 @@ GooglePlayAnswer::GooglePlayAnswer(const Value& answer)
   if (!PurchaseToken.empty()) OrderId = base::hex(base::sha1(PurchaseToken));
 }
 
-std::string GooglePlayAnswer::ISO8601_PurchaseTime() const {
+std::string GooglePlayResponse::ISO8601_PurchaseTime() const {
   return serviceDate(TimeUtil::TimestampToDateTime(static_cast<double>(PurchaseTime / 1000)));
 }
 
-auto GooglePlayAnswer::kind() const -> Kind {
+auto GooglePlayResponse::kind() const -> Kind {
   if (Status && ResultCode == -1 && ResponseCode == 0) return Kind::Success;
   if ((ResultCode == -1 || ResultCode == 0) && ResponseCode == 1) return Kind::Cancelled;
   return ResultCode == 0 && ResponseCode == 7 ? Kind::AlreadyOwned : Kind::Failed;
@@ -104,10 +104,10 @@ Task<Result<>> GooglePlayStore::Initialize() {
   return start([this] { callNative(billing_, "startServiceConnection"); });
 }
 
-Result<> GooglePlayStore::readStart(const Answer& answer) {
-  if (Util::GetBool(answer, "status")) return Result<>::Success();
-  const int32_t code = Util::GetInt(answer, "errorCode");
-  const std::string message = Util::GetString(answer, "errorMessage");
+Result<> GooglePlayStore::readStart(const Response& response) {
+  if (Util::GetBool(response, "status")) return Result<>::Success();
+  const int32_t code = Util::GetInt(response, "errorCode");
+  const std::string message = Util::GetString(response, "errorMessage");
   return failure(code == -2 ? describe(code, "") + ", SubMessage : " + message : describe(code, message));
 }
 
@@ -137,70 +137,70 @@ void GooglePlayStore::askPurchase(const PurchaseRequest& request, const Addition
 }
 
 // The reason for a failure, for the support team.
-std::string GooglePlayStore::logFailure(const GooglePlayAnswer& answer, const Value& rawAnswer,
+std::string GooglePlayStore::logFailure(const GooglePlayResponse& response, const Value& rawResponse,
                                         const Passthrough& request) const {
-  const std::string response = " ResponseCode=" + std::to_string(answer.ResponseCode);
+  const std::string codeText = " ResponseCode=" + std::to_string(response.ResponseCode);
   std::string reason;
-  if (answer.ResultCode != -1 && answer.ResultCode != 0) {
-    reason = "Purchase failed due to invalid result code. ResultCode=" + std::to_string(answer.ResultCode) +
-             ", response=" + textForLog(rawAnswer);
-  } else if (answer.ResponseCode <= 1) {
-    reason = describe(answer.ErrorCode, answer.ErrorMessage);
+  if (response.ResultCode != -1 && response.ResultCode != 0) {
+    reason = "Purchase failed due to invalid result code. ResultCode=" + std::to_string(response.ResultCode) +
+             ", response=" + textForLog(rawResponse);
+  } else if (response.ResponseCode <= 1) {
+    reason = describe(response.ErrorCode, response.ErrorMessage);
   } else {
-    reason = (answer.ErrorMessage.empty() ? "GooglePlay reported an error." : answer.ErrorMessage) + response;
+    reason = (response.ErrorMessage.empty() ? "GooglePlay reported an error." : response.ErrorMessage) + codeText;
   }
   GoogleLog::Warn("{0}. request_id={1}, code={2}", reason, request ? request->PurchaseRequestId : "null",
                   failureCode("purchase_failure"));
   return reason;
 }
 
-bool GooglePlayStore::readPurchase(const Answer& rawAnswer, PurchaseReport& report) {
-  GooglePlayAnswer answer(rawAnswer);
+bool GooglePlayStore::readPurchase(const Response& rawResponse, PurchaseReport& report) {
+  GooglePlayResponse response(rawResponse);
   TransactionData& transaction = report.Transaction;
-  transaction.ProductId = answer.ProductId;
-  report.TransactionId = answer.OrderId;
-  if (answer.DoNotCreateTransaction) {
-    logFailure(answer, rawAnswer, std::nullopt);
+  transaction.ProductId = response.ProductId;
+  report.TransactionId = response.OrderId;
+  if (response.DoNotCreateTransaction) {
+    logFailure(response, rawResponse, std::nullopt);
     return false;
   }
   Passthrough& request = report.Request;
-  request = requestFor(answer.OrderId, answer.ProductId);
-  // An answer without a product can only belong to the latest request.
-  if (!request && answer.ProductId.empty()) {
+  request = requestFor(response.OrderId, response.ProductId);
+  // A response without a product can only belong to the latest request.
+  if (!request && response.ProductId.empty()) {
     const auto open = needs_.Requests->Open([](const PassthroughData&) { return true; });
     if (!open.empty()) request = open.front();
   }
-  if (request && answer.ProductId.empty()) transaction.ProductId = request->ProductId;
+  if (request && response.ProductId.empty()) transaction.ProductId = request->ProductId;
 
   transaction.State = TransactionState::Failed;
-  switch (answer.kind()) {
-    case GooglePlayAnswer::Kind::Success:
-      if (answer.OrderId.empty()) {
+  switch (response.kind()) {
+    case GooglePlayResponse::Kind::Success:
+      if (response.OrderId.empty()) {
         GoogleLog::Info(
             "Order id is empty. Assumed this is a Google promotion order, code=google_play_order_id_missing, "
             "category=assuming_google_promo");
-        answer.OrderId = "Google_Promo_" + base::Guid::random().text();
+        response.OrderId = "Google_Promo_" + base::Guid::random().text();
       }
       transaction.State = TransactionState::Completed;
       transaction.Purchase = TransactionData::PurchaseData{
-          .TransactionId = answer.OrderId,
-          .ReceiptData = answer.PurchaseData,
-          .Date = answer.ISO8601_PurchaseTime(),
-          .GooglePlay = TransactionData::GooglePlayData{answer.Signature, answer.PackageName, answer.PurchaseTime,
-                                                        answer.PurchaseToken}};
+          .TransactionId = response.OrderId,
+          .ReceiptData = response.PurchaseData,
+          .Date = response.ISO8601_PurchaseTime(),
+          .GooglePlay = TransactionData::GooglePlayData{response.Signature, response.PackageName, response.PurchaseTime,
+                                                        response.PurchaseToken}};
       break;
-    case GooglePlayAnswer::Kind::Cancelled:
+    case GooglePlayResponse::Kind::Cancelled:
       transaction.State = TransactionState::Cancelled;
       break;
-    case GooglePlayAnswer::Kind::AlreadyOwned:  // paid but not finished: the store will report it
+    case GooglePlayResponse::Kind::AlreadyOwned:  // paid but not finished: the store will report it
       callNative(billing_, "getPurchases");
       transaction.Failed = {PurchaseError::PurchaseError, "Item already owned"};
       break;
-    case GooglePlayAnswer::Kind::Failed:
-      transaction.Failed = {PurchaseError::PurchaseError, logFailure(answer, rawAnswer, request)};
+    case GooglePlayResponse::Kind::Failed:
+      transaction.Failed = {PurchaseError::PurchaseError, logFailure(response, rawResponse, request)};
       break;
   }
-  report.Genus = std::to_string(answer.ResultCode);
+  report.Genus = std::to_string(response.ResultCode);
   return true;
 }
 
@@ -216,19 +216,19 @@ Task<Result<>> GooglePlayStore::FinishPurchase(const TransactionData& transactio
   return finishing;
 }
 
-void GooglePlayStore::onFinished(const Answer& answer) {
-  if (answer.isNull()) return;
-  const bool good = Util::GetBool(answer, "status");
-  completeFinish(Util::GetString(answer, "token"),
-                 good ? Result<>::Success() : failure("ErrorCode = " + Util::GetString(answer, "errorCode")));
+void GooglePlayStore::onFinished(const Response& response) {
+  if (response.isNull()) return;
+  const bool hasSucceeded = Util::GetBool(response, "status");
+  completeFinish(Util::GetString(response, "token"),
+                 hasSucceeded ? Result<>::Success() : failure("ErrorCode = " + Util::GetString(response, "errorCode")));
 }
 
-void GooglePlayStore::onRestored(const Answer& answer) {
-  if (answer.isNull())
+void GooglePlayStore::onRestored(const Response& response) {
+  if (response.isNull())
     GoogleLog::Error("Entered GooglePlayStore.OnRestorePurchaseCallback(). restoreResponse is null.");
-  if (!Util::GetBool(answer, "status")) return needs_.Purchaser.OnPurchaseRestored(false);
+  if (!Util::GetBool(response, "status")) return needs_.Purchaser.OnPurchaseRestored(false);
   Value receipts = Value::list();
-  Util::SafeForEach<std::string>(answer["receipts"], [&](std::string_view signature, std::string data) {
+  Util::SafeForEach<std::string>(response["receipts"], [&](std::string_view signature, std::string data) {
     receipts.asList().push_back(Value::map({{"receipt_data", data}, {"receipt_signature", signature}}));
   });
   if (receipts.size() == 0) {

@@ -5,7 +5,7 @@
 
 namespace sdk::payments {
 
-struct GooglePlayAnswer;
+struct GooglePlayResponse;
 
 class GooglePlayStore final : public NativeStore {
  public:
@@ -20,24 +20,24 @@ class GooglePlayStore final : public NativeStore {
   void SubscriptionManualReclaim() override { callNative(billing_, "reclaim"); }
 
  private:
-  Result<> readStart(const Answer& answer) override;
+  Result<> readStart(const Response& response) override;
   void askProducts(const std::vector<std::string>& productIds) override;
   StoreProduct readProduct(const base::Value& product) const override;
   void askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) override;
-  bool readPurchase(const Answer& answer, PurchaseReport& report) override;
-  void onFinished(const Answer& answer) override;
-  void onRestored(const Answer& answer) override;
+  bool readPurchase(const Response& response, PurchaseReport& report) override;
+  void onFinished(const Response& response) override;
+  void onRestored(const Response& response) override;
   void onNativeLog(int32_t code) override;
   std::string messageOf(int32_t code) const override;
-  std::string logFailure(const GooglePlayAnswer& answer, const base::Value& rawAnswer,
+  std::string logFailure(const GooglePlayResponse& response, const base::Value& rawResponse,
                          const Passthrough& request) const;
 
   NativeObjectPtr billing_;
 };
 
-// The plugin's answer to a purchase.
-struct GooglePlayAnswer {
-  explicit GooglePlayAnswer(const base::Value& answer);
+// The plugin's response to a purchase.
+struct GooglePlayResponse {
+  explicit GooglePlayResponse(const base::Value& response);
 
   bool Status = false;
   int32_t ResultCode = 0;     // from the screen: -1 completed, 0 cancelled

@@ -52,9 +52,9 @@ base::Decimal priceIn(const Value& product, std::string_view key, int64_t unit) 
 }
 
 // Shortens receipts, as a complete one could be used again.
-std::string textForLog(const Value& answer) {
-  if (!answer.isMap()) return JsonText(answer);
-  Value cut = answer.clone();
+std::string textForLog(const Value& response) {
+  if (!response.isMap()) return JsonText(response);
+  Value cut = response.clone();
   for (const char* secret : {"INAPP_PURCHASE_DATA", "INAPP_DATA_SIGNATURE", "transaction_receipt"}) {
     if (cut[secret].isText()) cut.asMap().set(secret, beginningOf(std::string(cut[secret].asText())));
   }
@@ -66,11 +66,11 @@ NativeStore::~NativeStore() {
 }
 
 const std::string& NativeStore::callbackIds() {
-  using Handler = void (NativeStore::*)(const Answer&);
+  using Handler = void (NativeStore::*)(const Response&);
   const auto listen = [this](Handler handler) {
     callbacks_.push_back(plugin_->RegisterPluginCallback(
         [this, handler](const PluginCallbackResult& result) {
-          rawAnswer_ = result;
+          rawResponse_ = result;
           (this->*handler)(merged(result));
         },
         true));
@@ -123,10 +123,10 @@ std::optional<Task<Result<>>> NativeStore::starting() const {
   return startSource_ && !startSource_->task().ended() ? std::optional(startSource_->task()) : std::nullopt;
 }
 
-void NativeStore::onStarted(const Answer& answer) {
-  if (!starting() || answer.isNull()) return;
+void NativeStore::onStarted(const Response& response) {
+  if (!starting() || response.isNull()) return;
   try {
-    startSource_->tryDone(readStart(answer));
+    startSource_->tryDone(readStart(response));
   } catch (const base::Error& error) {
     startSource_->tryDone(logException("OnInitializeCallback", error));
   }
@@ -138,35 +138,36 @@ Task<StoreProductsResult> NativeStore::FetchProducts(std::vector<std::string> pr
   productsSource_.emplace();
   const Task<StoreProductsResult> listing = productsSource_->task();
   LogExceptions(cancelLater(*productsSource_, needs_.Settings, texts_.Late));
-  const bool none = productIds.empty();
-  if (none) endProducts(StoreProductsResult::Error(StoreProductsError::EmptyResponse));
+  const bool isEmpty = productIds.empty();
+  if (isEmpty) endProducts(StoreProductsResult::Error(StoreProductsError::EmptyResponse));
   askProducts(productIds);  // even for an empty list: some plugins need the call
   return listing;
 }
 
-void NativeStore::onListed(const Answer& answer) {
-  if (!productsSource_) return onLateProducts(answer);
+void NativeStore::onListed(const Response& response) {
+  if (!productsSource_) return onLateProducts(response);
   try {
-    onProducts(answer);
+    onProducts(response);
   } catch (const base::Error& error) {
     NativeLog::Error(error, "OnGetProductsCallback exception, plugin_callback_data={0} code={1}",
-                     rawAnswer_->AsJsonString(), failureCode("get_products_failure"));
+                     rawResponse_->AsJsonString(), failureCode("get_products_failure"));
   }
 }
 
-void NativeStore::onProducts(const Answer& answer) {
+void NativeStore::onProducts(const Response& response) {
   using enum StoreProductsError;
-  if (answer.isNull()) {
-    const base::OptText data = rawAnswer_->Data();
+  if (response.isNull()) {
+    const base::OptText data = rawResponse_->Data();
     NativeLog::Error("OnGetProductsCallback: Invalid callback response, data={0} error={1}.", data,
-                     rawAnswer_->Error());
+                     rawResponse_->Error());
     return endProducts(data && !data->empty() ? productsFailure(CouldNotReachStore, texts_.Unreadable, *data)
                                               : StoreProductsResult::Error(EmptyResponse));
   }
-  if (!Util::GetBool(answer, "status"))
-    return endProducts(productsFailure(InvalidResponse, texts_.Refused, JsonText(answer)));
-  if (answer["products"].isList()) return endProducts(readProducts(answer["products"]));
-  endProducts(productsFailure(InvalidResponse, texts_.NoList, JsonText(answer), Util::GetString(answer, "products")));
+  if (!Util::GetBool(response, "status"))
+    return endProducts(productsFailure(InvalidResponse, texts_.Refused, JsonText(response)));
+  if (response["products"].isList()) return endProducts(readProducts(response["products"]));
+  endProducts(
+      productsFailure(InvalidResponse, texts_.NoList, JsonText(response), Util::GetString(response, "products")));
 }
 
 StoreProductsResult NativeStore::productsFailure(StoreProductsError error, const char* message,
@@ -188,9 +189,9 @@ StoreProductsResult NativeStore::readProducts(const Value& list, Duplicates dupl
       NativeLog::Warn(texts_.Incomplete, product.ProductId, failureCode("get_products_failure"),
                       product.GetErrorReasonString());
     }
-    const bool twice =
+    const bool isDuplicate =
         duplicates == Duplicates::Reject && std::ranges::find(found.Products, product) != found.Products.end();
-    (product.IsValid() && !twice ? found.Products : found.Invalid).push_back(std::move(product));
+    (product.IsValid() && !isDuplicate ? found.Products : found.Invalid).push_back(std::move(product));
   }
   return StoreProductsResult::Success(std::move(found));
 }
@@ -212,39 +213,39 @@ Task<Result<>> NativeStore::Purchase(const PurchaseRequest& request, const Addit
   return buying;
 }
 
-void NativeStore::onPurchase(const Answer& answer) {
+void NativeStore::onPurchase(const Response& response) {
   countStart();
-  if (answer.isNull()) {
+  if (response.isNull()) {
     NativeLog::Error(
         "Purchase callback response is null. response_string={0} code={1} "
         "category=purchase_callback_invalid_response_data",
-        beginningOf(rawAnswer_->Data().value_or("")), failureCode("purchase_failure"));
+        beginningOf(rawResponse_->Data().value_or("")), failureCode("purchase_failure"));
     return countEnd(texts_.Name, nullptr, {}, {});
   }
   PurchaseReport report;
   const TransactionData& transaction = report.Transaction;
   try {
-    if (!readPurchase(answer, report)) return countEnd(texts_.Name, nullptr, {}, {});
-    if (!report.HasNoOutcome) processPurchase(report, answer);
+    if (!readPurchase(response, report)) return countEnd(texts_.Name, nullptr, {}, {});
+    if (!report.HasNoOutcome) processPurchase(report, response);
   } catch (const base::Error& error) {
     closeRequest(purchaseRequests_, transaction.ProductId, logException("OnPurchaseCallback", error));
   }
   countEnd(texts_.Name, &transaction, report.Genus, report.Request);
 }
 
-void NativeStore::processPurchase(const PurchaseReport& report, const Answer& answer) {
+void NativeStore::processPurchase(const PurchaseReport& report, const Response& response) {
   const TransactionData& transaction = report.Transaction;
   if (!report.Request) {
     NativeLog::LogLevel(
         texts_.UnaskedLevel, texts_.Unasked, transaction.ProductId, report.TransactionId,
-        [&] { return textForLog(answer); }, failureCode("purchase_request_is_null"), report.Genus);
+        [&] { return textForLog(response); }, failureCode("purchase_request_is_null"), report.Genus);
   }
   saver_.Save(transaction, report.Request);
   const bool isUndecided =
       transaction.State == TransactionState::PendingApproval || transaction.State == TransactionState::Unknown;
   if (isUndecided) return;
   if (transaction.ProductId.empty()) return NativeLog::Warn("CheckAndCompletePurchaseTask: productId is null or empty");
-  if (closeRequest(purchaseRequests_, transaction.ProductId, Result<>::Success())) onAnswered(transaction);
+  if (closeRequest(purchaseRequests_, transaction.ProductId, Result<>::Success())) onRequestClosed(transaction);
 }
 
 void NativeStore::completeFinish(const std::string& id, const Result<>& result) {
@@ -276,19 +277,19 @@ Task<> NativeStore::reclaim(std::function<Task<Result<>>()> send, int32_t retrie
   const auto log = [this](const char* format, const auto&... more) {
     NativeLog::LogLevel(texts_.ReclaimedLevel, format, texts_.Reclaimed, more...);
   };
-  bool restored = false;
+  bool hasRestored = false;
   try {
     const Task<Result<>> running = reclaiming.Run();
     const Result<> result = co_await base::within(life_, running);
-    restored = result.IsSuccessful();
-    if (restored)
+    hasRestored = result.IsSuccessful();
+    if (hasRestored)
       log("{0}:: Result is successful");
     else
       log("{0}:: Result is not successful. Message = {1}.", result.ErrorInfo()->Message);
   } catch (const base::Error&) {
     log("{0}:: Either Faulted or cancelled");
   }
-  if (reportsResult) needs_.Purchaser.OnPurchaseRestored(restored);
+  if (reportsResult) needs_.Purchaser.OnPurchaseRestored(hasRestored);
 }
 
 // ---- the plugin's log ----
@@ -303,18 +304,18 @@ std::string NativeStore::failureCode(const char* failure) const {
   return std::string(name.substr(0, name.rfind("store"))) + failure;
 }
 
-void NativeStore::onLog(const Answer& answer) {
-  if (answer.isNull())
-    return NativeLog::Warn("OnNativeLogCallback:: invalid callbackResult={0}", rawAnswer_->AsJsonString());
-  const int32_t code = Util::GetInt(answer, "logCode"), level = Util::GetInt(answer, "logLevel");
+void NativeStore::onLog(const Response& response) {
+  if (response.isNull())
+    return NativeLog::Warn("OnNativeLogCallback:: invalid callbackResult={0}", rawResponse_->AsJsonString());
+  const int32_t code = Util::GetInt(response, "logCode"), level = Util::GetInt(response, "logLevel");
   if (code == 0) {
     return NativeLog::Warn("OnNativeLogCallback:: callbackResult={0} does not contain required key {1}",
-                           logText(answer), "logCode");
+                           logText(response), "logCode");
   }
   if (!base::isDeclared(LogLevel(level))) return NativeLog::Warn("OnNativeLogCallback:: invalid log level {0}", level);
   NativeLog::LogLevel(LogLevel(level), "OnNativeLogCallback:: {0}: {1}",
-                      Util::GetString(answer, "logTag", "UndefinedTag"),
-                      describe(code, Util::GetString(answer, "logMessage")));
+                      Util::GetString(response, "logTag", "UndefinedTag"),
+                      describe(code, Util::GetString(response, "logMessage")));
   onNativeLog(code);
 }
 

@@ -1,6 +1,6 @@
 // Shared by the stores behind a native plugin. The plugin is called by name and answers later through one of six
 // callbacks. It may also report a purchase without a request: one from an earlier run or from another device. All
-// answers are handled alike, whether or not a caller is waiting.
+// responses are handled alike, whether or not a caller is waiting.
 #pragma once
 
 #include "sdk/core/native_plugins.h"
@@ -8,14 +8,14 @@
 
 namespace sdk::payments {
 
-// A store's texts for the log, where the support team searches for them. For products, {0} is the answer, {1} the
+// A store's texts for the log, where the support team searches for them. For products, {0} is the response, {1} the
 // failure code, and {2} the missing or invalid part.
 struct StoreTexts {
   const char *Name, *Brand;                   // "google_play_store" and "GooglePlay"
   const char* Late;                           // timeout for the list of products
   const char *Unreadable, *Refused, *NoList;  // reasons for a missing list
   const char *NoProduct, *Incomplete;         // invalid products
-  const char* Unasked;                        // {0} product, {1} transaction, {2} answer, {3} code, {4} state
+  const char* Unasked;                        // {0} product, {1} transaction, {2} response, {3} code, {4} state
   const char* Reclaimed;                      // the step that reports the result of a reclaim
   LogLevel UnaskedLevel = LogLevel::Info, ReclaimedLevel = LogLevel::Info;
 };
@@ -27,15 +27,15 @@ class NativeStore : public StoreBase {
   Task<StoreProductsResult> FetchProducts(std::vector<std::string> productIds) override;
 
  protected:
-  using Answer = base::Value;  // a map; null for anything else
+  using Response = base::Value;  // a map; null for anything else
   NativeStore(const StoreTexts& texts, StoreNeeds needs) : StoreBase(std::move(needs)), texts_(texts) {}
 
-  // Ends with the plugin's answer to `ask`, or after a timeout.
+  // Ends with the plugin's response to `ask`, or after a timeout.
   Task<Result<>> start(const std::function<void()>& ask);
   std::optional<Task<Result<>>> starting() const;  // empty if the store is not starting
-  virtual Result<> readStart(const Answer&) { return Result<>::Success(); }
+  virtual Result<> readStart(const Response&) { return Result<>::Success(); }
 
-  // A parsed answer to a purchase. Its product must be set first, so that the caller is informed if the rest fails.
+  // A parsed response to a purchase. Its product must be set first, so that the caller is informed if the rest fails.
   struct PurchaseReport {
     TransactionData Transaction;
     std::string TransactionId = {};  // set even for a failed one
@@ -43,15 +43,16 @@ class NativeStore : public StoreBase {
     base::OptText Genus = {};   // for the tracking service
     bool HasNoOutcome = false;  // still in progress, or already reported
   };
-  virtual bool readPurchase(const Answer& answer, PurchaseReport& report) = 0;  // false if the answer names no purchase
-  virtual void onAnswered(const TransactionData& /*transaction*/) {}  // called after the caller got the result
+  virtual bool readPurchase(const Response& response,
+                            PurchaseReport& report) = 0;                   // false if the response names no purchase
+  virtual void onRequestClosed(const TransactionData& /*transaction*/) {}  // called after the caller got the result
   virtual void askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) = 0;
   virtual void askProducts(const std::vector<std::string>& productIds) = 0;
   virtual StoreProduct readProduct(const base::Value& product) const = 0;
-  virtual void onProducts(const Answer& answer);
-  virtual void onLateProducts(const Answer&) {}  // no list is expected
-  virtual void onRestored(const Answer&) {}
-  virtual void onFinished(const Answer&) {}
+  virtual void onProducts(const Response& response);
+  virtual void onLateProducts(const Response&) {}  // no list is expected
+  virtual void onRestored(const Response&) {}
+  virtual void onFinished(const Response&) {}
   virtual void onNativeLog(int32_t /*code*/) {}
   virtual std::string messageOf(int32_t /*nativeCode*/) const { return {}; }
   std::string describe(int32_t nativeCode, const std::string& message) const;
@@ -84,17 +85,17 @@ class NativeStore : public StoreBase {
   const StoreTexts& texts_;
 
  private:
-  void onStarted(const Answer& answer);
-  void onListed(const Answer& answer);
-  void onPurchase(const Answer& answer);
-  void processPurchase(const PurchaseReport& report, const Answer& answer);
-  void onLog(const Answer& answer);
+  void onStarted(const Response& response);
+  void onListed(const Response& response);
+  void onPurchase(const Response& response);
+  void processPurchase(const PurchaseReport& report, const Response& response);
+  void onLog(const Response& response);
   Result<> logException(const char* step, const base::Error& error) const;
 
   std::shared_ptr<PluginCallbacks> plugin_;  // the game may end before the store
   std::vector<std::string> callbacks_;
   std::string callbackIds_;
-  std::optional<PluginCallbackResult> rawAnswer_;  // the current answer, unchanged
+  std::optional<PluginCallbackResult> rawResponse_;  // the current response, unchanged
   std::optional<TaskSource<Result<>>> startSource_;
   OpenRequests purchaseRequests_;
   std::optional<TaskSource<StoreProductsResult>> productsSource_;
@@ -105,6 +106,6 @@ class NativeStore : public StoreBase {
 
 // A price as text or number, in culture-independent format; 0 if it is invalid.
 base::Decimal priceIn(const base::Value& product, std::string_view key, int64_t unit = 1);
-std::string textForLog(const base::Value& answer);  // for the log; shortens receipts
+std::string textForLog(const base::Value& response);  // for the log; shortens receipts
 
 }  // namespace sdk::payments

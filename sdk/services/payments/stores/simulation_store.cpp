@@ -61,10 +61,10 @@ Task<StoreProductsResult> SimulationStore::FetchProducts(std::vector<std::string
 
 Task<Result<>> SimulationStore::Purchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) {
   countStart();
-  return purchase(request, params);
+  return simulatePurchase(request, params);
 }
 
-Task<Result<>> SimulationStore::purchase(PurchaseRequest request, AdditionalPurchaseParams params) {
+Task<Result<>> SimulationStore::simulatePurchase(PurchaseRequest request, AdditionalPurchaseParams params) {
   SimulatorPurchaseConfig config;
   const auto& controller = needs_.Settings->SimulatorStoreController;
   if (controller) {

@@ -30,7 +30,7 @@ class SimulationStore final : public StoreBase {
   void OnResume() override;
 
  private:
-  Task<Result<>> purchase(PurchaseRequest request, AdditionalPurchaseParams params);
+  Task<Result<>> simulatePurchase(PurchaseRequest request, AdditionalPurchaseParams params);
   Task<> reportUnfinished();
   base::Life life_;
 };

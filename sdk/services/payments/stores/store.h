@@ -2,7 +2,7 @@
 //
 //   Initialize, until it succeeds; PostInitialize; then anything, in any order.
 //
-// A store never reports a purchase as completed itself. It converts the platform's answers to transactions and passes
+// A store never reports a purchase as completed itself. It converts the platform's responses to transactions and passes
 // them to the Saver, which asks the payments service.
 #pragma once
 
@@ -15,7 +15,7 @@ namespace sdk::payments {
 enum class StoreProductsError : int32_t {
   EmptyResponse = -2210,
   InvalidResponse = -2220,     // the store reports an error, or an empty list
-  CouldNotReachStore = -2230,  // no valid answer
+  CouldNotReachStore = -2230,  // no valid response
   InvalidRequest = -2240       // only for other programs' stores
 };
 struct StoreProducts {
@@ -34,7 +34,7 @@ struct StoreNeeds {
   InAppPurchaseSettingsPtr Settings;
   std::shared_ptr<RequestRepository> Requests;
   CountPurchase Count;
-  std::function<std::shared_ptr<PluginCallbacks>()> Callbacks;  // receives the answers of native plugins
+  std::function<std::shared_ptr<PluginCallbacks>()> Callbacks;  // receives the responses of native plugins
 };
 
 class StoreBase {

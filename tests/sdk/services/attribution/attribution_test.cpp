@@ -54,7 +54,7 @@ TEST(Attribution, TellsTheFirstRunInOrder) {
   int successes = 0;
   const auto subscription =
       tracker.UATrackEventEnded.on([&](const TrackedEvent& event) { successes += event.Success; });
-  for (const std::string& token : library->trackedTokens) library->config->Answered({token, true, "", "device"});
+  for (const std::string& token : library->trackedTokens) library->config->Responded({token, true, "", "device"});
   EXPECT_EQ(successes, 3);
   ASSERT_EQ(associations->events.size(), 1u) << "only once, with the first answer";
   EXPECT_NE(associations->events[0]->Data.find("adjust_device_tracking"), std::string::npos);
@@ -78,8 +78,8 @@ TEST(Attribution, TellsTheLogNoSecrets) {
                                                                  std::move(secretSettings))});
     tracker.OnFTUECompleted();
     tracker.StartTrackingSession({.Qid = "20000000001", .GameId = "7", .GameBundleVersion = "1.0"});
-    library->config->Answered({"AppOpen", true, "", "device-id"});
-    library->config->Answered({"AppOpen", false, "must be unique", "device-id"});
+    library->config->Responded({"AppOpen", true, "", "device-id"});
+    library->config->Responded({"AppOpen", false, "must be unique", "device-id"});
   }
   std::string text;
   for (const std::string& line : log.take()) text += line + "\n";

@@ -88,9 +88,9 @@ class Stores : public testing::Test, protected IPurchaseOutcomes, protected Nati
 TEST_F(Stores, GooglePlayTellsPurchasesApart) {
   const char* receipt = R"("INAPP_PURCHASE_DATA":"{\"productId\":\"gems\",\"purchaseToken\":\"secret\"}")";
   const auto kindOf = [&](const std::string& answer) {
-    return GooglePlayAnswer(Json::Deserialize("{" + answer + "," + receipt + "}")).kind();
+    return GooglePlayResponse(Json::Deserialize("{" + answer + "," + receipt + "}")).kind();
   };
-  using Kind = GooglePlayAnswer::Kind;
+  using Kind = GooglePlayResponse::Kind;
   const std::pair<const char*, Kind> answers[] = {
       {R"("status":true,"RESULT_CODE":-1,"RESPONSE_CODE":0)", Kind::Success},
       {R"("status":true,"RESULT_CODE":-1)", Kind::Failed},
@@ -98,10 +98,11 @@ TEST_F(Stores, GooglePlayTellsPurchasesApart) {
       {R"("status":false,"RESULT_CODE":0,"RESPONSE_CODE":7)", Kind::AlreadyOwned},
       {R"("status":false,"RESULT_CODE":-1,"RESPONSE_CODE":0)", Kind::Failed}};
   for (const auto& [answer, kind] : answers) EXPECT_EQ(kindOf(answer), kind) << answer;
-  const GooglePlayAnswer damaged(Value::map({{"status", true}, {"RESULT_CODE", -1}, {"INAPP_PURCHASE_DATA", "{\"or"}}));
+  const GooglePlayResponse damaged(
+      Value::map({{"status", true}, {"RESULT_CODE", -1}, {"INAPP_PURCHASE_DATA", "{\"or"}}));
   EXPECT_EQ(damaged.kind(), Kind::Failed);
   // A gift has no order, but always the same id.
-  const GooglePlayAnswer gift(Json::Deserialize("{" + std::string(receipt) + "}"));
+  const GooglePlayResponse gift(Json::Deserialize("{" + std::string(receipt) + "}"));
   EXPECT_EQ(gift.OrderId, "e5e9fa1ba31ecd1ae84f75caaa474f3a663f05f4");
 
   GooglePlayStore store(needs());
@@ -172,7 +173,7 @@ TEST_F(Stores, EndTheirTaskIfAnAnswerCannotBeUsed) {
     void askProducts(const std::vector<std::string>&) override {}
     StoreProduct readProduct(const Value&) const override { return {}; }
     void askPurchase(const PurchaseRequest&, const AdditionalPurchaseParams&) override {}
-    bool readPurchase(const Answer&, PurchaseReport& report) override {
+    bool readPurchase(const Response&, PurchaseReport& report) override {
       report.Transaction.ProductId = "gems";
       throw base::Error("no room");
     }
