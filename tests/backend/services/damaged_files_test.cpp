@@ -30,12 +30,12 @@ class DamagedFiles : public testing::Test {
     std::string token, number, city;
   };
 
-  void startBackend(bool restored = false) {
+  void startBackend(bool isRestored = false) {
     backend.reset();
     backend = std::make_unique<Backend>(Options{.folder = folder.path(),
                                                 .definitions = kit::shippedDefinitions(),
                                                 .seedCitizens = false,
-                                                .restored = restored},
+                                                .restored = isRestored},
                                         allServices());
   }
   Value post(const std::string& path, const Value& body, const std::string& token = "") {

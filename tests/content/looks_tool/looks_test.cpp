@@ -140,15 +140,15 @@ TEST(Looks, AllThatTheGameShipsCanBeBuilt) {
     if (name.ends_with(".mesh")) {
       const auto mesh = engine::readMesh(bytes);
       EXPECT_FALSE(mesh->empty()) << name;
-      const bool land = name.find("land") != std::string::npos;
-      EXPECT_LT(mesh->indices().size() / 3, land ? 60000u : 20000u) << name;
+      const bool isLand = name.find("land") != std::string::npos;
+      EXPECT_LT(mesh->indices().size() / 3, isLand ? 60000u : 20000u) << name;
     } else if (name.ends_with(".video")) {
       const base::TempFolder folder;
       base::writeFile(folder.file("film"), bytes);
       EXPECT_GT(engine::VideoFile(folder.file("film")).seconds(), 10) << name;
     } else if (!name.ends_with(".json")) {
-      const bool sheet = name == "textures/shop_signs.texture";  // sixteen pictures in one
-      EXPECT_EQ(engine::decodeImage(bytes).width, name.ends_with(".png") ? 192 : sheet ? 256 : 64) << name;
+      const bool isSheet = name == "textures/shop_signs.texture";  // sixteen pictures in one
+      EXPECT_EQ(engine::decodeImage(bytes).width, name.ends_with(".png") ? 192 : isSheet ? 256 : 64) << name;
     }
   }
 }

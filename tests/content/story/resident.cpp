@@ -233,12 +233,12 @@ bool Resident::collectFromRoof() {
 
 // Now and then; one after the other when a task of the day asks for it.
 bool Resident::tapCar() {
-  const bool wanted = hasTaskFor(DailyTaskGoalType::COLLECT_FROM_CARS);
-  if ((secondsSinceTap_ < kCarTapSeconds && !wanted) || !board().AreCarTapsEnabled()) return false;
+  const bool isWanted = hasTaskFor(DailyTaskGoalType::COLLECT_FROM_CARS);
+  if ((secondsSinceTap_ < kCarTapSeconds && !isWanted) || !board().AreCarTapsEnabled()) return false;
   for (const auto& agent : city_->CitySim->Agents()) {
     const auto car = std::dynamic_pointer_cast<Car>(agent);
     if (!car || car->IsHidden()) continue;
-    if ((wanted || car->Kind() != AgentKind::MovingTruck) && car->VisualState() != Car::State::MONEY) continue;
+    if ((isWanted || car->Kind() != AgentKind::MovingTruck) && car->VisualState() != Car::State::MONEY) continue;
     const int32_t before = coins();
     const CarTap tap = TapCar(*city_->CitySim, *car).what;
     recordIncome("cars", before);
@@ -321,14 +321,15 @@ bool Resident::collectTask() {
     constexpr int kMidnight = -10 * 60;  // the tasks change at 10:00 UTC
     return commit<RefreshDailyTasks>(isOver ? "day of tasks" : "better rewards", world_.now().withOffset(kMidnight));
   }
-  bool all = !blob().DailyTasks.empty();
+  bool areAllCollected = !blob().DailyTasks.empty();
   for (int32_t i = 0; i < static_cast<int32_t>(blob().DailyTasks.size()); ++i) {
     const DailyTaskData& task = *blob().DailyTasks[static_cast<size_t>(i)];
     if (!task.Collected.Value() && task.Progress.Value() >= task.Requirement)
       return commit<CompleteDailyTask>("task", i, world_.now());
-    all &= task.Collected.Value();
+    areAllCollected &= task.Collected.Value();
   }
-  return all && !blob().DailyTasksRewardCollected.Value() && commit<CompleteDailyTask>("all tasks", -1, world_.now());
+  return areAllCollected && !blob().DailyTasksRewardCollected.Value() &&
+         commit<CompleteDailyTask>("all tasks", -1, world_.now());
 }
 
 bool Resident::hasTaskFor(DailyTaskGoalType goal) {
@@ -539,14 +540,14 @@ std::vector<int32_t> Resident::plotsForZone(ZoneType zone) {
   const std::optional<int32_t> roadPlot = bestRoadPlot();
   for (const int32_t plot : board().empty) {
     if (!isOpen(plot) || !isNearRoad(plot) || plot == roadPlot) continue;
-    const bool close = std::ranges::any_of(TileCoordinates::AllNeighbors, [&](TileCoordinates step) {
+    const bool isClose = std::ranges::any_of(TileCoordinates::AllNeighbors, [&](TileCoordinates step) {
       const TileCoordinates tile = TileCoordinates(plot) + step;
       if (!board().Has(tile.index)) return false;
       const ZoneType other = board().ZoneAt(tile.index);
       return zone == ZoneType::HOME ? other == ZoneType::SHOP || other == ZoneType::OFFICE || other == ZoneType::FACTORY
                                     : other == ZoneType::HOME;
     });
-    (close ? poor : good).push_back(plot);
+    (isClose ? poor : good).push_back(plot);
   }
   if (zone == ZoneType::HOME)
     std::stable_partition(good.begin(), good.end(), [&](int32_t plot) { return isPleasant(plot); });
@@ -634,9 +635,9 @@ std::optional<Resident::Purchase> Resident::mergePurchase(std::optional<ZoneType
       if (IsBuilt(*board().Get(tile))) twins.push_back(tile);
     }
     if (twins.size() < 2) continue;
-    const bool five = twins.size() >= 5 && board().MergeCap() >= 5;
+    const bool mayMergeFive = twins.size() >= 5 && board().MergeCap() >= 5;
     const int32_t pair = kind.GetUpgradeCost(db, blob());
-    twins.resize(five && pair * 5 / 2 <= coins() ? 5 : 2);
+    twins.resize(mayMergeFive && pair * 5 / 2 <= coins() ? 5 : 2);
     const int32_t price = pair * static_cast<int32_t>(twins.size()) / 2;
     if (best && (isLeavingSoon_ ? price > coins() || best->price >= price : best->price <= price)) continue;
     if (!wantedId.empty() && plan.UpgradeTo == wantedId) {

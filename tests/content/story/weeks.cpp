@@ -73,7 +73,7 @@ double waitedMinutes(const Resident::Day& day, bool forCoins) {
 
 void playWeeks(const Visits& visits, int firstDay, int lastDay) {
   const char* setting = std::getenv("CITY_DAYS");
-  const bool usual = !std::getenv("CITY_VISITS");
+  const bool isUsual = !std::getenv("CITY_VISITS");
   const int days = setting ? std::atoi(setting) : std::min(lastDay, kMaxDays);
   Resident resident;
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
@@ -112,19 +112,19 @@ void playWeeks(const Visits& visits, int firstDay, int lastDay) {
     poor += countPoorTasks(resident, coinsAnHour);
     for (const auto& [quest, times] : day.quests) {
       const bool isLast = resident.db.GetDataByTypeAndId<game::ProtoQuest>(quest)->nextQuestId.empty();
-      EXPECT_TRUE(isLast ? times.days < 6 : times.visits <= 4 || times.days < 2 || !usual)
+      EXPECT_TRUE(isLast ? times.days < 6 : times.visits <= 4 || times.days < 2 || !isUsual)
           << quest << " took " << times.visits << " visits in " << times.days << " days";
     }
-    if (number == 10 && usual) {
+    if (number == 10 && isUsual) {
       EXPECT_NEAR(resident.coinsAnHour(), visits.earnsAnHour, visits.earnsAnHour / 3)
           << "coins an hour in the second week";
     }
-    EXPECT_TRUE(resident.currentQuest() || number >= firstDay || !usual)
+    EXPECT_TRUE(resident.currentQuest() || number >= firstDay || !isUsual)
         << "the story was already told on day " << number;
     if (!resident.currentQuest() && !setting)
       break;  // nothing more is expected of the town, and its last days take the longest
   }
-  if (days < lastDay || !usual) return;
+  if (days < lastDay || !isUsual) return;
   EXPECT_EQ(resident.currentQuest(), nullptr) << "the story was not completed";
   EXPECT_LT(poor, 4) << "daily tasks are not worth ten minutes on more than one day";
   EXPECT_LT(slow, 4) << "too many merges take more than three weeks to earn their price";

@@ -141,7 +141,7 @@ TEST_F(Texts, PlacesAreFilledByNameAndAMissingTextIsABlank) {
   // A label that shows a text updates when the locale changes.
   loadLocale("de_DE", R"({"Main": {"plain": "Du hast {coins} Münzen"}})");
   std::string label;
-  const base::Subscription refresh = package.LocaleSelector().LocaleChanged.on([&](const LocalePtr&) {
+  const base::Subscription localeSubscription = package.LocaleSelector().LocaleChanged.on([&](const LocalePtr&) {
     label = QLoc::T2("Main", "plain", {Any("coins"), Any(7)});
   });
   package.LocaleSelector().ChangeLocale("en_US");

@@ -48,9 +48,9 @@ TEST_F(SwitchedOffServices, PreventTheLoginOnlyIfItNeedsThem) {
       packages.Update(0.01f);
     };
     kit::waitUntil([&] { return packages.LoginAttempted.Value(); }, step);
-    const bool known = feature != &Switch::CommonEnabled && feature != &Switch::IdentityEnabled &&
-                       feature != &Switch::AuthenticationEnabled;
-    EXPECT_EQ(packages.LoggedIn.Value(), known);
+    const bool isKnown = feature != &Switch::CommonEnabled && feature != &Switch::IdentityEnabled &&
+                         feature != &Switch::AuthenticationEnabled;
+    EXPECT_EQ(packages.LoggedIn.Value(), isKnown);
     packages.Storage().GetBlob({packages.Pid.Value(), "user"}, sdk::BlobType::Regular, {});
     packages.ContainsProfanity("rain", "en");
     for (int i = 0; i < 3; ++i) step();  // the answers arrive while somebody waits for them

@@ -94,17 +94,17 @@ TEST(Start, ReachesTheCityWithAllServicesSwitchedOff) {
 TEST(Start, ShowsTheCityBeforeTheFirstAdvisorSpeaks) {
   kit::Start start;
   const GameboardCameraSystem& camera = *start.play().GameboardCameraSystem;
-  bool sank = false;
+  bool hasSunk = false;
   const auto speaks = [&] {
     const GameController* top = ToDoList::Instance().Controller();
     const bool moves = camera.ExtraZoom.Value() != camera.ExtraZoomTarget();
-    sank |= moves;
-    const bool said = top && top->Name() == "AdvisorScene";
-    EXPECT_FALSE(said && moves);
-    return said;
+    hasSunk |= moves;
+    const bool hasSpoken = top && top->Name() == "AdvisorScene";
+    EXPECT_FALSE(hasSpoken && moves);
+    return hasSpoken;
   };
   start.run(speaks);
-  EXPECT_TRUE(sank);
+  EXPECT_TRUE(hasSunk);
   EXPECT_TRUE(speaks());
 }
 
@@ -148,15 +148,15 @@ TEST(Start, ShowsTheErrorAndStartsAgain) {
   start.begin();
   const auto screen = [&] { return start.stage.app->world().first<LoadingScreenController>(); };
   engine::Ref<GameComponent> last;
-  for (const bool again : {false, true}) {
+  for (const bool isSecond : {false, true}) {
     start.run([&] { return !last && screen() && screen()->ErrorContent->active(); });
     EXPECT_TRUE(screen()->TechnicalDifficulties->object().active());
-    const std::string words = T("Startup", again ? "TechnicalDifficulties2" : "TechnicalDifficulties");
+    const std::string words = T("Startup", isSecond ? "TechnicalDifficulties2" : "TechnicalDifficulties");
     const std::string text = screen()->TechnicalDifficulties->text();
     EXPECT_TRUE(text.starts_with(words)) << text;
     EXPECT_NE(text.find("DLC", words.size()), std::string::npos) << "the message must name the error: " << text;
     last = engine::Ref<GameComponent>(GameComponent::Instance());
-    if (again) base::removeFile(inTheWay);
+    if (isSecond) base::removeFile(inTheWay);
     screen()->TryAgainButton->clicked.raise();
   }
   start.run([&] { return GameComponent::Instance() && GameComponent::Instance()->DLCStartupComplete.Value(); });

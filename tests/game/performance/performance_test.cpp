@@ -175,15 +175,15 @@ TEST_F(Performance, FramesOnlyCountWhileTheGameHasTheFocus) {
 
 TEST_F(Performance, EachSizeOfTheWindowGetsItsOwnResolution) {
   const std::pair<glm::ivec2, glm::ivec2> sizes[] = {{{2160, 3840}, {1280, 2275}}, {{900, 1000}, {787, 875}}};
-  for (const bool smallFirst : {false, true}) {
-    engine::screen().setNative(sizes[smallFirst].first, 163);
+  for (const bool isSmallFirst : {false, true}) {
+    engine::screen().setNative(sizes[isSmallFirst].first, 163);
     startSystem();
-    for (const bool small : {smallFirst, !smallFirst}) {
-      engine::screen().setNative(sizes[small].first, 163);
+    for (const bool isSmall : {isSmallFirst, !isSmallFirst}) {
+      engine::screen().setNative(sizes[isSmall].first, 163);
       system->LateTick();
-      const glm::ivec2 size = engine::screen().size(), wanted = sizes[small].second;
-      EXPECT_NEAR(size.x, wanted.x, 1) << smallFirst << small;
-      EXPECT_NEAR(size.y, wanted.y, 1) << smallFirst << small;
+      const glm::ivec2 size = engine::screen().size(), wanted = sizes[isSmall].second;
+      EXPECT_NEAR(size.x, wanted.x, 1) << isSmallFirst << isSmall;
+      EXPECT_NEAR(size.y, wanted.y, 1) << isSmallFirst << isSmall;
     }
   }
 }
@@ -245,7 +245,7 @@ TEST_F(Performance, WeakDevicesHidePiecesOfTemplates) {
   RegisterPerformanceTypes();
   struct Row {
     DevicePerformanceLevel level;
-    bool sparks, thinned, lamp, light;
+    bool hasSparks, isThinned, hasLamp, hasLight;
   };
   for (const Row& row : {Row{DPL_Lowest, false, true, false, false},
                          {DPL_Low, false, true, false, true},
@@ -278,11 +278,11 @@ TEST_F(Performance, WeakDevicesHidePiecesOfTemplates) {
     stage.frames(2);
     sparks.setActive(true);  // by code that doesn't know the limits
     stage.frames(2);
-    EXPECT_EQ(sparks.activeSelf(), row.sparks);
+    EXPECT_EQ(sparks.activeSelf(), row.hasSparks);
     EXPECT_FLOAT_EQ(object.find("Rays")->get<engine::ParticleSystem>()->budget.value_or(engine::ParticleBudget()).count,
-                    row.thinned ? 0.25f : 1.0f);
-    EXPECT_EQ(lamp.activeSelf(), row.lamp);
-    EXPECT_EQ(lamp.get<engine::ParticleSystem>()->enabled(), row.light);
+                    row.isThinned ? 0.25f : 1.0f);
+    EXPECT_EQ(lamp.activeSelf(), row.hasLamp);
+    EXPECT_EQ(lamp.get<engine::ParticleSystem>()->enabled(), row.hasLight);
     EXPECT_FALSE(object.find("Hint")->activeSelf());
     engine::destroy(engine::Ref<engine::SceneObject>(&object));
     engine::World::deleteTemplate(original);

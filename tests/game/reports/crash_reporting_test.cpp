@@ -21,10 +21,10 @@ TEST(CrashReporting, ReportsEachFaultOnceAndCountsErrors) {
   const base::TempFolder folder;
   base::writeFile(folder.file(LocalCrashReporter::kFile), "SIGSEGV\nPlayer 7\nApp Paused, t=3\ncity(+0x12)");
   std::vector<std::string> stats;
-  const base::Subscription counts = CountTracked().on(
+  const base::Subscription countSubscription = CountTracked().on(
       [&](const CountStat& stat) { stats.push_back(stat.counter + " " + stat.kingdom.value_or("")); });
   std::vector<JXDebugLog::Fields> entries;
-  const base::Subscription log =
+  const base::Subscription logSubscription =
       JXDebugLog::Logged().on([&](const std::string&, const JXDebugLog::Fields& entry) { entries.push_back(entry); });
 
   const auto reporter = std::make_shared<LocalCrashReporter>("key", folder.path());
@@ -59,7 +59,7 @@ TEST(DebugLog, TakesFieldsFromAPayload) {
       {"a=1&b=2", "b", "2"}, {"a=1&b", "b", {}}, {"msg=other", "msg", "other"}, {"", "msg", "hello"}};
   for (const auto& [payload, key, value] : cases) {
     base::OptText loggedValue;
-    const base::Subscription log =
+    const base::Subscription logSubscription =
         JXDebugLog::Logged().on([&, name = key](const std::string&, const JXDebugLog::Fields& entry) {
           loggedValue = entry.valueOr(name, std::nullopt);
           EXPECT_EQ(entry.at("errorType"), "debugLog");

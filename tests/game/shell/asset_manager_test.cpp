@@ -124,10 +124,10 @@ TEST_F(AssetManager, NotesForDevelopersWhatIsLoaded) {
       {JXAssetManager::ToggleAssetGroups, {"JXAssetManagerAssetGroups", &JXAssetManager::EnableAssetGroups}},
       {JXAssetManager::ToggleDebugTrackLoadedAssets, {"JXAssetManagerDebug", &JXAssetManager::DebugTrackLoadedAssets}}};
   for (const auto& [toggle, setting] : switches) {
-    const bool before = *setting.second;
+    const bool wasOn = *setting.second;
     toggle();
-    EXPECT_EQ(*setting.second, !before) << setting.first;
-    EXPECT_EQ(PrefKey<int32_t>(setting.first).Value(), before ? 0 : 1) << setting.first;
+    EXPECT_EQ(*setting.second, !wasOn) << setting.first;
+    EXPECT_EQ(PrefKey<int32_t>(setting.first).Value(), wasOn ? 0 : 1) << setting.first;
   }
   JXAssetManager::DebugLoadState = JXAssetManager::DebugLoadingState::PreloadingDone;
   for (const char* name : {"a", "b", "b"}) price(name);

@@ -102,7 +102,7 @@ TEST_F(Town, APlayerFoundsATeamChatsVisitsAndWins) {
   game.run([&] { return hasMessage("Who has bricks?"); });
 
   {
-    const base::Subscription broken = root->GameboardModel->Bound.on([this] {
+    const base::Subscription boundSubscription = root->GameboardModel->Bound.on([this] {
       if (root->GameboardModel->IsVisiting()) throw base::NotFound("a house of another version");
     });
     ShowVisit(benId, "0", "");
@@ -189,12 +189,12 @@ TEST_F(Town, AGameFinishedOnAnotherPhoneDoesNotBeginAgain) {
       std::make_shared<SetMinigameResult>(kSelma, "0", "PachinkoVisit", std::vector<MinigameResult>{{"usedBalls", 1}}));
   ShowVisit(kSelma, "0", "PachinkoVisit");
   commit(std::make_shared<AcknowledgeMinigameResult>("0", "PachinkoVisit", base::offsetNow()));
-  bool visited = false;
+  bool hasVisited = false;
   game.run([&] {
-    visited |= root->GameboardModel->IsVisiting();
+    hasVisited |= root->GameboardModel->IsVisiting();
     return topScreen() != "Visit" && !root->InnerToDoList->Contains("Visit");
   });
-  EXPECT_FALSE(visited);
+  EXPECT_FALSE(hasVisited);
   game.end();
 }
 
@@ -588,7 +588,7 @@ TEST_F(Town, AGameEndsWithItsNeighboursCityAndPays) {
   constexpr int64_t kGone = 29999999999;
   playAs(ada);
   const std::vector<MinigameResult> results{{"usedBalls", 1}, {"EPYellow", 7}};
-  const base::Subscription trips =
+  const base::Subscription tripSubscription =
       root->InnerToDoList->OnControllerChanged.on([&] { EXPECT_NE(topScreen(), "Visit") << "no trip may begin"; });
   for (const bool isAsked : {true, false}) {  // the game also goes there by itself after a start
     const auto left = std::make_shared<SetMinigameResult>(kGone, "0", "PachinkoVisit", results);

@@ -69,14 +69,14 @@ TEST_F(Returning, IsNotNeededForTheNextPull) {
   game.run([&] { return processor.LastSyncedCas() && !processor.Batcher.GetFirstTransaction(); });
   const auto awaitPull = [&](const char* pull, bool fails = true) {
     processor.Variants.SetValue("");  // until the server names others
-    bool came = false;
+    bool hasCome = false;
     base::Subscription subscription = processor.Variants.Changed.on([&] {
-      came = true;
+      hasCome = true;
       if (fails) throw base::Error("The pull fails.");
     });
     game.stage.clock->advance(21 * 60);
     SCOPED_TRACE(pull);
-    game.run([&] { return came; });
+    game.run([&] { return hasCome; });
     subscription.end();
     wait(processor.SynchronizeAsync());  // the pull has ended, and the next one is planned
   };

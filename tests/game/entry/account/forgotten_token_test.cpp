@@ -32,7 +32,8 @@ TEST_F(ForgottenToken, IsRenewedBeforeItEnds) {
   ClientPackages& packages = *root.ClientPackages;
   const auto& flow = packages.Sdk().Authentication()->Flow();
   int losses = 0;
-  const base::Subscription watching = packages.LoggedIn.Changed.on([&] { losses += !packages.LoggedIn.Value(); });
+  const base::Subscription loginSubscription =
+      packages.LoggedIn.Changed.on([&] { losses += !packages.LoggedIn.Value(); });
   for (int minutes = 0; minutes < 30 * 60 && losses == 0; minutes += 10) {
     game.stage.clock->advance(600);
     game.stage.frame();

@@ -99,16 +99,17 @@ class HeldCity : public testing::Test {
     device.run([&] { return hardSync.ended(); });
     return hardSync.value().ResultType;
   }
-  void connectAsBen(bool untilRestart = false) {  // and confirms that she wants his city
-    if (untilRestart) device.expectRestart();
-    bool left = false;
-    const base::Subscription subscription = game->ClientPackages->Login().StartOverRequested.on([&] { left = true; });
+  void connectAsBen(bool expectsRestart = false) {  // and confirms that she wants his city
+    if (expectsRestart) device.expectRestart();
+    bool hasLeft = false;
+    const base::Subscription subscription =
+        game->ClientPackages->Login().StartOverRequested.on([&] { hasLeft = true; });
     const auto connection = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
                                                          sdk::TrackAuthenticationPromptSource::SettingsPage);
     device.run([&] {
-      if (left || (!untilRestart && connection.ended())) return true;
+      if (hasLeft || (!expectsRestart && connection.ended())) return true;
       confirm();
-      return left;
+      return hasLeft;
     });
   }
   void confirm() {
@@ -245,11 +246,11 @@ TEST_F(HeldCity, IsKeptWhenThePlayerStartsANewOne) {
   game->ClientPackages->Prompts().AskCode = nullptr;  // cancels it
   game->ClientPackages->Prompts().TryAgain = [](bool) { return base::finished(false); };
   device.expectRestart();
-  bool left = false;
-  const base::Subscription subscription = game->ClientPackages->Login().StartOverRequested.on([&] { left = true; });
+  bool hasLeft = false;
+  const base::Subscription subscription = game->ClientPackages->Login().StartOverRequested.on([&] { hasLeft = true; });
   askForProof();
   game->ClientPackages->Update(60);  // until the question is repeated
-  device.run([&] { return left; });
+  device.run([&] { return hasLeft; });
   awaitRestart();
   agree();
   EXPECT_TRUE(game->ClientPackages->Pid.Value() != ada);
@@ -396,15 +397,15 @@ TEST_F(HeldCity, ALoginWithoutACityStartsANewOne) {
 // The game was closed during a question; an answer after that must have no effect.
 TEST_F(HeldCity, IgnoresALoginThatBeganBeforeARestart) {
   const CityOwner ada = adaAlone();
-  bool asked = false;
+  bool wasAsked = false;
   const base::TaskSource<base::OptText> user;
   game->ClientPackages->Prompts().AskNetworkUser = [&] {
-    asked = true;
+    wasAsked = true;
     return user.task();
   };
   const auto connection = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
                                                        sdk::TrackAuthenticationPromptSource::SettingsPage);
-  device.run([&] { return asked; });
+  device.run([&] { return wasAsked; });
   start("ada");
   user.tryDone("ben/long password");
   expectUntouched(ada);
@@ -415,16 +416,16 @@ TEST_F(HeldCity, IgnoresAnAnswerToAQuestionFromBeforeARestart) {
   stop();
   askForProof();
   start("ada");
-  bool asked = false;
+  bool wasAsked = false;
   const base::TaskSource<bool> answer;
   game->ClientPackages->Prompts().AskCode = nullptr;  // cancels it
   game->ClientPackages->Prompts().TryAgain = [&](bool) {
-    asked = true;
+    wasAsked = true;
     return answer.task();
   };
   askForProof();
   game->ClientPackages->Update(60);  // until the question is repeated
-  device.run([&] { return asked; });
+  device.run([&] { return wasAsked; });
   start("ada");
   answer.tryDone(false);
   expectUntouched(ada);
@@ -566,11 +567,12 @@ TEST_F(HeldCity, ComesBackIfThePlayerContinuedWithoutIt) {
   }
   start("ada");
   EXPECT_NE(city(), salt);
-  bool returned = false;
-  const base::Subscription returning = game->TransactionProcessor->CityReturned.on([&] { returned = true; });
+  bool hasReturned = false;
+  const base::Subscription returnSubscription =
+      game->TransactionProcessor->CityReturned.on([&] { hasReturned = true; });
   backend->fault("game", "503", 0);
   agree();
-  EXPECT_TRUE(returned);
+  EXPECT_TRUE(hasReturned);
   EXPECT_NE(base::readFile(file("replaced/PlayerBlob.json")), "damaged") << "what was built without it is kept, too";
   EXPECT_EQ(city(), salt);
   EXPECT_EQ(tiles(), oldTiles);

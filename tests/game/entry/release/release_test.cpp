@@ -50,13 +50,13 @@ std::string renewFile(std::string file) {
 
 // The release shipped with the game, with other bytes in the named files.
 std::string publishNext(const std::string& from, const base::TempFolder& to, const std::set<std::string>& changed,
-                        std::string (*change)(std::string) = withComment, bool required = false) {
+                        std::string (*change)(std::string) = withComment, bool isRequired = false) {
   std::filesystem::copy(from, to.path(),
                         std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
   const std::string list = to.file("manifest.zip");
   const auto manifest = ManifestUtil::LoadFromDiskZipped(list, true);
   for (sdk::content::ManifestGroup* group : manifest->Groups) {
-    if (required) group->Meta = base::Value::map({{"requiredUpdate", true}});
+    if (isRequired) group->Meta = base::Value::map({{"requiredUpdate", true}});
     for (sdk::content::ManifestFile& file : group->Files) {
       if (!changed.contains(file.Path)) continue;
       std::string bytes = base::readFile(to.file(file.HashedPath()));
@@ -94,9 +94,9 @@ TEST(Release, ReplacesTheContentOfARunningCityCompletely) {
 
   GameComponent& game = *GameComponent::Instance();
   EXPECT_NE(game.GetDLCManifestHash(), next);
-  bool ready = false;
-  const base::Subscription arrived = game.Content()->NewReleaseReady.on([&] { ready = true; });
-  start.run([&] { return ready; });
+  bool isReady = false;
+  const base::Subscription releaseSubscription = game.Content()->NewReleaseReady.on([&] { isReady = true; });
+  start.run([&] { return isReady; });
   bool isReloaded = false;
   const base::Subscription subscription = root.GameboardModel->OnGameboardInitialized.on([&] { isReloaded = true; });
   game.SwitchToNewRelease();
@@ -116,7 +116,7 @@ TEST(Release, IsOfferedOnlyToPlayersWhoKnowTheOldOne) {
   PlayerBlob& blob = start.play().LocalPlayerInfo->Blob;
   GameComponent& game = *GameComponent::Instance();
   int offers = 0;
-  const base::Subscription offer = game.ContentDialog()->Opened.on([&] { ++offers; });
+  const base::Subscription dialogSubscription = game.ContentDialog()->Opened.on([&] { ++offers; });
   game.Content()->NewReleaseReady.raise();
   EXPECT_EQ(offers, 0);
   blob.CompletedQuest.SetValue(base::OptText("Quest001"));
@@ -189,8 +189,8 @@ TEST(Release, IsReplacedByTheLastGoodOneIfAFileIsUnusable) {
     backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = releaseFolder.path()},
                              backend::allServices());
     start.locations.services = backend.address();
-    for (const bool online : {true, false}) {
-      backend.setUnreachable(!online);
+    for (const bool isOnline : {true, false}) {
+      backend.setUnreachable(!isOnline);
       EXPECT_TRUE(start.play().GameboardModel->City());
       EXPECT_NE(GameComponent::Instance()->GetDLCManifestHash(), next);
     }
@@ -281,27 +281,28 @@ TEST(Release, IsGoodBeforeItsLaterGroupsHaveComeIn) {
 
 // Only developer builds have a menu, and run its commands.
 TEST(Release, HasTheDeveloperMenuOnlyInDeveloperBuilds) {
-  for (const bool theirs : {false, true}) {
+  for (const bool isDevelopers : {false, true}) {
     kit::Start start;
     start.begin();
     const auto build = engine::load<BuildInfo>("entry/build_info");
 #ifndef CITY_SANITIZED  // those are developer builds
     ASSERT_EQ(build->BuildConfiguration, "release");
 #endif
-    build->BuildConfiguration = theirs ? "development" : "release";
+    build->BuildConfiguration = isDevelopers ? "development" : "release";
     start.run([] { return GameComponent::Instance() && GameComponent::Instance()->DLCStartupComplete.Value(); });
-    EXPECT_EQ(DebugMenu::IsAvailable(), theirs);
-    bool called = false;
-    if (theirs) DebugMenu::Instance()->Add({"Probe", [&] { return called = true, ""; }, 0, engine::Key::RightBracket});
+    EXPECT_EQ(DebugMenu::IsAvailable(), isDevelopers);
+    bool wasCalled = false;
+    if (isDevelopers)
+      DebugMenu::Instance()->Add({"Probe", [&] { return wasCalled = true, ""; }, 0, engine::Key::RightBracket});
     for (const engine::Key key : {engine::Key::Alt, engine::Key::RightBracket})
       engine::input().post({.kind = engine::InputEvent::Kind::KeyDown, .key = key});
     start.stage.frame();
-    EXPECT_EQ(called, theirs);
+    EXPECT_EQ(wasCalled, isDevelopers);
     DebugMenuController::Show();
     start.stage.frames(3);
     const GameController* top = ToDoList::OuterInstance().Controller();
-    EXPECT_EQ(top && top->Name() == "DebugMenu", theirs);
-    if (!theirs) continue;
+    EXPECT_EQ(top && top->Name() == "DebugMenu", isDevelopers);
+    if (!isDevelopers) continue;
     for (const DebugMenuCallable& command : DebugMenu::Instance()->Commands()) {
       if (command.FriendlyName.starts_with("Crash") || command.FriendlyName.starts_with("Damage") ||
           command.FriendlyName.starts_with("Delete") || command.FriendlyName.starts_with("Take"))

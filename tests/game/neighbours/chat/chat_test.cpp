@@ -21,7 +21,7 @@ constexpr const char* kTeam = ChatManager::kTempTallmastConversationId;
 
 struct Device : kit::OnlinePlayer {
   Device(backend::Backend& backend, int64_t number) : OnlinePlayer(backend, number) {
-    back = channel->Client()->SessionEstablished.on([this](const auto&) { chats.CatchUp(); });
+    sessionSubscription = channel->Client()->SessionEstablished.on([this](const auto&) { chats.CatchUp(); });
     until([&] { return chat.LastFetchSucceeded.Value(); });
   }
   std::vector<std::string> messageTexts() const {
@@ -36,7 +36,7 @@ struct Device : kit::OnlinePlayer {
   ChatManager chats{self, std::make_shared<sdk::ConversationService>(connection.client),
                     std::make_shared<sdk::TesselConversationNotifier>(channel->Client())};
   ChatModel& chat = *chats.GetChat(kTeam);
-  base::Subscription back;
+  base::Subscription sessionSubscription;
 };
 
 TEST(TeamChat, SurvivesBrokenLinesRestartsAndANightsSleep) {

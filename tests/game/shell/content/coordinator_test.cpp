@@ -99,7 +99,7 @@ class ContentStarts : public testing::Test {
         TavrinMatchDlcConfig::Locations{device, packaged.path(), host.url() + "content/1/linux"});
     config->AppVersion = "1";
     if (disk) config->PersistentDataFileSystem = disk;
-    config->IsOnline = [this] { return ++checkCount, online; };
+    config->IsOnline = [this] { return ++checkCount, isOnline; };
     start->content = std::make_unique<DLCSystemCoordinator>(config);
     start->content->RegisterDLCSystem(std::make_unique<GlobalDataDLCSystem>());
     start->content->RegisterDLCSystem(std::make_unique<SceneProgressionDLCSystem>());
@@ -143,7 +143,7 @@ class ContentStarts : public testing::Test {
   base::TempFolder device, packaged, served;
   backend::Backend host{backend::Options{.content = served.path()}, backend::allServices()};
   sdk::content::FileSystemPtr disk;  // in place of the device's folder
-  bool online = true, isReady = false;
+  bool isOnline = true, isReady = false;
   int checkCount = 0;  // checks for a new release; each ends before the next begins
   const base::Subscription trackedSubscription = CountTracked().on([this](const CountStat& stat) {
     if (stat.kingdom == "DLC_manifest" && stat.class_ == "background") isReady = true;
@@ -170,9 +170,11 @@ TEST_F(ContentStarts, AfterCrashesSayThatThereIsNoCorrectedRelease) {
   base::writeFile(device.file("crashCount.bin"), std::string("\3\0\0\0", 4));
   host.setUnreachable(true);
   std::vector<std::string> errorTypes;
-  const base::Subscription log = JXDebugLog::Logged().on([&](const std::string&, const JXDebugLog::Fields& entry) {
-    if (entry.at("msg").value_or("").starts_with("Emergency")) errorTypes.push_back(entry.at("errorType").value_or(""));
-  });
+  const base::Subscription logSubscription =
+      JXDebugLog::Logged().on([&](const std::string&, const JXDebugLog::Fields& entry) {
+        if (entry.at("msg").value_or("").starts_with("Emergency"))
+          errorTypes.push_back(entry.at("errorType").value_or(""));
+      });
   expectRelease(*start(), 1);
   EXPECT_EQ(errorTypes, std::vector<std::string>(2, "debugLog"));
 }
@@ -228,7 +230,7 @@ TEST_F(ContentStarts, ARequiredReleaseIsUsedAtOnceIfItIsAvailable) {
   sdk::content::TransferProgress last;
   {
     const auto updating = makeStart(device.path());
-    const base::Subscription progress =
+    const base::Subscription progressSubscription =
         updating->content->DownloadProgressUpdated.on([&](sdk::content::TransferProgress now) { last = now; });
     host.fault("content", "cutAfter", 1, 5000);  // continues by itself
     runStartup(*updating);
@@ -396,8 +398,8 @@ TEST_F(ContentStarts, PutAReleaseAsideThatFailsTwice) {
   };
   EXPECT_TRUE(isPutAside(1));
   EXPECT_FALSE(isPutAside(4)) << "the fault may have been the device's";
-  for (const bool online : {true, false}) {
-    host.setUnreachable(!online);
+  for (const bool isOnline : {true, false}) {
+    host.setUnreachable(!isOnline);
     expectRelease(*start(), 2);
   }
   host.setUnreachable(false);

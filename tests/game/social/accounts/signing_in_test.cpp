@@ -261,11 +261,11 @@ TEST_F(SigningIn, TheFriendsAreLoadedAtEveryStart) {
 
 TEST_F(SigningIn, SigningInAgainKeepsTheCity) {
   using Source = sdk::TrackAuthenticationPromptSource;
-  for (const bool again : {false, true}) {
+  for (const bool isSecond : {false, true}) {
     const auto signInTask =
-        again ? Accounts::Current()->Switch(Source::SettingsPage)
-              : Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook, Source::SettingsPage);
-    if (again) engine::callAll(awaitWidget("Network").get<engine::Button>()->tapped);
+        isSecond ? Accounts::Current()->Switch(Source::SettingsPage)
+                 : Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook, Source::SettingsPage);
+    if (isSecond) engine::callAll(awaitWidget("Network").get<engine::Button>()->tapped);
     awaitWidget("Name/View").get<engine::TextField>()->setText("ben");
     awaitWidget("Secret/View").get<engine::TextField>()->setText("long password");
     engine::callAll(awaitWidget("SignIn").get<engine::Button>()->tapped);

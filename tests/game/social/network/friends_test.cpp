@@ -205,16 +205,16 @@ TEST_F(FriendsOfThePlayer, AreFoundAndInvitedAtTheServices) {
     kit::waitUntil(isDone, step, place);
   };
   for (const auto& other : {ben, cleo}) {  // they have used the network before
-    bool known = false;
-    graphOf(other)->Ask("GET", "me", {}, [&](const SocialGraph::Reply& reply) { known = !reply.Error; });
-    until([&] { return known; });
+    bool isKnown = false;
+    graphOf(other)->Ask("GET", "me", {}, [&](const SocialGraph::Reply& reply) { isKnown = !reply.Error; });
+    until([&] { return isKnown; });
   }
 
   const auto ofAda = wrapperOf(ada);
-  bool read = false;
-  ofAda->ProcessFriends = [&] { read = true; };
+  bool areFriendsRead = false;
+  ofAda->ProcessFriends = [&] { areFriendsRead = true; };
   ofAda->Initialize(false);
-  until([&] { return read && ofAda->IsPictureURLLoaded; });
+  until([&] { return areFriendsRead && ofAda->IsPictureURLLoaded; });
   EXPECT_EQ(ofAda->PlayerFirstName, "Ada");
   EXPECT_TRUE(ofAda->IsFriendsPermissionGranted);
   EXPECT_EQ(ofAda->AppFriends.keys(), std::vector<std::string>{"20000000002"});
@@ -224,29 +224,29 @@ TEST_F(FriendsOfThePlayer, AreFoundAndInvitedAtTheServices) {
   const base::TempFolder folder;
   JXSocialPictureCache pictures(folder.path(), connection.web);
   const auto picture = pictures.GetHandle(found.Picture, 64);
-  bool shown = false;
-  picture->LoadTexture([&] { shown = true; });
-  until([&] { return shown; });
+  bool isShown = false;
+  picture->LoadTexture([&] { isShown = true; });
+  until([&] { return isShown; });
   ASSERT_TRUE(picture->Texture);
   EXPECT_EQ(picture->Texture->width, 64);
 
   const auto ofCleo = wrapperOf(cleo);
   Value letters;
   const auto countLetters = [&] {
-    bool told = false;
-    ofCleo->GetRequests([&](const Value& list) { letters = list, told = true; });
-    until([&] { return told; });
+    bool hasList = false;
+    ofCleo->GetRequests([&](const Value& list) { letters = list, hasList = true; });
+    until([&] { return hasList; });
     return letters.asList().size();
   };
   EXPECT_EQ(countLetters(), 0u);
   for (const bool wants : {false, true}) {
     const auto graph = graphOf(ada);
     graph->AskPlayer = [=](const SocialGraph::Invitation&) { return base::finished(wants); };
-    bool done = false;
+    bool isDone = false;
     graph->Invite({.Message = "Come!", .Data = "{}", .Filter = "app_non_users"}, [&](const SocialGraph::Reply& reply) {
-      done = wants ? reply.Result["to"].size() == 1 : reply.Cancelled;
+      isDone = wants ? reply.Result["to"].size() == 1 : reply.Cancelled;
     });
-    until([&] { return done; });
+    until([&] { return isDone; });
   }
   ASSERT_EQ(countLetters(), 1u);
   EXPECT_EQ(letters.asList()[0]["from"]["name"].asText(), "Ada Love");

@@ -21,7 +21,7 @@ class Gauge final : public ViewModelBase {
   float GetShare() const { return share; }
   std::vector<float> GetShares() const { return {0.1f, 0.5f}; }
   int32_t GetLevel() const { return level; }
-  bool IsOn() const { return on; }
+  bool IsOn() const { return isOn; }
   std::string GetState() const { return state; }
   base::OptText GetMaterial() const { return material; }
   std::string GetIcon() const { return icon; }
@@ -31,7 +31,7 @@ class Gauge final : public ViewModelBase {
 
   float angle = 90, share = 0.5f;
   int32_t level = 0;
-  bool on = true;
+  bool isOn = true;
   std::string state = "Open", icon = "probe_icon";
   base::OptText material = "screen";
   engine::Ref<BuildingColorPalette> palette;

@@ -125,7 +125,7 @@ TEST_F(QueuedScreens, AScreenMayEndInTheMiddleOfAnyCall) {
                b = std::make_shared<LoggingScreen>("B", GameController::HIGH, log);
     const auto& endingScreen = *test.ends == 'A' ? a : b;
     (*test.who == 'A' ? a : b)->callbacks[test.call] = [&] { endingScreen->Exit(); };
-    const base::Subscription changed = innerList.OnControllerChanged.on([&] {
+    const base::Subscription changeSubscription = innerList.OnControllerChanged.on([&] {
       if (innerList.Controller() == b.get() && b->callbacks["changed"]) b->callbacks["changed"]();
     });
     innerList.Add(a);
@@ -165,10 +165,10 @@ TEST_F(QueuedScreens, EachScreenOpensAndClosesOnce) {
     for (int i = 0; i < 40; ++i) {
       const int32_t action = random.between(0, 5);
       if (action == 0 || screens.empty()) {
-        const bool late = random.between(0, 2) == 0;
+        const bool isLate = random.between(0, 2) == 0;
         screens.push_back(add(innerList, std::to_string(screens.size()),
                               random.between(GameController::LOW, GameController::MAX),
-                              late ? GameController::State::PENDING : GameController::State::READY));
+                              isLate ? GameController::State::PENDING : GameController::State::READY));
       }
       const auto& screen = screens[random.next() % screens.size()];
       if (action == 1) screen->state = GameController::State::READY;
@@ -295,12 +295,12 @@ TEST_F(Screens, WhileTheCityChangesBehindACoverOtherMusicSounds) {
   const auto pass = [&](int count) {
     for (int i = 0; i < count; ++i) speaker.Update(0.1f), stage.frame(0.1);
   };
-  for (const bool keepMusic : {false, true}) {
+  for (const bool keepsMusic : {false, true}) {
     RaiseAudio("MainTheme");
     pass(1);
     EXPECT_TRUE(speaker.IsPlaying(ProtoSoundGroup::fx)) << "the city's background noise must play";
-    screens.systems->LoadingScreen.ShowLoadingScreen({}, {}, {.keepMusic = keepMusic});
-    EXPECT_EQ(speaker.Song(), keepMusic ? "MainTheme" : "WaitingMusic");
+    screens.systems->LoadingScreen.ShowLoadingScreen({}, {}, {.keepMusic = keepsMusic});
+    EXPECT_EQ(speaker.Song(), keepsMusic ? "MainTheme" : "WaitingMusic");
     EXPECT_FALSE(speaker.IsPlaying(ProtoSoundGroup::fx));
     sounds.Apply();  // the player returns to the game meanwhile
     EXPECT_TRUE(speaker.GetGroupMute(ProtoSoundGroup::fx));
@@ -328,14 +328,14 @@ TEST_F(Screens, ASheetSlidesInAndTurnsBackWhereItIs) {
   auto& slides = sheet.add<DialogTween>();
   slides.HideImmediate();
   EXPECT_EQ(rect.anchored().y, -1200);
-  bool open = false, closed = false;
-  slides.Show([&] { open = true; });
+  bool hasOpened = false, hasClosed = false;
+  slides.Show([&] { hasOpened = true; });
   stage.frames(5, 0.1);
-  EXPECT_FALSE(open);
+  EXPECT_FALSE(hasOpened);
   stage.frames(2, 0.1);
-  EXPECT_TRUE(open);
+  EXPECT_TRUE(hasOpened);
   EXPECT_EQ(rect.anchored().y, 0);
-  slides.Hide([&] { closed = true; });
+  slides.Hide([&] { hasClosed = true; });
   stage.frames(4, 0.1);
   const float turns = rect.anchored().y;
   EXPECT_LT(turns, -300);
@@ -344,7 +344,7 @@ TEST_F(Screens, ASheetSlidesInAndTurnsBackWhereItIs) {
   EXPECT_GE(rect.anchored().y, turns);
   stage.frames(6, 0.1);
   EXPECT_EQ(rect.anchored().y, 0);
-  EXPECT_FALSE(closed) << "it has not closed yet";
+  EXPECT_FALSE(hasClosed) << "it has not closed yet";
   EXPECT_EQ(soundIds, "sndUISidebarIn sndUISidebarOut sndUISidebarIn ");
 }
 
@@ -408,11 +408,11 @@ TEST_F(Screens, NewsAboutTheSaveOutliveALesson) {
   const auto lesson = std::make_shared<LoggingScreen>("FTUE", GameController::MID, log);
   ToDoList::OuterInstance().Add(lesson);
   ShowSaveLost();
-  bool closed = false;
-  ShowOutOfCurrency(1, [&] { closed = true; });
+  bool hasClosed = false;
+  ShowOutOfCurrency(1, [&] { hasClosed = true; });
   stage.frames(3);
   EXPECT_FALSE(screens.dialog());
-  EXPECT_TRUE(closed) << "the lesson has dropped it";
+  EXPECT_TRUE(hasClosed) << "the lesson has dropped it";
   lesson->Exit();
   stage.frames(2);
   EXPECT_EQ(screens.text("Title"), "We couldn't rescue your city");

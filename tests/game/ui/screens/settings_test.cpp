@@ -28,14 +28,14 @@ TEST_F(Settings, SwitchMusicAndSoundsOffAndOn) {
   for (const auto& [name, isMuted] :
        {std::pair("Music/Switch", &PlayerPrefsManager::MuteMusic), {"Sounds/Switch", &PlayerPrefsManager::MuteSFX}}) {
     auto& toggle = openSetting<engine::Toggle>(name);
-    for (const bool on : {false, true}) {
+    for (const bool isOn : {false, true}) {
       engine::PointerEvent finger;
       std::string soundIds;
       const auto subscription = AudioRaised().on([&](const AudioRequest& sound) { soundIds += sound.id; });
       toggle.OnPointerClicked(finger);
       EXPECT_EQ(soundIds, "ButtonClick");
-      EXPECT_EQ(toggle.on(), on) << name;
-      EXPECT_EQ(isMuted->Value(), !on) << name;
+      EXPECT_EQ(toggle.on(), isOn) << name;
+      EXPECT_EQ(isMuted->Value(), !isOn) << name;
     }
     ToDoList::Instance().Controller()->OnBackButton();
     shown.stage.frames(30);

@@ -11,9 +11,9 @@ TEST(Transitions, ScenesChangeOneAfterTheOtherBehindACover) {
   kit::Screens screens;
   LoadingScreenSystem& cover = screens.systems->LoadingScreen;
   std::string log;
-  bool flickered = false;
+  bool hasFlickered = false;
   const auto subscription =
-      cover.Showing.Changed.on([&] { flickered |= !log.empty() && !cover.Showing.Value() && log.back() != '.'; });
+      cover.Showing.Changed.on([&] { hasFlickered |= !log.empty() && !cover.Showing.Value() && log.back() != '.'; });
   for (const char* name : {"a", "b"}) {
     cover.ShowLoadingScreen(
         [&, name] {
@@ -24,7 +24,7 @@ TEST(Transitions, ScenesChangeOneAfterTheOtherBehindACover) {
   }
   for (int i = 0; i < 60 && (i == 0 || cover.Showing.Value()); ++i) screens.stage.frame(0.1);
   EXPECT_EQ(log, "a1,b1.");
-  EXPECT_FALSE(flickered);
+  EXPECT_FALSE(hasFlickered);
   EXPECT_EQ(cover.Ratio.Value(), 0);
 }
 

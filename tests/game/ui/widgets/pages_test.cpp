@@ -12,9 +12,9 @@ namespace {
 
 // A quick swipe against the reading direction turns one page, wherever it starts.
 TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
-  for (const bool mirrored : {false, true}) {
+  for (const bool isMirrored : {false, true}) {
     kit::Screens screens;
-    engine::mirrorInterface(mirrored);
+    engine::mirrorInterface(isMirrored);
     engine::SceneObject& view = engine::makeObject("View", screens.canvas);
     view.add<engine::Rect>().setSizeDelta({800, 1000});
     engine::SceneObject& content = engine::makeObject("Pages", &view);
@@ -39,12 +39,12 @@ TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
     engine::PointerEvent finger;
     finger.position = engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(glm::vec3(0));
     scroll.OnDragStarted(finger);
-    finger.position.x += mirrored ? 120 : -120;
+    finger.position.x += isMirrored ? 120 : -120;
     scroll.OnDragMoved(finger);
     scroll.OnDragStopped(finger);
     screens.stage.frames(120);
-    EXPECT_EQ(scroll.CurrentFocus, 1) << mirrored;
-    EXPECT_NEAR(middle(1), 0, 1) << mirrored;
+    EXPECT_EQ(scroll.CurrentFocus, 1) << isMirrored;
+    EXPECT_NEAR(middle(1), 0, 1) << isMirrored;
     for (const int neighbour : {0, 2}) {  // a wide screen has room for them, but half a page must not show
       const auto& group = *pages[neighbour]->object().get<engine::OpacityGroup>();
       EXPECT_LT(group.alpha, 0.01f) << neighbour;
@@ -58,13 +58,13 @@ TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
     scroll.OnDragStarted(finger);
     scroll.OnDragMoved(finger);
     EXPECT_NEAR(middle(1), 0, 1) << "the page must not jump to the finger";
-    finger.position.x += mirrored ? 60 : -60;
+    finger.position.x += isMirrored ? 60 : -60;
     scroll.OnDragMoved(finger);
     view.setActive(false);
     scroll.OnDragStopped(finger);
     view.setActive(true);
     screens.stage.frames(120);
-    EXPECT_EQ(scroll.CurrentFocus, 1) << mirrored;
+    EXPECT_EQ(scroll.CurrentFocus, 1) << isMirrored;
     EXPECT_NEAR(middle(1), 0, 1) << "the page was left half turned";
     EXPECT_NE(last, CustomScrollRect::FocusDirection::Exit) << "the page must know that it is back";
 

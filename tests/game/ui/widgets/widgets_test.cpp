@@ -103,9 +103,9 @@ TEST_F(Pieces, ATooltipOpenedWhileAnotherClosesIsTheOnlyOne) {
   const auto bubbles = [&] { return shown.systems->Context.TooltipRoot->all<TooltipViewModel>(engine::Search::All); };
   Tooltip::Show(first, {}, "", "", kWords);
   {
-    bool once = false;
-    const base::Subscription hidden = Tooltip::OnTooltipHidden().on([&] {
-      if (!std::exchange(once, true)) Tooltip::Show(second, {}, "", "", kWords);
+    bool wasReplaced = false;
+    const base::Subscription hideSubscription = Tooltip::OnTooltipHidden().on([&] {
+      if (!std::exchange(wasReplaced, true)) Tooltip::Show(second, {}, "", "", kWords);
     });
     Tooltip::Show(third, {}, "", "", kWords);
     shown.stage.frame();
@@ -214,18 +214,18 @@ TEST_F(Pieces, AHandleGoesAsFarAsTheFingerThatPullsIt) {
 }
 
 TEST_F(Pieces, ADisabledButtonTakesNoTouchAndLooksSo) {
-  for (const bool stillToCome : {false, true}) {
+  for (const bool isStillToCome : {false, true}) {
     SceneObject &button = object("Button"), &lit = object("Lit"), &grey = object("Grey");
     auto& face = button.add<engine::Picture>();
     face.touchTarget = true;
-    ButtonDisabler& switches = stillToCome ? button.add<ButtonDisablerAlways>() : button.add<ButtonDisabler>();
+    ButtonDisabler& switches = isStillToCome ? button.add<ButtonDisablerAlways>() : button.add<ButtonDisabler>();
     switches.enabledIndicator = &lit;
     switches.disabledIndicator = &grey;
     shown.stage.frame();
-    EXPECT_EQ(face.touchTarget, !stillToCome) << "until another component changes it";
-    for (const bool enabled : {true, false}) {
-      switches.SetEnabled(enabled);
-      EXPECT_TRUE(face.touchTarget == enabled && lit.activeSelf() == enabled && grey.activeSelf() != enabled);
+    EXPECT_EQ(face.touchTarget, !isStillToCome) << "until another component changes it";
+    for (const bool isEnabled : {true, false}) {
+      switches.SetEnabled(isEnabled);
+      EXPECT_TRUE(face.touchTarget == isEnabled && lit.activeSelf() == isEnabled && grey.activeSelf() != isEnabled);
     }
   }
 }
