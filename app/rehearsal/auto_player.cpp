@@ -34,7 +34,7 @@ constexpr TileCoordinates kVillageCentre(-4, 1);
 constexpr ZoneType kZones[] = {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY};
 
 GameboardModel& board() { return *ModelRoot::Instance().GameboardModel; }
-PlayerBlob& save() { return ModelRoot::Instance().LocalPlayerInfo->Blob; }
+PlayerBlob& blob() { return ModelRoot::Instance().LocalPlayerInfo->Blob; }
 const IProtoDatabase& db() { return *ModelRoot::Instance().ProtoDB; }
 int32_t coins() { return board().GetInventoryObservable("Coin").Value(); }
 
@@ -80,7 +80,7 @@ std::string toolOf(ZoneType zone) {
 }  // namespace
 
 std::string AutoPlayer::currentQuest() {
-  const ProtoQuest* now = QuestHelper::GetQuest(save(), db());
+  const ProtoQuest* now = QuestHelper::GetQuest(blob(), db());
   return now ? now->id : "";
 }
 
@@ -176,10 +176,10 @@ bool AutoPlayer::collect() {
   }
   ++collectedInARow_;
   const int32_t before = uncollectedAt(*richest);
-  const bool done = runSteps("tap " + tileText(*richest) + "; wait 1s");
+  const bool hasSucceeded = runSteps("tap " + tileText(*richest) + "; wait 1s");
   if (uncollectedAt(*richest) >= before)
     ++attempts_["fetch " + tileText(*richest)];  // nothing collected: a taller house covers it
-  return done;
+  return hasSucceeded;
 }
 
 // When the town has enough score, unlocks the next piece of the map.
@@ -193,7 +193,7 @@ bool AutoPlayer::openLand() {
 }
 
 bool AutoPlayer::placeGift() {
-  for (const auto& [id, owned] : save().Storage.Items()) {
+  for (const auto& [id, owned] : blob().Storage.Items()) {
     if (board().City()->Placed.Items().valueOr(id, 0) >= owned || !useAttempt("place " + id, 6)) continue;
     const auto tile =
         board().FindOpenPlacementForBuilding(ProtoBuilding::Find(db(), id), kVillageCentre.x, kVillageCentre.y);
@@ -205,7 +205,7 @@ bool AutoPlayer::placeGift() {
 }
 
 bool AutoPlayer::openBook(Books choice) {
-  if (save().Flags.Items().valueOr("jobs", 0) < 1) return false;
+  if (blob().Flags.Items().valueOr("jobs", 0) < 1) return false;
   for (const char* color : {"Yellow", "Green", "Pink", "Violet", "White"}) {
     const auto* book = ModelRoot::Instance().ProjectMonitoringSystem->GetProgress(std::string("Schedule") + color);
     if (!book || book->State == ProjectScheduleState::LOCKED || book->State == ProjectScheduleState::ALL_COMPLETE)
@@ -264,13 +264,13 @@ bool AutoPlayer::moveHouseAside() {
 
 bool AutoPlayer::buildInZone(Zone zone) {
   const bool hasRoom = board().GetZoneLimit(zone) > board().GetZoneCount(zone);
-  if (!hasRoom || ProtoBuilding::GetCake2(db(), zone, 0)->GetCost(db(), save()) > coins()) return false;
+  if (!hasRoom || ProtoBuilding::GetCake2(db(), zone, 0)->GetCost(db(), blob()) > coins()) return false;
   const std::optional<int32_t> plot = nextBuildingPlot();
   if (!plot) return layRoad(2);
-  const bool built =
+  const bool isBuilt =
       runSteps("tap Build; wait 0.5s; tap " + toolOf(zone) + "; tap " + tileText(*plot) + "; tap Tools/Apply; wait 2s");
-  if (!built) attempts_["plot " + tileText(*plot)] = 1;
-  return built;
+  if (!isBuilt) attempts_["plot " + tileText(*plot)] = 1;
+  return isBuilt;
 }
 
 // Merges the two closest matching buildings.
@@ -281,7 +281,7 @@ bool AutoPlayer::mergePair(Zone zone) {
   for (const ProtoBuilding& kind : db().GetDataByType<ProtoBuilding>()) {
     const bool canMerge = kind.ZoneData && kind.ZoneData->Type == zone && !kind.ConstructionData.UpgradeTo.empty();
     const TileSet* matching = canMerge ? board().GetTilesById(kind.id) : nullptr;
-    if (!matching || kind.GetUpgradeCost(db(), save()) > coins()) continue;
+    if (!matching || kind.GetUpgradeCost(db(), blob()) > coins()) continue;
     for (const int32_t tile : *matching) {
       for (const int32_t other : *matching) {
         const int distance = stepsBetween(TileCoordinates(tile), TileCoordinates(other));
@@ -301,7 +301,7 @@ bool AutoPlayer::mergePair(Zone zone) {
 }
 
 bool AutoPlayer::followQuest() {
-  const ProtoQuest* quest = QuestHelper::GetQuest(save(), db());
+  const ProtoQuest* quest = QuestHelper::GetQuest(blob(), db());
   if (!quest) return false;
   switch (quest->goalType) {
     case QuestGoalType::BUILD: {

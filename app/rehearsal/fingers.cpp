@@ -5,7 +5,7 @@
 #include <glm/common.hpp>
 #include <glm/geometric.hpp>
 
-#include "app/rehearsal/moments.h"
+#include "app/rehearsal/rare_screens.h"
 #include "app/rehearsal/rehearsed_game.h"
 #include "base/data/random.h"
 #include "base/error/error.h"
@@ -52,7 +52,7 @@ Place Fingers::find(const Target& target, double patience, std::optional<glm::ve
 
 // Finds what a finger is going to touch. The camera first moves to a tile.
 Place Fingers::reach(const Target& target, Touch touch) {
-  if (target.text.starts_with('@') && !target.quoted) bringIntoView(target.text, touch);
+  if (target.text.starts_with('@') && !target.isQuoted) bringIntoView(target.text, touch);
   const Place place = find(target);
   if (touch == Touch::Tap) waitForPassersby(place);
   return place;

@@ -139,7 +139,7 @@ Rehearsal readCommandLine(int count, char** words, std::string freshFolder) {
     if (!std::strcmp(words[i], "--pictures") && i + 1 < count)
       setup.pictures = words[++i];
     else if (!std::strcmp(words[i], "--tape") && i + 1 < count)
-      setup.tape = app::readSeconds(words[++i]);
+      setup.recordedSeconds = app::readSeconds(words[++i]);
     else if (!std::strcmp(words[i], "--words") && i + 1 < count)
       setup.words = words[++i];
     else if (!std::strcmp(words[i], "--notch") && i + 1 < count)

@@ -100,7 +100,7 @@ static std::optional<Place> findObject(const std::string& name) {
 }
 
 std::optional<Place> findPlace(const Step::Word& target, std::optional<glm::vec3> grip) {
-  if (target.quoted) return findText(target.text);
+  if (target.isQuoted) return findText(target.text);
   int x = 0, y = 0;
   if (std::sscanf(target.text.c_str(), "@%d,%d", &x, &y) == 2) return findTile({x, y}, grip);
   if (std::sscanf(target.text.c_str(), "%d%%,%d%%", &x, &y) == 2) {
@@ -116,8 +116,8 @@ std::optional<std::string> whatCovers(const Place& place) {
   engine::EventSystem::current().findHits(place.point, hits);
   if (hits.empty()) return std::nullopt;
   SceneObject* top = hits.front().object.get();
-  const bool interface = hits.front().distance == 0;
-  if (!place.object) return interface && top->get<engine::Rect>() ? std::optional(top->name()) : std::nullopt;
+  const bool isInterface = hits.front().distance == 0;
+  if (!place.object) return isInterface && top->get<engine::Rect>() ? std::optional(top->name()) : std::nullopt;
   if (top->isBelow(*place.object) || place.object->isBelow(*top)) return std::nullopt;
   return top->name();
 }

@@ -52,7 +52,7 @@ std::string changeWords(std::string_view text, F&& change) {
   return result;
 }
 
-std::string translated(std::string_view bytes, bool german) {
+std::string translated(std::string_view bytes, bool isGerman) {
   const auto read = ReadPackage(bytes);
   const LocPackage& package = read.SuccessOrThrow();
   LocPackage changedPackage = package;
@@ -63,7 +63,7 @@ std::string translated(std::string_view bytes, bool german) {
     if (isNew) {
       const std::string_view text = package.GetString(offset);
       found->second =
-          changedPackage.AddStringData(german ? changeWords(text, lengthenWord) : changeWords(text, toArabicLetters));
+          changedPackage.AddStringData(isGerman ? changeWords(text, lengthenWord) : changeWords(text, toArabicLetters));
     }
     offset = found->second;
   };
@@ -95,7 +95,7 @@ PseudoLocalization::PseudoLocalization(const std::string& language, const std::s
             return std::vector<std::string>{base::joinPath(content, "text/en_US/game.bytes"),
                                             base::joinPath(content, "program/Localization/Startup/en_US.bytes")};
           }),
-      rightToLeft_(language == "arabic") {
+      isRightToLeft_(language == "arabic") {
   const std::string code = codeOf(language);
   package_.LocaleSelector().RegisterLocale(std::make_shared<const Locale>(code));
   LoadPreferredStrings(package_, code);
@@ -104,7 +104,7 @@ PseudoLocalization::PseudoLocalization(const std::string& language, const std::s
 void PseudoLocalization::applyTexts() {
   if (!game::Localization() || game::Localization() == &package_) return;
   localizationHold_ = game::UseLocalization(package_);
-  engine::mirrorInterface(rightToLeft_);
+  engine::mirrorInterface(isRightToLeft_);
 }
 
 }  // namespace app

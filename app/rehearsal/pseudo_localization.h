@@ -17,7 +17,7 @@ class PseudoLocalization {
 
  private:
   sdk::localization::LocalizationPackage package_;
-  bool rightToLeft_ = false;
+  bool isRightToLeft_ = false;
   base::Hold localizationHold_;
 };
 

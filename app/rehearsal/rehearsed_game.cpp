@@ -50,14 +50,16 @@ RehearsedGame::RehearsedGame(const Options& options, const std::string& content,
   faults_ = printFaults();
   services_ = std::make_unique<GameWithServices>(run_.app(), options, content);
   if (state.offline) setOffline(true);
-  if (setup.tape > 0 && savesPictures())
-    tape_.emplace(base::joinPath(pictures_, "tape" + std::to_string(state.step) + ".wav"), setup.tape);
+  if (setup.recordedSeconds > 0 && savesPictures())
+    wavRecorder_.emplace(base::joinPath(pictures_, "tape" + std::to_string(state.step) + ".wav"),
+                         setup.recordedSeconds);
   if (state.answerDelaySeconds > 0) delayAnswers(state.answerDelaySeconds);
 }
 
 RehearsedGame::~RehearsedGame() {
-  if (tape_)
-    std::cout << "Loudest moment: " << tape_->peak() << " dBFS, lowered by " << tape_->lowered() << " dB" << std::endl;
+  if (wavRecorder_)
+    std::cout << "Loudest moment: " << wavRecorder_->peak() << " dBFS, lowered by " << wavRecorder_->lowered() << " dB"
+              << std::endl;
 }
 
 void RehearsedGame::setOffline(bool offline) {
@@ -78,7 +80,7 @@ void RehearsedGame::advance(double seconds, Picture picture) {
   const game::ModelRoot* root = game::ModelRoot::Current();
   if (root && root->FrameRateSystem && seconds > 1.0 / 50)
     root->FrameRateSystem->IgnoreThisFrame();  // a long step is not a slow frame
-  if (tape_) tape_->advance(seconds);
+  if (wavRecorder_) wavRecorder_->advance(seconds);
   run_.frame(seconds, picture);
   ++state_.frames;
   if (pseudoLocalization_) pseudoLocalization_->applyTexts();

@@ -10,7 +10,7 @@
 #include "app/options.h"
 #include "app/rehearsal/pseudo_localization.h"
 #include "app/rehearsal/sound_log.h"
-#include "app/rehearsal/tape.h"
+#include "app/rehearsal/wav_recorder.h"
 #include "base/error/error.h"
 #include "base/tasks/clock.h"
 #include "engine/app/game.h"
@@ -34,10 +34,10 @@ struct RehearsalState {
 
 // What the rehearsal shows and records.
 struct RehearsalSetup {
-  std::string pictures;  // folder for screenshots; empty: none are saved
-  std::string words;     // of another language, see pseudo_localization.h; empty: English
-  double tape = 0;       // seconds of sound to save beside them
-  int notch = 0;         // height of a camera notch in pixels; the home bar at the bottom gets a third of it
+  std::string pictures;        // folder for screenshots; empty: none are saved
+  std::string words;           // of another language, see pseudo_localization.h; empty: English
+  double recordedSeconds = 0;  // of sound to save beside them
+  int notch = 0;               // height of a camera notch in pixels; the home bar at the bottom gets a third of it
 };
 
 // The game has been asked to end, for instance by the back key.
@@ -82,7 +82,7 @@ class RehearsedGame {
   const base::Hold clockHold_;
   std::unique_ptr<GameWithServices> services_;  // destroyed after the game, which uses them until its end
   engine::GameRun run_;
-  std::optional<Tape> tape_;
+  std::optional<WavRecorder> wavRecorder_;
 };
 
 }  // namespace app

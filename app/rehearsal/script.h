@@ -12,7 +12,7 @@ struct Step {
   std::string verb;
   struct Word {
     std::string text;
-    bool quoted = false;  // a text on the screen, not a name
+    bool isQuoted = false;  // a text on the screen, not a name
   };
   std::vector<Word> words;
   const Word& word(size_t index) const;  // throws BadFormat if it is missing

@@ -6,7 +6,7 @@
 
 #include "app/game_with_services.h"
 #include "app/rehearsal/auto_player.h"
-#include "app/rehearsal/moments.h"
+#include "app/rehearsal/rare_screens.h"
 #include "app/rehearsal/touch_sizes.h"
 #include "base/error/error.h"
 #include "engine/device/input.h"
@@ -187,7 +187,7 @@ const std::unordered_map<std::string_view, void (*)(ScriptPlayer&, const Step&)>
      }},
     {"show",
      [](auto& player, auto& step) {
-       showMoment(step.text(0));
+       showRareScreen(step.text(0));
        player.game_.runFrame();
      }},
     {"home", [](auto& player, auto&) { expectCity(player.game_, player.fingers_); }},

@@ -52,8 +52,8 @@ bool SoundLog::heard(const std::string& sound) const {
 
 void SoundLog::touched(const std::string& target, size_t countBefore) {
   const game::ModelRoot* root = game::ModelRoot::Current();
-  const bool audible = root && root->SoundSystem && !root->SoundSystem->GetGroupMute(Group::fx);
-  if (audible && startedSounds_.size() == countBefore) ++silentTouches_[target];
+  const bool isAudible = root && root->SoundSystem && !root->SoundSystem->GetGroupMute(Group::fx);
+  if (isAudible && startedSounds_.size() == countBefore) ++silentTouches_[target];
 }
 
 void SoundLog::expectAnswers() const {

@@ -266,15 +266,15 @@ void ZarediVireve::releaseCommon() {
 void ZarediVireve::buildLog() {
   if (!Preconditions::NotNull(servicesCommon_, "ServicesCommon")) return;
   const LogSettings& log = settings_->LogSettings;
-  log_ = std::make_shared<RemoteLog>(RemoteLog::Options{.client = servicesCommon_->Client(),
-                                                        .mainThread = threadDispatcher_,
-                                                        .storagePath = log.StoragePath,
-                                                        .matchPattern = log.SplunkLoggingMatchPattern.value_or(""),
-                                                        .level = log.SplunkLoggingLevel,
-                                                        .sampleRate = static_cast<double>(log.SplunkLoggingSampleRate),
-                                                        .logBatcher = log.LogBatcherSettings,
-                                                        .performanceBatcher = log.PerformanceBatcherSettings,
-                                                        .engineVersion = settings_->AnalyticsSettings.EngineVersion});
+  log_ = std::make_shared<RemoteLog>(RemoteLog::Needs{.client = servicesCommon_->Client(),
+                                                      .mainThread = threadDispatcher_,
+                                                      .storagePath = log.StoragePath,
+                                                      .matchPattern = log.SplunkLoggingMatchPattern.value_or(""),
+                                                      .level = log.SplunkLoggingLevel,
+                                                      .sampleRate = static_cast<double>(log.SplunkLoggingSampleRate),
+                                                      .logBatcher = log.LogBatcherSettings,
+                                                      .performanceBatcher = log.PerformanceBatcherSettings,
+                                                      .engineVersion = settings_->AnalyticsSettings.EngineVersion});
 }
 
 void ZarediVireve::buildTrack() {

@@ -1,5 +1,5 @@
-// Answers of native plugins: a caller registers a callback and hands its id to the native side with the request; the
-// answer comes back as JSON with that id. The scene object that receives the messages is in sdk/device.
+// Responses of native plugins: a caller registers a callback and hands its id to the native side with the request; the
+// response comes back as JSON with that id. The scene object that receives the messages is in sdk/device.
 #pragma once
 
 #include <functional>
@@ -39,8 +39,8 @@ class PluginCallbacks {
   static constexpr size_t maxCallbacks = 1024;
   using Callback = std::function<void(const PluginCallbackResult&)>;
 
-  // The id for the native side; empty without a callback. If the table is full there is still an id, but its answer is
-  // dropped.
+  // The id for the native side; empty without a callback. If the table is full there is still an id, but its response
+  // is dropped.
   std::string RegisterPluginCallback(Callback callback, bool keepRegisteredOnCallback);
   bool UnregisterCallback(const std::string& callbackId);
   // Takes {"callbackId": "1", "data": ..., "error": ...} and calls the callback on this thread.

@@ -5,7 +5,7 @@
 
 namespace sdk {
 
-// The scene object that native plugins send their answers to.
+// The scene object that native plugins send their responses to.
 class PluginCallbackBridge : public engine::Component {
  public:
   static constexpr std::string_view ObjectName = "PluginCallbackBridge";

@@ -14,7 +14,7 @@ namespace {
 
 using RequestLog = Log<KilnWebRequest>;
 // Unpacked bytes; the largest response is a save with some megabytes. It is read on the main thread.
-constexpr size_t kMaxAnswerBytes = 8u << 20;
+constexpr size_t kMaxResponseBytes = 8u << 20;
 
 std::string secondsText(base::TimeSpan span) { return base::toText(span.totalSeconds()); }
 
@@ -126,7 +126,7 @@ void KilnWebRequest::startAttempt(int retriesLeft) {
   call.url = address_;
   for (const auto& header : Call.Headers) call.headers.emplace_back(header.first, header.second);
   call.body = Call.Bytes.value_or("");
-  call.maxBytes = kMaxAnswerBytes;
+  call.maxBytes = kMaxResponseBytes;
   try {
     const auto attempt = std::make_shared<KilnWebRequestWrapper>(createProxy_(std::move(call)), retriesLeft);
     attempt_ = attempt;

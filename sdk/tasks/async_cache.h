@@ -153,7 +153,7 @@ class AsyncCacheBase {
     return storedKeys;
   }
 
-  const std::shared_ptr<Core> core_;  // answers may arrive after the cache is destroyed
+  const std::shared_ptr<Core> core_;  // responses may arrive after the cache is destroyed
 };
 
 }  // namespace sdk

@@ -107,7 +107,7 @@ class Credit : public std::enable_shared_from_this<Credit> {
   static void onValidated(bool hasSucceeded, const std::vector<std::string>& fields);
   struct PendingCalls {
     std::vector<std::pair<SuccessCallback, FailureCallback>> calls;
-    std::shared_ptr<Credit> self;  // stays alive until the answer arrives
+    std::shared_ptr<Credit> self;  // stays alive until the response arrives
   };
   Handle handle_;
   PendingCalls pendingCalls_;

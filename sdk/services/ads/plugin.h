@@ -1,6 +1,6 @@
-// The connection to the native ads library. Requests are calls by name; answers are messages to one scene object, which
-// finds the receiver by a number. Before a runner has started the library, calls do nothing and queries return false or
-// nothing. Main thread only.
+// The connection to the native ads library. Requests are calls by name; responses are messages to one scene object,
+// which finds the receiver by a number. Before a runner has started the library, calls do nothing and queries return
+// false or nothing. Main thread only.
 #pragma once
 
 #include <functional>

@@ -6,15 +6,15 @@
 
 namespace sdk {
 
-AuthenticationFlow::AuthenticationFlow(Parts parts)
-    : settings_(std::move(parts.Settings)),
-      accountStore_(std::move(parts.AccountStore)),
-      tokenStore_(std::move(parts.TokenStore)),
-      tracking_(std::move(parts.Tracking)),
-      identity_(std::move(parts.Identity)),
-      client_(std::move(parts.Client)),
-      consent_(std::move(parts.Consent)) {
-  for (auto& channel : parts.LoginChannels) {
+AuthenticationFlow::AuthenticationFlow(Needs needs)
+    : settings_(std::move(needs.Settings)),
+      accountStore_(std::move(needs.AccountStore)),
+      tokenStore_(std::move(needs.TokenStore)),
+      tracking_(std::move(needs.Tracking)),
+      identity_(std::move(needs.Identity)),
+      client_(std::move(needs.Client)),
+      consent_(std::move(needs.Consent)) {
+  for (auto& channel : needs.LoginChannels) {
     if (channelOf(channel->AuthenticationMethod())) throw base::BadArgument("Two login channels have the same method.");
     channels_.push_back(std::make_shared<LoginChannelTracked>(std::move(channel), tracking_));
   }

@@ -25,7 +25,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
  public:
   static constexpr std::string_view FullName = "Qorvane.Authentication.AuthenticationFlow";
   using Security = std::optional<SecurityLoginCredentials>;  // the answer to a challenge
-  struct Parts {
+  struct Needs {
     AuthenticationFlowSettings Settings;
     std::shared_ptr<AccountStoreBase> AccountStore;
     std::shared_ptr<SingularSsoTokenStore> TokenStore;
@@ -35,7 +35,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
     std::vector<std::shared_ptr<LoginChannelBase>> LoginChannels;
     EmailConsent Consent;
   };
-  explicit AuthenticationFlow(Parts parts);  // throws BadArgument for two channels of one method
+  explicit AuthenticationFlow(Needs needs);  // throws BadArgument for two channels of one method
 
   // ---- logging in ----
   //

@@ -11,7 +11,7 @@ AuthenticationPackage::AuthenticationPackage(const AuthenticationFlowSettings& s
       AuthenticationPackage::CreateTokenStore(preferences, appId, settings.DisableSso));
   tracking_ = std::make_shared<AuthenticationFlowTracking>(std::move(needs.Counts));
   flow_ = std::make_shared<AuthenticationFlow>(
-      AuthenticationFlow::Parts{settings, accountStore_, tokenStore_, tracking_, needs.Identity, common.Client(),
+      AuthenticationFlow::Needs{settings, accountStore_, tokenStore_, tracking_, needs.Identity, common.Client(),
                                 std::move(needs.LoginChannels), std::move(needs.Consent)});
   migrationFlow_ = std::make_shared<sdk::MigrationFlow>(settings, needs.Identity, flow_);
 }

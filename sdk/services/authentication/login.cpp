@@ -135,7 +135,7 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
       security = proof.SuccessValue();
       continue;
     }
-    // Only these answers mean that the account is lost; any other failure says nothing about it.
+    // Only these responses mean that the account is lost; any other failure says nothing about it.
     if (isLost) {
       const auto forgetting = forget(account);
       co_await forgetting;

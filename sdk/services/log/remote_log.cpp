@@ -37,19 +37,19 @@ class LogClient : public ILogServiceClient {
   base::Subscription ready_;
 };
 
-LogPackage::Parts partsOf(const RemoteLog::Options& options) {
-  LogPackage::Parts parts{logClientOf(options.client), options.mainThread->GenerateHeartBeat()};
-  parts.logBatcher = options.logBatcher ? options.logBatcher : std::make_shared<BatcherSettings>();
-  parts.performanceBatcher = options.performanceBatcher;
-  if (options.storagePath.empty()) return parts;
+LogPackage::Needs needsOfPackage(const RemoteLog::Needs& needs) {
+  LogPackage::Needs packageNeeds{logClientOf(needs.client), needs.mainThread->GenerateHeartBeat()};
+  packageNeeds.logBatcher = needs.logBatcher ? needs.logBatcher : std::make_shared<BatcherSettings>();
+  packageNeeds.performanceBatcher = needs.performanceBatcher;
+  if (needs.storagePath.empty()) return packageNeeds;
   const auto storage = [&](const char* folder) {
-    return std::make_shared<FileJobStorage<LogEntry>>(options.mainThread, "logCalls",
-                                                      base::joinPath(options.storagePath, folder), "LogCalls",
-                                                      parts.logBatcher, std::make_shared<LogJobSerializer>());
+    return std::make_shared<FileJobStorage<LogEntry>>(needs.mainThread, "logCalls",
+                                                      base::joinPath(needs.storagePath, folder), "LogCalls",
+                                                      packageNeeds.logBatcher, std::make_shared<LogJobSerializer>());
   };
-  parts.logStorage = storage("logCalls");
-  parts.queueStorage = storage("queuedCalls");
-  return parts;
+  packageNeeds.logStorage = storage("logCalls");
+  packageNeeds.queueStorage = storage("queuedCalls");
+  return packageNeeds;
 }
 
 }  // namespace
@@ -58,14 +58,14 @@ std::shared_ptr<ILogServiceClient> logClientOf(ServiceClientPtr client) {
   return std::make_shared<LogClient>(std::move(client));
 }
 
-RemoteLog::RemoteLog(Options options) : package_(partsOf(options)) {
+RemoteLog::RemoteLog(Needs needs) : package_(needsOfPackage(needs)) {
   appender_ = std::make_shared<LogServiceAppender>(
-      std::make_shared<LogSampler>(options.sampleRate), Service(), options.mainThread,
-      std::vector<std::shared_ptr<LogServiceAppender::IEntryModifier>>(), std::move(options.engineVersion));
+      std::make_shared<LogSampler>(needs.sampleRate), Service(), needs.mainThread,
+      std::vector<std::shared_ptr<LogServiceAppender::IEntryModifier>>(), std::move(needs.engineVersion));
   Config::RegisterAppender("splunk", appender_);
-  if (options.matchPattern.empty()) return;
-  rule_ = std::make_shared<Config::LogConfig>(true, options.level, options.matchPattern,
-                                              std::set<std::string>{"splunk"}, std::nullopt, true);
+  if (needs.matchPattern.empty()) return;
+  rule_ = std::make_shared<Config::LogConfig>(true, needs.level, needs.matchPattern, std::set<std::string>{"splunk"},
+                                              std::nullopt, true);
   Config::Current()->AddLogConfig(rule_);
 }
 

@@ -12,7 +12,7 @@ namespace sdk {
 
 class RemoteLog {
  public:
-  struct Options {
+  struct Needs {
     ServiceClientPtr client;
     std::shared_ptr<ThreadDispatcherBase> mainThread;
     std::string storagePath;           // for unsent entries; if empty, they are lost when the app ends
@@ -23,7 +23,7 @@ class RemoteLog {
     std::string engineVersion;
   };
 
-  explicit RemoteLog(Options options);
+  explicit RemoteLog(Needs needs);
   ~RemoteLog();
   RemoteLog(const RemoteLog&) = delete;
 

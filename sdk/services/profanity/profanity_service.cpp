@@ -29,9 +29,10 @@ Texts textsIn(const Value& response) { return Util::GetListOrDefault<std::string
 
 // The result for a single text.
 template <class T, class F>
-auto first(ResultTask<std::vector<T>> answers, F value) -> ResultTask<std::decay_t<std::invoke_result_t<F, const T&>>> {
+auto first(ResultTask<std::vector<T>> filtering, F value)
+    -> ResultTask<std::decay_t<std::invoke_result_t<F, const T&>>> {
   using R = Result<std::decay_t<std::invoke_result_t<F, const T&>>, ProfanityFilterError>;
-  const auto results = co_await answers.inlined();
+  const auto results = co_await filtering.inlined();
   if (!results.IsSuccessful()) co_return R::Error(results.ErrorValue(), results.ErrorInfo()->Message);
   if (results.SuccessValue().empty()) co_return R::Error(ProfanityFilterError::Unknown, "The response says nothing.");
   co_return R::Success(value(results.SuccessValue().front()));

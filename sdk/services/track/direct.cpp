@@ -21,7 +21,7 @@ std::optional<bool> yesOrNo(const base::Value& response) {
 
 // Reads a successful response; a failure becomes an error that says whether to retry.
 template <class Response, class Content, class Read>
-Task<Result<Response, SendError>> answered(Task<ServiceClientResult<Content>> call, Read read) {
+Task<Result<Response, SendError>> readResponse(Task<ServiceClientResult<Content>> call, Read read) {
   using R = Result<Response, SendError>;
   const ServiceClientResult<Content> result = co_await call.inlined();
   co_return ServiceUtils::ExtractResponse(
@@ -220,7 +220,7 @@ Task<DirectCalls::Accepted> DirectCalls::sendAll(const std::string& path, const 
   if (!writeStandardProps_(further, *client_, true, true)) return refusedSend<std::vector<bool>>(kNoPlayer);
   writePlayer(further, *client_);
   writeAppLoadId(further);
-  return answered<std::vector<bool>>(
+  return readResponse<std::vector<bool>>(
       client_->RequestString(kTrackPath + path, WebMethod::Post, body + "]," + further.text() + "}"),
       [](const base::OptText& response) {
         std::vector<bool> accepted;
@@ -241,8 +241,8 @@ Task<DirectCalls::SendKey> DirectCalls::requestKey(const std::string& operation,
   }
   writeIds(data);
   writeAppLoadId(data);
-  return answered<OptText>(client_->RequestString(kTrackPath + operation, WebMethod::Post, "{" + data.text() + "}"),
-                           [](const base::OptText& response) { return yesOrNo(response) ? OptText() : response; });
+  return readResponse<OptText>(client_->RequestString(kTrackPath + operation, WebMethod::Post, "{" + data.text() + "}"),
+                               [](const base::OptText& response) { return yesOrNo(response) ? OptText() : response; });
 }
 
 Task<Result<AnalyticsFlow, SendError>> DirectCalls::requestFlow(const std::string& operation,
@@ -252,7 +252,7 @@ Task<Result<AnalyticsFlow, SendError>> DirectCalls::requestFlow(const std::strin
     return refusedSend<AnalyticsFlow>("Precondition failed");
   Data data;
   data.put("appId", appId);
-  return answered<AnalyticsFlow>(
+  return readResponse<AnalyticsFlow>(
       client_->RequestJson(kTrackPath + operation, WebMethod::Post, "{" + data.text() + "}"),
       [](const base::Value& response) {
         const base::Value* found = response.find<base::Kind::Map>("data");

@@ -2,20 +2,20 @@
 
 namespace sdk {
 
-LogPackage::LogPackage(Parts parts) {
-  if (!Preconditions::NotNull(parts.client) || !Preconditions::NotNull(parts.heartBeat)) return;
-  if (!parts.logStorage || !parts.queueStorage) {
+LogPackage::LogPackage(Needs needs) {
+  if (!Preconditions::NotNull(needs.client) || !Preconditions::NotNull(needs.heartBeat)) return;
+  if (!needs.logStorage || !needs.queueStorage) {
     Log<LogPackage>::Warn(
         "Consider creating LogServicePackage with threadDispatcher, prefs and storagePath parameters to redirect the "
         "logs to storage in "
         "case of impossibility of sending.");
   }
-  logBatcher_ = parts.logBatcher ? std::move(parts.logBatcher) : std::make_shared<BatcherSettings>();
+  logBatcher_ = needs.logBatcher ? std::move(needs.logBatcher) : std::make_shared<BatcherSettings>();
   performanceBatcher_ =
-      parts.performanceBatcher ? std::move(parts.performanceBatcher) : std::make_shared<BatcherSettings>();
+      needs.performanceBatcher ? std::move(needs.performanceBatcher) : std::make_shared<BatcherSettings>();
   service_ = std::make_shared<BatchedLogService>(
-      std::make_shared<LogService>(std::move(parts.client), parts.queueStorage), std::move(parts.heartBeat),
-      logBatcher_, performanceBatcher_, std::move(parts.logStorage), parts.queueStorage);
+      std::make_shared<LogService>(std::move(needs.client), needs.queueStorage), std::move(needs.heartBeat),
+      logBatcher_, performanceBatcher_, std::move(needs.logStorage), needs.queueStorage);
 }
 
 void LogPackage::Dispose() {

@@ -8,7 +8,7 @@ namespace sdk {
 class LogPackage {
  public:
   static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Log.LogPackage";
-  struct Parts {
+  struct Needs {
     std::shared_ptr<ILogServiceClient> client;
     std::shared_ptr<IHeartBeat> heartBeat;
     // Store copies of queued entries, and of those that wait for a login. Without them, entries are lost when the app
@@ -17,7 +17,7 @@ class LogPackage {
     std::shared_ptr<BatcherSettings> logBatcher, performanceBatcher;
   };
 
-  explicit LogPackage(Parts parts);
+  explicit LogPackage(Needs needs);
   ~LogPackage() { Dispose(); }
   LogPackage(const LogPackage&) = delete;
 

@@ -6,7 +6,9 @@
 #include "base/tasks/clock.h"
 #include "sdk/content/bulk_file_deleter.h"
 #include "sdk/content/crash_counter.h"
+#include "sdk/content/hash_util.h"
 #include "sdk/content/http_file_system.h"
+#include "sdk/content/pipeline.h"
 #include "sdk/content/write_only_streams.h"
 #include "sdk/content/zip_file_system.h"
 #include "sdk/forms/ram_file_system.h"
@@ -57,6 +59,34 @@ TEST(ContentFiles, AHostOfTheListNeedsNoAuthority) {
   EXPECT_THROW(read(log, {"00"}), base::HttpFailure);
   const std::string line = log->GetAllLinesAsOneString();
   EXPECT_EQ(read(nullptr, {line.substr(line.rfind(' ') + 1)}), "abc");
+}
+
+TEST(ContentFiles, AnArchiveCanBeReadAsAFolder) {
+  const base::TempFolder folder;
+  base::MemoryStream bytes;
+  base::ZipWriter archive;
+  archive.add("streets/first.txt", "Oak Street");
+  archive.finish(bytes);
+  base::writeFile(folder.file("city.zip"), bytes.bytes());
+  const auto disk = std::make_shared<StandardFileSystem>(folder.path());
+  const auto city = std::make_shared<ZipFileSystem_FileRef>(FileRef(disk, "city.zip"));
+  EXPECT_EQ(FileRef(city, "streets/first.txt").ReadAll(), "Oak Street");
+  EXPECT_FALSE(FileRef(city, "streets/second.txt").Exists());
+
+  const auto nowhere = std::make_shared<NonFunctionalFileSystem>("page");
+  EXPECT_TRUE(FileRef(nowhere, "a").Exists());
+  EXPECT_THROW(FileRef(nowhere, "a").ReadAll(), base::Error);
+}
+
+TEST(ContentFiles, AFileCanBeCheckedWithoutStoringIt) {
+  VerifyOnlyPipeline check(HashUtil::ComputeSHA1HashString("Oak Street"), 10);
+  check.write("Oak ");
+  EXPECT_FALSE(check.HasValidHash());
+  check.write("Street");
+  EXPECT_TRUE(check.HasValidHash());
+  check.Reset();
+  check.write("Elm Street");
+  EXPECT_FALSE(check.HasValidHash());
 }
 
 TEST(ContentFiles, AnArchiveIsReadByOneAtATime) {

@@ -93,6 +93,23 @@ TEST(ContentManifest, NoticesEveryChange) {
   }
 }
 
+TEST(ContentManifest, CanBeStoredInTwoForms) {
+  const base::TempFolder folder;
+  Manifest manifest;
+  manifest.BuildTime = 7;
+  manifest.Groups.push_back(&manifest.GetOrCreateGroup("Baseline"));
+  ManifestUtil::SaveToDiskZipped(manifest, folder.file("a/manifest.zip"));
+  EXPECT_EQ(ManifestUtil::LoadFromDiskZipped(folder.file("a/manifest.zip"), true)->BuildTime, 7);
+  for (const bool readable : {false, true}) {
+    const std::string file = folder.file(readable ? "readable.json" : "plain.json");
+    ManifestUtil::SaveToDiskRaw(manifest, file, readable, true);
+    EXPECT_TRUE(ManifestUtil::LoadFromDiskRaw(file, true)->GetGroupByName("baseline"));
+    EXPECT_THROW(ManifestUtil::SaveToDiskRaw(manifest, file, readable, true), base::Error)
+        << "existing files must not be overwritten";
+  }
+  EXPECT_THROW(ManifestUtil::LoadFromDiskZipped(folder.file("plain.json"), true), base::Error);
+}
+
 TEST(ContentManifest, PutsTheHashIntoTheName) {
   const std::pair<std::string, std::string> cases[] = {
       {"bundles/city.bundle", "bundles/city_AB.bundle"}, {"data/defs", "data/defs_AB"}, {"a.b/c", "a.b/c_AB"},

@@ -70,7 +70,7 @@ struct Storage : IBatchedJobStorage<LogEntry> {
 class RemoteLog : public testing::Test {
  protected:
   std::unique_ptr<LogPackage> start() {
-    return std::make_unique<LogPackage>(LogPackage::Parts{client_, heartBeat_, std::make_shared<Storage>(logCalls_),
+    return std::make_unique<LogPackage>(LogPackage::Needs{client_, heartBeat_, std::make_shared<Storage>(logCalls_),
                                                           std::make_shared<Storage>(queuedCalls_)});
   }
   void beatAfter(double seconds = 5) {

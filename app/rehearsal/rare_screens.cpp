@@ -1,4 +1,4 @@
-#include "app/rehearsal/moments.h"
+#include "app/rehearsal/rare_screens.h"
 
 #include <map>
 
@@ -136,12 +136,12 @@ static std::function<void()> contentDialog(DLCDialogState state) {
   return [state] { GameComponent::Instance()->ContentDialog()->OpenDLCDialog(state); };
 }
 
-void showMoment(const std::string& name) {
+void showRareScreen(const std::string& name) {
   if (showScene(name) || celebrate(name)) return;
   const auto announces = [](AnnouncementType type, const char* subject = "") {
     return [type, subject] { ShowAnnouncement(type, subject); };
   };
-  static const std::map<std::string, std::function<void()>> moments{
+  static const std::map<std::string, std::function<void()>> screens{
       {"Billions", addFortune},
       {"LastCoins", spendCoins},
       {"FourthWeek", [] { skipStoryTo("Quest058", 1); }},
@@ -188,11 +188,11 @@ void showMoment(const std::string& name) {
       {"NoMoreStreets", contentDialog(DLCDialogState::EndOfContent)},
       {"ShownAgain", [] { GameComponent::Instance()->SwitchToNewRelease(); }},
   };
-  const auto found = moments.find(name);
-  if (found != moments.end()) return found->second();
+  const auto found = screens.find(name);
+  if (found != screens.end()) return found->second();
   std::string names;
-  for (const auto& moment : moments) names += " " + moment.first;
-  throw base::NotFound("unknown moment " + name + "; available:" + names);
+  for (const auto& screen : screens) names += " " + screen.first;
+  throw base::NotFound("unknown screen " + name + "; available:" + names);
 }
 
 bool isScreenOpen() { return ToDoList::Busy() || ToDoList::OuterInstance().Controller(); }

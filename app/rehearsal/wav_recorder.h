@@ -8,15 +8,15 @@
 
 namespace app {
 
-class Tape final : public engine::SoundOutput {
+class WavRecorder final : public engine::SoundOutput {
  public:
   // Replaces the game's sound output. An hour takes 635 MB, so only the first `seconds` are written; all are measured.
-  Tape(std::string file, double seconds);
-  ~Tape() override;
-  Tape(const Tape&) = delete;
+  WavRecorder(std::string file, double seconds);
+  ~WavRecorder() override;
+  WavRecorder(const WavRecorder&) = delete;
 
   void play(std::span<const engine::VoiceState> voices) override { mixdown_.play(voices); }
-  void setPaused(bool paused) override { paused_ = paused; }
+  void setPaused(bool paused) override { isPaused_ = paused; }
   void advance(double seconds);  // continues the voices of the last `play` for this long
 
   // The highest sample so far, and by how much the highest peak had to be lowered. Both in decibels.
@@ -29,7 +29,7 @@ class Tape final : public engine::SoundOutput {
   size_t samplesLeft_;     // samples that still fit
   double dueSamples_ = 0;  // part of a sample
   float peak_ = 0;
-  bool paused_ = false;
+  bool isPaused_ = false;
 };
 
 }  // namespace app

@@ -1,4 +1,4 @@
-#include "app/rehearsal/tape.h"
+#include "app/rehearsal/wav_recorder.h"
 
 #include <algorithm>
 #include <cmath>
@@ -32,25 +32,25 @@ void writeHead(std::ofstream& file, size_t size) {
 }
 }  // namespace
 
-Tape::Tape(std::string file, double seconds)
+WavRecorder::WavRecorder(std::string file, double seconds)
     : file_(file, std::ios::binary), samplesLeft_(static_cast<size_t>(seconds * kSamplesPerSecond)) {
   if (!file_) throw base::IoError(base::IoKind::Other, "Cannot write " + file);
   writeHead(file_, 4 * samplesLeft_);  // remains if the script kills the game
   engine::setSoundOutput(this);
 }
 
-Tape::~Tape() {
+WavRecorder::~WavRecorder() {
   engine::setSoundOutput(nullptr);
   const auto size = static_cast<size_t>(file_.tellp()) - kWavHeadBytes;
   file_.seekp(0);
   writeHead(file_, size);
 }
 
-double Tape::peak() const { return 20 * std::log10(std::max(peak_, 1e-6f)); }
-double Tape::lowered() const { return 0 - 20 * std::log10(mixdown_.lowestGain()); }
+double WavRecorder::peak() const { return 20 * std::log10(std::max(peak_, 1e-6f)); }
+double WavRecorder::lowered() const { return 0 - 20 * std::log10(mixdown_.lowestGain()); }
 
-void Tape::advance(double seconds) {
-  if (paused_) return;
+void WavRecorder::advance(double seconds) {
+  if (isPaused_) return;
   dueSamples_ += seconds * kSamplesPerSecond;
   const auto count = static_cast<size_t>(dueSamples_);
   dueSamples_ -= static_cast<double>(count);

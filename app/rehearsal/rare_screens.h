@@ -6,7 +6,7 @@
 
 namespace app {
 
-void showMoment(const std::string& name);  // throws NotFound, with the names that there are
-bool isScreenOpen();                       // something is open besides the city
+void showRareScreen(const std::string& name);  // throws NotFound, with the names that there are
+bool isScreenOpen();                           // something is open besides the city
 
 }  // namespace app
