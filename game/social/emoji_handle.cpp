@@ -10,7 +10,7 @@
 #include "game/city/board/footprint.h"
 #include "game/city/city_systems.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/play/merge/refusal.h"
+#include "game/play/tools/refusal.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"

@@ -15,7 +15,7 @@
 #include "game/play/inspect/inspect_screen.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/markers/tap_target.h"
-#include "game/play/merge/merge_handle.h"
+#include "game/play/tools/merge_handle.h"
 #include "game/shell/model_root.h"
 #include "game/ui/pickups/purse.h"
 #include "game/ui/pickups/reward_run.h"

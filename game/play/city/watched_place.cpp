@@ -7,8 +7,8 @@
 #include "game/city/city_systems.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/play/board/gameboard_input_system.h"
-#include "game/play/merge/merge_handle.h"
 #include "game/play/quests/quest_story.h"
+#include "game/play/tools/merge_handle.h"
 #include "game/shell/model_root.h"
 
 namespace game {

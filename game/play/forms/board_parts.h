@@ -5,7 +5,7 @@
 #include "engine/draw/coarse_world.h"
 #include "engine/draw/quality.h"
 #include "engine/ui/pointer/pointer_handlers.h"
-#include "game/play/merge/road_arrows.h"
+#include "game/play/tools/road_arrows.h"
 #include "game/ui/binding/view_model.h"
 #include "game/view/building_tap.h"
 #include "game/view/gameboard_view_empty.h"

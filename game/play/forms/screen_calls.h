@@ -4,8 +4,8 @@
 #include "game/data/records/quest.h"
 #include "game/play/hud/show.h"
 #include "game/play/inspect/show.h"
-#include "game/play/merge/show.h"
 #include "game/play/quests/show.h"
+#include "game/play/tools/show.h"
 
 namespace game::forms {
 

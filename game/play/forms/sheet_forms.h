@@ -3,8 +3,8 @@
 
 #include <algorithm>
 
-#include "game/play/merge/merge_mode.h"
 #include "game/play/quests/quest_card.h"
+#include "game/play/tools/merge_mode.h"
 
 namespace game::forms {
 

@@ -9,7 +9,7 @@
 #include "game/data/records/building.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/markers/building_markers.h"
-#include "game/play/merge/merge_controller.h"
+#include "game/play/tools/merge_controller.h"
 #include "game/shell/model_root.h"
 #include "game/ui/screens/to_do_list.h"
 

@@ -8,8 +8,8 @@
 #include "game/play/inspect/building_bubble.h"
 #include "game/play/inspect/citizen_card.h"
 #include "game/play/inspect/inspect_panel.h"
-#include "game/play/merge/merge_compass.h"
-#include "game/play/merge/merge_handle.h"
+#include "game/play/tools/merge_compass.h"
+#include "game/play/tools/merge_handle.h"
 #include "game/shell/translate.h"
 
 namespace game::forms {

@@ -8,7 +8,7 @@
 #include "engine/scene/world.h"
 #include "engine/ui/rect.h"
 #include "game/city/board/gameboard_model.h"
-#include "game/play/merge/merge_handle.h"
+#include "game/play/tools/merge_handle.h"
 #include "game/view/camera/gameboard_camera_controller.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/played_city.h"

@@ -27,7 +27,7 @@
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/hud/show.h"
-#include "game/play/merge/show.h"
+#include "game/play/tools/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/short_number.h"
 #include "game/shell/translate.h"

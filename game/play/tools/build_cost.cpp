@@ -1,0 +1,75 @@
+#include "game/play/tools/build_cost.h"
+
+#include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/data/save/player_blob.h"
+#include "game/shell/model_root.h"
+#include "game/ui/binding/text_binders.h"
+
+namespace game {
+
+void BuildCostViewModel::SetCost(float cost, int32_t level) {
+  SetProperty(level_, level, "GetLevel");
+  if (cost < 0 && cost < targetCost_) highlightedSeconds_ = 0;
+  targetCost_ = cost;
+  startCost_ = shownCost_;
+  const float difference = std::abs(cost - startCost_);
+  rollSeconds_ = std::min(maxDuration, minRate > 0 ? difference / minRate : maxDuration);
+  rolledSeconds_ = 0;
+}
+
+void BuildCostViewModel::onUpdate() {
+  const bool refunds = shownCost_ != targetCost_ && highlightedSeconds_ < highlightDuration;
+  const auto seconds = static_cast<float>(engine::frameTime().delta) * (refunds ? 2.0f : 1.0f);  // faster together
+  if (shownCost_ != targetCost_) {
+    rolledSeconds_ += seconds;
+    shownCost_ = rolledSeconds_ < rollSeconds_
+                     ? startCost_ + (targetCost_ - startCost_) * (rolledSeconds_ / rollSeconds_)
+                     : targetCost_;
+    for (const char* name : {"GetCost", "GetSign", "GetCostState"}) NotifyPropertyChanged(name);
+  }
+  if (highlightedSeconds_ < highlightDuration) {
+    highlightedSeconds_ = std::min(highlightedSeconds_ + seconds, highlightDuration);
+    for (const char* name : {"GetHighlightTime", "GetHighlightSize"}) NotifyPropertyChanged(name);
+  }
+}
+
+BuildCostViewModel::CostState BuildCostViewModel::GetCostState() const {
+  const ModelRoot* root = ModelRoot::Current();
+  if (shownCost_ < 0) return CostState::REFUND;
+  if (!root || !root->GameboardModel) return CostState::ZERO;
+  if (shownCost_ == 0)
+    return root->BuildModeModel->BuildMode.Value() == BuildModeType::ROAD ? CostState::FREE : CostState::ZERO;
+  const int32_t coins = root->GameboardModel->GetInventoryObservable(kCoin).Value();
+  return shownCost_ <= static_cast<float>(coins) ? CostState::CAN_AFFORD : CostState::CANNOT_AFFORD;
+}
+
+void BuildCostViewModel::onStarted() {
+  Initialize();
+  if (const ModelRoot* root = ModelRoot::Current(); root && root->GameboardModel)
+    coinsSubscription_ = root->GameboardModel->GetInventoryObservable(kCoin).Changed.on(
+        engine::safely([this] { NotifyPropertyChanged("GetCostState"); }));
+  NotifyAllPropertiesChanged();
+}
+
+void BuildCostViewModel::onDisabled() {
+  shownCost_ = targetCost_;
+  highlightedSeconds_ = highlightDuration;
+  ViewModelBase::onDisabled();
+}
+
+void BuildCostViewModel::onDestroyed() {
+  coinsSubscription_ = {};
+  ViewModelBase::onDestroyed();
+}
+
+void BuildCostBinder::OnBind() {
+  BuildCostViewModel* viewModel = widget(target);
+  const base::Any cost = value(bindProperty);
+  if (!viewModel || !cost) return;
+  const auto level = NumberIn(value(levelProperty));
+  viewModel->SetCost(static_cast<float>(NumberIn(cost).value_or(0)), level ? static_cast<int32_t>(*level) : 1);
+}
+
+}  // namespace game

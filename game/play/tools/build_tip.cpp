@@ -1,0 +1,282 @@
+#include "game/play/tools/build_tip.h"
+
+#include <algorithm>
+#include <map>
+
+#include "base/text/format.h"
+#include "engine/scene/frame_time.h"
+#include "engine/ui/opacity_group.h"
+#include "engine/ui/rect.h"
+#include "game/city/board/road_access.h"
+#include "game/city/city_systems.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/city/rates/city_sim_fast.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/building.h"
+#include "game/data/save/player_blob.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/quests/interface_points.h"
+#include "game/play/tools/merge_handle.h"
+#include "game/play/tools/planning_view_model.h"
+#include "game/shell/model_root.h"
+#include "game/shell/short_number.h"
+#include "game/shell/translate.h"
+#include "game/ui/motion/motions.h"
+#include "game/ui/pickups/purse.h"
+
+namespace game {
+
+static Purse purseOf(const CitySystems& city) { return {city.Session.LocalBlob, *city.GameboardModel}; }
+
+MergeOutlook::MergeOutlook(const CitySystems& city) {
+  const std::string& id = city.BuildModeModel->LastTargetBuildingId;
+  if (id.empty()) return;
+  const IProtoDatabase& db = city.Session.ProtoDB;
+  building = &ProtoBuilding::Find(db, id);
+  const ZoneType zone = building->ZoneData ? building->ZoneData->Type : ZoneType::EMPTY;
+  canMerge = IsHomeOrWorkplace(zone);
+  isMaxLevel = !building->GetUpgradeTo(db);
+  hasNoTargets = city.BuildModeModel->GetExactZoneCount(id) < 1;
+  if (!isMaxLevel) cost = building->GetUpgradeCost(db, *city.GameboardModel->Blob());
+  const int32_t coins = city.GameboardModel->GetInventoryObservable(kCoin).Value();
+  missing = std::max(0, cost - coins);
+  canAfford = missing == 0;
+  isBeyondPurse = cost - coins > purseOf(city).Room();
+}
+
+std::string MergeOutlook::Text() const {
+  if (!IsHopeless()) return "";
+  if (isMaxLevel) return T("Dialogs", "MaxLevel");
+  if (hasNoTargets) return T("Dialogs", "NoMergeTargets");
+  if (isBeyondPurse) return T("Dialogs", "PurseTooSmall");
+  return T("Dialogs", "CannotAffordMerge", {{"num", base::Any(base::format(PlayersCulture(), "{0:N0}", cost))}});
+}
+
+static bool isFull(const CitySystems& city) {
+  const ZoneType zone = city.BuildModeModel->BuildZone.Value();
+  return city.BuildModeModel->GetZoneCount(zone) >= city.GameboardModel->GetZoneLimit(zone);
+}
+
+// The player has just used the last free place for this kind, so this is not an error.
+static bool hasUsedLastPlace(const CitySystems& city) {
+  const BuildModeModel& plan = *city.BuildModeModel;
+  return std::ranges::any_of(plan.Planned(), [&](const auto& entry) {
+    return entry.second && entry.second->ZoneType(city.Session.ProtoDB) == plan.BuildZone.Value();
+  });
+}
+
+void BuildTipViewModel::onStarted() {
+  const ModelRoot* root = ModelRoot::Current();
+  city_ = root ? root->City : nullptr;
+  Initialize();
+  if (!city_) return;
+  const auto refresh = [this] {  // keeps its text while it disappears
+    const BuildModeModel& plan = *city_->BuildModeModel;
+    isHopeless_ = plan.BuildMode.Value() == BuildModeType::MERGE && MergeOutlook(*city_).IsHopeless();
+    if (plan.BuildMode.Value() != BuildModeType::NONE || plan.IsBuildPanel.Value()) nextText_ = GetText();
+  };
+  listen(city_->BuildModeModel->BuildMode.Changed, refresh);
+  listen(city_->BuildModeModel->BuildZone.Changed, [this, refresh] {
+    if (city_->BuildModeModel->BuildZone.Value() != ZoneType::EMPTY) refresh();  // else the tool is being put away
+  });
+  listen(city_->BuildModeModel->TilesChanged, [this, refresh] {
+    const BuildModeModel& plan = *city_->BuildModeModel;
+    if (plan.AnyPlanningChanges() || plan.BuildMode.Value() == BuildModeType::ERASE || !isFull(*city_))
+      refresh();  // a building that was just placed is not an error to report
+  });
+  nextText_ = GetText();
+}
+
+void BuildTipViewModel::onEnabled() {
+  ViewModelBase::onEnabled();
+  isAppearing_ = true;
+}
+
+static BuildTipViewModel* currentTip() {
+  const auto* hud = UIRootViewModel::Instance();
+  return hud ? hud->object().below<BuildTipViewModel>(engine::Search::All) : nullptr;
+}
+
+void BuildTipViewModel::Refresh() {
+  if (auto* tip = currentTip()) tip->nextText_ = tip->GetText();
+}
+
+void BuildTipViewModel::PointOut() {
+  constexpr double kGlowSeconds = 4;
+  auto* tip = currentTip();
+  if (!tip) return;
+  tip->glowsUntil_ = engine::frameTime().now + kGlowSeconds;
+  tip->nextText_ = tip->GetText();
+  if (auto* card = tip->object().get<Swells>()) card->Swell();
+}
+
+void BuildTipViewModel::onUpdate() {
+  constexpr float kFadeSeconds = 0.15f;
+  const float step = static_cast<float>(engine::frameTime().delta) / kFadeSeconds;
+  auto* group = object().get<engine::OpacityGroup>();
+  const bool fadesOut = nextText_ != shownText_ && !isAppearing_;
+  if (group) group->alpha = std::clamp(group->alpha + (fadesOut || coversHeldBuilding() ? -step : step), 0.0f, 1.0f);
+  if (!fadesOut || !group || group->alpha <= 0) SetProperty(shownText_, nextText_, "GetShownText");
+  isAppearing_ = false;
+  const bool glows = isHopeless_ || engine::frameTime().now < glowsUntil_;
+  if (glows || glow_ > 0) SetProperty(glow_, glows ? GlowAt(engine::frameTime().now, GlowFrequency) : 0, "GetGlow");
+  if (!group || group->alpha <= 0) return;
+  const auto corners = object().need<engine::Rect>().corners();
+  overCity_.Take(OverCity::News, {glm::vec2(corners[0]), glm::vec2(corners[2])});
+}
+
+// Whether the held building would take the place of a road that joins others, which would then lose each other.
+static bool cutsStreet(const CitySystems& city, const HeldBuilding& held) {
+  struct Rest final : ITileGetter {
+    using ITileGetter::Get;
+    TilePtr Get(int32_t index) const override { return taken.contains(index) ? nullptr : board->Get(index); }
+    const GameboardModel* board = nullptr;
+    TileSet taken;
+  } rest;
+  rest.board = city.GameboardModel.get();
+  for (int32_t i = 0; i < held.Width() * held.Depth(); ++i)
+    rest.taken.add((held.Target() + TileCoordinates(i % held.Width(), i / held.Width())).index);
+  std::optional<TileSet> joined;
+  for (const int32_t tileIndex : rest.taken) {
+    for (const TileCoordinates& step : TileCoordinates::CardinalNeighbors) {
+      const TileCoordinates neighbour = TileCoordinates(tileIndex) + step;
+      if (!rest.board->IsRoad(tileIndex) || !rest.board->IsRoad(neighbour) || rest.taken.contains(neighbour.index))
+        continue;
+      if (!joined) joined = FindConnectedRoads(rest, city.Session.ProtoDB, neighbour);
+      if (!joined->contains(neighbour.index)) return true;
+    }
+  }
+  return false;
+}
+
+std::string NamesOfReplaced(const IProtoDatabase& db, const HeldBuilding& held) {
+  std::map<std::string, int32_t> counts;
+  for (const TilePtr& replaced : held.Replaced()) {
+    if (replaced->Id != held.Data().Id)
+      ++counts[ProtoBuilding::Find(db, replaced->Id.value_or("")).id];  // not itself, just put down
+  }
+  std::string names;
+  for (const auto& [id, count] : counts) {
+    names += names.empty() ? "" : ", ";
+    names += count == 1 ? T("Dialogs", id + "_name")
+                        : T("Dialogs", "BuildModePlanned",
+                            {{"num", base::Any(count)}, {"things", base::Any(TK("Dialogs", id + "_name", count))}});
+  }
+  return names;
+}
+
+// A new or stored building is held over others: lists what it would replace.
+static std::string textForReplaced(const CitySystems& city) {
+  const IProtoDatabase& db = city.Session.ProtoDB;
+  const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+  if (!handle || handle->IsMerging() || handle->Held().PutDownOutcome() == HeldBuilding::Outcome::Nothing) return "";
+  const std::vector<TilePtr> replaced = handle->Held().Replaced();
+  const bool isOnlyRoad = !replaced.empty() && std::ranges::all_of(replaced, [&](const auto& tileData) {
+    return tileData->ZoneType(db) == ZoneType::ROAD;
+  });
+  if (isOnlyRoad && cutsStreet(city, handle->Held())) return T("Dialogs", "BuildModeTipCutsStreet");
+  const std::string names = NamesOfReplaced(db, handle->Held());
+  return names.empty() ? "" : T("Dialogs", "BuildModeTipReplaces", {{"what", base::Any(names)}});
+}
+
+// Whether the player is planning a factory beside homes.
+static bool bothersHomes(const CitySystems& city) {
+  for (const auto& [tileIndex, tileData] : city.BuildModeModel->Planned()) {
+    const int32_t range =
+        tileData ? -ProtoBuilding::Find(city.Session.ProtoDB, tileData->Id.value_or("")).HappinessRange : 0;
+    for (int32_t x = -range; x <= range; ++x) {
+      for (int32_t y = -range; y <= range; ++y) {
+        const TileCoordinates near = TileCoordinates(tileIndex) + TileCoordinates(x, y);
+        if (city.GameboardModel->happinessTargets.contains(near.index)) return true;
+      }
+    }
+  }
+  return false;
+}
+
+std::optional<TileCoordinates> FindSeparatePlannedRoad(const CitySystems& city) {
+  const BuildModeModel& plan = *city.BuildModeModel;
+  if (plan.EnabledTiles) return std::nullopt;  // a lesson says where to build
+  TileSet joined;
+  for (const auto& [tileIndex, tileData] : plan.Planned()) {
+    const bool isRoad = tileData && tileData->ZoneType(city.Session.ProtoDB) == ZoneType::ROAD;
+    if (!isRoad || joined.contains(tileIndex)) continue;
+    const TileSet streets = FindConnectedRoads(plan, city.Session.ProtoDB, TileCoordinates(tileIndex));
+    for (const int32_t road : streets) joined.add(road);
+    if (!LeadToTown(*city.GameboardModel, streets)) return TileCoordinates(tileIndex);
+  }
+  return std::nullopt;
+}
+
+// Hides when a tall held building is behind it, unless it lists what would be lost.
+bool BuildTipViewModel::coversHeldBuilding() const {
+  constexpr float kHalfBuildingWidth = 40;  // interface units
+  const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+  if (!city_ || !handle || handle->IsMerging() || isHopeless_ || !textForReplaced(*city_).empty()) return false;
+  const auto corners = object().need<engine::Rect>().corners();
+  const glm::vec2 top(CityToInterface(handle->Top())), foot(CityToInterface(handle->transform().position()));
+  return top.x > corners[0].x - kHalfBuildingWidth && top.x < corners[2].x + kHalfBuildingWidth &&
+         top.y > corners[0].y && foot.y < corners[2].y;
+}
+
+// Coins an hour from the planned shops and offices; 0 if other buildings are planned, too.
+static int32_t gainOfShops(const CitySystems& city) {
+  GameboardModelWrapper::Changes changes;
+  for (const auto& [tileIndex, tileData] : city.BuildModeModel->Planned()) {
+    if (tileData->IsEmptyPlot()) continue;
+    const ZoneType zone = tileData->ZoneType(city.Session.ProtoDB);
+    if (zone != ZoneType::SHOP && zone != ZoneType::OFFICE) return 0;
+    changes.set(tileIndex, tileData->Id.value_or(""));
+  }
+  return changes.empty() ? 0 : city.CitySimFast->Gain(changes);
+}
+
+static const char* mergeTipKey(const MergeOutlook& outlook) {
+  const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+  if (handle && handle->NeedsConfirmation()) return handle->IsCostly() ? "BuildModeTipCostly" : "BuildModeTipTick";
+  const bool leavesTwins = handle && !handle->IsMerging() && !handle->Held().UnaffordableMatches().empty();
+  if (leavesTwins) return "BuildModeTipTooDear";
+  return outlook.canMerge ? "BuildModeTipMerge" : "BuildModeTipMove";
+}
+
+static std::string textForZoneTool(const CitySystems& city) {
+  if (bothersHomes(city)) return T("Dialogs", "BuildModeTipSmoke");
+  if (const int32_t gain = gainOfShops(city)) {
+    const std::string sum = base::toText(RoundNumber(std::abs(gain)), "N0", PlayersCulture());
+    const std::string promise =
+        T("Dialogs", gain > 0 ? "BuildModeTipGain" : "BuildModeTipLoss", {{"gain", base::Any(sum)}});
+    return isFull(city) ? promise + "\n" + T("Dialogs", "BuildModeTipPlaced") : promise;
+  }
+  if (isFull(city))  // otherwise, the same text as for a tap on the ground
+    return T("Dialogs", hasUsedLastPlace(city) ? "BuildModeTipPlaced" : "AtZoneLimit");
+  return T("Dialogs", ToolTextKey(*city.BuildModeModel, "BuildModeTip"));
+}
+
+std::string BuildTipViewModel::GetText() const {
+  if (!city_) return " ";
+  if (std::string text = textForReplaced(*city_); !text.empty()) return text;
+  const BuildModeModel& plan = *city_->BuildModeModel;
+  switch (plan.BuildMode.Value()) {
+    case BuildModeType::MERGE: {
+      const MergeOutlook outlook(*city_);
+      const std::string whyHopeless = outlook.Text();
+      return whyHopeless.empty() ? T("Dialogs", mergeTipKey(outlook)) : whyHopeless;
+    }
+    case BuildModeType::ZONE:
+      return textForZoneTool(*city_);
+    case BuildModeType::ROAD:
+      if (FindSeparatePlannedRoad(*city_)) return T("Dialogs", "BuildModeTipRoadApart");
+      break;
+    case BuildModeType::ERASE:  // what does not fit into the purse would be lost, although the panel promises it
+      if (-plan.GetPlanningCost() > std::max(0, purseOf(*city_).RoomForGift()))
+        return T("Dialogs", "BuildModeTipPurseFull");
+      break;
+    case BuildModeType::NONE:  // a building is held, or no tool is selected yet
+      return T("Dialogs", MergeHandleViewModel::Active() ? "BuildModeTipStorage" : "BuildModeTipNone");
+    default:
+      break;
+  }
+  return T("Dialogs", ToolTextKey(plan, "BuildModeTip"));
+}
+
+}  // namespace game

@@ -1,0 +1,89 @@
+#include "game/play/tools/merge_compass.h"
+
+#include <cmath>
+#include <glm/geometric.hpp>
+
+#include "engine/draw/camera.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/world.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/play/tools/merge_handle.h"
+#include "game/shell/model_root.h"
+#include "game/ui/binding/show_animation.h"
+#include "game/ui/context/screen_edge.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/widgets/tooltip.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/roof_height.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+using Direction = MergeCompassViewModel::Direction;
+
+std::optional<Direction> MergeCompassViewModel::DirectionOf(glm::vec2 viewport) {
+  if (viewport.x >= 0 && viewport.x <= 1 && viewport.y >= 0 && viewport.y <= 1) return std::nullopt;
+  const glm::vec2 away = viewport - 0.5f;
+  if (std::abs(away.x) < std::abs(away.y)) return away.y > 0 ? Direction::TOP : Direction::BOTTOM;
+  return away.x > 0 ? Direction::RIGHT : Direction::LEFT;
+}
+
+void MergeCompassViewModel::Initialize(Direction direction, std::shared_ptr<const std::vector<glm::vec3>> targets,
+                                       std::string buildingId) {
+  direction_ = direction;
+  targets_ = std::move(targets);
+  buildingId_ = std::move(buildingId);
+  Initialize();
+  NotifyAllPropertiesChanged();
+  if (content) content->setActive(false);
+}
+
+void MergeCompassViewModel::onLateUpdate() {
+  const UIContext& context = UIContext::Instance();
+  if (!targets_ || !context.CityCamera || !context.UICamera) return;
+  // Over a matching building, the price must be readable, so the labels hide.
+  const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+  const bool isOverTwin = handle && handle->isHoveringAndCanMerge.Value();
+  glm::vec3 sum(0);
+  int32_t count = 0;
+  const glm::vec3 camera(context.CityCamera->transform().position());
+  for (const glm::vec3& target : isOverTwin ? std::vector<glm::vec3>() : *targets_) {
+    const glm::vec3 point = context.CityCamera->worldToViewport(target);
+    if (point.z <= 0 || DirectionOf(glm::vec2(point)) != direction_) continue;
+    if (count == 0 || glm::distance(target, camera) < glm::distance(nearest_, camera)) nearest_ = target;
+    sum += target;
+    ++count;
+  }
+  if (std::exchange(count_, count) != count) NotifyAllPropertiesChanged();
+  if (count == 0) {
+    if (content) ShowPiece(*content, false);
+    return;
+  }
+  const glm::vec2 middle(context.CityCamera->worldToViewport(sum / static_cast<float>(count)));
+  const bool hasRoom = PlaceAtEdge(object(), *context.UICamera, middle, distanceFromEdge, arrow, overCity_);
+  if (content) ShowPiece(*content, hasRoom);
+}
+
+void MergeCompassViewModel::OnClick() {
+  constexpr float kCameraMoveSeconds = 0.6f, kUnitsOverRoof = 170;  // so that the words leave it in sight
+  const ModelRoot* root = ModelRoot::Current();
+  if (!root || !root->ShownBoard || count_ == 0) return;
+  const TileCoordinates tile(static_cast<int32_t>(std::floor(nearest_.x)),
+                             static_cast<int32_t>(std::floor(nearest_.z)));
+  engine::SceneObject* roof = RoofOf(root->ShownBoard->city.GetBuilding(root->GameboardModel->GetOriginTile(tile)));
+  Tooltip::Show(roof ? *roof : object(), {0, roof ? kUnitsOverRoof : 0, 0}, "", "", "MergeCompass_Tip");
+  root->GameboardCameraSystem->LookAtMe({nearest_.x, nearest_.z}, kCameraMoveSeconds);
+}
+
+void ShowMergeCompasses(engine::SceneObject& owner, std::vector<glm::vec3> targets, const std::string& buildingId) {
+  const auto original = engine::load<engine::SceneObject>("city/compass");
+  if (targets.empty() || !original) return;
+  const auto shared = std::make_shared<const std::vector<glm::vec3>>(std::move(targets));
+  for (const Direction direction : {Direction::TOP, Direction::BOTTOM, Direction::LEFT, Direction::RIGHT}) {
+    engine::SceneObject& instance = engine::copy(*original, &owner, engine::Attach::Fresh);
+    instance.setLayers(owner.layer());
+    if (auto* compass = instance.get<MergeCompassViewModel>()) compass->Initialize(direction, shared, buildingId);
+  }
+}
+
+}  // namespace game

@@ -1,0 +1,249 @@
+#include "game/play/tools/tool_callouts.h"
+
+#include <cmath>
+
+#include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
+#include "game/city/city_systems.h"
+#include "game/city/complaints/complaint_system.h"
+#include "game/city/tools/merge_gain.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/building.h"
+#include "game/play/tools/build_mode_view_model.h"
+#include "game/play/tools/merge_handle.h"
+#include "game/shell/short_number.h"
+#include "game/shell/translate.h"
+#include "game/transactions/actions/merge_tiles.h"
+#include "game/view/shown_palette.h"
+
+namespace game {
+
+// ---- remaining number
+
+void ZoningToolViewModel::Initialize(const CitySystems& city) {
+  city_ = &city;
+  ViewModelBase::Initialize();
+}
+
+void ZoningToolViewModel::SetState(bool isShown) {
+  isShown_ = isShown;
+  NotifyPropertyChanged("GetState");
+  if (GetState() == State::MORE) NotifyPropertyChanged("GetAmountLeft");  // else the last number stays while it leaves
+}
+
+bool ZoningToolViewModel::ShowZoneLimits() const {
+  return city_->BuildModeModel->BuildMode.Value() == BuildModeType::ZONE;
+}
+int32_t ZoningToolViewModel::GetZoneCount() const {
+  const BuildModeModel& plan = *city_->BuildModeModel;
+  return plan.GetZoneCount(plan.BuildZone.Value());
+}
+int32_t ZoningToolViewModel::GetZoneLimit() const {
+  return city_->GameboardModel->GetZoneLimit(city_->BuildModeModel->BuildZone.Value());
+}
+
+// ---- cost of the plan
+
+void CakeToolViewModel::Initialize(BuildModeViewModel* sheet, const IObservable<bool>* canConfirm) {
+  sheet_ = engine::Ref<BuildModeViewModel>(sheet);
+  canConfirm_ = canConfirm;
+  planningCost_ = sheet ? &sheet->PlanningCost : nullptr;
+  ViewModelBase::Initialize();
+  subscriptions_.end();
+  if (canConfirm_)
+    subscriptions_ += canConfirm_->Changed.on(engine::safely([this] { NotifyPropertyChanged("CanConfirm"); }));
+  if (planningCost_)
+    subscriptions_ += planningCost_->Changed.on(engine::safely([this] {
+      for (const char* name : {"GetCost", "HasCost", "GetBill"}) NotifyPropertyChanged(name);
+    }));
+  NotifyAllPropertiesChanged();
+}
+
+// Formatted as on the sheet below, while all digits fit.
+std::string CakeToolViewModel::GetBill() const {
+  constexpr int64_t kFirstShortened = 1'000'000;
+  const int64_t sum = std::abs(int64_t{GetCost()});
+  return (GetCost() < 0 ? "+" : "") +
+         (sum < kFirstShortened ? base::toText(sum, "N0", PlayersCulture()) : CounterNumber(sum));
+}
+
+bool CakeToolViewModel::IsCalm() const { return engine::frameTime().now >= payButtonAt_; }
+
+static engine::Routine tellCalm(engine::Ref<CakeToolViewModel> bill, float delaySeconds) {
+  co_yield engine::Seconds{delaySeconds};
+  if (bill) bill->NotifyPropertyChanged("IsCalm");
+}
+
+// The delay runs on the sheet, because this bubble is inactive while out of sight.
+void CakeToolViewModel::DelayPayButton() {
+  constexpr float kCalmSeconds = 1.2f, kSpareSeconds = 0.05f;
+  payButtonAt_ = engine::frameTime().now + kCalmSeconds;
+  NotifyPropertyChanged("IsCalm");
+  if (sheet_) sheet_->start(tellCalm(this, kCalmSeconds + kSpareSeconds));
+}
+
+void CakeToolViewModel::ConfirmButton() {
+  if (sheet_) sheet_->OnApplyButton();
+}
+
+void CakeToolViewModel::onDestroyed() {
+  subscriptions_.end();
+  ViewModelBase::onDestroyed();
+}
+
+// ---- the buttons ----------------------------------------------------------------------------------------------------
+
+void FrostingToolViewModel::Initialize(MergeHandleViewModel& handle) {
+  handle_ = handle;
+  for (auto* ability : {&handle.canConfirm, &handle.canSwap, &handle.canRotate, &handle.canAfford, &handle.canStore,
+                        &handle.canCancel, &handle.isResting})
+    listen(ability->Changed, [this] { NotifyAllPropertiesChanged(); });
+  ViewModelBase::Initialize();
+  NotifyAllPropertiesChanged();
+}
+
+bool FrostingToolViewModel::CanConfirm() const { return handle_ && handle_->canConfirm.Value(); }
+bool FrostingToolViewModel::CanSwap() const { return handle_ && handle_->canSwap.Value(); }
+bool FrostingToolViewModel::CanRotate() const { return handle_ && handle_->canRotate.Value(); }
+bool FrostingToolViewModel::CanAfford() const { return handle_ && handle_->canAfford.Value(); }
+bool FrostingToolViewModel::CanStore() const { return handle_ && handle_->canStore.Value(); }
+bool FrostingToolViewModel::CanCancel() const { return handle_ && handle_->canCancel.Value(); }
+
+std::string FrostingToolViewModel::ConfirmIcon() const {
+  if (CanSwap()) return "swap";
+  return handle_ && !handle_->IsMerging() && !handle_->Held().Replaced().empty() ? "bulldozer" : "check";
+}
+
+void FrostingToolViewModel::RotateButton() {
+  if (handle_) handle_->RotateButton();
+}
+void FrostingToolViewModel::CancelButton() {
+  if (handle_) handle_->CancelButton();
+}
+void FrostingToolViewModel::StoreButton() {
+  if (handle_) handle_->StoreButton();
+}
+void FrostingToolViewModel::ConfirmButton() {
+  if (handle_) handle_->ConfirmButton();
+}
+
+// ---- result of a merge
+
+void MergingToolViewModel::Initialize(const CitySystems& city, MergeHandleViewModel& handle) {
+  city_ = &city;
+  handle_ = handle;
+  const auto refresh = [this] { NotifyAllPropertiesChanged(); };
+  listen(handle.numMergeTargets.Changed, refresh);
+  listen(handle.isHoveringAndCanMerge.Changed, refresh);
+  ViewModelBase::Initialize();
+  NotifyAllPropertiesChanged();
+}
+
+int32_t MergingToolViewModel::GetNumTargets() const { return handle_ ? handle_->numMergeTargets.Value() : 0; }
+
+MergingToolViewModel::CanAffordState MergingToolViewModel::GetCanAffordState() const {
+  const int32_t targets = GetNumTargets();
+  return targets < 1 ? CanAffordState::NONE : targets < 3 ? CanAffordState::ONE : CanAffordState::MANY;
+}
+
+const ProtoBuilding* MergingToolViewModel::heldBuilding() const {
+  if (!handle_ || handle_->IsMerging()) return nullptr;
+  return &ProtoBuilding::Find(city_->Session.ProtoDB, handle_->Held().Data().Id.value_or(""));
+}
+
+int32_t MergingToolViewModel::GetUpgradeCost() const {
+  const ProtoBuilding* building = heldBuilding();
+  if (!building) return 0;
+  return GetNumTargets() < 1 ? building->GetUpgradeCost(city_->Session.ProtoDB, city_->Session.LocalBlob)
+                             : handle_->Held().MergeCost();
+}
+
+std::string MergingToolViewModel::GetBuilding() const {
+  const ProtoBuilding* building = heldBuilding();
+  return building ? building->id : "";
+}
+
+std::string MergingToolViewModel::GetBetter() const {
+  const ProtoBuilding* building = heldBuilding();
+  return building ? building->ConstructionData.UpgradeTo : "";
+}
+
+std::string MergingToolViewModel::GetPalette() const {
+  if (!heldBuilding() || handle_->Held().IsNew()) return "";
+  return ShownPalette(city_->Session.ProtoDB, *city_->GameboardModel, *city_->BuildModeModel, handle_->Held().Origin());
+}
+
+int32_t MergingToolViewModel::GetSeed() const { return heldBuilding() ? handle_->Held().Data().Seed : 0; }
+
+int32_t MergingToolViewModel::GetBetterSeed() const {
+  if (!heldBuilding()) return 0;
+  const TilePtr tileData = city_->GameboardModel->Get(handle_->Held().Target());
+  return tileData ? tileData->Seed : 0;
+}
+
+std::string MergingToolViewModel::GetBetterPalette() const {
+  if (!heldBuilding()) return "";
+  const TilePtr tileData = city_->GameboardModel->Get(handle_->Held().Target());
+  return tileData ? tileData->PaletteId.value_or("") : "";
+}
+
+bool MergingToolViewModel::MakesMany() const { return MergeYield::Of(GetNumTargets()).results > 1; }
+
+std::string MergingToolViewModel::GetResult() const {
+  return "×" + std::to_string(MergeYield::Of(GetNumTargets()).results);
+}
+
+// ---- the building below
+
+void MergePanelViewModel::Initialize(const CitySystems& city, MergeHandleViewModel& handle, TileCoordinates tile) {
+  city_ = &city;
+  mergeHandle_ = handle;
+  mergeCoords_ = tile;
+  listen(handle.numMergeTargets.Changed, [this] { NotifyPropertyChanged("GetPromise"); });
+  ViewModelBase::Initialize();
+  NotifyAllPropertiesChanged();
+}
+
+TilePtr MergePanelViewModel::GetMergeData() const { return city_ ? city_->GameboardModel->Get(mergeCoords_) : nullptr; }
+const ProtoBuilding* MergePanelViewModel::building() const {
+  const TilePtr tileData = GetMergeData();
+  return tileData ? &ProtoBuilding::Find(city_->Session.ProtoDB, tileData->Id.value_or("")) : nullptr;
+}
+std::string MergePanelViewModel::GetTypeName() const {
+  return building() ? AsTitle(T("Dialogs", building()->id + "_name")) : "";
+}
+std::string MergePanelViewModel::GetNextName() const {
+  const ProtoBuilding* next = building() ? building()->GetUpgradeTo(city_->Session.ProtoDB) : nullptr;
+  return next ? AsTitle(T("Dialogs", next->id + "_name")) : GetTypeName();
+}
+int32_t MergePanelViewModel::GetDensity() const {
+  return building() ? building()->Level(city_->Session.ProtoDB) + 1 : 1;
+}
+int32_t MergePanelViewModel::GetUpgradeCost() const {
+  return building() ? building()->GetUpgradeCost(city_->Session.ProtoDB, *city_->GameboardModel->Blob()) : 0;
+}
+
+// A cheap merge only mentions a loss.
+std::string MergePanelViewModel::GetPromise() const {
+  constexpr int32_t kHighCostCoins = 1000;
+  const base::Any level(static_cast<double>(GetNextDensity()));
+  if (mergeHandle_ && !mergeHandle_->IsMerging() && building()) {
+    if (IsCutOff(city_->Session.ProtoDB, *city_->GameboardModel, mergeCoords_))
+      return T("Dialogs", "MergePanelNoRoad", {{"next", level}});
+    std::vector<int32_t> group = mergeHandle_->Held().MergeTargets();
+    if (group.empty())
+      group = {mergeCoords_.index, mergeHandle_->Held().Origin().index};  // while the player cannot pay
+    const int32_t gain = MergeGain(city_->Session.ProtoDB, *city_->GameboardModel, *city_->CitySimFast, group);
+    if (gain < 0 || (gain > 0 && GetUpgradeCost() >= kHighCostCoins))
+      return T(
+          "Dialogs", gain < 0 ? "MergePanelLoss" : "MergePanelGain",
+          {{"next", level}, {"gain", base::Any(base::toText(RoundNumber(std::abs(gain)), "N0", PlayersCulture()))}});
+  }
+  return T("Dialogs", "MergePanel", {{"name", base::Any(GetNextName())}, {"next", level}});
+}
+
+void MergePanelViewModel::OnUpgradButtonPressed() {
+  if (mergeHandle_) mergeHandle_->MergeButton();
+}
+
+}  // namespace game
