@@ -20,12 +20,12 @@ static void writeUnseenFault(std::exception_ptr fault) {
 // If the game is restarted right after closing it, waits until the previous one has ended.
 static std::unique_ptr<base::FolderLock> lockCity(const std::string& folder) {
   constexpr double kMaxWaitSeconds = 3, kCheckSeconds = 0.1;
-  for (double waited = 0;; waited += kCheckSeconds) {
+  for (double waitedSeconds = 0;; waitedSeconds += kCheckSeconds) {
     try {
       return std::make_unique<base::FolderLock>(folder);
     } catch (const base::IoError& error) {
       if (error.kind() != base::IoKind::Exists) throw;
-      if (waited >= kMaxWaitSeconds)
+      if (waitedSeconds >= kMaxWaitSeconds)
         throw base::BadOperation("City is already open: look for its window. (It uses the files in " + folder + ".)");
     }
     base::sleepFor(kCheckSeconds);

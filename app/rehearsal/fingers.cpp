@@ -38,7 +38,7 @@ static glm::vec2 middleOfScreen() { return glm::vec2(engine::screenSize()) / 2.0
 
 Place Fingers::find(const Target& target, double patience, std::optional<glm::vec3> grip) {
   std::optional<Place> before;
-  for (double waited = 0; waited <= patience; waited += 1.0 / 60) {
+  for (double waitedSeconds = 0; waitedSeconds <= patience; waitedSeconds += 1.0 / 60) {
     skipDialogue();
     const auto now = findPlace(target, grip);
     const bool isStill = now && before && glm::distance(now->point, before->point) < 0.5f;
@@ -61,7 +61,8 @@ Place Fingers::reach(const Target& target, Touch touch) {
 // Waits for people with a speech bubble to walk past.
 void Fingers::waitForPassersby(const Place& place) {
   constexpr double kMaxWaitSeconds = 30, kCheckSeconds = 0.1;
-  for (double waited = 0; waited < kMaxWaitSeconds && whatCovers(place) == "CitizenGuitarPick"; waited += kCheckSeconds)
+  for (double waitedSeconds = 0; waitedSeconds < kMaxWaitSeconds && whatCovers(place) == "CitizenGuitarPick";
+       waitedSeconds += kCheckSeconds)
     game_.passTime(kCheckSeconds);
 }
 
@@ -335,14 +336,14 @@ void Fingers::skipDialogue() {
   const base::Hold cleanup([this] { isSkipping_ = false; });
   isSkipping_ = true;
   constexpr const char* kAnswerButtons[] = {"Ask/Sheet/Begin", "Done/Sheet/Done", "Sheet/Go"};
-  for (double waited = 0; waited < 60; waited += 1.0 / 60) {
+  for (double waitedSeconds = 0; waitedSeconds < 60; waitedSeconds += 1.0 / 60) {
     const auto answerButton = std::ranges::find_if(
         kAnswerButtons, [](const char* name) { return engine::World::current().find(name) != nullptr; });
     const game::QuestStory* story = game::QuestStory::Instance();
     if (answerButton != std::end(kAnswerButtons)) {
       tap(find({*answerButton}));
       game_.passTime(0.5);
-      waited += 0.5;                                            // another dialog may cover it and take every touch
+      waitedSeconds += 0.5;                                     // another dialog may cover it and take every touch
     } else if (game::ToDoList::OuterInstance().Controller()) {  // a tip: any touch will do
       touchBriefly(middleOfScreen(), 1.0 / 60);
       game_.runFrame();

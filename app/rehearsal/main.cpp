@@ -202,14 +202,14 @@ int main(int count, char** words) try {
   auto& state = *new (shared) app::RehearsalState;
   const std::string clock = clockFile(rehearsal.options);
   if (base::fileExists(clock)) state.clock = std::stoll(base::readFile(clock));
-  const int64_t began = state.clock;
+  const int64_t beganAt = state.clock;
   int code = kRestart;
   while (code == kRestart) {
     code = playOneStart(rehearsal, state);
     base::writeFile(clock, std::to_string(state.clock));
   }
   if (code != kEnded) return 1;
-  std::cout << "Played " << (state.clock - began) / base::TimeSpan::kMinute << " minutes of the game's time\n";
+  std::cout << "Played " << (state.clock - beganAt) / base::TimeSpan::kMinute << " minutes of the game's time\n";
   return 0;
 } catch (const std::exception& error) {
   std::cerr << error.what() << "\n";

@@ -97,7 +97,7 @@ void RehearsedGame::runFrame(double seconds) {
 
 void RehearsedGame::passTime(double seconds) {
   const double step = seconds > 20 ? 0.1 : 1.0 / 60;
-  for (double passed = 0; passed < seconds; passed += step) runFrame(step);
+  for (double passedSeconds = 0; passedSeconds < seconds; passedSeconds += step) runFrame(step);
 }
 
 void RehearsedGame::leaveFor(double seconds) {

@@ -70,7 +70,7 @@ static void expectCity(RehearsedGame& game, Fingers& fingers) {
 // Until nothing is left to send, and the services hold the very same save.
 static void waitForEqualSaves(RehearsedGame& game) {
   constexpr double kMaxWaitSeconds = 300;
-  for (double waited = 0; waited < kMaxWaitSeconds; waited += 1.0 / 60, game.runFrame()) {
+  for (double waitedSeconds = 0; waitedSeconds < kMaxWaitSeconds; waitedSeconds += 1.0 / 60, game.runFrame()) {
     const game::ModelRoot* root = game.services().isPlayable() ? game::ModelRoot::Current() : nullptr;
     if (!root || root->TransactionProcessor->Batcher.GetFirstTransaction()) continue;
     const game::PlayerBlob& ours = root->LocalPlayerInfo->Blob;
@@ -93,9 +93,9 @@ static void showCutOuts() {
 
 // After a restart of the program, the touches continue for the rest of the time.
 void ScriptPlayer::romp(double seconds, uint64_t seed) {
-  if (state_.rompEnds == 0) state_.rompEnds = (base::steadyNow() + base::TimeSpan::exactSeconds(seconds)).ticks;
-  fingers_.romp({state_.rompEnds}, seed);
-  state_.rompEnds = 0;
+  if (state_.rompEndsAt == 0) state_.rompEndsAt = (base::steadyNow() + base::TimeSpan::exactSeconds(seconds)).ticks;
+  fingers_.romp({state_.rompEndsAt}, seed);
+  state_.rompEndsAt = 0;
 }
 
 // Plays on until the story has reached `quest`. Without progress for a while, or with nothing to do, the player leaves

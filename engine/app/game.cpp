@@ -159,21 +159,21 @@ void runGame(const GameOptions& options, const std::function<void(App&)>& begin)
   constexpr double kMaxFrameSeconds = 10;  // no frame takes that long, so the device slept
   GameRun run(options);
   begin(run.app());
-  base::TimeSpan last = base::steadyNow();
+  base::TimeSpan lastFrameAt = base::steadyNow();
   for (int count = 0; !run.leaving() && (options.frames == 0 || count < options.frames); ++count) {
     const bool isPaused = run.poll();
     const base::TimeSpan now = base::steadyNow();
-    double elapsed = (now - last).totalSeconds();
-    const bool hasSlept = elapsed > kMaxFrameSeconds;
+    double elapsedSeconds = (now - lastFrameAt).totalSeconds();
+    const bool hasSlept = elapsedSeconds > kMaxFrameSeconds;
     if (hasSlept && !isPaused) run.resumeAfterSleep();
-    if (hasSlept || isPaused) elapsed = 0;  // the pause does not count, so that timed messages are still there
-    run.frame(options.step > 0 ? options.step : elapsed);
-    last = now;
+    if (hasSlept || isPaused) elapsedSeconds = 0;  // the pause does not count, so that timed messages are still there
+    run.frame(options.step > 0 ? options.step : elapsedSeconds);
+    lastFrameAt = now;
     if (options.step > 0) continue;
     // With a display, its refresh has already set the pace: sleeping for a short rest would miss the next one.
-    const double frame = 1.0 / std::max(1, run.app().time().targetRate);
-    const double left = frame - (base::steadyNow() - now).totalSeconds();
-    if (left > frame / 4) base::sleepFor(left);
+    const double frameSeconds = 1.0 / std::max(1, run.app().time().targetRate);
+    const double secondsLeft = frameSeconds - (base::steadyNow() - now).totalSeconds();
+    if (secondsLeft > frameSeconds / 4) base::sleepFor(secondsLeft);
   }
   if (!options.picture.empty()) run.saveScreenshot(options.picture);
 }

@@ -15,7 +15,7 @@ void ClipPlayer::choose(std::string_view name) {
 void ClipPlayer::play(std::string_view name) {
   choose(name);
   if (!pose_.clip() || (!name.empty() && pose_.clip()->name() != name)) return;
-  time_ = 0;
+  playedSeconds_ = 0;
   isPlaying_ = true;
 }
 
@@ -23,7 +23,7 @@ void ClipPlayer::sample() {
   if (!pose_.clip()) choose("");
   const float duration = length();
   const bool wraps = pose_.clip() && pose_.clip()->loop && duration > 0;
-  pose_.show(static_cast<float>(wraps ? std::fmod(time_, duration) : time_));
+  pose_.show(static_cast<float>(wraps ? std::fmod(playedSeconds_, duration) : playedSeconds_));
 }
 
 void ClipPlayer::onEnabled() {
@@ -38,15 +38,15 @@ void ClipPlayer::onDisabled() {
 
 void ClipPlayer::move(float seconds) {
   if (!isPlaying_) return;
-  const double before = time_;
-  time_ += seconds * speed;
-  const bool hasEnded = !pose_.clip() || (!pose_.clip()->loop && time_ >= length());
+  const double before = playedSeconds_;
+  playedSeconds_ += seconds * speed;
+  const bool hasEnded = !pose_.clip() || (!pose_.clip()->loop && playedSeconds_ >= length());
   if (hasEnded) {
-    time_ = length();
+    playedSeconds_ = length();
     isPlaying_ = false;
   }
   sample();
-  pose_.callEvents(object(), before == 0 ? -1 : before, time_);
+  pose_.callEvents(object(), before == 0 ? -1 : before, playedSeconds_);
 }
 
 }  // namespace engine

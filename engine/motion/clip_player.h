@@ -18,10 +18,10 @@ class ClipPlayer : public Component, public Moving {
   void stop() { isPlaying_ = false; }
   bool playing() const { return isPlaying_; }
   float length() const { return pose_.clip() ? pose_.clip()->duration() : 0; }
-  float time() const { return static_cast<float>(time_); }
-  void setTime(float seconds) { time_ = seconds; }
+  float time() const { return static_cast<float>(playedSeconds_); }
+  void setTime(float seconds) { playedSeconds_ = seconds; }
   float normalizedTime() const { return length() > 0 ? time() / length() : 0; }
-  void setNormalizedTime(float share) { time_ = share * length(); }
+  void setNormalizedTime(float share) { playedSeconds_ = share * length(); }
   void sample();  // shows the present time once, playing or not
   void choose(std::string_view name);
 
@@ -31,7 +31,7 @@ class ClipPlayer : public Component, public Moving {
 
  private:
   ClipPose pose_;
-  double time_ = 0;  // a double, as a float would get too coarse within hours
+  double playedSeconds_ = 0;  // a double, as a float would get too coarse within hours
   bool isPlaying_ = false;
 };
 

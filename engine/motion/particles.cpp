@@ -23,7 +23,7 @@ void ParticleSystem::withChildren(F&& apply) {
 }
 
 void ParticleSystem::restart() {
-  time_ = owed_ = owedByDistance_ = 0;
+  playedSeconds_ = owed_ = owedByDistance_ = 0;
   lastPlace_ = transform().position();
   random_ = base::Random(isSeeded_ ? seed_ : base::random().next());
 }
@@ -91,7 +91,7 @@ void ParticleSystem::chooseStart(glm::vec3& place, glm::vec3& direction) {
   place = {0, 0, 0};
   direction = {0, 0, 1};
   const float around =
-      (radiusSpeed != 0 ? std::fmod(time_ * radiusSpeed, 1.0f) : random_.between(0.0f, 1.0f)) * 6.2831853f;
+      (radiusSpeed != 0 ? std::fmod(playedSeconds_ * radiusSpeed, 1.0f) : random_.between(0.0f, 1.0f)) * 6.2831853f;
   const glm::vec3 side(std::cos(around), std::sin(around), 0);
   if (shape == Shape::Cone) {
     const float share = std::sqrt(random_.between(0.0f, 1.0f)), lean = glm::radians(angle) * share;
@@ -168,9 +168,9 @@ void ParticleSystem::step(float seconds) {
 
   const glm::vec3 position = transform().position(), before = std::exchange(lastPlace_, position);
   if (isPlaying_) {
-    const float from = time_ - startDelay;
-    time_ += seconds;
-    const float to = time_ - startDelay;
+    const float from = playedSeconds_ - startDelay;
+    playedSeconds_ += seconds;
+    const float to = playedSeconds_ - startDelay;
     if (emits && to > 0) {
       const ParticleBudget& allowed = budget ? *budget : particleBudget();
       owed_ += rate * rateFactor * allowed.emission * (to - std::max(from, 0.0f));
@@ -186,7 +186,7 @@ void ParticleSystem::step(float seconds) {
       }
     }
     if (to >= duration) {
-      time_ -= loop ? duration : 0;
+      playedSeconds_ -= loop ? duration : 0;
       isPlaying_ = loop;
     }
   }

@@ -16,13 +16,13 @@ void setSoundOutput(SoundOutput* to) { output = to; }
 void AudioSource::play() {
   if (!clip || !active()) return;
   isPlaying_ = hasJustStarted_ = true;
-  time_ = 0;
+  playedSeconds_ = 0;
   ++playId_;
   sources().add(*this);
 }
 
 void AudioSource::setTime(float seconds) {
-  time_ = std::clamp(seconds, 0.0f, clip ? clip->length() : 0.0f);
+  playedSeconds_ = std::clamp(seconds, 0.0f, clip ? clip->length() : 0.0f);
   ++playId_;
 }
 
@@ -37,14 +37,14 @@ void AudioSource::onDestroyed() { sources().remove(*this); }
 void AudioSource::advance(float seconds) {
   if (!clip) isPlaying_ = false;
   if (!isPlaying_ || std::exchange(hasJustStarted_, false)) return;
-  time_ += seconds * std::max(pitch, 0.0f);
+  playedSeconds_ += seconds * std::max(pitch, 0.0f);
   const float length = clip->length();
-  if (time_ < length) return;
+  if (playedSeconds_ < length) return;
   if (loop && length > 0) {
-    time_ = std::fmod(time_, length);
+    playedSeconds_ = std::fmod(playedSeconds_, length);
   } else {
     isPlaying_ = false;
-    time_ = 0;
+    playedSeconds_ = 0;
   }
 }
 
@@ -56,7 +56,8 @@ void playSounds(float seconds) {
     source.advance(seconds);
     if (!source.isPlaying_) return sources().remove(source);
     const float gain = source.mute ? 0 : std::clamp(source.volume, 0.0f, 1.0f) * source.outlet.gain();
-    voices.push_back({source.id(), source.playId_, source.clip.get(), source.time_, gain, source.pitch, source.loop});
+    voices.push_back(
+        {source.id(), source.playId_, source.clip.get(), source.playedSeconds_, gain, source.pitch, source.loop});
   });
   if (output) output->play(voices);
 }

@@ -22,7 +22,7 @@ class AudioSource : public Component {
   void play();  // from the beginning
   void stop() { isPlaying_ = false; }
   bool playing() const { return isPlaying_ && clip; }
-  float time() const { return time_; }
+  float time() const { return playedSeconds_; }
   void setTime(float seconds);
 
   void onEnabled() override;
@@ -35,7 +35,7 @@ class AudioSource : public Component {
   friend Active<AudioSource>;
   int activeIndex_ = -1;  // index among the playing ones
   bool isPlaying_ = false, hasJustStarted_ = false;
-  float time_ = 0;
+  float playedSeconds_ = 0;
   uint32_t playId_ = 0;
 };
 

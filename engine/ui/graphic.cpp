@@ -98,9 +98,9 @@ void Graphic::addTo(Frame& frame) {
 }
 
 Routine Graphic::fadeRoutine(Ref<Graphic> graphic, Color from, Color to, float seconds, int number) {
-  const double begin = frameTime().realNow;
+  const double beganAt = frameTime().realNow;
   while (graphic && graphic->latestFade_ == number) {
-    const auto share = static_cast<float>((frameTime().realNow - begin) / seconds);
+    const auto share = static_cast<float>((frameTime().realNow - beganAt) / seconds);
     graphic->show(mix(from, to, share));
     if (share >= 1) co_return;
     co_yield NextFrame{};

@@ -26,10 +26,10 @@ bool BatchPrioritizationSystem::Stop(int32_t waitTimeForThreadExitInMilliseconds
   }
   Trace(logger_, "BatchPrioritizationSystem stopping.");
   for (const auto& thread : threads_) thread->Stop();
-  const base::TimeSpan start = base::steadyNow();
+  const base::TimeSpan startedAt = base::steadyNow();
   bool haveAllStopped = true;
   for (const auto& thread : threads_) {
-    const double secondsPassed = (base::steadyNow() - start).totalSeconds();
+    const double secondsPassed = (base::steadyNow() - startedAt).totalSeconds();
     haveAllStopped &= thread->WaitForExit(std::max(0.0, waitTimeForThreadExitInMilliseconds / 1000.0 - secondsPassed));
   }
   Trace(logger_, "BatchPrioritizationSystem {0}.",

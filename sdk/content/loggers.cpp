@@ -6,7 +6,8 @@ namespace sdk::content {
 
 void RamLogger::Log(LogLevel, const std::string& message) {
   const std::string line =
-      start_ ? base::format("{0:c}: {1}", base::TimeSpan{base::steadyNow().ticks - start_->ticks}, message) : message;
+      startedAt_ ? base::format("{0:c}: {1}", base::TimeSpan{base::steadyNow().ticks - startedAt_->ticks}, message)
+                 : message;
   const std::lock_guard guard(lock_);
   lines_.push_back(line);
 }
@@ -32,11 +33,11 @@ void ThreadedLogger::Log(LogLevel level, const std::string& message) {
 }
 
 ThreadedRamLogger::ThreadedRamLogger(const void* defaultLoggingKey, bool useTimestamps)
-    : ThreadedLogger(defaultLoggingKey), start_(useTimestamps ? std::optional(base::steadyNow()) : std::nullopt) {}
+    : ThreadedLogger(defaultLoggingKey), startedAt_(useTimestamps ? std::optional(base::steadyNow()) : std::nullopt) {}
 
 RamLogger& ThreadedRamLogger::GetOrCreateLoggerForThread(const void* loggingKey) {
   const std::lock_guard guard(lock_);
-  return loggers_.try_emplace(loggingKey, start_).first->second;
+  return loggers_.try_emplace(loggingKey, startedAt_).first->second;
 }
 
 }  // namespace sdk::content

@@ -63,13 +63,13 @@ class QLoggerAdapter : public ILogger {
 // Keeps its lines in memory, each with the time since the start of the stopwatch when it has one.
 class RamLogger final : public ILogger {
  public:
-  explicit RamLogger(std::optional<base::TimeSpan> stopwatchStart = std::nullopt) : start_(stopwatchStart) {}
+  explicit RamLogger(std::optional<base::TimeSpan> stopwatchStart = std::nullopt) : startedAt_(stopwatchStart) {}
   void Log(LogLevel level, const std::string& message) override;
   std::string GetAllLinesAsOneString() const;
   void Clear();
 
  private:
-  const std::optional<base::TimeSpan> start_;
+  const std::optional<base::TimeSpan> startedAt_;
   mutable std::mutex lock_;
   std::vector<std::string> lines_;
 };
@@ -92,7 +92,7 @@ class ThreadedRamLogger final : public ThreadedLogger {
   RamLogger& GetOrCreateLoggerForThread(const void* loggingKey) override;
 
  private:
-  const std::optional<base::TimeSpan> start_;
+  const std::optional<base::TimeSpan> startedAt_;
   std::mutex lock_;
   std::map<const void*, RamLogger> loggers_;
 };

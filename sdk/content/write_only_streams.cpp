@@ -63,11 +63,11 @@ void RateLimiterStream::flush() { target().flush(); }
 
 void RateLimiterStream::write(std::string_view bytes) {
   base::Stream& stream = target();
-  if (!start_) start_ = base::steadyNow();
+  if (!startedAt_) startedAt_ = base::steadyNow();
   stream.write(bytes);
   written_ += static_cast<int64_t>(bytes.size());
   for (;;) {
-    const double seconds = (base::steadyNow() - *start_).totalSeconds();
+    const double seconds = (base::steadyNow() - *startedAt_).totalSeconds();
     if (seconds > 0) bytesPerSecond_ = static_cast<int64_t>(static_cast<double>(written_) / seconds);
     if (LimitToBytesPerSecond <= 0 || bytesPerSecond_ <= LimitToBytesPerSecond) return;
     base::sleepFor(0.001);

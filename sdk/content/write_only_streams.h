@@ -67,7 +67,7 @@ class RateLimiterStream final : public WriteOnlyStream {
 
  private:
   base::Stream& target() const;
-  std::optional<base::TimeSpan> start_;
+  std::optional<base::TimeSpan> startedAt_;
   int64_t written_ = 0, bytesPerSecond_ = 0;
 };
 

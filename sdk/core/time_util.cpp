@@ -12,7 +12,7 @@ namespace {
 
 struct Times {
   std::mutex lock;
-  std::optional<base::Date> override, start;
+  std::optional<base::Date> override, startedAt;
 };
 
 Times& times() {
@@ -42,8 +42,8 @@ base::Date TimeUtil::CurrentDateTime() {
 float TimeUtil::CurrentTime() {
   const base::Date now = CurrentDateTime();
   const std::lock_guard guard(times().lock);
-  if (!times().start) times().start = now;
-  return static_cast<float>((now - *times().start).totalSeconds());
+  if (!times().startedAt) times().startedAt = now;
+  return static_cast<float>((now - *times().startedAt).totalSeconds());
 }
 
 double TimeUtil::DateTimeToTimestampDouble(base::Date date) { return (date.toUtc() - Epoch).totalSeconds(); }

@@ -30,9 +30,9 @@ bool KilnWebRequestWrapper::HasStalled(base::TimeSpan limit) {
   const float progress = FakeProgress.value_or(Proxy->downloadProgress() + Proxy->uploadProgress());
   if (progress != lastProgress_) {
     lastProgress_ = progress;
-    lastProgressChangeTime_ = base::steadyNow();
+    progressChangedAt_ = base::steadyNow();
   }
-  return limit.ticks != 0 && base::steadyNow() - lastProgressChangeTime_ > limit;
+  return limit.ticks != 0 && base::steadyNow() - progressChangedAt_ > limit;
 }
 
 // Keeps the request alive while it is running. If all its callbacks are dropped, as at the end of the game, this also
@@ -65,7 +65,7 @@ KilnWebRequest::KilnWebRequest(WebCall call, const NetSettings& settings, Rewrit
   Call.ProgressTimeoutTimeSpan = settings.DefaultProgressTimeoutTimeSpan;
 }
 
-base::TimeSpan KilnWebRequest::AgeTimeSpan() const { return base::steadyNow() - sentTime_; }
+base::TimeSpan KilnWebRequest::AgeTimeSpan() const { return base::steadyNow() - sentAt_; }
 
 float KilnWebRequest::Progress() const {
   return isDisposed_ ? 0 : attempt_ ? attempt_->Proxy->downloadProgress() : hasFinished_ ? 1 : 0;
@@ -94,7 +94,7 @@ Task<WebResult> KilnWebRequest::Send() {
   RequestLog::Trace("Sending HTTP request.");
   wasSent_ = true;
   if (rewriteHook_) rewriteHook_(*this);
-  sentTime_ = base::steadyNow();
+  sentAt_ = base::steadyNow();
   try {
     address_ = base::absoluteUrl(Call.Url);
   } catch (const base::Error& error) {
@@ -113,14 +113,14 @@ void KilnWebRequest::startAttempt(int retriesLeft) {
   if (isDisposed_) return failWith(std::make_exception_ptr(base::BadOperation("The web request was disposed.")));
   base::HttpCall call;
   if (Call.TimeoutTimeSpan.ticks != 0) {
-    const base::TimeSpan left = Call.TimeoutTimeSpan - AgeTimeSpan();
-    if (left.ticks <= 0) {
+    const base::TimeSpan timeLeft = Call.TimeoutTimeSpan - AgeTimeSpan();
+    if (timeLeft.ticks <= 0) {
       RequestLog::Info("Request timed out before it could be sent: {0}", ForLog(Call.Url));
       return finish(
           failure(WebError::Timeout, "Request timed out after " + secondsText(Call.TimeoutTimeSpan) + " seconds."),
           true);
     }
-    call.timeoutSeconds = static_cast<int>(std::min(std::ceil(left.totalSeconds()), 1e9));
+    call.timeoutSeconds = static_cast<int>(std::min(std::ceil(timeLeft.totalSeconds()), 1e9));
   }
   call.method = VerbOf(Call.Method);
   call.url = address_;
@@ -180,15 +180,15 @@ void KilnWebRequest::handleEnd(KilnWebRequestWrapper& attempt, bool hasTimedOut,
 
 // Returns a result only if no retries are left.
 std::optional<WebResult> KilnWebRequest::retryOrFail(const KilnWebRequestWrapper& attempt, const std::string& error) {
-  const int left = attempt.RetriesLeft;
-  RequestLog::Info("Detected low-level network error, retries left: {0}", left);
-  OnInternalWebError.raise({shared_from_this(), error, left > 0});
-  if (left <= 0) {
+  const int retriesLeft = attempt.RetriesLeft;
+  RequestLog::Info("Detected low-level network error, retries left: {0}", retriesLeft);
+  OnInternalWebError.raise({shared_from_this(), error, retriesLeft > 0});
+  if (retriesLeft <= 0) {
     RequestLog::Warn("Not retrying after low-level network error.");
     return failure(WebErrorOf(error), "Gave up retrying after low-level network error: " + error);
   }
   attempt_ = nullptr;
-  threadDispatcher_->Invoke([running = keepAlive(), left] { running->request->startAttempt(left - 1); });
+  threadDispatcher_->Invoke([running = keepAlive(), retriesLeft] { running->request->startAttempt(retriesLeft - 1); });
   return std::nullopt;
 }
 

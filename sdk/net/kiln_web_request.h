@@ -46,7 +46,7 @@ class KilnWebRequestWrapper {
   std::optional<Response> fake_;
   bool fakesTimeout_ = false;
   float lastProgress_ = 0;
-  base::TimeSpan lastProgressChangeTime_ = base::steadyNow();
+  base::TimeSpan progressChangedAt_ = base::steadyNow();
 };
 
 class KilnWebRequest : public WebRequestBase {
@@ -90,7 +90,7 @@ class KilnWebRequest : public WebRequestBase {
   KilnWebRequestProxyFactory createProxy_;
   std::optional<TaskSource<WebResult>> resultSource_;  // reset at the end, as its result refers to this request
   std::shared_ptr<KilnWebRequestWrapper> attempt_;
-  base::TimeSpan sentTime_;
+  base::TimeSpan sentAt_;
   std::string address_;  // the address at the time of sending
   int keepAliveNumber_ = 0;
   bool wasSent_ = false, hasFinished_ = false, isDisposed_ = false;

@@ -23,12 +23,12 @@ ServiceSession::ServiceSession(base::OptText password, sdk::Qid qid, sdk::Snid s
   deviceIdentifier_ = deviceIdentifier;
 }
 
-bool ServiceSession::Ready() const { return HasToken() && expires_ >= TimeUtil::CurrentDateTime(); }
+bool ServiceSession::Ready() const { return HasToken() && expiresAt_ >= TimeUtil::CurrentDateTime(); }
 
 void ServiceSession::SetToken(base::OptText token, base::Date expires) {
   if (!Preconditions::NotNull(token, "token")) return;
   token_ = std::move(token);
-  expires_ = expires;
+  expiresAt_ = expires;
   TokenSet.raise();
 }
 

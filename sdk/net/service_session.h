@@ -24,7 +24,7 @@ class ServiceSession {
 
   bool HasToken() const { return token_.has_value(); }
   std::string Token() const { return token_.value_or(""); }
-  base::Date Expires() const { return expires_; }
+  base::Date Expires() const { return expiresAt_; }
   bool Ready() const;  // has a token that is valid by the device's clock; only the server knows for sure
   void SetToken(base::OptText token, base::Date expires);
 
@@ -40,7 +40,7 @@ class ServiceSession {
   sdk::Snid snid_{};
   sdk::Snuid snuid_;
   std::optional<int64_t> deviceIdentifier_;
-  base::Date expires_;
+  base::Date expiresAt_;
   std::optional<Pid> playerId_;
 };
 using ServiceSessionPtr = std::shared_ptr<ServiceSession>;

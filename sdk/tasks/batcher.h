@@ -82,7 +82,7 @@ class Batcher {
   // Works even while paused; the limits still apply.
   void SendBatchImmediately() {
     if (!usable()) return;
-    core_->timeOfLastBatch = TimeUtil::Epoch;
+    core_->lastBatchAt = TimeUtil::Epoch;
     process(core_, *this, WhilePaused::Send);
   }
   void Pause() { core_->isPaused = true; }
@@ -91,7 +91,7 @@ class Batcher {
   int QueuedJobs() const {
     return core_->isDisposed ? 0 : static_cast<int>(core_->remaining.size() + core_->queue.size());
   }
-  base::Date TimeOfLastBatch() const { return core_->timeOfLastBatch; }
+  base::Date TimeOfLastBatch() const { return core_->lastBatchAt; }
 
   const BatcherSettings& Settings() const { return *core_->settings; }
   void SetMaxQueuedJobs(int value) { set(value > 0, "value > 0", &BatcherSettings::MaxQueuedJobs, value); }
@@ -140,7 +140,7 @@ class Batcher {
     Queue remaining;  // while batches are taken: the rest of the previously queued jobs
     int running = 0;
     bool isDisposed = false, isUpdating = false, isPaused = false;
-    base::Date timeOfLastBatch = TimeUtil::Epoch;
+    base::Date lastBatchAt = TimeUtil::Epoch;
 
     // A full queue drops its oldest job.
     void add(Queued queued, Batcher* owner) {
@@ -174,7 +174,7 @@ class Batcher {
     const auto canSend = [&] { return !core->isDisposed && core->running < core->settings->MaxConcurrentBatches; };
     if (core->isUpdating || core->queue.empty() || !canSend()) return;
     if (static_cast<int>(core->queue.size()) < core->settings->MaxBatchSize &&
-        !TimeUtil::HasPassed(core->timeOfLastBatch, now, core->settings->IntervalTimeSpan)) {
+        !TimeUtil::HasPassed(core->lastBatchAt, now, core->settings->IntervalTimeSpan)) {
       return;
     }
     core->isUpdating = true;
@@ -183,7 +183,7 @@ class Batcher {
     bool tookBatch = false;
     // In every case: remaining jobs go back before those queued in the meantime.
     const base::Hold restore([&] {
-      if (tookBatch) core->timeOfLastBatch = now;
+      if (tookBatch) core->lastBatchAt = now;
       std::move(core->queue.begin(), core->queue.end(), std::back_inserter(remaining));
       core->queue = std::exchange(remaining, {});
       core->isUpdating = false;

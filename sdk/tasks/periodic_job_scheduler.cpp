@@ -13,7 +13,7 @@ std::shared_ptr<PeriodicJobSchedulerSettings> PeriodicJobSchedulerSettings::Buil
 
 PeriodicJobScheduler::PeriodicJobScheduler(std::shared_ptr<IHeartBeat> heartBeat,
                                            std::shared_ptr<PeriodicJobSchedulerSettings> settings)
-    : lastRun_(TimeUtil::Epoch) {
+    : lastRunAt_(TimeUtil::Epoch) {
   if (!Preconditions::NotNull(heartBeat, "heartBeat") || !Preconditions::NotNull(settings, "settings") ||
       !Preconditions::True(settings->Interval.ticks > 0, "settings.Interval > TimeSpan.Zero")) {
     return;
@@ -24,7 +24,7 @@ PeriodicJobScheduler::PeriodicJobScheduler(std::shared_ptr<IHeartBeat> heartBeat
 
 bool PeriodicJobScheduler::Start(std::optional<base::TimeSpan> initialDelay) {
   if (!Preconditions::False(isDisposed_, "disposed") || !heartBeat_ || tickSubscription_) return false;
-  lastRun_ = TimeUtil::CurrentDateTime();
+  lastRunAt_ = TimeUtil::CurrentDateTime();
   firstDelay_ = initialDelay.value_or(base::TimeSpan());
   tickSubscription_ = heartBeat_->HeartBeat.on([this] { tick(); });
   return true;
@@ -53,8 +53,8 @@ void PeriodicJobScheduler::SetInterval(base::TimeSpan value) {
 void PeriodicJobScheduler::tick() {
   if (*updating_) return;
   const base::Date now = TimeUtil::CurrentDateTime();
-  if (!TimeUtil::HasPassed(lastRun_, now, firstDelay_.value_or(settings_->Interval))) return;
-  lastRun_ = now;
+  if (!TimeUtil::HasPassed(lastRunAt_, now, firstDelay_.value_or(settings_->Interval))) return;
+  lastRunAt_ = now;
   firstDelay_.reset();
   *updating_ = true;
   const base::Hold cleanup([updating = updating_] { *updating = false; });  // also when a handler throws

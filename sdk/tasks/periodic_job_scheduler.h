@@ -41,7 +41,7 @@ class PeriodicJobScheduler {
 
   std::shared_ptr<IHeartBeat> heartBeat_;
   std::shared_ptr<PeriodicJobSchedulerSettings> settings_;  // shared with the caller
-  base::Date lastRun_;
+  base::Date lastRunAt_;
   std::optional<base::TimeSpan> firstDelay_;                        // in place of the interval until the first event
   std::shared_ptr<bool> updating_ = std::make_shared<bool>(false);  // shared, as a handler may destroy the scheduler
   bool isDisposed_ = false;

@@ -46,9 +46,9 @@ void Springy::OnPointerReleased(PointerEvent&) {
 
 void Springy::onUpdate() {
   if (scalePhase_ == ScalePhase::Still) return;
-  const auto elapsed = static_cast<float>(frameTime().realNow - startedAt_);
+  const auto elapsedSeconds = static_cast<float>(frameTime().realNow - startedAt_);
   const float share = std::clamp(
-      elapsed / std::max(scalePhase_ == ScalePhase::Down ? pressSeconds : releaseSeconds, 1e-3f), 0.0f, 1.0f);
+      elapsedSeconds / std::max(scalePhase_ == ScalePhase::Down ? pressSeconds : releaseSeconds, 1e-3f), 0.0f, 1.0f);
   if (scalePhase_ == ScalePhase::Down) {
     scale(startScale_ + (pressed - startScale_) * share);
     return;  // stays down until released

@@ -72,7 +72,7 @@ class Service {
   enum class GameState { StartedApp, ShutDownApp, PausedApp, ResumedApp, StartedInteractive, StoppedInteractive };
   enum class Load { None, ColdBoot, AfterResume, AfterStopInteractive };
   struct Session {
-    base::Date start, active, end;  // zero: never
+    base::Date startedAt, activeSince, endedAt;  // zero: never
     std::string id;
   };
 
@@ -93,7 +93,7 @@ class Service {
   // `player` is set if another player is logged in by now.
   void endSession(const Session& session, const char* cause, std::optional<Pid> player = {});
   std::optional<Pid> loggedInPlayer() const;
-  Session sessionUntil(base::Date end) const { return {session_.start, session_.active, end, SessionId()}; }
+  Session sessionUntil(base::Date end) const { return {session_.startedAt, session_.activeSince, end, SessionId()}; }
   enum class Write : uint8_t { Now, Later };  // to the disk
   void recordPossibleEnd(Write write);
   void forgetPossibleEnd();

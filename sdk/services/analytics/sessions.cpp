@@ -79,31 +79,31 @@ bool Service::sendCount(const char* counter, int64_t value, track::Taxonomy leve
 // ---- sessions ----
 
 void Service::beginSession(const char* cause) {
-  session_.start = now();
+  session_.startedAt = now();
   log_.SessionId = base::Guid::random().text();
   sendCount("session", 1, {"started", cause}, SessionId());
 }
 
 void Service::endSession(const Session& session, const char* cause, std::optional<Pid> player) {
   MultiPreconditions checks;
-  checks.True(session.start.ticks != 0, "startSessionUtc != ZeroUtcValue");
-  checks.True(session.end.ticks != 0, "endSessionUtc != ZeroUtcValue");
-  checks.True(session.start <= session.end, "startSessionUtc <= endSessionUtc");
-  checks.True(session.active <= session.end, "activeSessionUtc <= endSessionUtc");
+  checks.True(session.startedAt.ticks != 0, "startSessionUtc != ZeroUtcValue");
+  checks.True(session.endedAt.ticks != 0, "endSessionUtc != ZeroUtcValue");
+  checks.True(session.startedAt <= session.endedAt, "startSessionUtc <= endSessionUtc");
+  checks.True(session.activeSince <= session.endedAt, "activeSessionUtc <= endSessionUtc");
   if (!checks.IsSuccessful()) return;
   const auto send = [&](const track::EventPtr& event) {
     if (player) event->Data += "," + track::Data().put("playerId", *player).take();
     needs_.Tracker->Add(event, !player);
   };
   send(track::makeEvent(track::Count{.Counter = "session",
-                                     .Value = wholeSeconds(session.end - session.start),
+                                     .Value = wholeSeconds(session.endedAt - session.startedAt),
                                      .Levels = {"ended", cause},
                                      .Attribute = session.id},
-                        session.end));
+                        session.endedAt));
   send(track::makeEvent(
-      track::Session{.StartTs = session.start,
-                     .EndTs = session.end,
-                     .ActiveTime = session.active.ticks == 0 ? std::nullopt : std::optional(session.active),
+      track::Session{.StartTs = session.startedAt,
+                     .EndTs = session.endedAt,
+                     .ActiveTime = session.activeSince.ticks == 0 ? std::nullopt : std::optional(session.activeSince),
                      .Levels = {isOffline_ ? "offline" : "online"},
                      .Attribute1 = session.id}));
 }
@@ -115,8 +115,8 @@ std::optional<Pid> Service::loggedInPlayer() const {
 
 // If the program is killed, the next run learns from this how long the session lasted.
 void Service::recordPossibleEnd(Write write) {
-  storeDate(keys_.start, session_.start);
-  storeDate(keys_.active, session_.active);
+  storeDate(keys_.start, session_.startedAt);
+  storeDate(keys_.active, session_.activeSince);
   storeDate(keys_.end, now());
   needs_.Preferences->SetString(keys_.id, SessionId());
   if (write == Write::Now) needs_.Preferences->Save();
@@ -128,7 +128,7 @@ void Service::forgetPossibleEnd() {
 auto Service::storedSession() const -> std::optional<Session> {
   Session session{storedDate(keys_.start), storedDate(keys_.active), storedDate(keys_.end),
                   needs_.Preferences->GetString(keys_.id)};
-  return session.end.ticks == 0 || session.id.empty() ? std::nullopt : std::optional(std::move(session));
+  return session.endedAt.ticks == 0 || session.id.empty() ? std::nullopt : std::optional(std::move(session));
 }
 
 // ---- life cycle of the app ----
@@ -137,16 +137,17 @@ bool Service::OnAppStarted() try {
   if (!Preconditions::False(hasStarted_, "OnAppStarted() has been called twice.")) return false;
   hasStarted_ = true;
   state_ = GameState::StartedApp;
-  const base::Date start = now();
-  foregroundSince_ = start;
+  const base::Date startedAt = now();
+  foregroundSince_ = startedAt;
   if (storedDate(keys_.installedAt).ticks == 0) {
-    storeDate(keys_.installedAt, start);
+    storeDate(keys_.installedAt, startedAt);
     needs_.Preferences->Save();
   }
   const std::optional<Session> lastSession = storedSession();
   forgetPossibleEnd();
-  const bool continues = lastSession && lastSession->start.ticks != 0 && lastSession->start < lastSession->end &&
-                         start - lastSession->end < settings_->NewSessionAfterInactivity;
+  const bool continues = lastSession && lastSession->startedAt.ticks != 0 &&
+                         lastSession->startedAt < lastSession->endedAt &&
+                         startedAt - lastSession->endedAt < settings_->NewSessionAfterInactivity;
   if (continues) {
     session_ = *lastSession;
     log_.SessionId = lastSession->id;
@@ -158,7 +159,7 @@ bool Service::OnAppStarted() try {
   }
   recordPossibleEnd(Write::Now);
   measureLoad(Load::ColdBoot, settings_->ColdStartLoadTime);
-  frames_.Begin(start);
+  frames_.Begin(startedAt);
   telemetry_.BeginProcessing();
   Hooks::Raise("AppStarted", Hooks.AppStarted);
   needs_.Tracker->InitializeAppLoadId("OnAppStarted", true);
@@ -187,8 +188,8 @@ bool Service::OnAppShutdown() try {
 // recorded activity.
 base::Date Service::playedUntil() const {
   const base::Date currentTime = now(),
-                   seen = std::max({storedDate(keys_.end), session_.start, session_.active, loadSince_});
-  return currentTime - seen < settings_->NewSessionAfterInactivity ? currentTime : seen;
+                   seenAt = std::max({storedDate(keys_.end), session_.startedAt, session_.activeSince, loadSince_});
+  return currentTime - seenAt < settings_->NewSessionAfterInactivity ? currentTime : seenAt;
 }
 
 bool Service::OnAppPaused() try {
@@ -285,7 +286,7 @@ bool Service::OnStartInteractive(const std::string& userData) try {
   }
   state_ = GameState::StartedInteractive;
   isInteractive_ = true;
-  if (!std::exchange(wasInteractive_, true)) session_.active = currentTime;
+  if (!std::exchange(wasInteractive_, true)) session_.activeSince = currentTime;
   reportVisit();
   Hooks::Raise("StartInteractive", Hooks.StartInteractive, userData);
   needs_.Tracker->RefreshAppLoadId("OnStartInteractive", true);
@@ -320,7 +321,7 @@ bool Service::OnRenewSession(bool isOffline) try {
   player_ = loggedInPlayer();
   isOffline_ = isOffline;
   beginSession("warm_start");
-  session_.active = session_.start;
+  session_.activeSince = session_.startedAt;
   recordPossibleEnd(Write::Now);
   Hooks::Raise("RenewSession", Hooks.RenewSession, isOffline);
   needs_.Tracker->RefreshAppLoadId("OnRenewSession", true);
@@ -333,7 +334,7 @@ bool Service::OnRenewSession(bool isOffline) try {
 bool Service::OnCrash(const std::string& text) try {
   const std::string info = text.empty() ? "None" : text;
   log_.Phase = phaseText(telemetry_.Phase, telemetry_.UserData);
-  log_.LogCrash(info, session_.start.ticks == 0 ? 0 : (now() - session_.start).totalSeconds());
+  log_.LogCrash(info, session_.startedAt.ticks == 0 ? 0 : (now() - session_.startedAt).totalSeconds());
   if (hasStarted_) {
     recordPossibleEnd(Write::Now);
     needs_.Tracker->RefreshAppLoadId("OnCrash", true);

@@ -34,8 +34,8 @@ uint32_t Telemetry::BeginCodeFlow(const std::string& name, const std::string& us
 
 // Without the time in the background. A measurement that started there only loses the time since its start.
 base::TimeSpan Telemetry::durationOf(const Open& event, base::TimeSpan now) const {
-  const base::TimeSpan away = pausedAt_ ? now - std::max(*pausedAt_, event.begun) : base::TimeSpan();
-  return now - event.begun - event.background - away;
+  const base::TimeSpan timeAway = pausedAt_ ? now - std::max(*pausedAt_, event.begunAt) : base::TimeSpan();
+  return now - event.begunAt - event.backgroundTime - timeAway;
 }
 
 bool Telemetry::checkRunning(const char* operation) const {
@@ -118,8 +118,8 @@ void Telemetry::BeginProcessing() {
 
 void Telemetry::OnHeartBeat() {
   const base::TimeSpan now = base::steadyNow();
-  if (now - lastHeartBeat_ < settings_->TelemetryHeartBeatPeriod) return;
-  lastHeartBeat_ = now;
+  if (now - lastHeartBeatAt_ < settings_->TelemetryHeartBeatPeriod) return;
+  lastHeartBeatAt_ = now;
   while (!openEvents_.empty() && durationOf(openEvents_.begin()->second, now) >= settings_->DiscardRecordedEvent) {
     const Key event = openEvents_.begin()->second.key;
     openEvents_.erase(openEvents_.begin());
@@ -128,7 +128,7 @@ void Telemetry::OnHeartBeat() {
     raiseDiscarded(event);
   }
   const auto missing = [&] {
-    return !openFlows_.empty() && openFlows_.begin()->second.begun + settings_->MissingCodeFlow <= now;
+    return !openFlows_.empty() && openFlows_.begin()->second.begunAt + settings_->MissingCodeFlow <= now;
   };
   while (missing()) {
     const Key flow = openFlows_.begin()->second.key;
@@ -142,10 +142,11 @@ void Telemetry::OnHeartBeat() {
 
 void Telemetry::OnAppPaused(base::TimeSpan ago) { pausedAt_ = base::steadyNow() - ago; }
 void Telemetry::OnAppResumed() {
-  const auto paused = std::exchange(pausedAt_, std::nullopt);
-  if (!paused) return;
+  const auto pausedAt = std::exchange(pausedAt_, std::nullopt);
+  if (!pausedAt) return;
   const base::TimeSpan now = base::steadyNow();
-  for (auto& [id, event] : openEvents_) event.background = event.background + (now - std::max(*paused, event.begun));
+  for (auto& [id, event] : openEvents_)
+    event.backgroundTime = event.backgroundTime + (now - std::max(*pausedAt, event.begunAt));
 }
 
 // ---- sums ----

@@ -61,7 +61,7 @@ class Telemetry {
   };
   struct Open {
     Key key;
-    base::TimeSpan begun, background;
+    base::TimeSpan begunAt, backgroundTime;
   };
   struct OldestFirst {
     bool operator()(uint32_t a, uint32_t b) const { return compareAges(a, b) < 0; }
@@ -121,7 +121,7 @@ class Telemetry {
   std::map<Key, Samples> samples_;
   std::map<Key, Outcomes> outcomes_;
   Throttle eventThrottle_, flowThrottle_;
-  base::TimeSpan lastHeartBeat_;
+  base::TimeSpan lastHeartBeatAt_;
   std::optional<base::TimeSpan> pausedAt_;
   base::Subscriptions sendSubscriptions_;
   base::Life life_;

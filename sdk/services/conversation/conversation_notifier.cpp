@@ -85,7 +85,7 @@ bool ConversationNotifierCommon::rememberIfNew(const std::string& conversationId
                                                const conversation::Message& message) {
   const Last* last = lastMessages_.find(conversationId);
   const int64_t id = message.MessageId;
-  if (last && id >= 0 && id <= last->id && message.CreationTime.ticks <= last->time.ticks) return false;
+  if (last && id >= 0 && id <= last->id && message.CreationTime.ticks <= last->sentAt.ticks) return false;
   lastMessages_.set(conversationId, Last{id, message.CreationTime});
   return true;
 }

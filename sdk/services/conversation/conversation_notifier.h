@@ -56,7 +56,7 @@ class ConversationNotifierCommon : public ConversationNotifierBase {
   bool rememberIfNew(const std::string& conversationId, const conversation::Message& message);
   struct Last {
     int64_t id;
-    base::Date time;
+    base::Date sentAt;
   };
   base::OrderedMap<std::string, Last> lastMessages_;
 };

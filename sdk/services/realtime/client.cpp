@@ -129,7 +129,7 @@ bool TesselClient::begin(std::string_view operation, bool (tessel::TransportBase
   if (!Preconditions::True(state == State::Disconnected, kWrongState, state, State::Disconnected)) return false;
   mustReconnect_ = isDisconnectionWanted_ = mustDropConnection_ = false;
   isMonitoring_ = true;
-  lastReceived_ = base::steadyNow();
+  lastReceivedAt_ = base::steadyNow();
   return ((*transport_).*connect)();
 }
 
@@ -194,7 +194,7 @@ std::optional<TesselError> TesselClient::send(const std::string& line) {
 }
 
 void TesselClient::ping() {
-  lastPing_ = base::steadyNow();
+  lastPingAt_ = base::steadyNow();
   if (transport_->State() == State::Connected) send("5 ping");
 }
 
@@ -223,7 +223,7 @@ void TesselClient::reestablishSession() {
 void TesselClient::onStateChange(const tessel::StateChangeEventArgs& change) {
   ClientLog::Trace("Handle state change - {0}", change.State);
   if (change.State == State::Connected) {
-    lastPing_ = base::steadyNow();
+    lastPingAt_ = base::steadyNow();
     reconnections_ = 0;
     if (accessToken_) createSession();
   } else if (change.State == State::Disconnected && !isDisconnectionWanted_ &&
@@ -241,8 +241,8 @@ void TesselClient::onConnectionLost() {
     return ConnectionPermanentlyFailed.raise();
   }
   mustReconnect_ = true;
-  nextReconnection_ = base::steadyNow();
-  if (reconnections_ > 0) nextReconnection_ = nextReconnection_ + (previousDelay_ = NextDelay());
+  reconnectsAt_ = base::steadyNow();
+  if (reconnections_ > 0) reconnectsAt_ = reconnectsAt_ + (previousDelay_ = NextDelay());
 }
 
 TimeSpan TesselClient::NextDelay() {
@@ -293,7 +293,7 @@ int64_t TesselClient::randomBetween(int64_t min, int64_t max) const {
 void TesselClient::MonitorNetworkStatus() {
   const TimeSpan now = base::steadyNow();
   if (mustReconnect_) {
-    if (now < nextReconnection_) return;
+    if (now < reconnectsAt_) return;
     mustReconnect_ = false;
     ++reconnections_;
     Reconnect();
@@ -301,8 +301,8 @@ void TesselClient::MonitorNetworkStatus() {
   }
   if (!isMonitoring_) return;
   const State state = transport_->State();
-  const TimeSpan silence = now - lastReceived_;
-  if (state == State::Connected && silence >= settings_->PingTimeout && now - lastPing_ >= settings_->PingInterval)
+  const TimeSpan silence = now - lastReceivedAt_;
+  if (state == State::Connected && silence >= settings_->PingTimeout && now - lastPingAt_ >= settings_->PingInterval)
     ping();
   if (silence >= settings_->ServiceTimeout) mustDropConnection_ = true;
   if (mustReconnect_ || !std::exchange(mustDropConnection_, false)) return;
@@ -314,7 +314,7 @@ void TesselClient::MonitorNetworkStatus() {
 // ---- messages from the server ---------------------------------------------------------------------------------------
 
 void TesselClient::onLine(const std::string& line) {
-  lastReceived_ = base::steadyNow();
+  lastReceivedAt_ = base::steadyNow();
   ClientLog::Trace("Received message: {0}", line);
   try {
     if (line == "pong") {

@@ -129,7 +129,7 @@ class TesselClient final : public TesselClientBase {
   bool isDisconnectionWanted_ = false, mustDropConnection_ = false;
   bool isAuthenticated_ = false, isReestablishing_ = false, isDisposed_ = false;
   int32_t reestablishments_ = 0, reconnections_ = 0, refusals_ = 0;
-  base::TimeSpan lastReceived_, lastPing_, nextReconnection_, previousDelay_;
+  base::TimeSpan lastReceivedAt_, lastPingAt_, reconnectsAt_, previousDelay_;
   TaskSource<bool> sessionSource_;
 };
 
