@@ -1,7 +1,7 @@
 // Shows the whole city of a bound board in the scene. It follows all changes of tiles by itself, from the next frame
 // on:
 //   RegisterViewTypes();  // once, at the start
-//   ShownBoard board = ShowBoard({db, gameboard, plan, land});  // TileAt(board.root.transform(), point) finds a tile
+//   ShownBoard shown = ShowBoard(BoardModelsOf(city));  // TileAt(shown.root.transform(), point) finds a tile
 #pragma once
 
 #include "game/view/gameboard_view_build.h"
