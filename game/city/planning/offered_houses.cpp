@@ -89,17 +89,22 @@ bool OfferedHouses::isFree(TileCoordinates tile) const {
   return tileData && tileData->ZoneType(session_.ProtoDB) == ZoneType::EMPTY && land_.IsUnlocked(tile.index);
 }
 
-// True for the oldest offers if the city has no room for more buildings of a zone.
+bool OfferedHouses::isOpen(const House& house) const {
+  return !house.acceptedAt && isFree(house.tile) && house.SecondsLeft() > 0;
+}
+
+// True for the oldest offers if the city has no room for more buildings of a zone. An offer that the player has just
+// built over no longer counts: its building already takes the room.
 bool OfferedHouses::isSurplus(const House& house) const {
   const int32_t limit = board_.GetZoneLimit(house.zone);
-  const auto isOffered = [&](const House& other) { return other.zone == house.zone && !other.acceptedAt; };
+  const auto isOffered = [&](const House& other) { return other.zone == house.zone && isOpen(other); };
   return limit >= 0 && std::ranges::count_if(houses_, isOffered) > std::max(0, limit - board_.GetZoneCount(house.zone));
 }
 
 bool OfferedHouses::hasEnded(const House& house) const {
   constexpr float kAcceptedSeconds = 0.4f;  // until it is built: the view shows meanwhile that the player has taken it
   if (house.acceptedAt) return house.ageSeconds - *house.acceptedAt >= kAcceptedSeconds;
-  return !isFree(house.tile) || house.SecondsLeft() <= 0 || isSurplus(house);
+  return !isOpen(house) || isSurplus(house);
 }
 
 void OfferedHouses::build(const House& house) const {

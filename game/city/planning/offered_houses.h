@@ -42,6 +42,7 @@ class OfferedHouses {
  private:
   engine::Routine watch();
   bool isFree(TileCoordinates tile) const;
+  bool isOpen(const House& house) const;
   bool isSurplus(const House& house) const;
   bool hasEnded(const House& house) const;
   void build(const House& house) const;

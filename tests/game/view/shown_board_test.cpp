@@ -713,6 +713,17 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
   EXPECT_EQ(city->board.GhostTileList().size(), 1u);
 }
 
+TEST_F(ShownCity, BuildingOverAnOfferKeepsTheOlderOne) {
+  showMap({".....", ".....", ".....", "..###", "....."});
+  city->device.blob().Flags.Set("MaxCaps", 1);  // room for two
+  const ProtoBuilding& home = ProtoBuilding::Find(city->db, "BuildingHome");
+  for (const int32_t y : {2, 4}) city->city.OfferedHouses->Offer({4, y}, home, 1, {}, true);
+  city->device.run<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, std::make_shared<TileData>("BuildingHome", 9)}});
+  city->stage.frame();
+  EXPECT_TRUE(city->city.OfferedHouses->IsOffered({4, 2})) << "there is still room for it";
+  EXPECT_FALSE(city->city.OfferedHouses->IsOffered({4, 4}));
+}
+
 TEST_F(ShownCity, LightsTheStreets) {
   showMap({".....", ".....", ".....", "..###", "....."});
   const auto ribbons = [&] { return shown->glow.object().all<engine::MeshRenderer>().size(); };
