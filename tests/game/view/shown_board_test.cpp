@@ -716,6 +716,7 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
 TEST_F(ShownCity, BuildingOverAnOfferKeepsTheOlderOne) {
   showMap({".....", ".....", ".....", "..###", "....."});
   city->device.blob().Flags.Set("MaxCaps", 1);  // room for two
+  kit::acceptSave(city->device.processor());
   const ProtoBuilding& home = ProtoBuilding::Find(city->db, "BuildingHome");
   for (const int32_t y : {2, 4}) city->city.OfferedHouses->Offer({4, y}, home, 1, {}, true);
   city->device.run<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, std::make_shared<TileData>("BuildingHome", 9)}});
