@@ -105,6 +105,7 @@ TEST(CitySim, ACarStaysAtHomeIfItsShopIsMovedBeforeItSetsOut) {
     town.sim.Update(0.05f);
     EXPECT_EQ(std::exchange(sentCars, 0), isMoved ? 0 : 1);
     EXPECT_EQ(town.sim.Guests(District::at(4, 0)), 0);
+    town.sim.UseCar(0);
     town.sim.Reset();
     EXPECT_EQ(town.sim.TotalCars(), 0) << "in the end, no city would show any car";
   }
