@@ -78,9 +78,9 @@ void DailyTaskCellViewModel::onStarted() {
 void DailyTaskCellViewModel::showTask() {
   subscriptions_.end();
   const auto& tasks = root_->LocalPlayerInfo->Blob.DailyTasks;
-  hasTask_ = index >= 0 && static_cast<size_t>(index) < tasks.size() && tasks[static_cast<size_t>(index)];
-  if (hasTask_) {
-    task_ = tasks[static_cast<size_t>(index)];
+  const auto row = static_cast<size_t>(index);
+  task_ = row < tasks.size() ? tasks[row] : nullptr;
+  if (task_) {
     subscriptions_ += task_->Progress.Changed.on(engine::safely([this] {
       for (const char* name : {"GetCurrentProgress", "GetDone", "GetRatio", "IsReady", "GetState"})
         NotifyPropertyChanged(name);

@@ -27,7 +27,7 @@ class DailyTaskCellViewModel final : public ViewModelBase {
   int32_t GetAsked() const { return task_ ? task_->Requirement : 0; }
   float GetRatio() const;
   bool IsReady() const { return GetCurrentProgress() >= GetTargetProgress(); }
-  bool IsComplete() const { return task_ && hasTask_ && task_->Collected.Value(); }
+  bool IsComplete() const { return task_ && task_->Collected.Value(); }
   State GetState() const { return IsComplete() ? State::COMPLETE : IsReady() ? State::READY : State::NORMAL; }
   std::string GetTitle() const { return taskText().LocKey() + "_desc"; }
   std::string GetDetails() const { return taskText().LocKey() + "_details"; }
@@ -53,7 +53,6 @@ class DailyTaskCellViewModel final : public ViewModelBase {
   TaskText taskText() const;
   const CityRoot* root_ = nullptr;
   TaskPtr task_;
-  bool hasTask_ = false;
   engine::Ref<DynamicQuestDialogViewModel> dialog_;
   base::Subscriptions subscriptions_;
 };

@@ -17,7 +17,7 @@ struct ShownBoard;
 void PlayMerge(CityRoot& root, std::unique_ptr<HeldBuilding> held, const engine::Ref<engine::SceneObject>& model,
                std::function<void()> done);
 
-// Sets how the next building on that tile appears. Does nothing if `board` is null.
+// Sets how the next building on that tile appears. Does nothing if no city is shown.
 void AnimateNextBuilding(ShownBoard* shown, TileCoordinates tile, const SpringsUp::How& how);
 
 // The sound for the level of the merged building; empty if the content has none.

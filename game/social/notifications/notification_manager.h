@@ -83,7 +83,7 @@ struct ReminderOptions {
   std::optional<double> testDelaySeconds = {};       // replaces the real delays, for testing
   std::vector<NotificationItem>* planned = nullptr;  // gets a copy of each reminder
 };
-// Plans the reminders of this game. `save` is the player's own, also while the board shows a neighbour's city.
+// Plans the reminders of this game. `blob` is the player's own, also while the board shows a neighbour's city.
 void PlanReminders(NotificationManager& manager, GameboardModel& board, const PlayerBlob& blob,
                    const MinigameSystem& games, const ReminderOptions& options = {});
 // Whether the definitions allow reminders of this name, by a setting of the same name.
