@@ -47,7 +47,7 @@ struct ShownTown {
     root.GameboardModel = &town.board;
     root.GameboardCameraSystem = &camera;
     root.GameboardInputSystem = &fingers;
-    shown.emplace(game::ShowBoard(game::BoardModelsOf(town.city)));
+    root.ShownBoard = &shown.emplace(game::ShowBoard(game::BoardModelsOf(town.city)));
     engine::makeObject("Life", &shown->root).add<game::CityLife>().Initialize(root);
     engine::Camera& camera = engine::makeObject("Camera").add<engine::Camera>();
     camera.fieldOfView = 27.5f, camera.shadowDistance = 90;
