@@ -417,17 +417,52 @@ TEST_F(PlayersServices, ForgetEverythingOfADeletedPlayer) {
   }
 }
 
-// In the lists of others, too: only her own mark stays, which tells her devices.
-TEST_F(PlayersServices, KeepNeitherNameNorIdOfADeletedPlayer) {
-  options.definitions = kit::shippedDefinitions();
-  options.allowCheats = true;  // for a simulated purchase
-  restart();
-  const auto login = [](const std::string& name) {
+// Ada is deleted. Of her name and id only her own mark may stay, which tells her devices.
+struct DeletedPlayer : PlayersServices {
+  DeletedPlayer() {
+    options.definitions = kit::shippedDefinitions();
+    options.allowCheats = true;  // for a simulated purchase
+    restart();
+    ada = callIdentity("POST", "account/create", login("Adaville"));
+    ben = callIdentity("POST", "account/create", login("Ben"));
+    adaId = player(ada);
+    benId = player(ben);
+    visits = kit::makeVisitableCity(*backend, sdk::Pid(benId));
+    kit::makeVisitableCity(*backend, sdk::Pid(adaId));
+  }
+  static Value login(const std::string& name) {
     return Value::map({{"login", Value::map({{"type", "FB"}, {"id", ""}, {"secret", name + "/long password"}})}});
-  };
-  const Value ada = callIdentity("POST", "account/create", login("Adaville")),
-              ben = callIdentity("POST", "account/create", login("Ben"));
-  const std::string adaId = player(ada);
+  }
+  std::set<std::string> naming() const {
+    std::set<std::string> files;
+    for (const auto& file : std::filesystem::recursive_directory_iterator(folder.path())) {
+      const std::string text = file.is_regular_file() ? base::readFile(file.path()) : "";
+      if (text.find(adaId) != std::string::npos || text.find("Adaville") != std::string::npos)
+        files.insert(file.path().stem().string() + " of " + file.path().parent_path().filename().string());
+    }
+    return files;
+  }
+  // Until then, files in each of these folders name her.
+  void deleteAda(const std::vector<std::string>& folders) {
+    const std::set<std::string> files = naming();
+    for (const std::string& name : folders)
+      EXPECT_TRUE(std::ranges::any_of(files, [&](const auto& file) { return file.ends_with(" of " + name); })) << name;
+    const Value page = send("POST", "compliance/v1/apps/1/players/" + adaId + "/pin", Value::map(), token(ada));
+    base::HttpCall call;
+    call.method = "POST";
+    call.url = backend->url() + "portal/delete?pin=" + std::string(page["data"]["pin"].asText());
+    EXPECT_EQ(kit::fetch(std::move(call)).status, 200);
+  }
+  void expectOnlyHerMark() {
+    restart();  // writes what was waiting
+    EXPECT_EQ(naming(), (std::set<std::string>{"save of " + adaId, "save.bin of " + adaId}));
+  }
+
+  Value ada, ben;
+  std::string adaId, benId, visits;
+};
+
+TEST_F(DeletedPlayer, IsNoFriendAndHasSentNoLetter) {
   const auto network = [&](const char* name, const char* path, const Value& body) {
     base::HttpCall call;
     call.method = body.isNull() ? "GET" : "POST";
@@ -436,9 +471,18 @@ TEST_F(PlayersServices, KeepNeitherNameNorIdOfADeletedPlayer) {
     if (!body.isNull()) call.body = base::writeJson(body);
     return base::parseJson(kit::fetch(std::move(call)).text);
   };
-  const std::string list = kit::makeVisitableCity(*backend, sdk::Pid(player(ben)));
-  kit::makeVisitableCity(*backend, sdk::Pid(adaId));
-  const auto host = sdk::Pid(player(ben));  // has seen two likes already, one of them Ada's, and has visited her
+  network("Adaville", "me", {});
+  Value letter = Value::map({{"message", "Come!"}, {"data", ""}, {"filter", ""}});
+  letter.asMap().set("to", Value::list({network("Ben", "me", {})["id"]}));
+  EXPECT_EQ(network("Adaville", "apprequests", letter)["to"].size(), 1u);
+  deleteAda({"network"});
+  EXPECT_EQ(network("Ben", "me/friends", {})["data"].size(), 0u);
+  EXPECT_EQ(network("Ben", "me/apprequests", {})["data"].size(), 0u);
+  expectOnlyHerMark();
+}
+
+TEST_F(DeletedPlayer, HasVisitedNobody) {
+  const sdk::Pid host(benId);  // has seen two likes already, one of them Ada's, and has visited her
   backend->loop().call([&] {
     StoredSave save = backend->find<Players>()->readSave(host);
     save.BlobText = R"({"Cities":{"0":{"visitd":{"33153":[{"v":)" + adaId +
@@ -446,68 +490,52 @@ TEST_F(PlayersServices, KeepNeitherNameNorIdOfADeletedPlayer) {
                     R"(,"d":"like"}]}}},"LastVisitTimes":{")" + adaId + R"(":"638000000000000000:0"}})";
     backend->find<Players>()->writeSave(host, save);
   });
-  network("Adaville", "me", {});
-  Value letter = Value::map({{"message", "Come!"}, {"data", ""}, {"filter", ""}});
-  letter.asMap().set("to", Value::list({network("Ben", "me", {})["id"]}));
-  EXPECT_EQ(network("Adaville", "apprequests", letter)["to"].size(), 1u);
-
-  const std::string path = "storage/v1/app/1/appendBlob/" + list + "/user/" + player(ben);
+  const std::string path = "storage/v1/app/1/appendBlob/" + visits + "/user/" + benId;
   const auto visit = [&](const Value& visitor, const char* mark) {
     send("PUT", path, Value::map({{"payload", Value::map({{"value", std::string("~1|7|1|0|4,-2,") + mark}})}}),
          token(visitor));
   };
   visit(ada, "like");
   visit(ben, "star");
+  deleteAda({benId});
+  const std::string left(send("GET", path, {}, token(ben))["data"][visits][benId]["data"]["blob"].asText());
+  EXPECT_EQ(left, "~1|7|1|-----------|4,-2,like~1|7|1|0|4,-2,star");
+  expectOnlyHerMark();
+  backend->loop().call([&] {
+    const Value city = base::parseJson(*backend->find<Players>()->readSave(host).BlobText)["Cities"]["0"];
+    EXPECT_EQ(base::writeJson(city["visitd"]), R"({"33153":[{"v":7,"d":"like"}]})");
+  });
+}
+
+TEST_F(DeletedPlayer, IsInNoConversation) {
   const Value playerIds = Value::list({adaId}),
               room = Value::map({{"id", "town"}, {"offensiveQIDs", playerIds}, {"qids", playerIds}});
   for (const char* call : {"create", "ignoreUsers", "hideUsers", "invite"}) {
     send("POST", std::string("conversation/") + call, room, token(ben));
     EXPECT_EQ(status, 200) << call;
   }
-  send("POST", "conversation/create", Value::map({{"id", "hers"}, {"subscribers", Value::list({player(ben)})}}),
-       token(ada));
+  send("POST", "conversation/create", Value::map({{"id", "hers"}, {"subscribers", Value::list({benId})}}), token(ada));
+  base::writeFile(folder.file("players/conversations/old.json.damaged"), adaId);
+  deleteAda({benId, "conversations"});
+  expectOnlyHerMark();
+}
+
+TEST_F(DeletedPlayer, HasNoTeamPurchaseOrAddress) {
   send("PUT", "guilds/v3/app/1/player/" + adaId + "/currencies", Value::map({{"leaves", 5}}), token(ada));
-  EXPECT_EQ(status, 200);
-  const Value bought =
-      Value::map({{"transaction_identifier", "order 1"}, {"metadata", Value::map({{"by", "Adaville"}})}});
-  bought.asMap().set("device", Value::map({{"store", "simulator"}}));
-  send("POST", "iap/v3/transactions", bought, token(ada));
   EXPECT_EQ(status, 200);
   const std::string teams = "guilds/v3/app/1/guild",
                     team(send("POST", teams, Value::map({{"name", "Swans"}}), token(ben))["data"]["guildId"].asText());
   send("PUT", teams + "/" + team + "/members/player/" + adaId + "/banned", {}, token(ben));
+  Value order = Value::map({{"transaction_identifier", "order 1"}, {"metadata", Value::map({{"by", "Adaville"}})}});
+  order.asMap().set("device", Value::map({{"store", "simulator"}}));
+  send("POST", "iap/v3/transactions", order, token(ada));
+  EXPECT_EQ(status, 200);
   const std::string mail = "messaging/v1/app/1/channel/email/";
   send("PUT", mail + "id/" + adaId, Value::map({{"email", "Adaville@example.org"}}), token(ada));
   send("POST", mail + "address/Adaville/backoff", {}, token(ada));
   EXPECT_EQ(status, 200);
-  base::writeFile(folder.file("players/conversations/old.json.damaged"), adaId);
-  const auto naming = [&] {
-    std::set<std::string> files;
-    for (const auto& file : std::filesystem::recursive_directory_iterator(folder.path())) {
-      const std::string text = file.is_regular_file() ? base::readFile(file.path()) : "";
-      if (text.find(adaId) != std::string::npos || text.find("Adaville") != std::string::npos)
-        files.insert(file.path().stem().string() + " of " + file.path().parent_path().filename().string());
-    }
-    return files;
-  };
-  EXPECT_GT(naming().size(), 9u);
-
-  const std::string pin(
-      send("POST", "compliance/v1/apps/1/players/" + adaId + "/pin", Value::map(), token(ada))["data"]["pin"].asText());
-  base::HttpCall call;
-  call.method = "POST";
-  call.url = backend->url() + "portal/delete?pin=" + pin;
-  EXPECT_EQ(kit::fetch(std::move(call)).status, 200);
-  EXPECT_EQ(network("Ben", "me/friends", {})["data"].size(), 0u);
-  EXPECT_EQ(network("Ben", "me/apprequests", {})["data"].size(), 0u);
-  const std::string visits(send("GET", path, {}, token(ben))["data"][list][player(ben)]["data"]["blob"].asText());
-  EXPECT_EQ(visits, "~1|7|1|-----------|4,-2,like~1|7|1|0|4,-2,star");
-  restart();  // writes what was waiting
-  EXPECT_EQ(naming(), (std::set<std::string>{"save of " + adaId, "save.bin of " + adaId}));
-  backend->loop().call([&] {
-    const Value city = base::parseJson(*backend->find<Players>()->readSave(host).BlobText)["Cities"]["0"];
-    EXPECT_EQ(base::writeJson(city["visitd"]), R"({"33153":[{"v":7,"d":"like"}]})");
-  });
+  deleteAda({"teamplayers", "teams", "purchases", "contacts"});
+  expectOnlyHerMark();
 }
 
 // What is stored in a room is nested deeper there than in the request.

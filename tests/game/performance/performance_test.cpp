@@ -49,7 +49,6 @@ class Definitions final : public IProtoDatabase {
 
 struct Performance : testing::Test {
   Performance() {
-    engine::preferences().removeAll();
     engine::screen().setNative({1080, 1920}, 440);
     engine::setScreenSize({1080, 1920});
     addSetting("performance_tiers_enabled", "true");

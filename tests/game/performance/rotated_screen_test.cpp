@@ -1,7 +1,6 @@
 // When the screen is rotated without the device, its resolution is chosen again.
 #include <gtest/gtest.h>
 
-#include "engine/device/preferences.h"
 #include "engine/device/screen.h"
 #include "game/data/records/setting.h"
 #include "game/performance/performance_system.h"
@@ -27,7 +26,6 @@ struct OneSetting final : IProtoDatabase {
 
 TEST(RotatedScreen, GetsANewResolution) {
   kit::Stage stage;
-  engine::preferences().removeAll();
   engine::screen().setNative({1080, 1920}, 440);
   const OneSetting db;
   FrameRateSystem frames(db);

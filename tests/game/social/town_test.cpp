@@ -20,6 +20,7 @@
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
+#include "game/shell/sound.h"
 #include "game/social/chat_row.h"
 #include "game/social/contest_results.h"
 #include "game/social/emoji_handle.h"
@@ -27,16 +28,17 @@
 #include "game/social/show.h"
 #include "game/social/social_button.h"
 #include "game/social/social_panel.h"
+#include "game/social/visit.h"
 #include "game/social/visit_views.h"
 #include "game/transactions/actions/acknowledge_minigame_result.h"
 #include "game/transactions/actions/set_minigame_result.h"
 #include "game/transactions/actions/wander_citizen.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/context/city_covered.h"
 #include "game/ui/context/ui_context.h"
 #include "game/view/audio/sound_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "sdk/bootstrap/sdk.h"
-#include "sdk/services/guilds/guilds_client.h"
 #include "tests/kit/changed_save.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/start/served.h"
@@ -45,6 +47,7 @@ namespace game {
 namespace {
 
 using base::Value;
+constexpr int64_t kSelma = 30000000003;  // a neighbour whom the computer plays
 
 struct Town : kit::ServedGame {
   ModelRoot& playAs(const base::TempFolder& device) {
@@ -68,7 +71,6 @@ struct Town : kit::ServedGame {
   }
   void sync() { wait(root->TransactionProcessor->SynchronizeAsync()); }
   int64_t playerId() const { return root->LocalPlayerInfo->Pid.Value().Value(); }
-  sdk::GuildsServiceBase& teams() { return *root->ClientPackages->Sdk().Guilds()->Service(); }
   ChatModel& teamChat() { return *root->ChatManager->GetChat(ChatManager::kTempTallmastConversationId); }
   bool hasMessage(const std::string& text) {
     return std::ranges::any_of(teamChat().Messages.Items(), [&](const auto& message) { return message->Text == text; });
@@ -82,34 +84,24 @@ struct Town : kit::ServedGame {
   ModelRoot* root = nullptr;
 };
 
-TEST_F(Town, APlayerFoundsATeamChatsVisitsAndWins) {
+TEST_F(Town, AVisitToACityThatCannotBeShownLeadsHome) {
+  playAs(ada);
+  const base::Subscription boundSubscription = root->GameboardModel->Bound.on([this] {
+    if (root->GameboardModel->IsVisiting()) throw base::NotFound("a house of another version");
+  });
+  ShowVisit(kSelma, "0", "");
+  game.run([&] { return topScreen() == "Visit"; });
+  game.run([&] { return topScreen() != "Visit"; });  // not stuck on the way
+  EXPECT_EQ(root->GameboardModel->Blob().get(), &root->LocalPlayerInfo->Blob);
+  game.end();
+}
+
+TEST_F(Town, AVisitorLooksAroundAndLikesTheCityOnceAnHour) {
   playAs(ben);
   const int64_t benId = playerId();
-  const sdk::GuildId team = wait(teams().GuildCreate({.CreatorPlayerId = sdk::Pid(benId),
-                                                      .Name = "Garden club",
-                                                      .InviteStatus = sdk::GuildInviteStatus::Open}))
-                                .SuccessValue();
-  game.run([&] { return teamChat().LastFetchSucceeded.Value(); });
-  wait(teamChat().SendMessage("Who has bricks?", ChatMessage::Meta(ChatMessage::MessageType::Chat), "en"));
   const int32_t salt = root->GameboardModel->City()->Salt;
 
   playAs(ada);
-  const int64_t adaId = playerId();
-  ASSERT_NE(adaId, benId);
-  EXPECT_TRUE(wait(teams().PlayerRequestGuild(sdk::Pid(adaId), team)).IsSuccessful());
-  EXPECT_TRUE(
-      wait(teams().MemberCurrenciesTransaction(team, sdk::Pid(adaId), {{"bricks", 5, "for Ben"}})).IsSuccessful());
-  game.run([&] { return hasMessage("Who has bricks?"); });
-
-  {
-    const base::Subscription boundSubscription = root->GameboardModel->Bound.on([this] {
-      if (root->GameboardModel->IsVisiting()) throw base::NotFound("a house of another version");
-    });
-    ShowVisit(benId, "0", "");
-    game.run([&] { return topScreen() == "Visit"; });
-    game.run([&] { return topScreen() != "Visit"; });  // home again, not stuck on the way
-    EXPECT_EQ(root->GameboardModel->Blob().get(), &root->LocalPlayerInfo->Blob);
-  }
   ShowVisit(benId, "0", "");
   skipDialogs("Visit");
   game.run([&] { return root->GameboardModel->IsVisiting() && topScreen() == "Visit"; });
@@ -132,30 +124,34 @@ TEST_F(Town, APlayerFoundsATeamChatsVisitsAndWins) {
   sync();
   LeaveVisit();  // a second tap, already at home: it must not hold up the next visit
   ShowVisit(benId, "0", "");
+  skipDialogs("Visit");
   game.run([&] { return root->GameboardModel->IsVisiting() && !root->InnerToDoList->Controller()->EnabledUI(); });
   game.stage.frames(2);
-  EXPECT_EQ(engine::World::current().first<EmojiHandleViewModel>()->GetState(), EmojiHandleViewModel::State::COOLDOWN)
-      << "a neighbour can be liked once an hour";
+  EXPECT_EQ(engine::World::current().first<EmojiHandleViewModel>()->GetState(), EmojiHandleViewModel::State::COOLDOWN);
   LeaveVisit();
   game.run([&] { return !root->GameboardModel->IsVisiting(); });
 
-  backend.fault("game", "contestPoints", 1,
-                Value::map({{"player", std::to_string(benId)}, {"contest", -1}, {"points", 900}}));
   playAs(ben);
-  EXPECT_EQ(wait(teams().MemberCurrenciesGet(team, sdk::Pid(adaId))).SuccessValue().valueOr("bricks", 0), 5);
   game.run([&] { return root->GameboardModel->VisitData.Count() >= 1; });
+  game.end();
+}
+
+TEST_F(Town, TheWinnerOfAContestHoldsThePrize) {
+  playAs(ben);
+  backend.fault("game", "contestPoints", 1,
+                Value::map({{"player", std::to_string(playerId())}, {"contest", -1}, {"points", 900}}));
+  sync();
   game.run([&] { return AnyCompletedContests(root->LocalPlayerInfo->Blob); });
   ShowContestResults();
   skipDialogs("ContestResultsDialog");
   const auto towers = [&] { return root->LocalPlayerInfo->Blob.Storage.Items().valueOr("BuildingHighrise", 0); };
   EXPECT_EQ(towers(), 0);
   EXPECT_EQ(engine::callByName(engine::World::current().find("ContestResultsDialog"), "OnButtonPressed"), 1);
-  game.run([&] { return towers() == 1 && topScreen() == "Merge"; });  // the winner holds the prize
+  game.run([&] { return towers() == 1 && topScreen() == "Merge"; });
   EXPECT_FALSE(AnyCompletedContests(root->LocalPlayerInfo->Blob));
   wait(root->TransactionProcessor->CommitAsync(std::make_shared<WanderCitizen>(1, 0)));
   EXPECT_EQ(wait(root->TransactionProcessor->PushAsync()).ResultType, PushResultType::PushedAllChanges)
       << "the winner's save must still match the server's";
-  EXPECT_TRUE(wait(teams().MemberRemove(team, sdk::Pid(benId))).IsSuccessful());
   game.end();
 }
 
@@ -182,11 +178,17 @@ TEST_F(Town, TheChestWonAtANeighboursOpensAtHome) {
 
 // A phone opens with its own save, and the newer one arrives a moment later.
 TEST_F(Town, AGameFinishedOnAnotherPhoneDoesNotBeginAgain) {
-  constexpr int64_t kSelma = 30000000003;
   playAs(ada);
   const auto commit = [&](auto action) { return wait(root->TransactionProcessor->CommitAsync(action)); };
   commit(
       std::make_shared<SetMinigameResult>(kSelma, "0", "PachinkoVisit", std::vector<MinigameResult>{{"usedBalls", 1}}));
+  {
+    const auto visit = std::make_shared<VisitController>(*root, kSelma, "0", "PachinkoVisit", true);
+    auto state = GameController::State::READY;
+    const base::Subscription boundSubscription = root->GameboardModel->Bound.on([&] { state = visit->CheckState(); });
+    wait(root->TransactionProcessor->LoadLastSyncedBlobAndRebaseAsync());
+    EXPECT_EQ(state, GameController::State::PENDING) << "the action that began the game has yet to be repeated";
+  }
   ShowVisit(kSelma, "0", "PachinkoVisit");
   commit(std::make_shared<AcknowledgeMinigameResult>("0", "PachinkoVisit", base::offsetNow()));
   bool hasVisited = false;
@@ -199,7 +201,6 @@ TEST_F(Town, AGameFinishedOnAnotherPhoneDoesNotBeginAgain) {
 }
 
 TEST_F(Town, AGameLeftEarlyWaitsAtTheStadium) {
-  constexpr int64_t kSelma = 30000000003;
   playAs(ada);
   const auto invited = [] { return engine::World::current().find("VisitPickHandle") != nullptr; };
   ShowVisit(kSelma, "0", "PachinkoVisit");
@@ -391,9 +392,16 @@ TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
   panel.SelectContest();
   root->InnerToDoList->Controller()->OnBackButton();
   skipDialogs("");
-  ++message.MessageId;
+  game.run([] { return !CityCoverHolds().held(); });
   message.CreationTime = {base::utcNow().ticks + base::TimeSpan::kHour};
-  teamChat().Received(message);
+  for (const bool isOwn : {true, false}) {
+    bool hasRung = false;
+    const auto soundSubscription = AudioRaised().on([&](const auto& sound) { hasRung |= sound.id == "Message"; });
+    ++message.MessageId;
+    message.Pid = sdk::Pid(playerId() + (isOwn ? 0 : 1));
+    teamChat().Received(message);
+    EXPECT_EQ(hasRung, !isOwn);
+  }
   const SocialButtonViewModel& button = *SocialButtonViewModel::Instance();
   ASSERT_EQ(button.GetBadge(), 1);
   root->ScreenRequests->TeamRequested.raise();
@@ -414,7 +422,6 @@ TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
 }
 
 TEST_F(Town, TheListOfGamesLeadsToTheNeighbour) {
-  constexpr int64_t kSelma = 30000000003;
   playAs(ada);
   root->PlayerNameCache->GetPlayerMinigame(kSelma, "0");
   ShowSocialPanel();
@@ -607,7 +614,7 @@ TEST_F(Town, AGameEndsWithItsNeighboursCityAndPays) {
   hosts.set("PachinkoVisit", kGone);
   backend.fault("storage", "delay", -1, 1);  // the news comes before the answer
   ShowVisit(kGone, "0", "PachinkoVisit");
-  hosts.set("PachinkoVisit", 30000000003);
+  hosts.set("PachinkoVisit", kSelma);
   const auto showsPrizes = [&] { return root->InnerToDoList->Contains("CollectDialog"); };
   game.run([&] { return topScreen() == "GenericDialog" || showsPrizes(); });
   EXPECT_FALSE(showsPrizes());

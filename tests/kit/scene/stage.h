@@ -7,6 +7,7 @@
 #include "base/tasks/thread_queue.h"
 #include "engine/app/steps/device_steps.h"
 #include "engine/device/input.h"
+#include "engine/device/preferences.h"
 
 namespace kit {
 
@@ -15,6 +16,7 @@ class Stage {
   Stage() {
     base::MainThread::adopt();
     engine::input().reset();
+    engine::openPreferences({});
     restart();
   }
   ~Stage() {

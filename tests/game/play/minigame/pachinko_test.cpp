@@ -106,6 +106,13 @@ TEST_F(Pachinko, WinningsAreStoredBeforeTheyAreShown) {
   game = openGame();
   EXPECT_EQ(game->GetBalls(), 1);
   EXPECT_EQ(storedAmount("Coin"), coins);
+
+  game->Drop();
+  city.root->BackButtonStack->OnBackButton();
+  city.stage.frames(30);
+  ASSERT_EQ(storedAmount("usedBalls"), 3);
+  openGame();
+  EXPECT_TRUE(city.until([&] { return city.top() == "CollectDialog"; })) << "only the chest is left";
 }
 
 TEST_F(Pachinko, ADialogDoesNotCutAResultShort) {

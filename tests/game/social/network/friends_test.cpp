@@ -55,7 +55,6 @@ struct Graph final : SocialGraph {
 struct FriendsOfThePlayer : testing::Test {
   FriendsOfThePlayer() {
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
-    engine::preferences().removeAll();
     engine::preferences().set("snuidToPlayerIdMap", std::string(R"({"7":"20000000007","8":20000000008})"));
     network.ProcessFriends = [this] { ++rebuildCount; };
   }

@@ -128,6 +128,7 @@ TEST(Reminders, CountTheTimeUntilThereIsSomethingToDo) {
   EXPECT_EQ(secondsTo("local_notif_retention_2", 20), 60);
   board.GetInventoryObservable("Coin").SetValue(maxGold);
   EXPECT_EQ(secondsTo(coins), 0);
+  EXPECT_EQ(manager.Find(coins)->state, NotificationItem::State::Expired) << "the phone must not show the earlier one";
 
   blob.ProjectScheduleProgress.Set("ScheduleYellow", 5);  // also for these points
   board.GetAverageCurrencyPerHourObservable("EPYellow").SetValue(1000);

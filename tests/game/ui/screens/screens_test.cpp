@@ -8,6 +8,7 @@
 #include "engine/ui/canvas.h"
 #include "engine/ui/opacity_group.h"
 #include "engine/ui/rect.h"
+#include "game/input/input_system.h"
 #include "game/input/locks.h"
 #include "game/shell/sound.h"
 #include "game/shell/translate.h"
@@ -109,6 +110,20 @@ TEST_F(QueuedScreens, TheTutorialKeepsOtherScreensAway) {
   add(innerList, "tasks", GameController::MID);
   stage.frame();
   EXPECT_EQ(takeLog(), "FTUE+ dialog- tasks+ ");
+}
+
+TEST_F(QueuedScreens, ANewScreenIgnoresTheFingerThatIsAlreadyDown) {
+  InputSystem& input = InputSystem::Instance();
+  input.CreateTouch(0, {0, 0});
+  int moves = 0;
+  const base::Subscription touchSubscription = input.AnyTouch.on([&](const auto&) { ++moves; });
+  input.ProcessTouch(0, {0, 0}, false);
+  ASSERT_EQ(moves, 1);
+  innerList.Enable();
+  add(innerList, "dialog", GameController::MID);
+  stage.frame();
+  input.ProcessTouch(0, {0, 0}, false);
+  EXPECT_EQ(moves, 1);
 }
 
 // B interrupts A. One of them ends from within a call that the list makes.

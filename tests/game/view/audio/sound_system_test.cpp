@@ -120,11 +120,19 @@ TEST_F(Sounds, FanfaresBeginOnAHalfBeatOfTheMusic) {
     const float offset = std::fmod(music.time(), song.beat), half = song.beat / 2 + song.swing;
     EXPECT_LT(std::min({offset, std::abs(offset - half), song.beat - offset}), 0.04f) << frame;
   }
-  pass(300);
+  pass(304);
   sounds.OnAudioEvent({.id = "QuestComplete"});
+  ASSERT_FALSE(fanfares.IsPlaying()) << "it must wait here";
   sounds.OnAudioEvent({.id = "QuestComplete", .stop = true});
-  pass(30);
-  EXPECT_FALSE(sounds.IsPlaying(ProtoSoundGroup::fanfare));
+  EXPECT_EQ(sounds.Ducking().GetDuckedVolumeForGroup(ProtoSoundGroup::music), 1);
+  pass(33);  // a beat
+  EXPECT_FALSE(fanfares.IsPlaying());
+
+  sounds.OnAudioEvent({.id = "QuestComplete"});
+  ASSERT_FALSE(fanfares.IsPlaying());
+  sounds.OnAudioEvent({.id = "ProjectComplete"});  // in its place
+  while (!fanfares.IsPlaying()) pass(1);
+  EXPECT_FALSE(sounds.IsSoundEventPlaying("QuestComplete"));
 }
 
 TEST_F(Sounds, AFanfareThatDoesNotStartGivesTheMusicBack) {

@@ -183,10 +183,13 @@ TEST(CameraController, TurnsTiltsAndZoomsWithTwoFingers) {
   EXPECT_NEAR(camera.Yaw.Value(), yaw - 2 * 28.648f, 0.01f);
   for (const bool isFrozen : {true, false}) {
     camera.zoomFrozen = isFrozen;
-    const float zoom = camera.Zoom.Value();
+    float zoom = camera.Zoom.Value();
     pair.position.y += 100;
     controller.OnTwistPinch(pair);
     EXPECT_EQ(camera.Zoom.Value() == zoom, isFrozen);
+    zoom = camera.Zoom.Value();
+    controller.OnScroll({0, 0}, 100);
+    EXPECT_EQ(camera.Zoom.Value() == zoom, isFrozen) << "the wheel";
   }
 
   camera.SetPitch(0);

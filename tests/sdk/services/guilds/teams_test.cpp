@@ -131,6 +131,19 @@ TEST(Teams, AreJoinedOnlyByThoseWhoMayAndWant) {
   EXPECT_EQ(askToJoin(ada).ErrorValue(), GuildError::PlayerWasBanned);
 }
 
+TEST(Teams, AnOpenOneAdmitsEveryoneAndKnowsWhatTheyBring) {
+  backend::Backend backend({}, backend::allServices());
+  Member ada(backend, 20000000001), ben(backend, 20000000002);
+  const GuildId team =
+      ben.wait(ben.teams.GuildCreate(
+                   {.CreatorPlayerId = ben.pid, .Name = "Garden", .InviteStatus = GuildInviteStatus::Open}))
+          .SuccessValue();
+  EXPECT_TRUE(ada.wait(ada.teams.PlayerRequestGuild(ada.pid, team)).IsSuccessful());
+  EXPECT_TRUE(
+      ada.wait(ada.teams.MemberCurrenciesTransaction(team, ada.pid, {{"bricks", 5, "for Ben"}})).IsSuccessful());
+  EXPECT_EQ(ben.wait(ben.teams.MemberCurrenciesGet(team, ada.pid)).SuccessValue().valueOr("bricks", 0), 5);
+}
+
 TEST(Teams, TellTheirMembersWhatChanges) {
   backend::Backend backend({}, backend::allServices());
   const kit::OnlinePlayer ada(backend, 20000000001), ben(backend, 20000000002);
