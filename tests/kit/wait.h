@@ -23,11 +23,6 @@ struct Place {  // clang 14 lacks std::source_location
   }
 };
 
-[[noreturn]] inline void failWait(Place place) {
-  throw base::BadOperation("What the test waits for at " + std::string(place.file) + ":" + std::to_string(place.line) +
-                           " never came.");
-}
-
 // For custom loops: `for (const WaitLimit limit(place); !reached(); limit.check()) …`
 class WaitLimit {
  public:
@@ -40,11 +35,12 @@ class WaitLimit {
   void check() const {
     const auto now = std::chrono::steady_clock::now();
     if (now < reportAt_) return;
+    const std::string location = std::string(place_.file) + ":" + std::to_string(place_.line);
     if (now > endsAt_) {
       hasFailed_ = true;
-      failWait(place_);
+      throw base::BadOperation("What the test waits for at " + location + " never came.");
     }
-    std::fprintf(stderr, "Still waiting at %s:%d\n", place_.file, place_.line);
+    std::fprintf(stderr, "Still waiting at %s\n", location.c_str());
     reportAt_ = endsAt_;
   }
 

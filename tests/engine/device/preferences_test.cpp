@@ -55,8 +55,8 @@ TEST_F(PreferencesTest, ReachTheDiskByThemselves) {
 }
 
 TEST_F(PreferencesTest, ReachTheDiskBeforeAPause) {
-  openPreferences(file);
   kit::Stage stage;
+  openPreferences(file);
   preferences().set("session", 4);
   stage.device->setPaused(true);
   EXPECT_EQ(Preferences(file).getInt("session"), 4) << "a phone may end the game without another word";

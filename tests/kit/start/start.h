@@ -25,15 +25,12 @@ class Start {
   // invalid.
   void expectRestart() { expectedRoot_ = nullptr; }
   game::ModelRoot& waitForCity();  // after that restart
-  // Fails after two minutes of the game's time, longer than anything in it waits; a slow machine may need longer.
-  static constexpr int kMaxFrames = 12000;
   template <class Until>
   void run(Until until, Place place = Place::current()) {
     // The realtime connection has no answers to wait for, but must not seem dead while messages are on their way. On a
     // busy machine each pause takes long, so there are few.
     constexpr int kFramesAtOnce = 10;
-    for (int frame = 0; !until(); ++frame) {
-      if (frame == kMaxFrames) failWait(place);
+    for (const WaitLimit limit(place); !until(); limit.check()) {
       base::waitUntilIdle();
       stage.frame(0.01);
       if (expectedRoot_ && expectedRoot_ != game::ModelRoot::Current())
