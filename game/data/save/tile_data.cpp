@@ -32,8 +32,8 @@ TileData::TileData(const base::Value& json)
       Population(SaveValues::ExtractInt(json, "u").value_or(0)) {}
 
 void TileData::Serialize(sdk::JsonObject& out) const {
-  // A new member that is stored raises PlayerBlob::kVersion, and has a number in the table below and a line in
-  // `mergeChanges` (late_building.cpp): a tile also travels within actions.
+  // A new member that is stored raises PlayerBlob::kVersion, and has a number in the table below: a tile also travels
+  // within actions.
   const auto& [offset, siteEnd, id, rotation, seed, palette, critter, xp, population, moved, rebuild, bonus, zoneType,
                json, checksum] = *this;
   if (offset != TileReference::O) out.member("o", base::nameOf(offset));

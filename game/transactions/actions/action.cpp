@@ -1,5 +1,6 @@
 #include "game/transactions/actions/action.h"
 
+#include "base/tasks/when_ended.h"
 #include "game/transactions/actions/currency_change_event.h"
 #include "game/transactions/actions/turn.h"
 
@@ -16,7 +17,26 @@ void track(OperationContext& operation, const TransactionResult& result) {
 
 }  // namespace
 
+base::Task<> PlainAction::RequestData(OperationContext& operation) {
+  return nameToCheck() ? requestVerdict(operation) : Transaction::RequestData(operation);
+}
+
+// Asks before the action runs: a slow filter must not hold up other actions.
+base::Task<> PlainAction::requestVerdict(OperationContext& operation) {
+  const auto primary = Transaction::RequestData(operation);
+  co_await base::within(operation.Life(), primary);
+  const WrittenName written = *nameToCheck();
+  verdict_ = ChangeNameHelper::ValidateName(&operation.TransactionContext(), written.Category, written.Name,
+                                            written.LanguageCode, operation.Life());
+  const auto judged = base::whenEnded(verdict_);
+  co_await base::within(operation.Life(), judged);
+}
+
 base::Task<TransactionResultPtr> PlainAction::ProcessAsync(OperationContext& operation) {
+  if (nameToCheck()) {
+    const TransactionResultPtr verdict = co_await base::within(operation.Life(), verdict_);
+    if (!verdict->IsSuccess()) co_return verdict;
+  }
   if (needsDefinitions()) operation.TransactionContext().EnsureProtoDBIsLoadedOrThrow();
   Turn turn(*this, operation);
   co_return Process(turn).AsResult();

@@ -4,11 +4,13 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 
 #include "base/data/type.h"
 #include "base/text/format.h"
+#include "game/transactions/actions/change_name_helper.h"
 #include "game/transactions/processor/transaction.h"
 
 namespace game {
@@ -35,15 +37,29 @@ class Outcome {
 
 using Loss = ProgressLossSeverity;
 
+struct WrittenName {
+  std::string Name;
+  std::string LanguageCode;
+  ChangeNameHelper::NameCategory Category = ChangeNameHelper::NameCategory::PlayerName;
+};
+
 // Actions that need no clock.
 class PlainAction : public Transaction {
  public:
+  base::Task<> RequestData(OperationContext& operation) override;
   base::Task<TransactionResultPtr> ProcessAsync(OperationContext& operation) override;
   base::Task<> HandleServerResultAsync(OperationContext& operation, const TransactionResult& result) override;
 
  protected:
   virtual Outcome Process(Turn& turn) = 0;
   virtual bool needsDefinitions() const { return true; }
+  // A name that the player has written. Neighbours may see it, so `Process` only runs if the filter allows the name.
+  virtual std::optional<WrittenName> nameToCheck() const { return std::nullopt; }
+
+ private:
+  base::Task<> requestVerdict(OperationContext& operation);
+
+  base::Task<TransactionResultPtr> verdict_;  // about that name
 };
 
 // Actions that happen at a certain time, which was checked before they run.

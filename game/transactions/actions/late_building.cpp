@@ -26,13 +26,10 @@ bool isSame(const std::shared_ptr<TileData>& a, const std::shared_ptr<TileData>&
 // What the player has changed about a building, on top of what has become of it since.
 std::shared_ptr<TileData> mergeChanges(const TileData& now, const TileData& over, const TileData& data) {
   const auto tileData = data.Clone();
-  const auto keep = [&](auto field) {
-    if (now.*field != over.*field) tileData.get()->*field = now.*field;
-  };
-  keep(&TileData::PaletteId);
-  keep(&TileData::CritterId);
-  if (data.Rotation == over.Rotation) keep(&TileData::Rotation);
-  if (data.ConstructionTime == over.ConstructionTime) keep(&TileData::ConstructionTime);
+  for (const base::Record::Member& field : base::recordOf<TileData>().members) {
+    const base::Type& type = field.entry->type();
+    if (type.equal(field.value(&data), field.value(&over))) type.assign(field.value(tileData.get()), field.value(&now));
+  }
   const auto add = [&](auto field) {
     tileData.get()->*field =
         std::max(base::saturated<int32_t>(static_cast<double>(now.*field) + data.*field - over.*field), 0);
