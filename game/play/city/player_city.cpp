@@ -92,7 +92,7 @@ void PlayerCity::attachHand(GameboardCameraController& camera, CityLife& life) {
   listen(root_->BackButtonStack->PressedInCity, [](bool& hasClosed) { hasClosed |= CollapseComplaints(); });
   pickUpSubscription_ = root_->GameboardInputSystem->OnPickedUp.on(
       engine::safely([root = root_, markers = engine::Ref<BuildingMarkers>(&markers)](TileCoordinates tile) {
-        if (markers) markers->BeforeMove(root->GameboardModel->GetOriginTile(tile));
+        if (markers) markers->CollectBeforeMove(root->GameboardModel->GetOriginTile(tile));
       }));
   engine::Ref<GameboardViewCritters> critters;
   if (const auto original = engine::load<engine::SceneObject>("board/critters")) {

@@ -90,7 +90,7 @@ void ShownCity::HeartBlipMinus(TileCoordinates tile) {
 
 void ShownCity::OnDismissPick(TileCoordinates tile) {
   withCity([&](ShownBoard& shown, ModelRoot&) {
-    if (auto* markers = shown.root.below<BuildingMarkers>()) markers->BeforeMove(tile);
+    if (auto* markers = shown.root.below<BuildingMarkers>()) markers->CollectBeforeMove(tile);
   });
 }
 void ShownCity::SpawnComplaintHappiness(int32_t tile) {

@@ -118,9 +118,9 @@ bool BuildingMarkers::HandleTap(TileCoordinates tile) {
   return found != markers_.end() && found->second.anchor && found->second.kind->HandleTap(*found->second.anchor);
 }
 
-void BuildingMarkers::BeforeMove(TileCoordinates tile) {
+void BuildingMarkers::CollectBeforeMove(TileCoordinates tile) {
   const auto found = markers_.find(tile.index);
-  if (found != markers_.end() && found->second.anchor) found->second.kind->BeforeMove(*found->second.anchor);
+  if (found != markers_.end() && found->second.anchor) found->second.kind->CollectBeforeMove(*found->second.anchor);
 }
 
 void RegisterMarkerTypes() {

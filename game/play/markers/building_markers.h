@@ -42,9 +42,9 @@ class IMarkerKind {
   virtual void Update(engine::SceneObject& anchor, int32_t tileIndex) = 0;  // for a new anchor, and with each refresh
   virtual GuitarPick* SpawnBubble(engine::SceneObject& anchor, int32_t tileIndex) = 0;  // null if there is none now
   virtual bool HandleTap(engine::SceneObject& anchor) = 0;  // a tap on its building; true if handled
-  // Its building is about to move or merge: the player gets what a tap would give. Markers that open something do
-  // nothing here.
-  virtual void BeforeMove(engine::SceneObject& anchor) { HandleTap(anchor); }
+  // Called before its building moves or merges: the player gets what a tap would collect. A marker that only opens
+  // something does nothing.
+  virtual void CollectBeforeMove(engine::SceneObject& anchor) { HandleTap(anchor); }
 };
 
 class BuildingMarkers final : public engine::Component {
@@ -54,7 +54,7 @@ class BuildingMarkers final : public engine::Component {
   void Initialize(const MarkerContext& given);  // all of it must outlive this
   void Refresh() { areOutdated_ = true; }       // takes effect at the end of the frame
   bool HandleTap(TileCoordinates tile);
-  void BeforeMove(TileCoordinates tile);  // call before its building moves or merges
+  void CollectBeforeMove(TileCoordinates tile);  // call before its building moves or merges
   void onLateUpdate() override;
   void onDestroyed() override;
 

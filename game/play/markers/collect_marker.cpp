@@ -221,7 +221,7 @@ class CollectMarkers final : public IMarkerKind {
     auto* data = anchor.get<BuildingCollectDataController>();
     return data && data->HandleClick();
   }
-  void BeforeMove(SceneObject& anchor) override {
+  void CollectBeforeMove(SceneObject& anchor) override {
     if (auto* data = anchor.get<BuildingCollectDataController>()) data->HandleClick(false);
   }
 

@@ -209,7 +209,7 @@ class ComplaintMarkers final : public IMarkerKind {
     return &bubble;
   }
   bool HandleTap(SceneObject&) override { return false; }
-  void BeforeMove(SceneObject&) override {}
+  void CollectBeforeMove(SceneObject&) override {}
 
  private:
   void close(int32_t tileIndex) {

@@ -17,7 +17,7 @@ class TapMarkers : public IMarkerKind {
     anchor.get<TapTarget>()->Tapped();
     return true;
   }
-  void BeforeMove(engine::SceneObject&) override {}
+  void CollectBeforeMove(engine::SceneObject&) override {}
 
  protected:
   TapMarkers(const MarkerContext& context, const char* bubble) : city_(context.city), bubble_(bubble) {}

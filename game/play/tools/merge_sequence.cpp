@@ -447,7 +447,7 @@ std::string MergeSound(const IProtoDatabase& db, const ProtoBuilding& merged) {
 void PlayMerge(CityRoot& root, std::unique_ptr<HeldBuilding> held, const Ref<SceneObject>& model,
                std::function<void()> done) {
   if (auto* markers = root.ShownBoard->root.below<BuildingMarkers>()) {
-    for (const int32_t tileIndex : held->MergeTargets()) markers->BeforeMove(TileCoordinates(tileIndex));
+    for (const int32_t tileIndex : held->MergeTargets()) markers->CollectBeforeMove(TileCoordinates(tileIndex));
   }
   const auto merge = std::make_shared<Merge>(Merge{&root, std::move(held), model, base::Hold(std::move(done))});
   root.ShownBoard->root.start(play(merge));
