@@ -15,6 +15,10 @@ std::string checksumOf(std::string_view content, const Seal& seal) {
   return hex(sha256(toText(seal.number) + " " + seal.owner + " " + sha256(content)));
 }
 
+// Odd versions are written to the main file first, even ones to the second copy: so the number of the newest version
+// tells which copy is surely on the disk.
+bool beginsWithSecondCopy(int64_t version) { return version % 2 == 0; }
+
 std::string_view takeWord(std::string_view& line) {
   const size_t end = std::min(line.find(' '), line.size());
   const std::string_view found = line.substr(0, end);
@@ -118,7 +122,7 @@ std::optional<SealedFile::Version> SealedFile::readNewest() {
     throw IoError(readError->kind(), trouble_);
   }
   if (best) newestNumber_ = best->number;
-  secondCopyIsNewest_ = bestPath != path_ || (areEqual && best->number % 2 == 0);
+  secondCopyIsNewest_ = bestPath != path_ || (areEqual && beginsWithSecondCopy(best->number));
   if (best && best->number > 0 && damagedPaths_.empty() && !missing.empty()) trouble_ = missing + " is missing.";
   return best;
 }
@@ -129,19 +133,19 @@ std::optional<SealedFile::Version> SealedFile::read() {
   return best;
 }
 
-// Both copies are written in place. The first one is flushed to disk before the second is touched, and they take turns:
-// odd versions write the main file first, even ones the second copy. So the version number tells which copy is surely
-// on the disk. The very first version has no other copy to fall back on, so it is written as a new file and renamed.
+// Both copies are written in place. The first one is flushed to disk before the second is touched, and they take turns.
+// The very first version has no other copy to fall back on, so it is written as a new file and renamed.
 // Unless it waits for the disk, a power loss could damage both copies: only one is written then, and always the same.
 void SealedFile::write(std::string_view content, Flush flush) {
   if (!newestNumber_) readNewest();
   for (const std::string& path : damagedPaths_) moveFile(path, path + ".damaged");
   damagedPaths_.clear();
-  const bool beginsWithSecondCopy = !secondCopyIsNewest_;
-  const int64_t next = *newestNumber_ + ((*newestNumber_ % 2 == 0) == beginsWithSecondCopy ? 2 : 1);
+  const bool isSecondCopyFirst = !secondCopyIsNewest_;
+  int64_t next = *newestNumber_ + 1;
+  if (beginsWithSecondCopy(next) != isSecondCopyFirst) ++next;
   const std::string file = sealed(content, {next, owner_}), secondCopy = path_ + ".twin";
   const bool isFirst = !fileExists(path_) && !fileExists(secondCopy);
-  const std::string& first = beginsWithSecondCopy ? secondCopy : path_;
+  const std::string& first = isSecondCopyFirst ? secondCopy : path_;
   if (isFirst)
     replaceFile(first, file, flush, readers_);
   else if (const InPlaceWrite written(first, file, 0, readers_); flush == Flush::Now)
@@ -150,9 +154,9 @@ void SealedFile::write(std::string_view content, Flush flush) {
     flushLater(first);
   newestNumber_ = next;
   if (flush != Flush::Now && !isFirst) return;
-  secondCopyIsNewest_ = beginsWithSecondCopy;
+  secondCopyIsNewest_ = isSecondCopyFirst;
   try {
-    InPlaceWrite(beginsWithSecondCopy ? path_ : secondCopy, file, 0, readers_);
+    InPlaceWrite(isSecondCopyFirst ? path_ : secondCopy, file, 0, readers_);
   } catch (const IoError&) {  // the next write makes it good
   }
 }
