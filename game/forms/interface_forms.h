@@ -141,7 +141,7 @@ struct Tooltip {
   static engine::SceneObject* TooltipGameObject() { return game::Tooltip::Shown(); }
 };
 struct ScrollRectExtensions {
-  static void CenterOn(engine::ScrollView& list, engine::SceneObject& target) { list.CenterOn(target); }
+  static void CenterOn(engine::ScrollView& list, engine::SceneObject& target) { list.centreOn(target); }
 };
 using UILabel = engine::Label;
 struct JXUIHelper {

@@ -93,7 +93,7 @@ engine::Routine ContestPanelViewModel::showRow(engine::Ref<ChatMessageViewModel>
   fillWithWholeRows(*ScrollView, row->object().need<engine::Rect>().size().y);
   co_yield engine::AfterDraw{};
   if (!ScrollView || !row) co_return;
-  ScrollView->CenterOn(row->object());
+  ScrollView->centreOn(row->object());
   const float pitch =
       row->object().need<engine::Rect>().size().y + ScrollView->content->object().need<engine::LineLayout>().spacing;
   const float hidden = ScrollView->content->size().y - ScrollView->object().need<engine::Rect>().size().y;

@@ -66,7 +66,7 @@ void ScrollView::setPosition(int axis, float position) {
   setPosition(now);
 }
 
-void ScrollView::CenterOn(const SceneObject& target) {
+void ScrollView::centreOn(const SceneObject& target) {
   if (!content) return;
   const Box view = window().box();
   stop();

@@ -29,7 +29,7 @@ class ScrollView : public Component,
   glm::vec2 position() const;
   void setPosition(const glm::vec2& position);
   void setPosition(int axis, float position);
-  void CenterOn(const SceneObject& target);  // something in its content, as far as its ends allow
+  void centreOn(const SceneObject& target);  // something in its content, as far as its ends allow
   void stop() { speed_ = {0, 0}; }
 
   void OnDragStarted(PointerEvent& event) override;

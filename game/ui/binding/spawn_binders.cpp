@@ -202,7 +202,7 @@ void UILayoutViewModelBinder::ScrollToPosition(int32_t index, int32_t count) {
 engine::Routine UILayoutViewModelBinder::scroll(Ref<UILayoutViewModelBinder> self, size_t index) {
   co_yield engine::AfterDraw{};  // wait for the layout of the copies
   if (!self || index >= self->copies_.size() || !self->copies_[index].object) co_return;
-  if (auto* list = self->object().above<engine::ScrollView>()) list->CenterOn(*self->copies_[index].object);
+  if (auto* list = self->object().above<engine::ScrollView>()) list->centreOn(*self->copies_[index].object);
 }
 
 // ---- timed queue ---------------------------------------------------------------------------------------------------

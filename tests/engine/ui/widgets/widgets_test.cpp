@@ -133,7 +133,7 @@ TEST_F(Widgets, AListFollowsTheFingerGlidesAndComesBackFromItsEnds) {
   EXPECT_GT(glided, 150);
   ui.frames(30);
   EXPECT_GT(rows.anchored().y, glided);
-  list.CenterOn(ui.find("First"));
+  list.centreOn(ui.find("First"));
   ui.frames(30);
   EXPECT_NEAR(rows.anchored().y, 0, 0.01f) << "the list must not glide past the row that it shows";
 
@@ -162,7 +162,7 @@ TEST_F(Widgets, AListFollowsTheFingerGlidesAndComesBackFromItsEnds) {
   }
   list.OnScroll({0, 0}, -5000);
   EXPECT_FLOAT_EQ(rows.anchored().y, 1000);
-  list.CenterOn(ui.find("First"));
+  list.centreOn(ui.find("First"));
   EXPECT_NEAR(rows.anchored().y, 0, 0.01f) << "no gap above the first row";
   ui.find("Rows").get<Rect>()->setSizeDelta({0, 100});
   list.startsBelow = true;
