@@ -105,7 +105,8 @@ struct Entry {
   }
 };
 
-// Specialised beside each class, outside its namespace:
+// Specialised beside each class, outside its namespace. Write it like this if it is short; with field_table.h, a longer
+// table is compiled only once:
 //
 //   template <> struct base::Fields<DialogTween> {
 //     using Base = DialogBase;                            // optional: inherited names are joined

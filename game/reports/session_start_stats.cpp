@@ -72,9 +72,9 @@ void countProject(const ProtoProjectSchedule& schedule, const PlayerBlob& blob, 
   count("project", "completed", schedule.id, {}, completed);
 }
 
-void countLand(const IProtoDatabase& db, const ProtoCity& plan, const CityData& cityData, const Counter& count) {
+void countLand(const IProtoDatabase& db, const ProtoCity& cityRecord, const CityData& cityData, const Counter& count) {
   std::unordered_set<int32_t> lockedTiles;
-  for (const ProtoSubdivision& part : plan.Subdivisions) {
+  for (const ProtoSubdivision& part : cityRecord.Subdivisions) {
     if (cityData.UnlockedSubdivisions.Contains(part.SubdivisionId)) continue;
     for (const ProtoTileCoordinate& tile : part.Tiles) lockedTiles.insert(tile.GetIndex());
   }
@@ -89,12 +89,13 @@ void countLand(const IProtoDatabase& db, const ProtoCity& plan, const CityData& 
       ++(zone.empty() || zone == "empty" ? empty : zones[zone]);
     }
   }
-  for (const auto& [zone, buildings] : zones) count("buildings", zone, plan.id, {}, buildings);
+  for (const auto& [zone, buildings] : zones) count("buildings", zone, cityRecord.id, {}, buildings);
   const auto unlocked = static_cast<int64_t>(cityData.UnlockedSubdivisions.Count());
-  count("land_plots", "locked", plan.id, {}, locked);
-  count("land_plots", "unlocked", plan.id, {}, empty);
-  count("land_expansions", "locked", plan.id, {}, static_cast<int64_t>(plan.Subdivisions.size()) - unlocked);
-  count("land_expansions", "unlocked", plan.id, {}, unlocked);
+  count("land_plots", "locked", cityRecord.id, {}, locked);
+  count("land_plots", "unlocked", cityRecord.id, {}, empty);
+  count("land_expansions", "locked", cityRecord.id, {},
+        static_cast<int64_t>(cityRecord.Subdivisions.size()) - unlocked);
+  count("land_expansions", "unlocked", cityRecord.id, {}, unlocked);
 }
 
 }  // namespace
@@ -114,8 +115,8 @@ base::Task<> SessionStartStats::LogSessionStartStats() {
   for (const ProtoProjectSchedule& schedule : db_.GetDataByType<ProtoProjectSchedule>())
     countProject(schedule, blob, count);
   for (const auto& [id, city] : blob.Cities.Items()) {
-    const auto* plan = db_.GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(id));
-    if (plan) countLand(db_, *plan, *city, count);
+    const auto* cityRecord = db_.GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(id));
+    if (cityRecord) countLand(db_, *cityRecord, *city, count);
   }
 }
 

@@ -46,6 +46,8 @@ constexpr std::array<base::Entry, sizeof...(E)> Entries(const E&... list) {
 #define GAME_SCAN2(...) GAME_SCAN1(GAME_SCAN1(GAME_SCAN1(GAME_SCAN1(__VA_ARGS__))))
 #define GAME_SCAN1(...) __VA_ARGS__
 
+// Use it for a class that templates set or read and whose base class has such a list, too, as that of each view model
+// does. Without that, use AUTHORED; for what is stored or sent, CITY_TABLE (game/data/wire/message.h).
 #define BINDABLE(Class, BaseClass, ...)                                                                    \
   template <>                                                                                              \
   struct base::Fields<game::Class> {                                                                       \
@@ -54,7 +56,7 @@ constexpr std::array<base::Entry, sizeof...(E)> Entries(const E&... list) {
     static constexpr auto list = ::game::detail::Entries(__VA_OPT__(GAME_SCAN(GAME_LISTED(__VA_ARGS__)))); \
   }
 
-// The same for a class whose base class has no such list.
+// Use it for a class that templates set or read and whose base class has no such list; otherwise use BINDABLE.
 #define AUTHORED(Class, ...)                                                                               \
   template <>                                                                                              \
   struct base::Fields<game::Class> {                                                                       \

@@ -51,6 +51,7 @@ class GameboardView : public engine::Component {
  protected:
   virtual void onInitialized() {}
   virtual TilePtr tileAtPlace(TileCoordinates tile) const { return models_->Board.Get(tile); }
+  // Shows the tile in this layer, or removes it from there: `tileView` has what the layer shows so far.
   virtual void Set(TileCoordinates tile, const TilePtr& data, Data& tileView, bool initialChange) = 0;
   virtual void RealizeChanges(bool /*anyChangesLeft*/) {}
   void redraw(TileCoordinates tile) { changedTiles_.insert(tile.index); }

@@ -62,8 +62,8 @@ class CitySim {
   void UseCar(int32_t tileIndex);
   void ReturnCar(int32_t tileIndex);
   int32_t Guests(int32_t tileIndex) const;  // on their way there, or inside
-  void UseWaypoint(int32_t tileIndex);      // a guest sets out for it
-  void ReturnWaypoint(int32_t tileIndex);   // and has left it
+  void UseWaypoint(int32_t tileIndex);      // adds one to its `Guests`, who sets out for it
+  void ReturnWaypoint(int32_t tileIndex);   // takes one away again, who has left it or gave up
   void UseTaxi() { Taxis.OnSetOut(); }
   void ReturnTaxi() { Taxis.OnArrived(); }
   void TaxiGaveUp() { Taxis.OnGaveUp(); }

@@ -298,8 +298,13 @@ void TrafficSystem::Update(float stepSeconds) {
 }
 
 // Finds where on its trip an agent has to wait, and how long, so that it touches others as briefly as possible, and
-// among these ways the one with the shortest waits. It compares with all agents near the trip, as somebody may step
-// aside from the tiles of their route. After `startsWithin` seconds, a wait at home costs more than one on the street.
+// among these ways the one whose waits cost the least. It compares with all agents near the trip, as somebody may step
+// aside from the tiles of their route.
+//
+// For example, somebody crosses the street at sample 3 of a car's trip, and is there 3 and 4 samples from now. Without
+// a wait, the car would touch them, which costs 1000. Two samples of waiting on the street cost 2 * 2, at home only 2 *
+// 1: so the car sets out two samples late, and the result is {2, 0, 0, 0, …}. But after `startsWithin` seconds, waiting
+// at home costs 2 * 20: then it waits right before the crossing, and the result is {0, 0, 2, 0, …}.
 TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, float startsWithin) {
   constexpr size_t kLongestDelaySamples = 80;
   constexpr uint32_t kTouchCost = 1000, kLateStartCost = 20, kWaitCost = 2, kIndoorWaitCost = 1;  // of each sample

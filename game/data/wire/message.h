@@ -199,7 +199,8 @@ void RegisterSubtypes() {
 
 }  // namespace game::wire
 
-// For classes in the namespace `game`; use outside any namespace.
+// Use these for records, actions and all else that is stored or sent, with a number for each field; for what only
+// templates set or read, use BINDABLE or AUTHORED (game/shell/bindable.h). Write them outside of the namespace `game`.
 #define CITY_FIELDS(Class) CITY_FIELDS_OF(game, Class)
 #define CITY_FIELDS_DERIVED(Class, BaseClass, Tag)  \
   template <>                                       \

@@ -20,10 +20,11 @@ class Contest {
   void UpdatePlayer(int64_t player, int32_t score);
   void ExcludePlayer(int64_t) { OnContestUpdated.raise(); }  // the player has no points; a score reported before stays
 
-  int32_t GetRank(int64_t player) const;   // from 1; equal scores share a rank, and the ranks after it are skipped
+  // The number that a player sees: 1 for the best. Equal scores share a rank, and the ranks after it are skipped.
+  int32_t GetRank(int64_t player) const;
   int32_t GetScore(int64_t player) const;  // 0 if unknown
   int32_t GetSecondsRemaining() const;     // 0 if over
-  // Best first; players with equal scores are sorted by id.
+  // The list of all players, best first. Those with equal scores form one group, sorted by id.
   std::vector<std::vector<int64_t>> Ranking() const;
 
  private:
