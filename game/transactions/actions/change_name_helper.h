@@ -1,4 +1,5 @@
-// Checks a name that the player has written, as neighbours may see it: the filter and the list of forbidden words decide.
+// Checks a name that the player has written, as neighbours may see it: the filter and the list of forbidden words
+// decide.
 #pragma once
 
 #include <string>

@@ -36,7 +36,7 @@ void PlayedCity::startAt(std::string_view quest) {
 }
 
 bool PlayedCity::until(const std::function<bool()>& isDone) {
-  int framesLeft = kMaxFrames;
+  int framesLeft = 12000;
   run([&] { return isDone() || --framesLeft < 0; });
   return isDone();
 }
