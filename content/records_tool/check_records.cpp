@@ -58,13 +58,13 @@ class FieldChecks {
     if (codec.form == Form::Held) {
       if (void* content = codec.container->get(value)) visit(path, facts, *codec.element, content);
     } else if (codec.form == Form::List) {
-      if (facts.soundList) checkSounds(path, *static_cast<const std::vector<std::string>*>(value));
+      if (facts.isSoundList) checkSounds(path, *static_cast<const std::vector<std::string>*>(value));
       for (size_t i = 0, size = codec.container->size(value); i < size; ++i) {
         visit(path + "[" + std::to_string(i) + "]", facts, *codec.element, codec.container->at(value, i));
       }
     } else if (codec.form == Form::Text && facts.refersTo) {
       checkReference(path, *static_cast<const std::string*>(value), facts.refersTo());
-    } else if (codec.form == Form::Text && facts.resourcePath) {
+    } else if (codec.form == Form::Text && facts.isResourcePath) {
       const auto& asset = *static_cast<const std::string*>(value);
       if (!asset.empty()) paths.insert(asset);
     }

@@ -230,8 +230,8 @@ void addFacts(const std::string& member, const FieldFacts& facts, Attributes& ma
     if (!isUnchecked(member)) marks.push_back(mark<ProtoIdReferenceValidator>(kind, false, nullptr));
   }
   if (!facts.flags.empty() && member != "ProtoBuilding.MyTags") marks.push_back(mark<EnumFlagsAttribute>(facts.flags));
-  if (facts.resourcePath) marks.push_back(mark<ResourcePathValidator>());
-  if (facts.soundList) marks.push_back(mark<SoundListValidator>());
+  if (facts.isResourcePath) marks.push_back(mark<ResourcePathValidator>());
+  if (facts.isSoundList) marks.push_back(mark<SoundListValidator>());
 }
 
 }  // namespace

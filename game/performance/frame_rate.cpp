@@ -8,7 +8,7 @@ namespace game {
 static constexpr int32_t kStartingFrames = 300;  // frames before dropped frames are counted
 
 FrameRateCounter::FrameRateCounter(float calibrationInterval, int32_t droppedFrameFpsThreshold)
-    : interval_(calibrationInterval),
+    : intervalSeconds_(calibrationInterval),
       longestFrameSeconds_(droppedFrameFpsThreshold > 0 ? 1 / static_cast<float>(droppedFrameFpsThreshold) : 0) {}
 
 std::optional<float> FrameRateCounter::Update(float seconds, bool isInteractive) {
@@ -20,7 +20,7 @@ std::optional<float> FrameRateCounter::Update(float seconds, bool isInteractive)
     interactiveSeconds_ += seconds;
   }
   std::optional<float> intervalRate;
-  if (interval_ != 0 && seconds_ - intervalStartSeconds_ >= interval_) {
+  if (intervalSeconds_ != 0 && seconds_ - intervalStartSeconds_ >= intervalSeconds_) {
     intervalRate = static_cast<float>(frames_ - intervalStartFrames_) / (seconds_ - intervalStartSeconds_);
     RestartInterval();
   }

@@ -41,7 +41,7 @@ class FrameRateCounter {
  private:
   static float rate(int32_t frames, float seconds) { return frames ? static_cast<float>(frames) / seconds : 0; }
   void countDropped(float seconds);
-  float interval_, longestFrameSeconds_;
+  float intervalSeconds_, longestFrameSeconds_;
   int32_t frames_ = 0, interactiveFrames_ = 0, intervalStartFrames_ = 0, dropped_ = 0, droppedInRow_ = 0;
   float lastFrameSeconds_ = 0, seconds_ = 0, interactiveSeconds_ = 0, intervalStartSeconds_ = 0;
   bool hasDroppedLast_ = false;

@@ -56,7 +56,7 @@ class AppRatingViewModel final : public ScreenModel {
 
   int32_t StarCount() const { return rating_; }
   int32_t RatingScreen() const { return asksForFeedback_; }  // 0: stars; 1: what could be better
-  // The translations have these two names crossed as well: "Rating_Feedback_Title" is the question above the stars.
+  // These two keys are swapped in the translations, too: "Rating_Feedback_Title" is the question above the stars.
   std::string RatingPromptTitleText() const {
     return asksForFeedback_ ? "Rating_Prompt_Title" : "Rating_Feedback_Title";
   }

@@ -29,10 +29,11 @@ Color32 blend(const GroundColors::Colors& colors, std::initializer_list<TileCoor
 
 // Uses four triangles around each tile's centre, so that no diagonal is visible.
 std::shared_ptr<engine::Mesh> paint(const GroundColors::Colors& colors) {
-  std::set<int32_t> touched;
+  std::set<int32_t> colouredTiles;
   for (const auto& [tileIndex, color] : colors) {
     for (int32_t x = -1; x <= 1; ++x)
-      for (int32_t y = -1; y <= 1; ++y) touched.insert((TileCoordinates(tileIndex) + TileCoordinates(x, y)).index);
+      for (int32_t y = -1; y <= 1; ++y)
+        colouredTiles.insert((TileCoordinates(tileIndex) + TileCoordinates(x, y)).index);
   }
   std::vector<engine::Vertex> vertices;
   std::vector<uint32_t> indices;
@@ -42,7 +43,7 @@ std::shared_ptr<engine::Mesh> paint(const GroundColors::Colors& colors) {
     vertex.color = color;
     vertices.push_back(vertex);
   };
-  for (const int32_t index : touched) {
+  for (const int32_t index : colouredTiles) {
     const TileCoordinates tile(index);
     const auto x = static_cast<float>(tile.x), z = static_cast<float>(tile.y);
     const auto first = static_cast<uint32_t>(vertices.size());
@@ -83,12 +84,12 @@ void GroundColors::Show(engine::SceneObject& board, const Colors& colors) {
   const std::shared_ptr<engine::Mesh> mesh = paint(colors);
   sheet.transform().setLocalPosition({0, kHeightOverStreets, 0});
   sheet.need<engine::MeshFilter>().setMesh(mesh);
-  std::vector<uint8_t> strong;
-  for (const engine::Vertex& vertex : mesh->vertices()) strong.push_back(vertex.color.a);
-  const auto show = [mesh, strong = std::move(strong)](float share) {
+  std::vector<uint8_t> fullAlphas;
+  for (const engine::Vertex& vertex : mesh->vertices()) fullAlphas.push_back(vertex.color.a);
+  const auto show = [mesh, fullAlphas = std::move(fullAlphas)](float share) {
     mesh->edit([&](std::vector<engine::Vertex>& vertices) {
       for (size_t i = 0; i < vertices.size(); ++i)
-        vertices[i].color.a = static_cast<uint8_t>(static_cast<float>(strong[i]) * share);
+        vertices[i].color.a = static_cast<uint8_t>(static_cast<float>(fullAlphas[i]) * share);
     });
   };
   show(0);

@@ -81,10 +81,10 @@ void RoadGlow::SetRoadGlow(TileCoordinates road, int32_t level) {
   ribbons_[road.index] = {level, Ref<SceneObject>(&ribbon)};
   addPiece(look_->GlowKnot, ribbon, {-1, 0}, level, Appear::AtOnce);
   for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {
-    const int32_t other = LevelOf(road + step);
-    if (other <= 0) continue;
+    const int32_t neighbourLevel = LevelOf(road + step);
+    if (neighbourLevel <= 0) continue;
     addConnection(road, road + step, level);
-    addConnection(road + step, road, other);
+    addConnection(road + step, road, neighbourLevel);
   }
   Changed.raise(road, level);
 }

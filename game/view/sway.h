@@ -1,5 +1,5 @@
-// What small things do when they are touched: lamps and trees sway, people and animals hop. Those who live may also
-// turn to the player:
+// What small things do when they are touched: lamps and trees sway, people and animals hop, and may also turn to the
+// player:
 //
 //   {"name": "Duck", "use": "models/duck", "Sway": {"hop": 0.1, "turns": true, "sound": "TapAnimal"}}
 #pragma once

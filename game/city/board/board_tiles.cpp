@@ -15,19 +15,19 @@ void addOrRemove(TileSet& set, int32_t tileIndex, bool belongs) {
     set.remove(tileIndex);
 }
 
-// Building ids by zone, collected once for the content.
-struct ZoneBuildings {
-  explicit ZoneBuildings(const IProtoDatabase& db) {
+// Collected once for the content.
+struct BuildingIdsByZone {
+  explicit BuildingIdsByZone(const IProtoDatabase& db) {
     for (const ProtoBuilding& building : db.GetDataByType<ProtoBuilding>()) {
       if (building.ZoneData) ids[building.ZoneData->Type].push_back(building.id);
     }
   }
   base::OrderedMap<ZoneType, std::vector<std::string>> ids;
 };
-const std::vector<std::string>& buildingsOf(const IProtoDatabase& db, ZoneType type) {
-  static const std::vector<std::string> noBuildings;
-  const auto* ids = db.Derived<ZoneBuildings>()->ids.find(type);
-  return ids ? *ids : noBuildings;
+const std::vector<std::string>& buildingIdsOf(const IProtoDatabase& db, ZoneType type) {
+  static const std::vector<std::string> noIds;
+  const auto* ids = db.Derived<BuildingIdsByZone>()->ids.find(type);
+  return ids ? *ids : noIds;
 }
 }  // namespace
 
@@ -83,13 +83,13 @@ int32_t BoardTiles::GetExactZoneCount(std::string_view id) const {
 
 int32_t BoardTiles::GetZoneCount(ZoneType type) const {
   int32_t count = 0;
-  for (const std::string& id : buildingsOf(db_, type)) count += GetExactZoneCount(id);
+  for (const std::string& id : buildingIdsOf(db_, type)) count += GetExactZoneCount(id);
   return count;
 }
 
 TileSet BoardTiles::GetTilesByType(ZoneType type) const {
   TileSet result;
-  for (const std::string& id : buildingsOf(db_, type)) {
+  for (const std::string& id : buildingIdsOf(db_, type)) {
     if (const TileSet* tiles = GetTilesById(id)) {
       for (const int32_t tileIndex : *tiles) result.add(tileIndex);
     }

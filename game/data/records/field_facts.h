@@ -8,8 +8,8 @@ namespace game {
 struct FieldFacts {
   const base::Type& (*refersTo)() = nullptr;  // a text that is the id of a record of this kind
   base::EnumTable flags = {};                 // a number whose bits have names
-  bool resourcePath = false;                  // a text that is the path of an asset
-  bool soundList = false;                     // texts that are names of sound files
+  bool isResourcePath = false;                // a text: the path of an asset
+  bool isSoundList = false;                   // texts: the names of sound files
 };
 
 template <class T>
@@ -17,7 +17,7 @@ inline constexpr FieldFacts kRefersTo{&base::typeOf<T>};
 template <class E>
 inline constexpr FieldFacts kFlagsOf{nullptr, base::Names<E>::list};
 inline constexpr FieldFacts kResourcePath{nullptr, {}, true};
-inline constexpr FieldFacts kSoundList{.soundList = true};
+inline constexpr FieldFacts kSoundList{.isSoundList = true};
 
 inline const FieldFacts& FactsOf(const base::Entry& entry) {
   static constexpr FieldFacts noFacts;

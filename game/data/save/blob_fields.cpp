@@ -263,7 +263,7 @@ bool removeFuture(ObservableDictionary<std::string, std::shared_ptr<CityData>>& 
 
 // ---- the table ----------------------------------------------------------------------------------------------------
 
-template <auto member, Nulls nulls = Nulls::Fail, bool inChecksum = true>
+template <auto member, Nulls nulls = Nulls::Fail, bool isInChecksum = true>
 constexpr BlobField field(const char* key, const char* name) {
   BlobField row{key, name};
   row.write = [](const PlayerBlob& blob, sdk::JsonObject& out, const char* key) { write(out, key, blob.*member); };
@@ -274,7 +274,7 @@ constexpr BlobField field(const char* key, const char* name) {
       read(blob, json, key, blob.*member);
   };
   row.copy = [](PlayerBlob& to, const PlayerBlob& from) { copy(to.*member, from.*member); };
-  if constexpr (inChecksum)
+  if constexpr (isInChecksum)
     row.sum = [](const PlayerBlob& blob, const char* name, OperationLog* log) {
       const auto& value = blob.*member;
       // For most fields only the value is summed; only a bool also has a checksum line of its own.
@@ -288,7 +288,7 @@ constexpr BlobField field(const char* key, const char* name) {
   return row;
 }
 constexpr BlobField alsoInSummary(BlobField row) {
-  row.inSummary = true;
+  row.isInSummary = true;
   return row;
 }
 // An old name for a field that has another row: still written and read.

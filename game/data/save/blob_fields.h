@@ -16,7 +16,7 @@ struct BlobField {
   void (*copy)(PlayerBlob& to, const PlayerBlob& from);                         // null: another row copies it
   int32_t (*sum)(const PlayerBlob& blob, const char* name, OperationLog* log);  // null: not part of the checksum
   bool (*removeFuture)(PlayerBlob& blob, const base::OffsetDate& latest);       // see RemoveFutureTimes
-  bool inSummary = false;                                                       // also in the summary for other players
+  bool isInSummary = false;                                                     // also in the summary for other players
 };
 
 // The longest duration of building sites, citizens' errands and the day of the daily tasks.

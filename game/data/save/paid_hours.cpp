@@ -7,9 +7,10 @@
 namespace game {
 
 namespace {
-constexpr std::string_view kHoursFlag = "PaidHours_";  // and their start in unix seconds; value: their length
-// After the first number, absences are dropped that no device can report about; after the second, the shortest sessions
-// between two of them count as absences, too.
+// The flag's name ends with the start in unix seconds; its value is the length in seconds.
+constexpr std::string_view kHoursFlag = "PaidHours_";
+// Beyond `kManyRecords`, absences are dropped that no device can report about. Beyond `kMaxRecords`, those
+// with the shortest session between them are joined.
 constexpr size_t kManyRecords = 40, kMaxRecords = 400;
 
 std::string hoursFlag(int32_t start) { return std::string(kHoursFlag) + std::to_string(start); }

@@ -75,7 +75,7 @@ std::string PlayerBlob::Serialize(PlayerBlobType type) const {
     PlayerBlobType type;
     void Serialize(sdk::JsonObject& out) const {
       for (const BlobField& field : BlobFields()) {
-        if (type != PlayerBlobType::Full && !field.inSummary) continue;
+        if (type != PlayerBlobType::Full && !field.isInSummary) continue;
         if (std::string_view(field.key) == "UsedValiditySignatures") {
           if (type == PlayerBlobType::Summary)
             out.member("SessionTimestamp", DateText(blob.SessionInfo.SessionTimestamp.Value()));

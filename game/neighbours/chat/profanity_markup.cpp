@@ -4,7 +4,8 @@
 
 namespace game {
 
-// The word with all letters that directly adjoin it.
+// The word with the letters that directly adjoin it. `text` is without the word, which was at `index`; letters before
+// it only count if others follow it.
 static std::string wordAround(std::u16string_view text, size_t index, std::u16string_view word) {
   size_t from = index;
   while (from > 0 && from < text.size() && !base::isSpace(text[from])) --from;

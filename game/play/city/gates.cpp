@@ -46,10 +46,10 @@ const Gates::Wall& Gates::wallAt(const Side& side) {
   engine::SceneObject* shown = city_.GetBuilding(plot);
   const bool isHidden = shown && !shown->active();  // the player plans to clear the plot
   const engine::Ref<engine::SceneObject> object(isHidden ? nullptr : shown);
-  const glm::vec3 position = object ? object->transform().vectorToWorld({0, 1, 1}) : glm::vec3(0);
+  const glm::vec3 pose = object ? object->transform().vectorToWorld({0, 1, 1}) : glm::vec3(0);
   Wall& wall = walls_[keyOf(side)];
-  if (wall.object == object && wall.position == position) return wall;
-  wall = {object, position, {}, {}};
+  if (wall.object == object && wall.pose == pose) return wall;
+  wall = {object, pose, {}, {}};
   if (!object || !IsBuilding(*object) || board_.constructing.contains(plot.index)) return wall;
   measure(side, wall);
   return wall;
@@ -60,23 +60,24 @@ void Gates::measure(const Side& side, Wall& wall) const {
   constexpr float kDeepestRelief = 0.1f, kGapBeforeWall = 0.005f;
   constexpr float kHalfPersonWidth = 0.045f, kHalfCarWidth = 0.09f;
   const glm::vec2 alongWall(side.inside.y, -side.inside.x);
-  const auto within = [&](std::initializer_list<float> sides, float& first, float& last) {
+  const auto wallDistance = [&](std::initializer_list<float> sides, float& nearest, float& farthest) {
     for (const float height : {0.09f, 0.16f}) {
       for (const float away : sides) {
         const glm::vec2 from = side.edge + alongWall * away;
         const glm::vec3 start = parent_.transform().toWorld({from.x, height, from.y}),
                         ahead = parent_.transform().vectorToWorld({side.inside.x, 0, side.inside.y});
         const float face = DistanceToFaces({start, ahead}, *wall.object).value_or(1);
-        first = std::min(first, face);
-        last = std::max(last, face);
+        nearest = std::min(nearest, face);
+        farthest = std::max(farthest, face);
       }
     }
-    return last <= kFarthestWallTiles && last - first < kDeepestRelief ? std::optional(first - kGapBeforeWall)
-                                                                       : std::nullopt;
+    return farthest <= kFarthestWallTiles && farthest - nearest < kDeepestRelief
+               ? std::optional(nearest - kGapBeforeWall)
+               : std::nullopt;
   };
-  float first = 1, last = 0;
-  wall.forPeople = within({-kHalfPersonWidth, 0, kHalfPersonWidth}, first, last);
-  if (wall.forPeople) wall.forCars = within({-kHalfCarWidth, kHalfCarWidth}, first, last);
+  float nearest = 1, farthest = 0;
+  wall.forPeople = wallDistance({-kHalfPersonWidth, 0, kHalfPersonWidth}, nearest, farthest);
+  if (wall.forPeople) wall.forCars = wallDistance({-kHalfCarWidth, kHalfCarWidth}, nearest, farthest);
 }
 
 std::optional<float> Gates::Open(const Agent::GatePassage& passage, bool drives, float height) {

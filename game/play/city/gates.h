@@ -32,7 +32,7 @@ class Gates {
   using Key = std::array<int32_t, 4>;  // a side, in halves of a tile
   struct Wall {
     engine::Ref<engine::SceneObject> object;
-    glm::vec3 position{0};                    // changes when the building is turned or folded
+    glm::vec3 pose{0};                        // any value that changes when the building is turned or folded
     std::optional<float> forPeople, forCars;  // distance from the plot's edge
   };
   struct Gate {

@@ -22,9 +22,9 @@ MinigameSystem::MinigameSystem(const IProtoDatabase& db, const PlayerBlob& blob,
 
 float MinigameSystem::GetCooldownSeconds(std::string_view minigame) const {
   const auto* record = db_.GetDataByTypeAndId<ProtoMinigame>(minigame);
-  const base::OffsetDate* last = blob_.LastMinigameTimes.find(minigame);
-  if (!last) return 0;
-  const base::TimeSpan passed = base::offsetNow() - *last;
+  const base::OffsetDate* playedAt = blob_.LastMinigameTimes.find(minigame);
+  if (!playedAt) return 0;
+  const base::TimeSpan passed = base::offsetNow() - *playedAt;
   return (record ? record->CooldownSeconds : kDefaultCooldownSeconds) - static_cast<float>(passed.totalSeconds());
 }
 

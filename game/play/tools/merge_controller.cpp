@@ -152,11 +152,11 @@ void MergeController::TryClose() {
   if (handle_ && !handle_->IsMerging() && !handle_->Held().IsNew()) {
     const glm::vec3 from = handle_->transform().localPosition();
     const TileCoordinates home = handle_->Held().Origin();
-    const glm::vec2 middle = MiddleAt(handle_->Held(), home), focus = handle_->FocusBefore();
+    const glm::vec2 middle = MiddleAt(handle_->Held(), home), cameraFocus = handle_->FocusBefore();
     engine::destroyNow(engine::Ref<engine::SceneObject>(handle_->object()));  // this also clears the plan
     if (engine::SceneObject* object = root_.ShownBoard->city.GetBuilding(home))
       root_.ShownBoard->city.AnimateLowering(home, *object, from);
-    BringReturnedIntoView(root_, middle, focus);
+    BringReturnedIntoView(root_, middle, cameraFocus);
   }
   root_.BuildModeModel->ClearPlanning();
   Close();

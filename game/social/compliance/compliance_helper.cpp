@@ -34,7 +34,7 @@ ComplianceHelper::ComplianceHelper(Needs needs) : needs_(std::move(needs)) {
   }));
 }
 
-// The mark may arrive while the network still counts as offline, so this waits for it.
+// The flag may arrive while the network still counts as offline, so this waits for it.
 base::Task<> ComplianceHelper::checkWhenOnline() {
   constexpr double kPauseSeconds = 1;
   if (std::exchange(waitsForNetwork_, true)) co_return;
@@ -52,7 +52,7 @@ bool ComplianceHelper::CheckGDPRFlag() {
   return applyGdprFlag();
 }
 
-// The mark stored on the device decides.
+// The flag stored on the device decides.
 bool ComplianceHelper::applyGdprFlag() {
   const int32_t storedState = kStoredState.Value();
   if (storedState < 1) return false;
@@ -63,7 +63,7 @@ bool ComplianceHelper::applyGdprFlag() {
   return true;
 }
 
-// After an erasure only the save in memory still has the mark.
+// After an erasure only the save in memory still has the flag.
 bool ComplianceHelper::HasGdprFlag() const {
   return kStoredState.Value() > 0 || needs_.LocalPlayer.Blob.GDPRFlag.Value() > 0;
 }
@@ -141,7 +141,7 @@ base::Task<base::OptText> ComplianceHelper::getUserPin() {
     Log::Error("Pin Request Failure &url={0} &error={1}", address, answer.value_or(""));
     co_return std::nullopt;
   }
-  if (isGone(answer)) {  // the save will be marked, too, but has not arrived yet
+  if (isGone(answer)) {  // the save will have the flag, too, but has not arrived yet
     Log::Error("Account deleted");
     kStoredState.Set(static_cast<int32_t>(GdprState::DeleteNow));
     co_return std::nullopt;

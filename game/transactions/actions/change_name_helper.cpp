@@ -10,11 +10,11 @@ base::Task<TransactionResultPtr> ChangeNameHelper::ValidateName(const Transactio
                                                                 std::string languageCode, base::LifeRef life) {
   const std::string subject = base::nameOf(category);
   auto question = context->ServiceLocator().ContainsProfanity(name, languageCode);
-  const std::optional<bool> profane = co_await base::within(life, question);
-  if (!profane && context->IsServer()) {
+  const std::optional<bool> isProfane = co_await base::within(life, question);
+  if (!isProfane && context->IsServer()) {
     co_return Outcome(TransactionResultType::ServiceNotResponding, "ProfanityFilter").AsResult();
   }
-  if (profane.value_or(false)) co_return Outcome(TransactionResultType::NameContainsProfanity, subject).AsResult();
+  if (isProfane.value_or(false)) co_return Outcome(TransactionResultType::NameContainsProfanity, subject).AsResult();
 
   std::erase_if(name, [](char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; });
   for (const std::string& forbidden : context->PlayerNameBlacklist().Words()) {

@@ -133,10 +133,11 @@ void StageAndCommitGroup::writeSeal() {
   for (const Storage* child : storages_) {
     if (!child->File()) continue;
     const std::string name(base::fileName(child->File()->Path));
-    const std::string* now = seal_.Sums.find(name);
+    const std::string* oldSum = seal_.Sums.find(name);
     const bool isStored = child->File()->Staged() || !child->CurrentSnapshot().IsDirty;
-    if (now ? !child->File()->Staged() : !child->CurrentSnapshot().Bytes || !isStored) continue;
-    if (now) next.Before.set(name, *now);
+    // A file in the seal gets a new checksum if it was just staged; another joins the seal once its content is stored.
+    if (oldSum ? !child->File()->Staged() : !child->CurrentSnapshot().Bytes || !isStored) continue;
+    if (oldSum) next.Before.set(name, *oldSum);
     next.Sums.set(name, child->Checksum());
     if (child->CurrentSnapshot().Bytes)
       next.Lengths.set(name, std::ssize(*child->CurrentSnapshot().Bytes));

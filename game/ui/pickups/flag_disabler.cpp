@@ -8,11 +8,11 @@ namespace game {
 void FlagDisabler::onCreated() {
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->LocalPlayerInfo) return;
-  listen(root->LocalPlayerInfo->Blob.Flags.CollectionModified, [this](const auto&...) { updateValue(); });
-  updateValue();
+  listen(root->LocalPlayerInfo->Blob.Flags.CollectionModified, [this](const auto&...) { showIfSet(); });
+  showIfSet();
 }
 
-void FlagDisabler::updateValue() {
+void FlagDisabler::showIfSet() {
   const bool isSet = ModelRoot::Instance().LocalPlayerInfo->Blob.Flags.Items().valueOr(flag, 0) > 0;
   if (object().activeSelf() != isSet) object().setActive(isSet);
 }

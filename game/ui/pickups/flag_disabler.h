@@ -12,7 +12,7 @@ class FlagDisabler final : public engine::Component {
   void onCreated() override;
 
  private:
-  void updateValue();
+  void showIfSet();
 };
 
 }  // namespace game

@@ -5,9 +5,10 @@
 
 namespace game {
 
-bool TellIfOffline(bool online) {
-  if (!online) ShowScreen<ScreenModel>({.id = "OfflineDialog", .priority = GameController::MAX, .afterLessons = true});
-  return !online;
+bool TellIfOffline(bool isOnline) {
+  if (!isOnline)
+    ShowScreen<ScreenModel>({.id = "OfflineDialog", .priority = GameController::MAX, .afterLessons = true});
+  return !isOnline;
 }
 
 void RegisterOffline() { engine::registerComponent<ScreenModel>(); }

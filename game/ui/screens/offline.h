@@ -3,6 +3,6 @@
 namespace game {
 
 // For actions that need a network: without one, tells the player and returns true.
-bool TellIfOffline(bool online);
+bool TellIfOffline(bool isOnline);
 
 }  // namespace game

@@ -32,8 +32,8 @@ base::Event<>& Tooltip::OnTooltipHidden() {
 void Tooltip::Show(SceneObject& target, const glm::vec3& offset, const std::string& prefabId,
                    const std::string& headerKey, const std::string& bodyKey) {
   if (bodyKey.empty()) return Hide();
-  auto* model = Shown() ? Shown()->get<TooltipViewModel>() : nullptr;
-  const bool isSameTooltip = model && model->Compare(target, headerKey, bodyKey);
+  const auto* shownWords = Shown() ? Shown()->get<TooltipViewModel>() : nullptr;
+  const bool isSameTooltip = shownWords && shownWords->Compare(target, headerKey, bodyKey);
   Hide();
   if (Shown()) return;  // a listener of `OnTooltipHidden` has opened its own
   const ProtoPrefab* data = isSameTooltip ? nullptr : GetDialogData(prefabId.empty() ? kPrefabId : prefabId);

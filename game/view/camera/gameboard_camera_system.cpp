@@ -7,7 +7,7 @@
 namespace game {
 
 namespace {
-constexpr float kStillDistance = 0.01f;       // squared; shorter distances are ignored
+constexpr float kStillTilesSquared = 0.01f;   // shorter distances are ignored
 constexpr float kFastestTilesPerSecond = 10;  // after a drag
 constexpr float kGlideSeconds = 0.5f, kFollowSeconds = 0.5f, kRecenterSeconds = 0.5f;
 constexpr float kSnapDegrees = 45, kEaseDegrees = 4;
@@ -91,18 +91,19 @@ void GameboardCameraSystem::Kill() {
 // Estimates the drag's speed, and prepares the move that follows when the finger is lifted.
 void GameboardCameraSystem::glide(const glm::vec2& newPoint, Glide when) {
   const glm::vec2 step = newPoint - FocusPoint.Value();
-  glm::vec2 now = step / frameSeconds_;
-  if (const float speed = glm::length(now); speed > kFastestTilesPerSecond) now *= kFastestTilesPerSecond / speed;
-  velocity_ += (now - velocity_) * std::min(1.0f, frameSeconds_ * 10);
+  glm::vec2 frameVelocity = step / frameSeconds_;
+  if (const float speed = glm::length(frameVelocity); speed > kFastestTilesPerSecond)
+    frameVelocity *= kFastestTilesPerSecond / speed;
+  velocity_ += (frameVelocity - velocity_) * std::min(1.0f, frameSeconds_ * 10);
   // Use the average speed, as there is often no movement in the frame where the finger is lifted.
   glm::vec2 target = newPoint + velocity_ * (0.5f * kGlideSeconds);
   // If the game has shown a place at the border, merely touching the screen must not move it.
-  const glm::vec2 off = target - shownPlace_;
-  const bool stays = glm::dot(off, off) <= kStillDistance && Zoom.Value() == shownZoom_;
+  const glm::vec2 fromShownPlace = target - shownPlace_;
+  const bool stays = glm::dot(fromShownPlace, fromShownPlace) <= kStillTilesSquared && Zoom.Value() == shownZoom_;
   if (ClampFocusPoint && !stays) target = ClampFocusPoint(target);
-  const glm::vec2 offset = target - newPoint;
+  const glm::vec2 way = target - newPoint;
   target_ = target;
-  if (when == Glide::Always || glm::dot(offset, offset) > kStillDistance) {
+  if (when == Glide::Always || glm::dot(way, way) > kStillTilesSquared) {
     focus_ = CameraMove::Glide(newPoint, target, velocity_, kGlideSeconds);
   } else {
     focus_ = {.from = newPoint};
