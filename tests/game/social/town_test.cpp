@@ -557,10 +557,13 @@ TEST_F(Town, SaysThatAMessageWasNotSentBelowTheOthers) {
   game.stage.frames(30);
   EXPECT_EQ(panel.Input->text(), "Hello!") << "the player has written something else meanwhile";
   panel.Chat->ScrollView->setPosition(1, 1);
-  ++message.MessageId;
-  teamChat().Received(message);
-  game.stage.frames(2);
-  EXPECT_GT(panel.Chat->ScrollView->position().y, 0.5f) << "the player is reading older messages";
+  for (const bool isOwn : {false, true}) {
+    message.Pid = sdk::Pid(playerId() + (isOwn ? 0 : 1));
+    ++message.MessageId;
+    teamChat().Received(message);
+    game.stage.frames(2);
+    EXPECT_EQ(panel.Chat->ScrollView->position().y < 0.5f, isOwn) << "the player reads older messages, then writes one";
+  }
   game.end();
 }
 

@@ -3,6 +3,7 @@
 
 #include "game/shell/model_root.h"
 #include "tests/kit/place.h"
+#include "tests/kit/scene/faults.h"
 #include "tests/kit/start/start.h"
 
 namespace kit {
@@ -19,6 +20,7 @@ struct PlayedCity : Start {
   engine::SceneObject* find(std::string_view path);  // below the interface's roots
 
   game::ModelRoot* root = nullptr;
+  Faults faults;
 };
 
 }  // namespace kit

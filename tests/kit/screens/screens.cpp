@@ -1,7 +1,6 @@
 #include "tests/kit/screens/screens.h"
 
 #include "base/io/files.h"
-#include "engine/scene/faults.h"
 #include "engine/ui/label.h"
 #include "engine/ui/theme.h"
 #include "game/entry/types.h"
@@ -11,7 +10,6 @@
 namespace kit {
 
 Screens::Screens() : content(base::folderOf(base::folderOf(shippedDefinitions()))) {
-  engine::sendFaultsTo({[this](const std::string& text, std::exception_ptr) { faults.push_back(text); }});
   game::RegisterGameTypes();
   steps.emplace(*stage.app);
   for (const char* folder : {"built-in", "clips"}) stage.app->assets().addFolder(base::joinPath(content, folder));
@@ -28,11 +26,6 @@ Screens::Screens() : content(base::folderOf(base::folderOf(shippedDefinitions())
   engine::copy(*engine::load<engine::SceneObject>("Interface/Roots"), canvas);
   systems->Enable();
   stage.frame();
-}
-
-Screens::~Screens() {
-  systems.reset();
-  engine::sendFaultsTo({});
 }
 
 engine::SceneObject* Screens::dialog() const {

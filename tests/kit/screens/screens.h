@@ -12,20 +12,20 @@
 #include "game/shell/model_root.h"
 #include "game/shell/texts.h"
 #include "game/ui/screens/screen_systems.h"
+#include "tests/kit/scene/faults.h"
 #include "tests/kit/scene/stage.h"
 
 namespace kit {
 
 struct Screens {
   Screens();
-  ~Screens();
 
   engine::SceneObject* dialog() const;            // the one on top
   std::string text(std::string_view path) const;  // of a label in it
 
   Stage stage;
   std::string content;  // made by the build
-  std::vector<std::string> faults;
+  Faults faults;
   std::optional<engine::InterfaceSteps> steps;
   std::optional<game::GameTexts> texts;
   game::ProtoDatabase db;

@@ -168,6 +168,13 @@ TEST_F(Widgets, AListFollowsTheFingerGlidesAndComesBackFromItsEnds) {
   list.startsBelow = true;
   ui.frames(60);
   EXPECT_NEAR(rows.anchored().y, -200, 0.1f) << "a list that fits is aligned to the lower end";
+  list.horizontal = !(list.vertical = false);
+  ui.find("Rows").get<Rect>()->setSizeDelta({1000, 100});
+  list.setPosition(0, 0);
+  for (const float wheel : {-5000.0f, 5000.0f}) {
+    list.OnScroll({0, 0}, wheel);
+    EXPECT_FLOAT_EQ(list.position().x, wheel < 0 ? 1 : 0) << "the wheel also moves a list that lies across";
+  }
 }
 
 TEST_F(Widgets, ATextFieldTypesOnlyWhileItIsSelected) {

@@ -82,6 +82,16 @@ TEST(CitySim, OnlyOneTripWaitsWhileAllCarsAreOut) {
   EXPECT_EQ(town.sim.Traffic.Waiting().size(), 1u);
 }
 
+TEST(CitySim, InACityFullOfCarsTheNextOnesEarnWithoutDriving) {
+  for (const int32_t cars : {45, 46}) {
+    Town town({"H###S"});
+    while (town.sim.TotalCars() < cars) town.sim.UseCar(District::at(0, 0));
+    town.runSeconds(60);
+    EXPECT_EQ(town.mostAgents, 0u);
+    EXPECT_EQ(town.board.TapToCollectData.ContainsKey(District::at(4, 0)), cars > 45) << cars;
+  }
+}
+
 TEST(CitySim, ACarsTimelineNamesItsErrand) {
   Town town({"H###S"});
   std::string plans;
@@ -180,6 +190,25 @@ TEST(CitySim, TrucksPassEachOtherWhereTheStreetIsStraight) {
     EXPECT_LT(deepest, 0) << "the second one starts after " << later;
   }
   EXPECT_GT(met, 0);
+}
+
+TEST(CitySim, ATruckThatFindsNoRouteMakesRoomForTheNext) {
+  District town({"H#S"}, [](ContentMaker& content) { addRewardedQuest(content, BuffType::CAR_POPULATION); });
+  town.device.blob().CompletedQuest.SetValue("begun");
+  kit::acceptSave(town.device.processor());
+  town.reloadBoard();
+  while (Taxis::WantedFor(town.sim.TotalCars()) < 1) town.sim.UseCar(District::at(0, 0));
+  const auto runUntilCount = [&](int32_t count) {
+    for (int i = 0; i < 60 && town.sim.Taxis.Count() != count; ++i) {
+      town.sim.Taxis.CheckSoon();
+      town.sim.Update(0.1f);
+      town.stage.frame(0.1);
+    }
+    return town.sim.Taxis.Count() == count;
+  };
+  ASSERT_TRUE(runUntilCount(1));
+  town.build(1, 0, '.');  // while its route is still being searched
+  EXPECT_TRUE(runUntilCount(0));
 }
 
 TEST(CitySim, PeopleLeaveATruckOnceThereIsAHomeForThem) {

@@ -400,6 +400,9 @@ TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
   const TileSet onlyShop{shop.index}, onlyOther{TileCoordinates(-8, 2).index};
   const InputLimits::Roots city{InputSystem::Instance().CatchAllObject};
   InputLimits& limits = InputSystem::Instance().Limits;
+  start.place({-5, 0}, "BuildingHomeBasic_0", 3600);
+  fingers.tap(at(-5, 0));
+  EXPECT_FALSE(root->GameboardInputSystem->IsInspecting()) << "it is still being built";
   struct Case {
     const char* what;
     std::optional<TileSet> tiles;

@@ -70,6 +70,8 @@ struct NeedsRoom final : GameController {
 TEST_F(RoomAmongTheCounters, AScreenGivesItsRoomBackHoweverItEnds) {
   ToDoList::Instance().Add(std::make_shared<NeedsRoom>(true));
   EXPECT_TRUE(HUDTween::Showing("BuildButton")) << "the screen failed to open";
+  EXPECT_EQ(city.faults.size(), 1u);
+  city.faults.clear();
   city.stage.frame();
 
   const auto dialog = std::make_shared<NeedsRoom>(false);  // as a dialog that still slides out

@@ -77,12 +77,13 @@ TEST_F(Compliance, NothingIsReportedAboutAPlayerBeforeConsent) {
   };
   EXPECT_TRUE(fail()["DeviceId"].isNull());
   for (const bool isLoggedIn : {false, true}) ModelRoot::Instance().ClientPackages->LoggedIn.SetValue(isLoggedIn);
+  ModelRoot::Instance().BackButtonStack->OnBackButton();
   game.stage.frames(2000);
   EXPECT_TRUE(backend.received("tracking").empty());
   for (const base::Value& line : backend.received("logs")) EXPECT_TRUE(line["metric"].isNull());
   EXPECT_TRUE(backend.received("identity").back()["adv_metadata"].isNull());
   EXPECT_TRUE(backend.received("contacts").empty());
-  EXPECT_EQ(topScreen(), "TermsOfServiceDialog");
+  EXPECT_EQ(topScreen(), "TermsOfServiceDialog") << "the back key must not close the terms";
 
   EXPECT_TRUE(wait(AcceptTerms(*ModelRoot::Instance().TransactionProcessor)));
   game.run([&] { return !backend.received("contacts").empty(); });

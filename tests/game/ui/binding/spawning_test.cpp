@@ -46,7 +46,6 @@ using engine::SceneObject;
 
 struct Spawning : testing::Test {
   ~Spawning() override {
-    EXPECT_EQ(shown.faults, std::vector<std::string>());
     for (SceneObject* original : pieces) engine::World::deleteTemplate(*original);
   }
   kit::Screens shown;

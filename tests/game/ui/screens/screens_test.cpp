@@ -241,7 +241,6 @@ TEST_F(QueuedScreens, EachScreenOpensAndClosesOnce) {
 }
 
 struct Screens : testing::Test {
-  ~Screens() override { EXPECT_EQ(screens.faults, std::vector<std::string>()); }
   kit::Screens screens;
   kit::Stage& stage = screens.stage;
 };

@@ -74,7 +74,6 @@ TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
     EXPECT_EQ(scroll.CurrentFocus, 2);
     EXPECT_NEAR(middle(2), 0, 1);
     engine::mirrorInterface(false);
-    EXPECT_EQ(screens.faults, std::vector<std::string>());
   }
 }
 

@@ -30,10 +30,7 @@ using engine::SceneObject;
 
 struct Pieces : testing::Test {
   Pieces() { engine::setScreenSize(engine::screen().size()); }
-  ~Pieces() override {
-    engine::screen().setInsets(glm::vec4(0));
-    EXPECT_EQ(shown.faults, std::vector<std::string>());
-  }
+  ~Pieces() override { engine::screen().setInsets(glm::vec4(0)); }
   kit::Screens shown;
   SceneObject& object(const char* name, const glm::vec2& size = {100, 100}, SceneObject* parent = nullptr) {
     SceneObject& child = engine::makeObject(name, parent ? parent : shown.canvas);

@@ -191,6 +191,16 @@ TEST(CameraController, TurnsTiltsAndZoomsWithTwoFingers) {
     controller.OnScroll({0, 0}, 100);
     EXPECT_EQ(camera.Zoom.Value() == zoom, isFrozen) << "the wheel";
   }
+  const glm::ivec2 screen = engine::screenSize();
+  for (const int width : {2160, 1080, 540}) {
+    engine::setScreenSize({width, 2 * width});
+    camera.Zoom.SetValue(0.2f);
+    pair.pressPosition.x += 1;  // again
+    pair.position = pair.pressPosition + glm::vec2(0, 100);
+    controller.OnTwistPinch(pair);
+    EXPECT_NEAR(camera.Zoom.Value(), width < 1080 ? 0.4f : 0.3f, 1e-4f) << "the fingers have less room on " << width;
+  }
+  engine::setScreenSize(screen);
 
   camera.SetPitch(0);
   engine::PointerEvent middle;

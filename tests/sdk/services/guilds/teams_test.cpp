@@ -144,6 +144,20 @@ TEST(Teams, AnOpenOneAdmitsEveryoneAndKnowsWhatTheyBring) {
   EXPECT_EQ(ben.wait(ben.teams.MemberCurrenciesGet(team, ada.pid)).SuccessValue().valueOr("bricks", 0), 5);
 }
 
+TEST(Teams, AreInheritedByALeaderElseByTheOldestMember) {
+  for (const bool hasLeader : {false, true}) {
+    backend::Backend backend({}, backend::allServices());
+    Member ada(backend, 20000000001), ben(backend, 20000000002), cleo(backend, 20000000003);
+    const GuildId team = ada.wait(ada.teams.GuildCreate({.CreatorPlayerId = ada.pid, .Name = "Garden"})).SuccessValue();
+    for (const Member* joining : {&cleo, &ben}) joining->wait(joining->teams.PlayerRequestGuild(joining->pid, team));
+    if (hasLeader) ada.wait(ada.teams.MemberRoleAdd(team, ben.pid, GuildRole::Leader));
+    ada.wait(ada.teams.MemberRemove(team, ada.pid));
+    const auto owners = ben.wait(ben.teams.GuildMembers(team, GuildRole::Owner)).SuccessValue();
+    ASSERT_EQ(owners.size(), 1u);
+    EXPECT_EQ(owners[0].PlayerId, hasLeader ? ben.pid : cleo.pid);
+  }
+}
+
 TEST(Teams, TellTheirMembersWhatChanges) {
   backend::Backend backend({}, backend::allServices());
   const kit::OnlinePlayer ada(backend, 20000000001), ben(backend, 20000000002);
