@@ -19,8 +19,8 @@ struct PlayedCity : Start {
   std::string top() const;                           // name of the open screen; empty in the city
   engine::SceneObject* find(std::string_view path);  // below the interface's roots
 
+  Faults faults;  // also those of the start
   game::ModelRoot* root = nullptr;
-  Faults faults;
 };
 
 }  // namespace kit

@@ -154,7 +154,7 @@ TEST(Teams, AreInheritedByALeaderElseByTheOldestMember) {
     ada.wait(ada.teams.MemberRemove(team, ada.pid));
     const auto owners = ben.wait(ben.teams.GuildMembers(team, GuildRole::Owner)).SuccessValue();
     ASSERT_EQ(owners.size(), 1u);
-    EXPECT_EQ(owners[0].PlayerId, hasLeader ? ben.pid : cleo.pid);
+    EXPECT_EQ(owners[0].PlayerId, hasLeader ? ben.pid : cleo.pid) << hasLeader;
   }
 }
 
