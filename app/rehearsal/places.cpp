@@ -12,8 +12,8 @@
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/shell/model_root.h"
-#include "game/view/board_touch.h"
-#include "game/view/roof_height.h"
+#include "game/view/board/board_touch.h"
+#include "game/view/buildings/roof_height.h"
 
 namespace app {
 

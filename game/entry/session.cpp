@@ -53,7 +53,7 @@
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/animation/engine_time.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/material_mapper.h"
+#include "game/view/colors/material_mapper.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/bootstrap/settings.h"
 #include "sdk/services/analytics/service.h"

@@ -12,8 +12,8 @@
 #include "game/transactions/actions/buildings.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
-#include "game/view/board_touch.h"
-#include "game/view/building_tap.h"
+#include "game/view/board/board_touch.h"
+#include "game/view/buildings/building_tap.h"
 
 namespace game {
 

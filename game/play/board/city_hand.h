@@ -6,8 +6,8 @@
 #include "engine/ui/pointer/pointer_handlers.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/shell/bindable.h"
+#include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_controller.h"
-#include "game/view/shown_board.h"
 
 namespace game {
 

@@ -36,11 +36,11 @@
 #include "game/ui/screens/forced_dialog.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/board/shown_board.h"
+#include "game/view/buildings/roof_height.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/grow.h"
 #include "game/view/life/bounce.h"
-#include "game/view/roof_height.h"
-#include "game/view/shown_board.h"
+#include "game/view/tween/grow.h"
 
 namespace game {
 

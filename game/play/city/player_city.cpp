@@ -38,7 +38,7 @@
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_settings.h"
-#include "game/view/global_shader_manager.h"
+#include "game/view/colors/global_shader_manager.h"
 #include "game/view/life/types.h"
 
 namespace game {

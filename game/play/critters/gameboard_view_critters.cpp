@@ -26,8 +26,8 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/to_do_list.h"
-#include "game/view/board_touch.h"
-#include "game/view/building_asset.h"
+#include "game/view/board/board_touch.h"
+#include "game/view/buildings/building_asset.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/bounce.h"
 

@@ -12,7 +12,7 @@
 #include "game/play/critters/balloon_compass.h"
 #include "game/play/critters/park_offset.h"
 #include "game/shell/bindable.h"
-#include "game/view/shown_board.h"
+#include "game/view/board/shown_board.h"
 
 namespace game {
 

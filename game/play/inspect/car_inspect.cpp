@@ -15,8 +15,8 @@
 #include "game/shell/translate.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/ui_context.h"
+#include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/shown_board.h"
 
 namespace game {
 

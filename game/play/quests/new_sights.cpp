@@ -17,10 +17,10 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/board/shown_board.h"
+#include "game/view/buildings/roof_height.h"
+#include "game/view/buildings/springs_up.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/roof_height.h"
-#include "game/view/shown_board.h"
-#include "game/view/springs_up.h"
 
 namespace game {
 

@@ -29,9 +29,9 @@
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/screen.h"
+#include "game/view/board/shown_board.h"
+#include "game/view/buildings/roof_height.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/roof_height.h"
-#include "game/view/shown_board.h"
 
 template <>
 struct base::Names<game::AnnouncementType> {

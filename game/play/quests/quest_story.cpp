@@ -28,8 +28,8 @@
 #include "game/transactions/processor/save_replaced.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/shown_board.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {

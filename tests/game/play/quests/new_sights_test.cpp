@@ -5,9 +5,9 @@
 
 #include "game/play/board/gameboard_input_system.h"
 #include "game/shell/local_player_info.h"
+#include "game/view/board/shown_board.h"
+#include "game/view/buildings/springs_up.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/shown_board.h"
-#include "game/view/springs_up.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {
