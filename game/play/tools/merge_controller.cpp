@@ -91,7 +91,7 @@ void MergeController::markTwins(TileCoordinates heldTile) {
   }
   spawnSubscription_ = root_.ShownBoard->city.Spawned.on(
       engine::safely([this](TileCoordinates tile, engine::SceneObject&) { MarkTwin(tile); }));
-  ShowMergeCompasses(view_->object(), std::move(places), id);
+  ShowMergeCompasses(root_, view_->object(), std::move(places), id);
 }
 
 void MergeController::MarkTwin(TileCoordinates tile) {
