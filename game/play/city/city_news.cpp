@@ -6,6 +6,7 @@
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/agents/car_tap_reminder.h"
+#include "game/city/agents/city_sim.h"
 #include "game/city/city_systems.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"

@@ -51,7 +51,6 @@ void GameboardViewCritters::Initialize(const CityRoot& root) {
   const ShownBoard& shown = *root.ShownBoard;
   root_ = &root;
   city_ = &city;
-  camera_ = root.GameboardCameraSystem;
   shown_ = &shown;
   nextAnimalSeconds_ = static_cast<float>(city.CritterSystem->PauseBetweenAnimals());
   nextBalloonSeconds_ = static_cast<float>(CritterSystem::PauseBetweenBalloons());
@@ -269,7 +268,7 @@ void GameboardViewCritters::markAnimalForEmptyPark(float seconds) {
 static constexpr double kArrivalSeconds = 1;
 
 void GameboardViewCritters::OnZoopStart(const glm::vec3& park, float seconds) {
-  camera_->LookAtMe({park.x, park.z}, seconds);
+  root_->GameboardCameraSystem->LookAtMe({park.x, park.z}, seconds);
   shown_->city.RevealPlace(park, seconds + kArrivalSeconds);  // houses fold down to show its new home
 }
 

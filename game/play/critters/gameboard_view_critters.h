@@ -17,7 +17,6 @@
 namespace game {
 
 class CitySystems;
-class GameboardCameraSystem;
 struct CityRoot;
 
 struct ParkSpot {
@@ -68,7 +67,6 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
 
   const CityRoot* root_ = nullptr;
   const CitySystems* city_ = nullptr;
-  GameboardCameraSystem* camera_ = nullptr;
   const ShownBoard* shown_ = nullptr;
   Animals wildAnimals_;
   std::map<int32_t, engine::Ref<Animal>> parkAnimals_;  // by tile
