@@ -156,7 +156,7 @@ void UIRootViewModel::onStarted() {
   });
   if (tiltSlider) connectTiltSlider();
   cityChanged();
-  shake_->Begin(*root_->City);
+  shake_->Begin(*root_);
   NotifyAllPropertiesChanged();
 }
 
