@@ -47,7 +47,7 @@ RehearsedGame::RehearsedGame(const Options& options, const std::string& content,
   engine::deviceFacts().graphics = "Rehearsal";  // pictures show what good phones show, whatever draws them here
   if (setup.notch > 0) engine::screen().setInsets({0, setup.notch / 3, 0, setup.notch});
   if (!setup.words.empty()) pseudoLocalization_.emplace(setup.words, content);
-  faults_ = printFaults();
+  consoleSubscription_ = printFaults();
   services_ = std::make_unique<GameWithServices>(run_.app(), options, content);
   if (state.offline) setOffline(true);
   if (setup.recordedSeconds > 0 && savesPictures())

@@ -73,7 +73,7 @@ class Component : public Referable {
   template <class T>
   friend class Watched;
   void fieldChanged();
-  base::Subscriptions followed_;
+  base::Subscriptions listenSubscriptions_;
   SceneObject* object_ = nullptr;
   const ComponentType* type_ = nullptr;
   int tickPlace_[2] = {-1, -1};
@@ -85,7 +85,7 @@ class Component : public Referable {
 
 template <class E, class F>
 void Component::listen(E& event, F call) {
-  followed_ += event.on([this, call = std::move(call)](auto&&... args) mutable {
+  listenSubscriptions_ += event.on([this, call = std::move(call)](auto&&... args) mutable {
     if (gone()) return;
     guarded(type().name, [&] { base::inform(call, std::forward<decltype(args)>(args)...); });
   });

@@ -54,7 +54,7 @@ void World::callLastHooks(Component& component) {
   }
   if (component.ended_) return;
   component.ended_ = true;
-  component.followed_.end();
+  component.listenSubscriptions_.end();
   guarded(component.type().name, [&] { component.onDestroyed(); });
 }
 

@@ -177,7 +177,7 @@ class UATracker {
   std::vector<std::shared_ptr<Strategy>> strategies_;
   const bool checksGameUpdated_;
   bool isEnabled_ = true;
-  base::Subscriptions relays_;
+  base::Subscriptions strategySubscriptions_;
 };
 
 }  // namespace sdk::attribution

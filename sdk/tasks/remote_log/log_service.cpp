@@ -101,7 +101,7 @@ template <class T>
 bool LogService::enqueue(std::vector<T>& queue, std::vector<T> items, size_t limit) {
   if (queue.size() + items.size() > limit) return false;
   std::move(items.begin(), items.end(), std::back_inserter(queue));
-  if (!ready_) ready_ = client_->Ready.on([this] { sendQueued(); });
+  if (!readySubscription_) readySubscription_ = client_->Ready.on([this] { sendQueued(); });
   return true;
 }
 
@@ -179,7 +179,7 @@ Task<LogBatchResult> LogService::LogPerformance(std::vector<PerformanceMetricPtr
 
 void LogService::sendQueued() {
   if (!client_->HasUserAuth()) return;
-  ready_ = {};
+  readySubscription_ = {};
   if (!queuedEntries_.empty()) {
     const int batch = storage_ ? storage_->BeginBatch() : 0;
     const auto logTask = Log(std::exchange(queuedEntries_, {}), {});
@@ -201,7 +201,7 @@ void LogService::sendQueued() {
 
 void LogService::Dispose() {
   isDisposed_ = true;
-  ready_ = {};
+  readySubscription_ = {};
 }
 
 }  // namespace sdk

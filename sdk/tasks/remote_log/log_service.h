@@ -106,7 +106,7 @@ class LogService : public ILogService {
   std::shared_ptr<IBatchedJobStorage<LogEntry>> storage_;
   LogEntries queuedEntries_;
   std::vector<PerformanceMetricPtr> queuedMetrics_;
-  base::Subscription ready_;
+  base::Subscription readySubscription_;
   bool isDisposed_ = false;
   // Replies may arrive after the service is destroyed.
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
