@@ -113,7 +113,7 @@ class AdjustStrategy : public Strategy {
     std::string currency;
     std::optional<TransactionInfo> transaction;
   };
-  bool hasTokens() const;
+  bool checkTokens() const;
   AttributionSdk::Config configFor(const Session& session);
   bool queueEvent(QueuedEvent event);
   void onResponse(const AttributionSdk::Response& response);

@@ -82,15 +82,15 @@ LogService::LogService(std::shared_ptr<ILogServiceClient> serviceClient,
   storage_ = std::move(fileQueueStorage);
 }
 
-std::string LogService::path(std::string_view form) const {
-  return base::format(form, client_->AppId(), client_->Snid(), static_cast<int>(DeviceInfo::ClientId()));
+std::string LogService::path(std::string_view pattern) const {
+  return base::format(pattern, client_->AppId(), client_->Snid(), static_cast<int>(DeviceInfo::ClientId()));
 }
 
 template <class R>
-Task<R> LogService::send(std::string_view method, base::Event<const LogEventArgs<R>&>& begin, std::string path,
+Task<R> LogService::send(std::string_view method, base::Event<const LogEventArgs<R>&>& beginEvent, std::string path,
                          Value body, R (*read)(const ILogServiceClient::Response&)) {
   TaskSource<R> source;
-  if (!begin.empty()) begin.raise({source.task(), method});
+  if (!beginEvent.empty()) beginEvent.raise({source.task(), method});
   const auto posting = client_->PostJson(std::move(path), std::move(body));
   posting.onEnd([source, posting, read] { source.complete([&] { return read(posting.value()); }); });
   return source.task();

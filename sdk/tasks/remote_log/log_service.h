@@ -98,9 +98,9 @@ class LogService : public ILogService {
   bool enqueue(std::vector<T>& queue, std::vector<T> items, size_t limit);
   void sendQueued();
   template <class R>
-  Task<R> send(std::string_view method, base::Event<const LogEventArgs<R>&>& begin, std::string path, base::Value body,
-               R (*read)(const ILogServiceClient::Response&));
-  std::string path(std::string_view form) const;
+  Task<R> send(std::string_view method, base::Event<const LogEventArgs<R>&>& beginEvent, std::string path,
+               base::Value body, R (*read)(const ILogServiceClient::Response&));
+  std::string path(std::string_view pattern) const;
 
   std::shared_ptr<ILogServiceClient> client_;
   std::shared_ptr<IBatchedJobStorage<LogEntry>> storage_;
