@@ -111,9 +111,9 @@ void RehearsedGame::leaveFor(double seconds) {
 // Draws until no letters are missing: after steps without drawing, many are new and need several frames.
 void RehearsedGame::saveScreenshot(const std::string& name) {
   const engine::GlyphAtlas& letters = engine::GlyphAtlas::shared();
-  uint32_t missed = 0;
-  for (int tries = 0; tries == 0 || (tries < 20 && missed != letters.missingLetters()); ++tries) {
-    missed = letters.missingLetters();
+  uint32_t missingBefore = 0;
+  for (int tries = 0; tries == 0 || (tries < 20 && missingBefore != letters.missingLetters()); ++tries) {
+    missingBefore = letters.missingLetters();
     advance(0, Picture::Drawn);
   }
   if (savesPictures()) run_.saveScreenshot(base::joinPath(pictures_, name + ".png"));

@@ -94,12 +94,12 @@ void World::redirectRefs(SceneObject& object, uint64_t run) {
   const auto counterpart = [](void* context, Referable* target) -> Referable* {
     const uint64_t run = *static_cast<uint64_t*>(context);
     if (target->kind() == Referable::Kind::Object) {
-      const auto* other = static_cast<SceneObject*>(target);
-      return other->copyRun_ == run ? other->copy_ : nullptr;
+      const auto* targetObject = static_cast<SceneObject*>(target);
+      return targetObject->copyRun_ == run ? targetObject->copy_ : nullptr;
     }
     if (target->kind() == Referable::Kind::Component) {
-      const auto* other = static_cast<Component*>(target);
-      return other->object_->copyRun_ == run ? other->copy_ : nullptr;
+      const auto* targetComponent = static_cast<Component*>(target);
+      return targetComponent->object_->copyRun_ == run ? targetComponent->copy_ : nullptr;
     }
     return nullptr;  // assets are shared
   };
