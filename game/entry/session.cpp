@@ -26,11 +26,11 @@
 #include "game/play/hud/screen_requests.h"
 #include "game/play/hud/show.h"
 #include "game/play/minigame/minigame_system.h"
+#include "game/play/projects/show.h"
 #include "game/play/quests/notice_order.h"
 #include "game/play/quests/quest_story.h"
-#include "game/play/quests/show.h"
-#include "game/play/quests/task_day.h"
 #include "game/play/quests/tutorial/ftue_system.h"
+#include "game/play/tasks/task_day.h"
 #include "game/reports/loading_report.h"
 #include "game/reports/session_start_stats.h"
 #include "game/reports/stat_manager.h"
@@ -311,16 +311,21 @@ struct QuestsAndLessons {
     root.ExpressionEvalContext = &expressions;
     root.TaskDay = &taskDay;
     root.FTUESystem = &lessons;
-    completionSubscription = story.FirstTimeFlowCompleted.on(engine::safely([&packages] {
+    subscriptions += story.FirstTimeFlowCompleted.on(engine::safely([&packages] {
       if (const auto& analytics = packages.Sdk().Analytics()) analytics->OnFtueCompleted();
     }));
+    subscriptions += story.NoQuestLeft.on(engine::safely([this, &root] {
+      if (RefreshDailyTasks::MayDrawAgain(root.LocalPlayerInfo->Blob)) taskDay.DrawTasks();
+    }));
+    subscriptions += root.ScreenRequests->ReadyBookRequested.on(
+        engine::safely([&root] { ShowProjectBooks(root.ProjectMonitoringSystem->SuggestedSchedule()); }));
   }
 
   ProtoExpressionClientOnlyEvalContext expressions;
   TaskDay taskDay;
   QuestStory story;
   FTUESystem lessons;
-  base::Subscription completionSubscription;
+  base::Subscriptions subscriptions;
 };
 
 }  // namespace
