@@ -6,6 +6,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/city.h"
+#include "game/data/records/loot.h"
 #include "game/play/hud/screen_requests.h"
 #include "game/play/markers/collect_bubble.h"
 #include "game/play/quests/show.h"

@@ -11,6 +11,7 @@
 #include "game/data/records/buff.h"
 #include "game/data/records/city.h"
 #include "game/data/records/loot.h"
+#include "game/data/records/project.h"
 #include "game/play/hud/hud_room.h"
 #include "game/play/quests/advisor.h"
 #include "game/play/quests/newest_seen.h"

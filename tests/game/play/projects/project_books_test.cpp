@@ -18,7 +18,6 @@
 #include "game/play/hud/hud_root.h"
 #include "game/play/projects/project_result.h"
 #include "game/play/projects/show.h"
-#include "game/play/tasks/daily_tasks.h"
 #include "game/shell/translate.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/free_room.h"

@@ -23,7 +23,6 @@
 #include "game/play/hud/hud_tween.h"
 #include "game/play/hud/screen_requests.h"
 #include "game/play/hud/show.h"
-#include "game/play/projects/project_books.h"
 #include "game/play/quests/tutorial/ftue_system.h"
 #include "game/play/tasks/daily_tasks.h"
 #include "game/play/tasks/delivery.h"
