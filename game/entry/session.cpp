@@ -190,7 +190,7 @@ struct Interface {
   Interface(ModelRoot& root, const IProtoDatabase& db, PerformanceSystem& performance, CitySystems& city,
             engine::SceneObject& host)
       : screens(root, host, db),
-        touches(db, *city.GameboardModel, *city.BuildModeModel, InputSystem::Instance().Limits, screens.Inner),
+        touches(db, *city.GameboardModel, *city.BuildModeModel, root.InputSystem->Limits, screens.Inner),
         sounds(host, db),
         gameSounds(sounds, screens.BackButton, screens.LoadingScreen),
         citySoundSubscriptions(PlayCitySounds(city)) {

@@ -12,7 +12,9 @@
 namespace game {
 
 class BuildingMarkers;
+class ToDoList;
 struct CityRoot;
+struct ScreenRequests;
 
 class CityHand final : public engine::Component,
                        public engine::IPressHandler,
@@ -61,6 +63,7 @@ class CityHand final : public engine::Component,
     const engine::Camera& camera;
     glm::vec2 point;
   };
+  bool hasOpenScreen() const;
   // Return true if they have used the tap.
   bool tapAgent(const Tap& tap) const;
   bool tapLandscape(const Tap& tap) const;
@@ -75,6 +78,8 @@ class CityHand final : public engine::Component,
 
   GameboardInputSystem* input_ = nullptr;
   const InputLimits* limits_ = nullptr;
+  const ToDoList* screens_ = nullptr;
+  ScreenRequests* requests_ = nullptr;
   engine::Ref<GameboardCameraController> camera_;
   std::optional<ShownBoard> shown_;
   std::optional<BoardModels> models_;

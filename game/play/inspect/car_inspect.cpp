@@ -5,6 +5,7 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
+#include "game/city/agents/car.h"
 #include "game/city/agents/city_sim.h"
 #include "game/data/records/agents.h"
 #include "game/play/board/gameboard_input_system.h"

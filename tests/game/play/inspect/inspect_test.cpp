@@ -5,6 +5,7 @@
 #include "engine/device/screen.h"
 #include "engine/draw/mesh_renderer.h"
 #include "engine/ui/label.h"
+#include "game/city/agents/car.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/data/records/loot.h"
@@ -563,7 +564,7 @@ TEST_F(Inspecting, ARemovalVanSaysWhoIsInIt) {
   const auto coming = root.CitySim->OnAgentCreated.on([&](Agent& agent) {
     if (agent.Kind() == AgentKind::MovingTruck) van = std::static_pointer_cast<Car>(agent.shared_from_this());
   });
-  root.CitySim->SendCar(Car::Purpose::TAXI, {car->Route().data, {}, {}});
+  Car::Send(*root.CitySim, Car::Purpose::TAXI, {car->Route().data, {}, {}});
   for (int i = 0; i < 600 && !van; ++i) stage.frame(0.05);
   ASSERT_TRUE(van);
   auto& life = *engine::World::current().first<CityLife>();
