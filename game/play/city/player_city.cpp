@@ -27,7 +27,7 @@
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
-#include "game/play/quests/task_day.h"
+#include "game/play/tasks/task_day.h"
 #include "game/play/tools/merge_handle.h"
 #include "game/play/tools/show.h"
 #include "game/play/tools/types.h"

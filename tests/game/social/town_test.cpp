@@ -17,7 +17,7 @@
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/screen_requests.h"
 #include "game/play/hud/show.h"
-#include "game/play/quests/show.h"
+#include "game/play/projects/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"

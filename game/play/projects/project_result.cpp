@@ -1,4 +1,4 @@
-#include "game/play/quests/project_result.h"
+#include "game/play/projects/project_result.h"
 
 #include "game/city/agents/city_sim.h"
 #include "game/city/city_systems.h"
@@ -13,6 +13,8 @@
 #include "game/data/records/currencies.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_root.h"
+#include "game/play/projects/new_sights.h"
+#include "game/play/projects/show.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
@@ -117,6 +119,15 @@ void ShowProjectResult(const CityRoot& root, const ProtoProject& project, bool i
       break;
   }
   hintZones(*root.City, project.BuffReward);
+}
+
+void ShowProjectComplete(const ProtoProject& project) {
+  const CityRoot& root = ModelRoot::Instance();
+  CelebrateProject(
+      project, [&root, &project] { HideNewSights(root, project); },
+      [&root, &project] {
+        ShowNewSights(root, project, [&root, &project](bool isFree) { ShowProjectResult(root, project, isFree); });
+      });
 }
 
 base::Event<>& NameRequested() {

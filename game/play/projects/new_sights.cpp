@@ -1,4 +1,4 @@
-#include "game/play/quests/new_sights.h"
+#include "game/play/projects/new_sights.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "game/play/quests/quest_radial.h"
+#include "game/play/tasks/quest_radial.h"
 
 #include "engine/scene/frame_time.h"
 #include "engine/ui/graphic.h"

@@ -4,7 +4,7 @@
 
 #include "engine/scene/object.h"
 #include "game/data/records/daily_task.h"
-#include "game/play/quests/daily_task_text.h"
+#include "game/play/tasks/daily_task_text.h"
 #include "game/ui/screens/screen.h"
 
 namespace game {

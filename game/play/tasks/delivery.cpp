@@ -1,5 +1,5 @@
 // A delivery for the neighbours: what they want, the progress, and their thanks.
-#include "game/play/quests/delivery.h"
+#include "game/play/tasks/delivery.h"
 
 #include "base/tasks/clock.h"
 #include "engine/scene/safely.h"
@@ -13,8 +13,8 @@
 #include "game/data/records/quest.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/hud/screen_requests.h"
-#include "game/play/quests/daily_tasks.h"
-#include "game/play/quests/quest_radial.h"
+#include "game/play/tasks/daily_tasks.h"
+#include "game/play/tasks/quest_radial.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"

@@ -19,8 +19,7 @@ class EnhancementDialogViewModel;
 // The points that a book collects; null without a book.
 const ProtoCityItem* PointsOf(const IProtoDatabase& db, const ProtoProjectSchedule* schedule);
 engine::Color32 ColorOf(const ProtoCityItem* points);
-bool HasProjectText(const std::string& key);             // whether the texts of the projects have this key
-std::string RewardModelOf(const ProtoProject& project);  // shown instead of its icon; empty if it has none
+bool HasProjectText(const std::string& key);  // whether the texts of the projects have this key
 // Tells the statistics that the player has opened ("view") or closed ("close") the book.
 void TrackBook(const CitySystems& city, const ProtoProjectSchedule& book, const char* phylum);
 

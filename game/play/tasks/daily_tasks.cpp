@@ -1,4 +1,4 @@
-#include "game/play/quests/daily_tasks.h"
+#include "game/play/tasks/daily_tasks.h"
 
 #include "base/data/saturating_add.h"
 #include "base/tasks/clock.h"
@@ -13,9 +13,9 @@
 #include "game/data/schedule/timeline.h"
 #include "game/play/hud/hud_room.h"
 #include "game/play/hud/screen_requests.h"
-#include "game/play/quests/delivery.h"
-#include "game/play/quests/show.h"
-#include "game/play/quests/task_day.h"
+#include "game/play/tasks/delivery.h"
+#include "game/play/tasks/show.h"
+#include "game/play/tasks/task_day.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"

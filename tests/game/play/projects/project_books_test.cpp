@@ -1,5 +1,5 @@
 // The books of projects, their cards, and what a finished project leads to.
-#include "game/play/quests/project_books.h"
+#include "game/play/projects/project_books.h"
 #include "base/data/random.h"
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
@@ -16,9 +16,8 @@
 #include "game/data/records/daily_task.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_root.h"
-#include "game/play/quests/daily_tasks.h"
-#include "game/play/quests/project_result.h"
-#include "game/play/quests/show.h"
+#include "game/play/projects/project_result.h"
+#include "game/play/projects/show.h"
 #include "game/shell/translate.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/free_room.h"
@@ -27,6 +26,7 @@
 #include "game/ui/screens/out_of_currency.h"
 #include "game/ui/screens/scrim.h"
 #include "tests/game/play/quests/quests.h"
+#include "tests/game/play/quests/shown_hint.h"
 #include "tests/kit/scene/fingers.h"
 
 namespace game {
@@ -94,6 +94,16 @@ TEST_F(ProjectBooks, OnlyTheNewestPageIsMarkedAsNew) {
   blob.NewProjects.remove("ScheduleGreen");  // the player has looked at it
   update("Green");
   EXPECT_EQ(marked(), "Yellow");
+}
+
+TEST_F(ProjectBooks, TheFirstPageIsPointedOutOnceItCanBeBought) {
+  city.startAt("Quest009");
+  unlockBooks({"EPYellow"});
+  for (const char* item : {"Coin", "EPYellow"}) blob.Inventory.Set(item, 1000);
+  acceptSave();
+  EXPECT_TRUE(until([&] { return isHintShown(city, "show_books"); }));
+  ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow"));
+  EXPECT_TRUE(until([&] { return isHintShown(city, "show_buy"); }));
 }
 
 // A swipe on a book turns to the next one; only a touch beside it reaches the city, which closes them.

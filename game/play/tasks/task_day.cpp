@@ -1,4 +1,4 @@
-#include "game/play/quests/task_day.h"
+#include "game/play/tasks/task_day.h"
 
 #include "base/data/saturating_add.h"
 #include "base/tasks/clock.h"
@@ -10,8 +10,8 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/currencies.h"
 #include "game/data/save/player_blob.h"
-#include "game/play/quests/daily_task_text.h"
 #include "game/play/quests/quest_payout.h"
+#include "game/play/tasks/daily_task_text.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/complete_daily_task.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"

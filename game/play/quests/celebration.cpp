@@ -11,12 +11,10 @@
 #include "game/data/records/buff.h"
 #include "game/data/records/city.h"
 #include "game/data/records/loot.h"
+#include "game/data/records/project.h"
 #include "game/play/hud/hud_room.h"
 #include "game/play/quests/advisor.h"
-#include "game/play/quests/new_sights.h"
 #include "game/play/quests/newest_seen.h"
-#include "game/play/quests/project_books.h"
-#include "game/play/quests/project_result.h"
 #include "game/play/quests/reward_cells.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
@@ -177,7 +175,7 @@ std::string ProjectCompleteViewModel::RewardIcon() const {
 }
 
 std::string ProjectCompleteViewModel::RewardModel() const {
-  if (project) return RewardModelOf(*project);
+  if (project) return project->RewardModel();
   if (type == Type::CityScore) return "models/star";
   if (type == Type::TownSquare) return "BuildingTownSquare";
   return type == Type::CritterDiscovered || type == Type::BuildingDiscovered ? subject : "";
@@ -208,7 +206,6 @@ std::string ProjectCompleteViewModel::AdvisorImage() const {
 }
 
 void ProjectCompleteViewModel::Begin() {
-  if (project) HideNewSights(*root, *project);
   if (type == Type::CityPopulationMilestone && !milestone()) return;  // nothing to celebrate after the last one
   const auto* buff = type == Type::CapRaise ? root->ProtoDB->GetDataByTypeAndId<ProtoBuff>(subject) : nullptr;
   if (buff && _capRaiseAnchor) cells.ShowRoom(*root->GameboardModel, *_capRaiseAnchor, *buff);
@@ -267,9 +264,6 @@ static void lookAtBuilding(const CityRoot& root, const std::string& newBuilding)
 
 void ProjectCompleteViewModel::Finish() {
   if (type == Type::CityPopulationReward) RaiseAudio("PopulationRewardObtained");
-  if (project)
-    ShowNewSights(*root, *project,
-                  [root = root, done = project](bool isFree) { ShowProjectResult(*root, *done, isFree); });
   if (type == Type::CityPopulationMilestone && !areCoinsFlying_) MilestoneCelebrated().raise();
   if (type == Type::BuildingDiscovered) lookAtBuilding(*root, subject);
 }
@@ -280,7 +274,9 @@ namespace {
 
 class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewModel> {
  public:
-  ProjectCompleteDialogController(const CityRoot& root, Type type, const ProtoProject* project, std::string subject)
+  ProjectCompleteDialogController(const CityRoot& root, Type type, std::string subject,
+                                  const ProtoProject* project = nullptr, std::function<void()> whenShown = {},
+                                  std::function<void()> whenClosed = {})
       : Screen({screens::kCelebration},
                [this](ProjectCompleteViewModel& model) {
                  model.root = &root_;
@@ -289,6 +285,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
                  model.subject = subject_;
                  model.frozen = std::exchange(purseHold_, nullptr);
                  model_ = engine::Ref<ProjectCompleteViewModel>(&model);
+                 if (whenShown_) whenShown_();
                  model.Begin();
                  track("view");
                  roomHold_ = HoldRoom({.otherPieces = {pieces::kTopBar, pieces::kQuestCard},
@@ -299,6 +296,8 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
         type_(type),
         project_(project),
         subject_(std::move(subject)),
+        whenShown_(std::move(whenShown)),
+        whenClosed_(std::move(whenClosed)),
         purseHold_(type == Type::CityPopulationMilestone
                        ? std::make_shared<base::Hold>(root.GameboardModel->FreezeInventory({kCoin}))
                        : nullptr) {}
@@ -318,7 +317,9 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
     roomHold_.release();  // gifts fly to the counters
     if (model && !hasFinished_) model->Leave();
     Screen::Exit();
-    if (model && !std::exchange(hasFinished_, true)) model->Finish();
+    if (!model || std::exchange(hasFinished_, true)) return;
+    model->Finish();
+    if (const auto whenClosed = std::move(whenClosed_)) whenClosed();
   }
 
  protected:
@@ -348,6 +349,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
   const Type type_;
   const ProtoProject* const project_;
   const std::string subject_;
+  std::function<void()> whenShown_, whenClosed_;
   std::shared_ptr<base::Hold> purseHold_;  // until the dialog is shown
   engine::Ref<ProjectCompleteViewModel> model_;
   bool hasFinished_ = false, wasChecked_ = false;
@@ -358,11 +360,11 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
 
 void ShowAnnouncement(Type type, std::string subject) {
   ToDoList::Instance().Add(
-      std::make_shared<ProjectCompleteDialogController>(ModelRoot::Instance(), type, nullptr, std::move(subject)));
+      std::make_shared<ProjectCompleteDialogController>(ModelRoot::Instance(), type, std::move(subject)));
 }
-void ShowProjectComplete(const ProtoProject& project) {
-  ToDoList::Instance().Add(
-      std::make_shared<ProjectCompleteDialogController>(ModelRoot::Instance(), Type::ProjectComplete, &project, ""));
+void CelebrateProject(const ProtoProject& project, std::function<void()> whenShown, std::function<void()> whenClosed) {
+  ToDoList::Instance().Add(std::make_shared<ProjectCompleteDialogController>(
+      ModelRoot::Instance(), Type::ProjectComplete, "", &project, std::move(whenShown), std::move(whenClosed)));
 }
 
 }  // namespace game
@@ -374,6 +376,6 @@ BINDABLE(ProjectCompleteViewModel, ScreenModel, _buildingAnchor, _capRaiseAnchor
 
 namespace game {
 
-void RegisterProjectComplete() { engine::registerComponents<ProjectCompleteViewModel>(); }
+void RegisterCelebration() { engine::registerComponents<ProjectCompleteViewModel>(); }
 
 }  // namespace game

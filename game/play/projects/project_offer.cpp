@@ -15,8 +15,8 @@
 #include "game/data/records/currencies.h"
 #include "game/data/records/setting.h"
 #include "game/data/save/player_blob.h"
-#include "game/play/quests/project_books.h"
-#include "game/play/quests/show.h"
+#include "game/play/projects/project_books.h"
+#include "game/play/projects/show.h"
 #include "game/shell/model_root.h"
 #include "game/shell/short_number.h"
 #include "game/shell/statistics.h"
@@ -194,13 +194,7 @@ void EnhancementContentViewModel::showLines(const EnhancementInfoViewModel::Line
   }
 }
 
-std::string RewardModelOf(const ProtoProject& project) {
-  if (project.BuildingReward && !project.BuildingReward->BuildingId.empty()) return project.BuildingReward->BuildingId;
-  if (project.OnComplete == ProtoProjectCompleteAction::SendBalloon) return "hotairballoon_medium";
-  return project.UsePrefabIcon ? project.Icon : "";
-}
-
-std::string EnhancementContentViewModel::RewardModel() const { return project_ ? RewardModelOf(*project_) : ""; }
+std::string EnhancementContentViewModel::RewardModel() const { return project_ ? project_->RewardModel() : ""; }
 
 std::string EnhancementContentViewModel::SpeechBubbleKey() const {
   if (!project_) return "";

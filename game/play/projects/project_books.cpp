@@ -1,4 +1,4 @@
-#include "game/play/quests/project_books.h"
+#include "game/play/projects/project_books.h"
 
 #include "engine/motion/animator.h"
 #include "engine/scene/safely.h"
@@ -12,7 +12,7 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_room.h"
-#include "game/play/quests/show.h"
+#include "game/play/projects/show.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
 #include "game/shell/translate.h"

@@ -1,4 +1,4 @@
-#include "game/play/quests/daily_task_text.h"
+#include "game/play/tasks/daily_task_text.h"
 
 #include "game/data/records/building.h"
 #include "game/data/records/daily_task.h"

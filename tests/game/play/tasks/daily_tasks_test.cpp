@@ -23,13 +23,12 @@
 #include "game/play/hud/hud_tween.h"
 #include "game/play/hud/screen_requests.h"
 #include "game/play/hud/show.h"
-#include "game/play/quests/daily_tasks.h"
-#include "game/play/quests/delivery.h"
-#include "game/play/quests/project_books.h"
-#include "game/play/quests/quest_radial.h"
-#include "game/play/quests/show.h"
-#include "game/play/quests/task_day.h"
 #include "game/play/quests/tutorial/ftue_system.h"
+#include "game/play/tasks/daily_tasks.h"
+#include "game/play/tasks/delivery.h"
+#include "game/play/tasks/quest_radial.h"
+#include "game/play/tasks/show.h"
+#include "game/play/tasks/task_day.h"
 #include "game/play/tools/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/city_covered.h"
@@ -207,6 +206,12 @@ TEST_F(DailyTasks, ATaskLeftFromTheFirstEveningIsWorthMoreTheNextMorning) {
   EXPECT_TRUE(until(isPaidBetter));
   EXPECT_EQ(blob.DailyTasks[0]->GoalId, "task_score");
   EXPECT_EQ(blob.DailyTasks[0]->Progress.Value(), 2);
+}
+
+TEST_F(DailyTasks, AreDrawnOnceNoQuestIsLeft) {
+  blob.CompletedQuest.SetValue("Quest060");
+  acceptSave();
+  EXPECT_TRUE(until([&] { return blob.DailyTasks.size() == 3; }));
 }
 
 TEST_F(DailyTasks, AnOpenListChangesToTheNewDay) {
