@@ -100,8 +100,11 @@ TEST_F(Town, AVisitorLooksAroundAndLikesTheCityOnceAnHour) {
   playAs(ben);
   const int64_t benId = playerId();
   const int32_t salt = root->GameboardModel->City()->Salt;
+  game.run([&] { return teamChat().LastFetchSucceeded.Value(); });
+  wait(teamChat().SendMessage("Come and see!", ChatMessage::Meta(ChatMessage::MessageType::Chat), "en"));
 
   playAs(ada);
+  game.run([&] { return hasMessage("Come and see!"); });
   ShowVisit(benId, "0", "");
   skipDialogs("Visit");
   game.run([&] { return root->GameboardModel->IsVisiting() && topScreen() == "Visit"; });
