@@ -45,15 +45,15 @@ int main(int count, char** words) {
     return 0;
   }
   if (options.offscreen && options.frames == 0) std::cerr << "The game runs without a window. Press Ctrl+C to quit.\n";
-  const base::Subscription faults = base::unseenFaults().on(writeUnseenFault);
+  const base::Subscription faultSubscription = base::unseenFaults().on(writeUnseenFault);
   engine::AssetFileReader::toleratesFaults = true;
   try {
     const auto lock = lockCity(options.dataFolder);  // before anything there is read
     const std::string content = app::contentFolder(words[0]);
     std::optional<app::GameWithServices> gameWithServices;
-    base::Subscription fingers;
+    base::Subscription replaySubscription;
     engine::runGame(options, [&](engine::App& game) {
-      if (!options.fingers.empty()) fingers = engine::replayFingers(game, options.fingers);
+      if (!options.fingers.empty()) replaySubscription = engine::replayFingers(game, options.fingers);
       gameWithServices.emplace(game, options, content);
     });
     return 0;

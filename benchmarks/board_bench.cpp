@@ -10,7 +10,7 @@
 #include "game/entry/types.h"
 #include "game/shell/local_player_info.h"
 #include "game/transactions/actions/registry.h"
-#include "game/view/shown_board.h"
+#include "game/view/board/shown_board.h"
 #include "sdk/core/preferences.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/game_server/link.h"

@@ -11,6 +11,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/play/quests/show.h"
+#include "game/play/tasks/show.h"
 #include "game/play/tools/show.h"
 #include "game/social/show.h"
 #include "game/ui/screens/back_button.h"

@@ -133,7 +133,7 @@ void Fingers::moveTowards(glm::vec2 point) {
 // ---- touching -------------------------------------------------------------------------------------------------------
 
 void Fingers::tap(const Place& place) {
-  if (const auto other = whatCovers(place)) throw base::BadOperation("it is covered by " + *other);
+  if (const auto coverName = whatCovers(place)) throw base::BadOperation("it is covered by " + *coverName);
   const std::string targetName = place.object ? place.object->name() : "the city";
   const size_t soundsBefore = game_.sounds().count();
   postTouch(InputEvent::Kind::TouchDown, place.point);

@@ -12,8 +12,8 @@
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/shell/model_root.h"
-#include "game/view/board_touch.h"
-#include "game/view/roof_height.h"
+#include "game/view/board/board_touch.h"
+#include "game/view/buildings/roof_height.h"
 
 namespace app {
 
@@ -93,8 +93,8 @@ static std::optional<Place> findObject(const std::string& name) {
   // A book has a button on each page, but only the one on the open page is visible.
   for (engine::Button* button : engine::World::current().all<engine::Button>()) {
     if (button->object().name() != name) continue;
-    const Place other{middleOf(*button->object().get<engine::Rect>()), &button->object()};
-    if (isOnScreen(other.point)) place = other;
+    const Place candidate{middleOf(*button->object().get<engine::Rect>()), &button->object()};
+    if (isOnScreen(candidate.point)) place = candidate;
   }
   return place;
 }

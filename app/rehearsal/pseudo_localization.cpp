@@ -71,7 +71,7 @@ std::string translated(std::string_view bytes, bool isGerman) {
     if (bundle == "QLocDateTimeFormats") continue;  // patterns, no words
     for (auto& [key, text] : texts.Strings) {
       move(text.Value);
-      for (LocVariationEntry& other : text.Variations) move(other.StringValue);
+      for (LocVariationEntry& variation : text.Variations) move(variation.StringValue);
     }
   }
   return WritePackage(changedPackage);

@@ -47,7 +47,7 @@ RehearsedGame::RehearsedGame(const Options& options, const std::string& content,
   engine::deviceFacts().graphics = "Rehearsal";  // pictures show what good phones show, whatever draws them here
   if (setup.notch > 0) engine::screen().setInsets({0, setup.notch / 3, 0, setup.notch});
   if (!setup.words.empty()) pseudoLocalization_.emplace(setup.words, content);
-  faults_ = printFaults();
+  consoleSubscription_ = printFaults();
   services_ = std::make_unique<GameWithServices>(run_.app(), options, content);
   if (state.offline) setOffline(true);
   if (setup.recordedSeconds > 0 && savesPictures())
@@ -111,9 +111,9 @@ void RehearsedGame::leaveFor(double seconds) {
 // Draws until no letters are missing: after steps without drawing, many are new and need several frames.
 void RehearsedGame::saveScreenshot(const std::string& name) {
   const engine::GlyphAtlas& letters = engine::GlyphAtlas::shared();
-  uint32_t missed = 0;
-  for (int tries = 0; tries == 0 || (tries < 20 && missed != letters.missingLetters()); ++tries) {
-    missed = letters.missingLetters();
+  uint32_t missingBefore = 0;
+  for (int tries = 0; tries == 0 || (tries < 20 && missingBefore != letters.missingLetters()); ++tries) {
+    missingBefore = letters.missingLetters();
     advance(0, Picture::Drawn);
   }
   if (savesPictures()) run_.saveScreenshot(base::joinPath(pictures_, name + ".png"));

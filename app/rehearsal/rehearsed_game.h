@@ -76,7 +76,7 @@ class RehearsedGame {
   double filmIntervalSeconds_ = 0;
   double secondsSinceFilmPicture_ = 0;
   std::optional<PseudoLocalization> pseudoLocalization_;
-  base::Subscription faults_;
+  base::Subscription consoleSubscription_;
   SoundLog sounds_;
   const std::shared_ptr<base::ManualClock> clock_;
   const base::Hold clockHold_;

@@ -35,8 +35,8 @@ SoundLog::SoundLog() {
 
 void SoundLog::listen(int64_t clock) {
   eachVoice([&](const game::SoundGroup::Voice& voice) {
-    int64_t& began = voiceStartFrames_.try_emplace(&voice, -1).first->second;
-    if (std::exchange(began, voice.startedInFrame) == voice.startedInFrame || !voice.IsPlaying()) return;
+    int64_t& lastStartFrame = voiceStartFrames_.try_emplace(&voice, -1).first->second;
+    if (std::exchange(lastStartFrame, voice.startedInFrame) == voice.startedInFrame || !voice.IsPlaying()) return;
     ++sounds_[voice.sound->id].heard;
     startedSounds_.push_back({clock, voice.sound->id});
   });

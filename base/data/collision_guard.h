@@ -23,8 +23,8 @@ class CollisionGuard {
   bool refuses(const K& key, size_t count) {
     if (count < kMinCheckedKeys) return false;
     const size_t hash = KeyHash<K>()(key);
-    return isFull(smallTable_, kSmallTableSize, hash, count) ||
-           (count > kMinKeysForLargeTable && isFull(largeTable_, kLargeTableSize, hash, count));
+    return addAndCheckFull(smallTable_, kSmallTableSize, hash, count) ||
+           (count > kMinKeysForLargeTable && addAndCheckFull(largeTable_, kLargeTableSize, hash, count));
   }
 
  private:
@@ -32,7 +32,7 @@ class CollisionGuard {
   static constexpr size_t kTolerance = 40;  // how many keys a place may have beyond four times the average
   using Counts = std::vector<uint16_t>;     // of keys, by the last bits of their hash
 
-  static bool isFull(Counts& counts, size_t size, size_t hash, size_t count) {
+  static bool addAndCheckFull(Counts& counts, size_t size, size_t hash, size_t count) {
     if (counts.empty()) counts.resize(size);
     return ++counts[hash % size] > kTolerance + 4 * count / size;
   }

@@ -189,16 +189,16 @@ class Reader {
       return value;
     }
     if (*at_ == '.') {
-      const char* places = ++at_;
+      const char* decimals = ++at_;
       while (at_ < end_ && isJsonDigit(*at_)) ++at_;
-      if (at_ == places) fail("expected a digit after the decimal point");
+      if (at_ == decimals) fail("expected a digit after the decimal point");
     }
     if (at_ < end_ && (*at_ == 'e' || *at_ == 'E')) {
       ++at_;
       if (at_ < end_ && (*at_ == '+' || *at_ == '-')) ++at_;
-      const char* power = at_;
+      const char* exponent = at_;
       while (at_ < end_ && isJsonDigit(*at_)) ++at_;
-      if (at_ == power) fail("expected a digit in the exponent");
+      if (at_ == exponent) fail("expected a digit in the exponent");
     }
     double value = 0;
     if (std::from_chars(from, at_, value).ec == std::errc::result_out_of_range &&  // too large, or too near to zero

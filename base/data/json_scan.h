@@ -16,13 +16,13 @@ constexpr bool isJsonDigit(char c) { return c >= '0' && c <= '9'; }
 // Finds the next quote or backslash, eight bytes at a time; with `strict` also the next control character.
 template <bool strict = false>
 inline const char* endOfPlainJson(const char* next, const char* end) {
-  constexpr uint64_t ones = 0x0101010101010101, tops = ones << 7;
-  const auto zeros = [](uint64_t word) { return (word - ones) & ~word & tops; };
+  constexpr uint64_t ones = 0x0101010101010101, highBits = ones << 7;
+  const auto zeros = [](uint64_t word) { return (word - ones) & ~word & highBits; };
   for (; end - next >= 8; next += 8) {
     uint64_t word;
     std::memcpy(&word, next, 8);
     uint64_t hits = zeros(word ^ ones * '"') | zeros(word ^ ones * '\\');
-    if constexpr (strict) hits |= (word - ones * 0x20) & ~word & tops;
+    if constexpr (strict) hits |= (word - ones * 0x20) & ~word & highBits;
     if (hits) return next + (std::countr_zero(hits) >> 3);
   }
   while (next < end && *next != '"' && *next != '\\' && !(strict && static_cast<unsigned char>(*next) < 0x20)) ++next;

@@ -11,7 +11,7 @@ namespace base {
 namespace {
 
 std::mutex authorityLock;
-std::string authority;
+std::string authorityFile;
 
 void refuseControlCharacters(std::string_view text, const char* part) {
   if (text.find_first_of(std::string_view("\r\n\0", 3)) != std::string_view::npos) {
@@ -53,12 +53,12 @@ curl_slist* headerLinesOf(const HttpHeaders& headers) {
 
 void trustAuthority(const std::string& certificateFile) {
   std::lock_guard guard(authorityLock);
-  authority = certificateFile;
+  authorityFile = certificateFile;
 }
 
 std::string trustedAuthority() {
   std::lock_guard guard(authorityLock);
-  return authority;
+  return authorityFile;
 }
 
 CurlEasy::CurlEasy(const std::string& method, const std::string& url, const HttpHeaders& headers,

@@ -27,16 +27,16 @@ namespace {
 std::shared_ptr<asio::ssl::context> trustedContext() {
   static std::mutex lock;
   static std::shared_ptr<asio::ssl::context> context;
-  static std::string madeFor;
+  static std::string contextAuthority;
   const std::string authority = trustedAuthority();
   const std::lock_guard guard(lock);
-  if (context && madeFor == authority) return context;
+  if (context && contextAuthority == authority) return context;
   context = std::make_shared<asio::ssl::context>(asio::ssl::context::tls_client);
   context->set_default_verify_paths();
   context->set_verify_mode(asio::ssl::verify_peer);
   Code ignored;
   if (!authority.empty()) context->load_verify_file(authority, ignored);
-  madeFor = authority;
+  contextAuthority = authority;
   return context;
 }
 

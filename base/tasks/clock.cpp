@@ -245,11 +245,11 @@ Task<> delay(TimeSpan span, CancelToken token) {
   TaskSource<> source;
   const auto entry = startTimer(span, {}, [source] { source.tryDone(); });
   if (token.canCancel()) {
-    auto onCancel = std::make_shared<Subscription>(token.onCancel([source, weak = std::weak_ptr(entry)] {
+    auto cancelSubscription = std::make_shared<Subscription>(token.onCancel([source, weak = std::weak_ptr(entry)] {
       if (const auto entry = weak.lock()) timers().stop(*entry);
       source.tryCancel();
     }));
-    source.task().onEnd([onCancel] { onCancel->end(); });
+    source.task().onEnd([cancelSubscription] { cancelSubscription->end(); });
   }
   return source.task();
 }

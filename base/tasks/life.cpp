@@ -34,7 +34,7 @@ void Parked::resume() { queue_->post(ParkedResume(self_.lock())); }
 
 void Parked::destroy() {
   const auto frame = claim();
-  if (frame && starting_) {
+  if (frame && isStarting_) {
     destroySoon(frame, queue_);
   } else if (frame) {
     Waiter::destroy(frame, queue_);
@@ -57,7 +57,7 @@ bool LifeCore::park(std::coroutine_handle<> frame, TaskState& task) {
   }
   Job job{Continuation(parked)};
   if (task.add(job)) {
-    parked->starting_ = false;
+    parked->isStarting_ = false;
     return true;
   }
   // The task ended meanwhile: continue at once, unless the owner ended first.
@@ -81,7 +81,7 @@ void LifeCore::end() {
   std::vector<std::weak_ptr<Parked>> parked;
   {
     std::lock_guard guard(lock_);
-    alive_.store(false, std::memory_order_release);
+    isAlive_.store(false, std::memory_order_release);
     parked.swap(parked_);
   }
   for (const auto& entry : parked) {

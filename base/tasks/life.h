@@ -23,7 +23,7 @@ class Parked {
     return frame ? std::coroutine_handle<>::from_address(frame) : nullptr;
   }
   std::atomic<void*> frame_;
-  std::atomic<bool> starting_{true};  // while `park` runs
+  std::atomic<bool> isStarting_{true};  // while `park` runs
   std::shared_ptr<ThreadQueue> queue_;
   std::weak_ptr<Parked> self_;
   friend class LifeCore;
@@ -31,7 +31,7 @@ class Parked {
 
 class LifeCore {
  public:
-  bool alive() const { return alive_.load(std::memory_order_acquire); }
+  bool alive() const { return isAlive_.load(std::memory_order_acquire); }
   // Parks the frame until the task ends. Returns false if it has ended already.
   bool park(std::coroutine_handle<> frame, TaskState& task);
   void end();
@@ -39,7 +39,7 @@ class LifeCore {
 
  private:
   SpinLock lock_;
-  std::atomic<bool> alive_{true};
+  std::atomic<bool> isAlive_{true};
   std::vector<std::weak_ptr<Parked>> parked_;
 };
 

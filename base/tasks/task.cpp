@@ -24,7 +24,7 @@ class Resume {
 
 void Waiter::operator()() {
   const auto frame = std::exchange(frame_, nullptr);
-  if (inlined_) {
+  if (isInlined_) {
     frame.resume();
   } else {
     queue_->post(Resume(frame));
@@ -53,7 +53,7 @@ bool TaskState::add(Job& job) {
   Job never;  // freed after the lock
   std::lock_guard guard(lock_);
   if (outcome() != Outcome::Pending) return false;
-  if (abandoned_) {
+  if (isAbandoned_) {
     never = std::move(job);
   } else if (!first_) {
     first_ = std::move(job);
@@ -72,7 +72,7 @@ bool TaskState::addWaiter(std::coroutine_handle<> frame, bool inlined) {
       waiter.releaseFrame();
       return false;
     }
-    if (!abandoned_) {
+    if (!isAbandoned_) {
       if (!first_) {
         first_ = Job(std::move(waiter));
       } else {
@@ -112,7 +112,7 @@ void TaskState::dropSource() {
   std::vector<Job> others;
   {
     std::lock_guard guard(lock_);
-    abandoned_ = true;
+    isAbandoned_ = true;
     first = std::move(first_);
     others.swap(otherJobs_);
   }

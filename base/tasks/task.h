@@ -37,9 +37,9 @@ namespace detail {
 class Waiter {
  public:
   Waiter(std::coroutine_handle<> frame, bool inlined)
-      : frame_(frame), queue_(ThreadQueue::current()), inlined_(inlined) {}
+      : frame_(frame), queue_(ThreadQueue::current()), isInlined_(inlined) {}
   Waiter(Waiter&& other) noexcept
-      : frame_(std::exchange(other.frame_, nullptr)), queue_(std::move(other.queue_)), inlined_(other.inlined_) {}
+      : frame_(std::exchange(other.frame_, nullptr)), queue_(std::move(other.queue_)), isInlined_(other.isInlined_) {}
   Waiter& operator=(Waiter&&) = delete;
   ~Waiter() {
     if (frame_) destroy(std::exchange(frame_, nullptr), queue_);
@@ -52,7 +52,7 @@ class Waiter {
  private:
   std::coroutine_handle<> frame_;
   std::shared_ptr<ThreadQueue> queue_;
-  bool inlined_;
+  bool isInlined_;
 };
 
 // For a frame that was suspended just now: its caller may still be using it.
@@ -69,7 +69,7 @@ class TaskState {
   void dropSource();
 
   // Only the first claim wins; the winner stores the result, then publishes.
-  bool claim() { return !claimed_.exchange(true, std::memory_order_acq_rel); }
+  bool claim() { return !isClaimed_.exchange(true, std::memory_order_acq_rel); }
   void publish(Outcome end);
   void fault(std::vector<std::exception_ptr> errors) { errors_ = std::move(errors); }
   std::span<const std::exception_ptr> errors() {
@@ -80,10 +80,10 @@ class TaskState {
 
  private:
   std::atomic<Outcome> outcome_{Outcome::Pending};
-  std::atomic<bool> claimed_{false}, areErrorsSeen_{false};
+  std::atomic<bool> isClaimed_{false}, areErrorsSeen_{false};
   std::atomic<int> sourceCount_{0};
   SpinLock lock_;
-  bool abandoned_ = false;  // its last source has gone: it never ends
+  bool isAbandoned_ = false;  // its last source has gone: it never ends
   Job first_;
   std::vector<Job> otherJobs_;
   std::vector<std::exception_ptr> errors_;

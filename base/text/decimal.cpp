@@ -48,7 +48,7 @@ std::string digitsOf(Wide value) {
 }  // namespace
 
 Decimal::Decimal(int64_t value)
-    : low_(value < 0 ? 0 - static_cast<uint64_t>(value) : static_cast<uint64_t>(value)), negative_(value < 0) {}
+    : low_(value < 0 ? 0 - static_cast<uint64_t>(value) : static_cast<uint64_t>(value)), isNegative_(value < 0) {}
 
 Decimal Decimal::fromDouble(double value) {
   Wide bits = 0;
@@ -59,7 +59,7 @@ Decimal Decimal::fromDouble(double value) {
   result.low_ = static_cast<uint64_t>(bits);
   result.high_ = static_cast<uint32_t>(bits >> 64);
   result.scale_ = static_cast<uint8_t>(bits == 0 ? 0 : scale);
-  result.negative_ = value < 0 && bits != 0;
+  result.isNegative_ = value < 0 && bits != 0;
   return result;
 }
 
@@ -70,13 +70,13 @@ Decimal Decimal::truncated() const {
   Decimal result;
   result.low_ = static_cast<uint64_t>(whole);
   result.high_ = static_cast<uint32_t>(whole >> 64);
-  result.negative_ = negative_ && whole != 0;
+  result.isNegative_ = isNegative_ && whole != 0;
   return result;
 }
 
 Decimal Decimal::operator-() const {
   Decimal result = *this;
-  result.negative_ = !negative_ && !isZero();
+  result.isNegative_ = !isNegative_ && !isZero();
   return result;
 }
 
@@ -84,7 +84,7 @@ double Decimal::toDouble() const {
   double value = 0;
   const std::string digits = digitsOf(join(high_, low_)) + "E-" + std::to_string(scale_);
   if (!isZero()) parse(digits, value);
-  return negative_ ? -value : value;
+  return isNegative_ ? -value : value;
 }
 
 std::string Decimal::text(const Culture& culture) const { return text("F" + std::to_string(scale_), culture); }
@@ -94,18 +94,18 @@ std::string Decimal::text(std::string_view form, const Culture& culture) const {
   Figures figures;
   figures.digits = digitsOf(join(high_, low_));
   figures.point = figures.digits.empty() ? 0 : static_cast<int>(figures.digits.size()) - scale_;
-  figures.negative = negative_;
+  figures.negative = isNegative_;
   return formatFigures(std::move(figures), form, culture);
 }
 
 int compare(const Decimal& a, const Decimal& b) {
-  if (a.negative_ != b.negative_) return a.negative_ ? -1 : 1;  // zero is never negative
+  if (a.isNegative_ != b.isNegative_) return a.isNegative_ ? -1 : 1;  // zero is never negative
   const Wide x = join(a.high_, a.low_), y = join(b.high_, b.low_);
   const Wide wholeX = x / powerOfTen(a.scale_), wholeY = y / powerOfTen(b.scale_);
   const Wide partX = x % powerOfTen(a.scale_) * powerOfTen(kDecimalPlaces - a.scale_),
              partY = y % powerOfTen(b.scale_) * powerOfTen(kDecimalPlaces - b.scale_);
   const int size = wholeX != wholeY ? (wholeX < wholeY ? -1 : 1) : partX < partY ? -1 : partX > partY;
-  return a.negative_ ? -size : size;
+  return a.isNegative_ ? -size : size;
 }
 
 Parse parse(std::string_view text, Decimal& value, unsigned style, const Culture& culture) {
@@ -120,7 +120,7 @@ Parse parse(std::string_view text, Decimal& value, unsigned style, const Culture
   value.low_ = static_cast<uint64_t>(bits);
   value.high_ = static_cast<uint32_t>(bits >> 64);
   value.scale_ = static_cast<uint8_t>(scale);
-  value.negative_ = figures.negative && bits != 0;
+  value.isNegative_ = figures.negative && bits != 0;
   return Parse::Ok;
 }
 

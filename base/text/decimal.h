@@ -16,7 +16,7 @@ class Decimal {
   Decimal(int64_t value);
   static Decimal fromDouble(double value);  // 15 significant digits; throws Overflow
 
-  bool negative() const { return negative_; }
+  bool negative() const { return isNegative_; }
   int scale() const { return scale_; }
   bool isZero() const { return (low_ | high_) == 0; }
   bool hasFraction() const;
@@ -35,7 +35,7 @@ class Decimal {
   uint64_t low_ = 0;
   uint32_t high_ = 0;
   uint8_t scale_ = 0;
-  bool negative_ = false;
+  bool isNegative_ = false;
 };
 
 Parse parse(std::string_view text, Decimal& value, unsigned style = kNumber,

@@ -11,15 +11,15 @@ const std::shared_ptr<Mesh>& MeshFilter::mesh() const {
 }
 
 const std::vector<std::shared_ptr<Material>>& MeshRenderer::materials() {
-  if (!materialsLoaded_) {
-    materialsLoaded_ = true;
+  if (!hasLoadedMaterials_) {
+    hasLoadedMaterials_ = true;
     for (const auto& asset : assets) materials_.push_back(asset ? asset->material() : nullptr);
   }
   return materials_;
 }
 
 void MeshRenderer::setMaterials(std::vector<std::shared_ptr<Material>> materials) {
-  materialsLoaded_ = true;
+  hasLoadedMaterials_ = true;
   materials_ = std::move(materials);
 }
 

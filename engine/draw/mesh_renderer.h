@@ -47,7 +47,7 @@ class MeshRenderer : public Component, public Visible {
 
  private:
   std::vector<std::shared_ptr<Material>> materials_;
-  bool materialsLoaded_ = false;  // materials were loaded from the assets
+  bool hasLoadedMaterials_ = false;  // materials were loaded from the assets
   ValueBlock values_;
   std::vector<ValueBlock> slotValues_;
 };

@@ -38,12 +38,12 @@ void App::resumeAwaits() {
 }
 
 void App::frame(double seconds) {
-  if (paused_ || quitting_) return;
+  if (isPaused_ || isQuitting_) return;
   time_.advance(seconds);
-  inHooks_ = true;
+  isInHooks_ = true;
   runPhases();
-  inHooks_ = false;
-  if (quitPending_) quit();
+  isInHooks_ = false;
+  if (isQuitPending_) quit();
 }
 
 void App::runPhases() {
@@ -85,18 +85,18 @@ void App::runPhases() {
 }
 
 void App::setPaused(bool paused) {
-  if (paused_ == paused || quitting_) return;
-  paused_ = paused;
-  inHooks_ = true;
+  if (isPaused_ == paused || isQuitting_) return;
+  isPaused_ = paused;
+  isInHooks_ = true;
   world_.callOnAll([](Component& component) { component.onPaused(App::current().paused()); });
-  inHooks_ = false;
-  if (quitPending_) quit();
+  isInHooks_ = false;
+  if (isQuitPending_) quit();
 }
 
 void App::quit() {
-  if (inHooks_) quitPending_ = true;  // postponed: quitting now would destroy the caller
-  if (quitting_ || inHooks_) return;
-  quitting_ = true;
+  if (isInHooks_) isQuitPending_ = true;  // postponed: quitting now would destroy the caller
+  if (isQuitting_ || isInHooks_) return;
+  isQuitting_ = true;
   world_.callOnAll([](Component& component) { component.onQuitting(); });
   destroyEverything();
 }

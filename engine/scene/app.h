@@ -42,9 +42,9 @@ class App {
   base::Event<>& at(Phase phase) { return phaseEvents_[static_cast<size_t>(phase)]; }
 
   void setPaused(bool paused);  // calls the hooks before it returns
-  bool paused() const { return paused_; }
+  bool paused() const { return isPaused_; }
   void quit();  // calls `onQuitting`, then destroys all objects
-  bool quitting() const { return quitting_; }
+  bool quitting() const { return isQuitting_; }
 
   FrameTime& time() { return time_; }
   World& world() { return world_; }
@@ -61,7 +61,7 @@ class App {
 
   FrameTime time_;
   base::Event<> phaseEvents_[static_cast<size_t>(Phase::After) + 1];
-  bool paused_ = false, quitting_ = false, inHooks_ = false, quitPending_ = false;
+  bool isPaused_ = false, isQuitting_ = false, isInHooks_ = false, isQuitPending_ = false;
   Routines routines_;
   DelayedCalls delayedCalls_;
   World world_;

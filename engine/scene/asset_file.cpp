@@ -71,8 +71,8 @@ void AssetFileReader::discard() {
   unfinishedReaders().erase(std::exchange(root_, nullptr));
   waitingForFields_.insert(waitingForFields_.end(), waitingForObjects_.begin(), waitingForObjects_.end());
   waitingForObjects_.clear();
-  for (const auto& other : std::exchange(waitingForFields_, {})) {
-    if (other->root_) other->discard();
+  for (const auto& dependent : std::exchange(waitingForFields_, {})) {
+    if (dependent->root_) dependent->discard();
   }
   for (int part = 0; part < assetCount_; ++part)
     source_.assets_.erase(part == 0 ? key_ : key_ + "#" + std::to_string(part));
@@ -232,16 +232,16 @@ void AssetFileReader::readFieldsNow() {
 
 void AssetFileReader::resumeReaders(std::vector<std::shared_ptr<AssetFileReader>>& readers) {
   while (!readers.empty()) {
-    const std::shared_ptr<AssetFileReader> other = std::move(readers.back());
+    const std::shared_ptr<AssetFileReader> reader = std::move(readers.back());
     readers.pop_back();
-    if (!other->root_ || (other->awaitedTemplates_ > 0 && --other->awaitedTemplates_ > 0)) continue;
+    if (!reader->root_ || (reader->awaitedTemplates_ > 0 && --reader->awaitedTemplates_ > 0)) continue;
     try {
-      other->readFieldsOfAll();
+      reader->readFieldsOfAll();
     } catch (const base::BadFormat& error) {
-      other->discard();
+      reader->discard();
       if (!toleratesFaults) throw;
       reportWarning(error.message() + " It is skipped.");
-      other->source_.assets_[other->key_] = nullptr;
+      reader->source_.assets_[reader->key_] = nullptr;
     }
   }
 }
@@ -261,20 +261,20 @@ static size_t objectsIn(const SceneObject& object) {
 
 SceneObject& AssetFileReader::copyTemplate(const Value& path, SceneObject* parent) {
   if (!path.isText()) fail("\"use\" names a template");
-  if (AssetFileReader* other = findBuilder(path.asText())) {
-    const auto found = std::ranges::find(activeReads, other, &ActiveRead::reader);
+  if (AssetFileReader* builder = findBuilder(path.asText())) {
+    const auto found = std::ranges::find(activeReads, builder, &ActiveRead::reader);
     if (std::none_of(found, activeReads.end(), [](const ActiveRead& read) { return read.step == ReadStep::Fields; }))
       fail("a template cannot use itself");
-    throw ObjectsFirst{other};
+    throw ObjectsFirst{builder};
   }
   const Ref<SceneObject> original = Assets::current().load<SceneObject>(path.asText());
   if (!original) fail("the template \"" + std::string(path.asText()) + "\" is missing");
   copiedObjects_ += objectsIn(*original);
   if (copiedObjects_ > kMaxObjects) fail("too many objects");  // a few files that use each other can ask for billions
   SceneObject& copy = World::copyIntoTemplate(*original, parent);
-  if (const auto other = unfinishedReaders().find(original.get()); other != unfinishedReaders().end()) {
+  if (const auto unfinished = unfinishedReaders().find(original.get()); unfinished != unfinishedReaders().end()) {
     earlyCopies_.emplace_back(original.get(), &copy);
-    other->second->waitingForFields_.push_back(shared_from_this());
+    unfinished->second->waitingForFields_.push_back(shared_from_this());
     ++awaitedTemplates_;
   }
   return copy;

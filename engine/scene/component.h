@@ -30,11 +30,11 @@ class Component : public Referable {
   const ComponentType& type() const { return *type_; }
 
   void setEnabled(bool on);  // calls the hooks
-  bool enabled() const { return enabled_; }
-  bool active() const { return activated_ && !gone(); }  // enabled, on an active object
+  bool enabled() const { return isEnabled_; }
+  bool active() const { return isActivated_ && !gone(); }  // enabled, on an active object
   enum class Updates { None, Update, LateUpdate, Both };
   void setUpdates(Updates hooks);  // which update hooks are called; pointer events and routines continue
-  bool started() const { return started_; }
+  bool started() const { return wasStarted_; }
 
   // Hosted by the object: switching only this component off does not end it.
   RoutineRef start(Routine body);
@@ -73,19 +73,19 @@ class Component : public Referable {
   template <class T>
   friend class Watched;
   void fieldChanged();
-  base::Subscriptions followed_;
+  base::Subscriptions listenSubscriptions_;
   SceneObject* object_ = nullptr;
   const ComponentType* type_ = nullptr;
   int tickPlace_[2] = {-1, -1};
-  bool enabled_ = true, updates_ = true, updatesLate_ = true;
-  bool activated_ = false, created_ = false, started_ = false, pending_ = false;
-  bool doomed_ = false, ended_ = false;
+  bool isEnabled_ = true, wantsUpdate_ = true, wantsLateUpdate_ = true;
+  bool isActivated_ = false, wasCreated_ = false, wasStarted_ = false, isStartPending_ = false;
+  bool isDoomed_ = false, hasEnded_ = false;
   Component* copy_ = nullptr;  // see SceneObject::copy_
 };
 
 template <class E, class F>
 void Component::listen(E& event, F call) {
-  followed_ += event.on([this, call = std::move(call)](auto&&... args) mutable {
+  listenSubscriptions_ += event.on([this, call = std::move(call)](auto&&... args) mutable {
     if (gone()) return;
     guarded(type().name, [&] { base::inform(call, std::forward<decltype(args)>(args)...); });
   });

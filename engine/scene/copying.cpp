@@ -41,7 +41,7 @@ bool holdsRefs(const Type& type) {
   return cache[&type] = searchRefs(type, 0);
 }
 
-void redirect(const Record& record, void* value, void* context, Redirect other) {
+void redirect(const Record& record, void* value, void* context, Redirect counterpartOf) {
   static std::unordered_map<const Record*, std::vector<const Record::Member*>> cache;  // members with references
   const auto [members, isNew] = cache.try_emplace(&record);
   if (isNew) {
@@ -53,39 +53,40 @@ void redirect(const Record& record, void* value, void* context, Redirect other) 
   }
   for (const Record::Member* member : members->second) {
     if (member->entry->kind == Entry::Kind::Field) {
-      redirect(member->entry->type(), member->value(value), context, other);
+      redirect(member->entry->type(), member->value(value), context, counterpartOf);
     } else {
       base::Any property = member->get(value);
-      redirect(member->entry->type(), property.data(), context, other);
+      redirect(member->entry->type(), property.data(), context, counterpartOf);
       member->set(value, property);
     }
   }
 }
 
-void redirect(const Type& type, void* value, void* context, Redirect other) {
+void redirect(const Type& type, void* value, void* context, Redirect counterpartOf) {
   if (const RefAccess* ref = refAccess(type)) {
     if (Referable* target = ref->get(value)) {
-      if (Referable* counterpart = other(context, target)) ref->set(value, counterpart);
+      if (Referable* counterpart = counterpartOf(context, target)) ref->set(value, counterpart);
     }
     return;
   }
   if (!holdsRefs(type)) return;
   if (type.shape == Shape::Record) {
-    redirect(*type.record(), value, context, other);
+    redirect(*type.record(), value, context, counterpartOf);
   } else if (type.shape == Shape::Optional) {
-    if (void* content = type.container->get(value)) redirect(type.container->element(), content, context, other);
+    if (void* content = type.container->get(value))
+      redirect(type.container->element(), content, context, counterpartOf);
   } else if (type.shape == Shape::List) {
     for (size_t i = 0; i < type.container->size(value); ++i)
-      redirect(type.container->element(), type.container->at(value, i), context, other);
+      redirect(type.container->element(), type.container->at(value, i), context, counterpartOf);
   } else {
     struct Visit {
       const Type& element;
       void* context;
-      Redirect other;
-    } visit{type.container->element(), context, other};
+      Redirect counterpartOf;
+    } visit{type.container->element(), context, counterpartOf};
     type.container->each(value, &visit, [](void* argument, const void*, void* item) {
       const auto& v = *static_cast<Visit*>(argument);
-      redirect(v.element, item, v.context, v.other);
+      redirect(v.element, item, v.context, v.counterpartOf);
     });
   }
 }

@@ -9,12 +9,13 @@ namespace engine {
 
 namespace detail {
 
-// `redirect` replaces the references inside a value of any type with what `other` returns; null leaves one unchanged.
+// `redirect` replaces the references inside a value of any type with what `counterpartOf` returns; null leaves one
+// unchanged.
 using Redirect = Referable* (*)(void* context, Referable* target);
 bool holdsRefs(const base::Type& type);
-void redirect(const base::Type& type, void* value, void* context, Redirect other);
-void redirect(const base::Record& record, void* value, void* context, Redirect other);  // all its fields
-const RefAccess* refAccess(const base::Type& type);                                     // null: not a reference
+void redirect(const base::Type& type, void* value, void* context, Redirect counterpartOf);
+void redirect(const base::Record& record, void* value, void* context, Redirect counterpartOf);  // all its fields
+const RefAccess* refAccess(const base::Type& type);                                             // null: not a reference
 
 void copyFields(const base::Record& record, void* to, const void* from);
 

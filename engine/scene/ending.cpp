@@ -13,33 +13,33 @@
 namespace engine {
 
 void World::spreadDying(SceneObject& object) {
-  const bool isDying = object.doomed_ || (object.parent_ && object.parent_->dying());
+  const bool isDying = object.isDoomed_ || (object.parent_ && object.parent_->dying());
   if (isDying == object.dying()) return;
   object.setDying(isDying);
-  for (const auto& component : object.components_) component->setDying(isDying || component->doomed_);
+  for (const auto& component : object.components_) component->setDying(isDying || component->isDoomed_);
   for (SceneObject* child : object.children_) spreadDying(*child);
 }
 
 void World::destroy(SceneObject& object) {
   if (object.isTemplate_) return reportWarning(object.name() + " is a template and cannot be destroyed.");
-  if (object.doomed_ || object.removed_) return;
-  object.doomed_ = true;
-  doomed_.push_back(&object);
+  if (object.isDoomed_ || object.isRemoved_) return;
+  object.isDoomed_ = true;
+  doomedObjects_.push_back(&object);
   spreadDying(object);
 }
 
 void World::endRoutines(SceneObject& object) { App::current().routines().stopAllOf(object); }
 
 void World::destroy(Component& component) {
-  if (component.object_->isTemplate_ || component.doomed_ || component.ended_) return;
-  component.doomed_ = true;
+  if (component.object_->isTemplate_ || component.isDoomed_ || component.hasEnded_) return;
+  component.isDoomed_ = true;
   component.setDying(true);
   doomedComponents_.push_back(&component);
 }
 
 void World::destroyNow(SceneObject& object) {
   destroy(object);
-  if (object.doomed_) callLastHooks(object);
+  if (object.isDoomed_) callLastHooks(object);
 }
 
 static void gather(SceneObject& object, std::vector<SceneObject*>& objects) {
@@ -48,25 +48,25 @@ static void gather(SceneObject& object, std::vector<SceneObject*>& objects) {
 }
 
 void World::callLastHooks(Component& component) {
-  if (component.activated_) {
-    component.activated_ = false;
+  if (component.isActivated_) {
+    component.isActivated_ = false;
     guarded(component.type().name, [&] { component.onDisabled(); });
   }
-  if (component.ended_) return;
-  component.ended_ = true;
-  component.followed_.end();
+  if (component.hasEnded_) return;
+  component.hasEnded_ = true;
+  component.listenSubscriptions_.end();
   guarded(component.type().name, [&] { component.onDestroyed(); });
 }
 
 void World::callLastHooks(SceneObject& root) {
-  if (root.removed_) return;
+  if (root.isRemoved_) return;
   std::vector<SceneObject*> objects;
   gather(root, objects);
   for (SceneObject* object : objects) {
     for (size_t i = 0; i < object->components_.size(); ++i) {
       Component& component = *object->components_[i];
-      if (!component.activated_ || !component.gone()) continue;  // moved out by an earlier hook: it lives on
-      component.activated_ = false;
+      if (!component.isActivated_ || !component.gone()) continue;  // moved out by an earlier hook: it lives on
+      component.isActivated_ = false;
       guarded(component.type().name, [&] { component.onDisabled(); });
     }
     if (object->dying()) endRoutines(*object);
@@ -76,8 +76,8 @@ void World::callLastHooks(SceneObject& root) {
     hasMore = false;
     objects.clear();
     gather(root, objects);
-    std::erase_if(objects, [](const SceneObject* object) { return object->removed_; });
-    for (SceneObject* object : objects) object->removed_ = true;
+    std::erase_if(objects, [](const SceneObject* object) { return object->isRemoved_; });
+    for (SceneObject* object : objects) object->isRemoved_ = true;
     for (SceneObject* object : objects) {
       hasMore = true;
       for (size_t i = 0; i < object->components_.size(); ++i) callLastHooks(*object->components_[i]);
@@ -95,7 +95,7 @@ void World::retireTree(SceneObject& object) {
   for (const auto& component : object.components_) {
     updates_.remove(*component);
     lateUpdates_.remove(*component);
-    entryGone_ |= component->type().updateOrder == UpdateOrder::Entry;
+    hasLostEntry_ |= component->type().updateOrder == UpdateOrder::Entry;
     component->retire();
   }
   object.unlistName();
@@ -114,11 +114,11 @@ static int removalOrder(const SceneObject& object) {
 }
 
 void World::removeDestroyed() {
-  while (!doomed_.empty() || !doomedComponents_.empty() || !deadObjects_.empty() || !deadComponents_.empty()) {
+  while (!doomedObjects_.empty() || !doomedComponents_.empty() || !deadObjects_.empty() || !deadComponents_.empty()) {
     std::vector<Component*> components;
     components.swap(doomedComponents_);
     for (Component* component : components) {
-      if (component->object_->removed_) continue;
+      if (component->object_->isRemoved_) continue;
       callLastHooks(*component);
       App::current().routines().stopAllOf(*component);
       updates_.remove(*component);
@@ -131,11 +131,11 @@ void World::removeDestroyed() {
       list.erase(found);
     }
     std::vector<SceneObject*> objects;
-    objects.swap(doomed_);
+    objects.swap(doomedObjects_);
     std::stable_sort(objects.begin(), objects.end(),
                      [](auto* a, auto* b) { return removalOrder(*a) < removalOrder(*b); });
     for (SceneObject* object : objects) callLastHooks(*object);
-    if (!doomed_.empty() || !doomedComponents_.empty()) continue;  // their hooks may still use removed objects
+    if (!doomedObjects_.empty() || !doomedComponents_.empty()) continue;  // their hooks may still use removed objects
 
     // Destructors may end more.
     const auto deadComponents = std::move(deadComponents_);
@@ -143,8 +143,8 @@ void World::removeDestroyed() {
     deadComponents_.clear();
     deadObjects_.clear();
   }
-  if (entryGone_) {
-    entryGone_ = false;
+  if (hasLostEntry_) {
+    hasLostEntry_ = false;
     base::endRun();
   }
 }
@@ -157,7 +157,7 @@ void World::destroyAll() {
 void World::destroyAllButPersistent() {
   const std::vector<SceneObject*> roots(roots_.begin(), roots_.end());
   for (SceneObject* root : roots) {
-    if (!root->persistent_) destroy(*root);
+    if (!root->isPersistent_) destroy(*root);
   }
 }
 

@@ -19,7 +19,7 @@ const std::string& SceneObject::name() const { return name_->text; }
 
 void SceneObject::rename(std::string_view name) {
   detail::NameEntry* entry = detail::takeName(name);
-  const bool isListed = !isTemplate_ && !removed_;
+  const bool isListed = !isTemplate_ && !isRemoved_;
   if (isListed) unlistName();
   detail::dropName(name_);
   name_ = entry;
@@ -39,8 +39,8 @@ void SceneObject::unlistName() {
 }
 
 void SceneObject::setActive(bool on) {
-  if (activeSelf_ == on) return;
-  activeSelf_ = on;
+  if (isActiveSelf_ == on) return;
+  isActiveSelf_ = on;
   if (isTemplate_ || isBeingBuilt_) return;
   World::current().activate(*this, World::Created::Earlier);
   notifyChildrenChanged(parent_);
@@ -87,7 +87,7 @@ void SceneObject::setParent(SceneObject* parent, Keep keep) {
   if (parent && parent->isBelow(*this)) throw base::BadArgument("An object cannot be placed below itself.");
   if (parent && parent->isTemplate_ != isTemplate_)
     throw base::BadArgument("A template cannot be a parent or child of a live object: copy the template.");
-  if (removed_) return reportWarning(name() + " is being destroyed and can no longer be moved.");
+  if (isRemoved_) return reportWarning(name() + " is being destroyed and can no longer be moved.");
   const glm::vec3 position = transform_.position(), scale = transform_.scale();
   const glm::quat rotation = transform_.rotation();
   SceneObject* oldParent = parent_;
@@ -104,7 +104,7 @@ void SceneObject::setParent(SceneObject* parent, Keep keep) {
                               part(scale.z, parentScale.z, localScale.z)});
   }
   if (isTemplate_) return;
-  const bool isRevived = dying() && !(parent && parent->dying()) && !doomed_;
+  const bool isRevived = dying() && !(parent && parent->dying()) && !isDoomed_;
   World::spreadDying(*this);
   notifyParentChanged(keep);
   World::current().activate(*this, World::Created::Earlier);
@@ -139,7 +139,7 @@ void SceneObject::notifyParentChanged(Keep keep) {
 }
 
 void SceneObject::notifyChildrenChanged(SceneObject* parent) {
-  if (!parent || parent->removed_ || parent->isBeingBuilt_) return;
+  if (!parent || parent->isRemoved_ || parent->isBeingBuilt_) return;
   for (size_t i = 0; i < parent->components_.size(); ++i) {
     Component& component = *parent->components_[i];
     guarded(component.type().name, [&] { component.onChildrenChanged(); });
@@ -147,7 +147,7 @@ void SceneObject::notifyChildrenChanged(SceneObject* parent) {
 }
 
 Component& SceneObject::add(const ComponentType& type) {
-  if (removed_) throw base::NoObject(name() + " is being destroyed and takes no more components.");
+  if (isRemoved_) throw base::NoObject(name() + " is being destroyed and takes no more components.");
   std::unique_ptr<Component> newComponent(type.make());
   Component& component = *newComponent;
   component.object_ = this;
@@ -215,8 +215,8 @@ Component::~Component() = default;
 Transform& Component::transform() const { return object_->transform(); }
 
 void Component::setEnabled(bool on) {
-  if (enabled_ == on) return;
-  enabled_ = on;
+  if (isEnabled_ == on) return;
+  isEnabled_ = on;
   if (object_ && !object_->isTemplate_ && !object_->isBeingBuilt_) World::current().applyEnabled(*this);
 }
 
@@ -228,8 +228,8 @@ void Component::fieldChanged() {
 }
 
 void Component::setUpdates(Updates hooks) {
-  updates_ = hooks == Updates::Update || hooks == Updates::Both;
-  updatesLate_ = hooks == Updates::LateUpdate || hooks == Updates::Both;
+  wantsUpdate_ = hooks == Updates::Update || hooks == Updates::Both;
+  wantsLateUpdate_ = hooks == Updates::LateUpdate || hooks == Updates::Both;
 }
 
 }  // namespace engine

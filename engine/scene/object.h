@@ -29,16 +29,16 @@ class SceneObject final : public Referable {
   Transform& transform() { return transform_; }
   const Transform& transform() const { return transform_; }
 
-  bool activeSelf() const { return activeSelf_; }
-  bool active() const { return active_; }  // it and all above it are switched on
+  bool activeSelf() const { return isActiveSelf_; }
+  bool active() const { return isActive_; }  // it and all above it are switched on
   void setActive(bool on);
   RoutineRef start(Routine body) { return startRoutine(std::move(body), nullptr); }
   int layer() const { return layer_; }
   void setLayer(int layer) { layer_ = static_cast<uint8_t>(layer); }
   void setLayers(int layer);  // with all below
-  bool persistent() const { return persistent_; }
-  void setPersistent(bool on) { persistent_ = on; }  // survives the load of another scene
-  bool isTemplate() const { return isTemplate_; }    // only to be copied: no hooks, not in the scene
+  bool persistent() const { return isPersistent_; }
+  void setPersistent(bool on) { isPersistent_ = on; }  // survives the load of another scene
+  bool isTemplate() const { return isTemplate_; }      // only to be copied: no hooks, not in the scene
 
   SceneObject* parent() const { return parent_; }
   SceneObject& root();
@@ -110,9 +110,9 @@ class SceneObject final : public Referable {
   mutable uint64_t copyRun_ = 0;
   int scene_ = 0;  // only used for roots
   uint8_t layer_ = 0;
-  bool activeSelf_ = true, active_ = false, persistent_ = false;
+  bool isActiveSelf_ = true, isActive_ = false, isPersistent_ = false;
   const bool isTemplate_;
-  bool doomed_ = false, removed_ = false, isBeingBuilt_ = false;
+  bool isDoomed_ = false, isRemoved_ = false, isBeingBuilt_ = false;
 };
 
 namespace detail {
@@ -157,7 +157,7 @@ T* SceneObject::get() const {
 template <class T>
 T* SceneObject::above(Search search) const {
   for (const SceneObject* object = this; object; object = object->parent_) {
-    if (search == Search::Active && !object->active_) continue;
+    if (search == Search::Active && !object->isActive_) continue;
     if (T* found = object->get<T>()) return found;
   }
   return nullptr;
@@ -165,7 +165,7 @@ T* SceneObject::above(Search search) const {
 
 template <class T>
 T* SceneObject::below(Search search) const {
-  if ((search == Search::Active && !active_) || gone()) return nullptr;
+  if ((search == Search::Active && !isActive_) || gone()) return nullptr;
   if (T* found = get<T>()) return found;
   for (const SceneObject* child : children_) {
     if (T* found = child->below<T>(search)) return found;
@@ -182,7 +182,7 @@ T& SceneObject::child(std::string_view name) const {
 
 template <class T, class F>
 void SceneObject::each(F&& visit, Search search) const {
-  if ((search == Search::Active && !active_) || gone()) return;
+  if ((search == Search::Active && !isActive_) || gone()) return;
   for (size_t i = 0; i < components_.size(); ++i) {
     if (T* found = detail::cast<T>(*components_[i]); found && !components_[i]->gone()) visit(*found);
   }

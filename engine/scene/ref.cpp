@@ -42,13 +42,13 @@ Referable::Referable(Kind kind) : kind_(kind) {
 Referable::~Referable() { retire(); }
 
 void Referable::setDying(bool dying) {
-  if (!retired_) refSlot(index_).dying = dying_ = dying;
+  if (!isRetired_) refSlot(index_).dying = isDying_ = dying;
 }
 
 void Referable::retire() {
-  if (retired_) return;
-  retired_ = true;
-  dying_ = false;
+  if (isRetired_) return;
+  isRetired_ = true;
+  isDying_ = false;
   refSlot(index_).dying = false;
   ++refSlot(index_).generation;
   freePlaces.push_back(index_);

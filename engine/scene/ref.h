@@ -36,12 +36,12 @@ class Referable {
   virtual ~Referable();
 
   Kind kind() const { return kind_; }
-  bool gone() const { return dying_ || retired_; }
+  bool gone() const { return isDying_ || isRetired_; }
   uint64_t id() const { return uint64_t{generation_} << 32 | index_; }  // unique within the process
 
  protected:
-  bool dying() const { return dying_; }
-  bool retired() const { return retired_; }
+  bool dying() const { return isDying_; }
+  bool retired() const { return isRetired_; }
   void setDying(bool dying);
   void retire();  // from now on it cannot be reached
 
@@ -50,7 +50,7 @@ class Referable {
   friend class Ref;
   uint32_t index_, generation_;
   const Kind kind_;
-  bool dying_ = false, retired_ = false;
+  bool isDying_ = false, isRetired_ = false;
 };
 
 // T may also be an interface that the object's class implements. Equality and hash last beyond the end of the object.

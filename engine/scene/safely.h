@@ -1,6 +1,6 @@
 // Wraps a function that a screen subscribes to the save or to a model:
 //
-//   following_ += board.CityScore.Changed.on(safely([this] { showScore(); }));
+//   scoreSubscriptions_ += board.CityScore.Changed.on(safely([this] { showScore(); }));
 //
 // An exception in it is reported and goes no further. Otherwise it would reach the code that changed the value, and
 // undo the player's action. Components that listen for their whole life use `listen`, which does the same.

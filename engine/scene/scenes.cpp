@@ -43,8 +43,9 @@ Scene Scenes::find(std::string_view name) const {
 
 void Scenes::createLoaded() {
   // Loads queued after one that replaces all scenes wait with it: otherwise they would be cleared with the old scene.
-  const auto end = std::find_if(pendingLoads_.begin(), pendingLoads_.end(),
-                                [](const auto& load) { return load->mode_ == SceneMode::Single && !load->cleared_; });
+  const auto end = std::find_if(pendingLoads_.begin(), pendingLoads_.end(), [](const auto& load) {
+    return load->mode_ == SceneMode::Single && !load->hasClearedWorld_;
+  });
   std::vector<std::shared_ptr<SceneLoad>> ready(pendingLoads_.begin(), end);
   pendingLoads_.erase(pendingLoads_.begin(), end);
   // Of several loads that replace all scenes, only the last is carried out.
@@ -63,11 +64,11 @@ void Scenes::createLoaded() {
 }
 
 void Scenes::removeOld() {
-  const auto single = [](const auto& load) { return load->mode_ == SceneMode::Single && !load->cleared_; };
-  if (std::any_of(pendingLoads_.begin(), pendingLoads_.end(), single)) {
+  const auto replacesAll = [](const auto& load) { return load->mode_ == SceneMode::Single && !load->hasClearedWorld_; };
+  if (std::any_of(pendingLoads_.begin(), pendingLoads_.end(), replacesAll)) {
     World::current().destroyAllButPersistent();
     loaded_.clear();
-    for (const auto& load : pendingLoads_) load->cleared_ = true;
+    for (const auto& load : pendingLoads_) load->hasClearedWorld_ = true;
   }
   for (const auto& load : std::exchange(pendingUnloads_, {})) load->finished_.tryDone();
 }

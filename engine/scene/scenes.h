@@ -44,7 +44,7 @@ class SceneLoad final : public Operation {
   Scene scene_;
   Ref<SceneObject> content_;
   SceneMode mode_ = SceneMode::Single;
-  bool cleared_ = false;
+  bool hasClearedWorld_ = false;
   base::TaskSource<> finished_;
 };
 

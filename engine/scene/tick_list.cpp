@@ -6,12 +6,12 @@ namespace engine {
 
 void TickList::add(Component& component) {
   if (!items_.empty() && items_.back() && order(component) < order(*items_.back())) isUnsorted_ = true;
-  component.tickPlace_[late_] = static_cast<int>(items_.size());
+  component.tickPlace_[isLate_] = static_cast<int>(items_.size());
   items_.push_back(&component);
 }
 
 void TickList::remove(Component& component) {
-  int& index = component.tickPlace_[late_];
+  int& index = component.tickPlace_[isLate_];
   if (index < 0) return;
   items_[index] = nullptr;
   index = -1;
@@ -23,7 +23,7 @@ void TickList::restoreOrder() {
   std::erase(items_, nullptr);
   std::stable_sort(items_.begin(), items_.end(),
                    [this](const Component* a, const Component* b) { return order(*a) < order(*b); });
-  for (size_t i = 0; i < items_.size(); ++i) items_[i]->tickPlace_[late_] = static_cast<int>(i);
+  for (size_t i = 0; i < items_.size(); ++i) items_[i]->tickPlace_[isLate_] = static_cast<int>(i);
   hasGaps_ = isUnsorted_ = false;
 }
 

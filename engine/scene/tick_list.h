@@ -9,7 +9,7 @@ namespace engine {
 
 class TickList {
  public:
-  explicit TickList(bool late) : late_(late) {}
+  explicit TickList(bool late) : isLate_(late) {}
   void add(Component& component);
   void remove(Component& component);
 
@@ -25,11 +25,11 @@ class TickList {
 
  private:
   int order(const Component& component) const {
-    return late_ ? component.type().lateOrder : component.type().updateOrder;
+    return isLate_ ? component.type().lateOrder : component.type().updateOrder;
   }
   void restoreOrder();
 
-  const bool late_;
+  const bool isLate_;
   bool hasGaps_ = false, isUnsorted_ = false;
   std::vector<Component*> items_;
 };

@@ -133,13 +133,13 @@ void Transform::setEuler(const glm::vec3& degrees) {
 }
 
 const glm::mat4& Transform::matrix() const {
-  if (stale_) {
+  if (isStale_) {
     const glm::mat3 turn = glm::mat3_cast(rotation_);
     const glm::mat4 local(glm::vec4(turn[0] * scale_.x, 0), glm::vec4(turn[1] * scale_.y, 0),
                           glm::vec4(turn[2] * scale_.z, 0), glm::vec4(position_, 1));
     const Transform* parent = parentTransform();
     matrix_ = parent ? parent->matrix() * local : local;
-    stale_ = false;
+    isStale_ = false;
   }
   return matrix_;
 }
@@ -148,8 +148,8 @@ glm::mat4 Transform::inverse() const { return glm::inverse(matrix()); }
 
 void Transform::markChanged() {
   ++version_;
-  if (stale_) return;  // then all children are stale too, since reading their matrix would have updated this one
-  stale_ = true;
+  if (isStale_) return;  // then all children are stale too, since reading their matrix would have updated this one
+  isStale_ = true;
   for (SceneObject* child : object_.children()) child->transform().markChanged();
 }
 

@@ -57,7 +57,7 @@ class Transform {
   glm::vec3 position_{0}, scale_{1}, euler_{0};
   glm::quat rotation_{1, 0, 0, 0};
   mutable glm::mat4 matrix_{1};
-  mutable bool stale_ = true;
+  mutable bool isStale_ = true;
   uint32_t version_ = 0;
 };
 

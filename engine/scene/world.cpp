@@ -62,17 +62,17 @@ static uint64_t copyRuns = 0;
 SceneObject& World::cloneTree(const SceneObject& original, SceneObject::Use use, uint64_t run) {
   SceneObject& object = *new SceneObject(detail::takeName(original.name_), use);
   object.isBeingBuilt_ = use == SceneObject::Use::Live;
-  object.activeSelf_ = original.activeSelf_;
+  object.isActiveSelf_ = original.isActiveSelf_;
   object.layer_ = original.layer_;
-  object.persistent_ = original.persistent_;
+  object.isPersistent_ = original.isPersistent_;
   object.transform_.copyPose(original.transform_);
   object.components_.reserve(original.components_.size());
   for (const auto& component : original.components_) {
     if (!original.isTemplate_ && component->gone()) continue;
     Component& copied = object.add(component->type());
-    copied.enabled_ = component->enabled_;
-    copied.updates_ = component->updates_;
-    copied.updatesLate_ = component->updatesLate_;
+    copied.isEnabled_ = component->isEnabled_;
+    copied.wantsUpdate_ = component->wantsUpdate_;
+    copied.wantsLateUpdate_ = component->wantsLateUpdate_;
     if (const base::Record* record = component->type().record) {
       detail::copyFields(*record, component->type().recordAddress(copied), component->type().recordAddress(*component));
     }
@@ -94,12 +94,12 @@ void World::redirectRefs(SceneObject& object, uint64_t run) {
   const auto counterpart = [](void* context, Referable* target) -> Referable* {
     const uint64_t run = *static_cast<uint64_t*>(context);
     if (target->kind() == Referable::Kind::Object) {
-      const auto* other = static_cast<SceneObject*>(target);
-      return other->copyRun_ == run ? other->copy_ : nullptr;
+      const auto* targetObject = static_cast<SceneObject*>(target);
+      return targetObject->copyRun_ == run ? targetObject->copy_ : nullptr;
     }
     if (target->kind() == Referable::Kind::Component) {
-      const auto* other = static_cast<Component*>(target);
-      return other->object_->copyRun_ == run ? other->copy_ : nullptr;
+      const auto* targetComponent = static_cast<Component*>(target);
+      return targetComponent->object_->copyRun_ == run ? targetComponent->copy_ : nullptr;
     }
     return nullptr;  // assets are shared
   };
@@ -179,9 +179,9 @@ void World::deleteTemplate(SceneObject& original) {
 // ---- switching on and off -----------------------------------------------------------------------------------------
 
 void World::spreadActive(SceneObject& object, std::vector<SceneObject*>& changed) {
-  const bool isActive = object.activeSelf_ && (!object.parent_ || object.parent_->active_);
-  if (isActive == object.active_) return;
-  object.active_ = isActive;
+  const bool isActive = object.isActiveSelf_ && (!object.parent_ || object.parent_->isActive_);
+  if (isActive == object.isActive_) return;
+  object.isActive_ = isActive;
   changed.push_back(&object);
   for (SceneObject* child : object.children_) spreadActive(*child, changed);
 }
@@ -211,26 +211,26 @@ void World::activate(std::span<SceneObject* const> roots, Created created) {
   }
   for (SceneObject* object : areNew ? born : changed) {
     for (size_t i = 0; i < object->components_.size(); ++i) {
-      if (object->active_ || (areNew && switchedOnWithin(*object, roots))) callCreated(*object->components_[i]);
+      if (object->isActive_ || (areNew && switchedOnWithin(*object, roots))) callCreated(*object->components_[i]);
     }
   }
   for (SceneObject* object : changed) {
     for (size_t i = 0; i < object->components_.size(); ++i) applyEnabled(*object->components_[i]);
-    if (!object->active_) endRoutines(*object);
+    if (!object->isActive_) endRoutines(*object);
   }
 }
 
 void World::callCreated(Component& component) {
-  if (component.created_ || component.gone()) return;
-  component.created_ = true;
+  if (component.wasCreated_ || component.gone()) return;
+  component.wasCreated_ = true;
   guarded(component.type().name, [&] { component.onCreated(); });
 }
 
 void World::applyEnabled(Component& component) {
-  if (component.ended_) return;
-  const bool isOn = component.enabled_ && component.created_ && component.object_->active_;
-  if (isOn == component.activated_ || (isOn && component.gone())) return;
-  component.activated_ = isOn;
+  if (component.hasEnded_) return;
+  const bool isOn = component.isEnabled_ && component.wasCreated_ && component.object_->isActive_;
+  if (isOn == component.isActivated_ || (isOn && component.gone())) return;
+  component.isActivated_ = isOn;
   if (!isOn) {
     guarded(component.type().name, [&] { component.onDisabled(); });
     return;
@@ -240,9 +240,9 @@ void World::applyEnabled(Component& component) {
 }
 
 void World::awaitStart(Component& component) {
-  if (component.started_ || component.pending_) return;
-  component.pending_ = true;
-  pending_.push_back(&component);
+  if (component.wasStarted_ || component.isStartPending_) return;
+  component.isStartPending_ = true;
+  pendingStarts_.push_back(&component);
 }
 
 // After an object was moved out of a dying parent: calls the hooks it missed meanwhile.
@@ -259,21 +259,21 @@ void World::applyEnabledBelow(SceneObject& object) {
 
 void World::startPending() {
   std::vector<Ref<Component>> waiting;
-  waiting.swap(pending_);
+  waiting.swap(pendingStarts_);
   for (const Ref<Component>& ref : waiting) {
     Component* component = ref.getUntilRemoved();
     if (!component) continue;
-    component->pending_ = false;
-    if (!component->activated_ || component->gone())
+    component->isStartPending_ = false;
+    if (!component->isActivated_ || component->gone())
       continue;  // again when switched on, or moved out of a dying parent
-    component->started_ = true;
+    component->wasStarted_ = true;
     guarded(component->type().name, [&] { component->onStarted(); });
   }
 }
 
 void World::startAllPending() {
   constexpr int kMaxRounds = 100;  // starting objects may create others, but not endlessly: the rest waits a frame
-  for (int round = 0; !pending_.empty(); ++round) {
+  for (int round = 0; !pendingStarts_.empty(); ++round) {
     if (round == kMaxRounds) return reportWarning("Objects keep creating new objects when they start.");
     startPending();
   }
@@ -291,14 +291,14 @@ static void callHook(const Component& component, F&& hook) {
 
 void World::update() {
   updates_.walk([](Component& component) {
-    if (component.activated_ && component.started_ && component.updates_ && !component.gone())
+    if (component.isActivated_ && component.wasStarted_ && component.wantsUpdate_ && !component.gone())
       callHook(component, [&] { component.onUpdate(); });
   });
 }
 
 void World::lateUpdate() {
   lateUpdates_.walk([](Component& component) {
-    if (component.activated_ && component.started_ && component.updatesLate_ && !component.gone())
+    if (component.isActivated_ && component.wasStarted_ && component.wantsLateUpdate_ && !component.gone())
       callHook(component, [&] { component.onLateUpdate(); });
   });
 }
@@ -307,7 +307,7 @@ void World::callOnAll(void (*call)(Component&)) {
   std::vector<Ref<Component>> members;
   for (Component* component : all<Component>(Search::All)) members.push_back(component);
   for (const Ref<Component>& ref : members) {
-    if (Component* component = ref.get(); component && component->created_)
+    if (Component* component = ref.get(); component && component->wasCreated_)
       guarded(component->type().name, [&] { call(*component); });
   }
 }
@@ -317,7 +317,7 @@ Found<SceneObject> World::find(std::string_view name) const {
   const size_t slash = name.find('/') == name.npos ? name.npos : name.rfind('/');
   const detail::NameEntry* entry = detail::findName(slash == std::string_view::npos ? name : name.substr(slash + 1));
   for (SceneObject* object = entry ? entry->first : nullptr; object; object = object->nextNamesake_) {
-    if (!object->active_ || object->gone()) continue;
+    if (!object->isActive_ || object->gone()) continue;
     std::string_view rest = slash == std::string_view::npos ? std::string_view() : name.substr(0, slash);
     const SceneObject* ancestor = object->parent_;
     while (!rest.empty() && ancestor) {

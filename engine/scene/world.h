@@ -104,12 +104,12 @@ class World {
   size_t count_ = 0;
   int scene_ = 0;  // the scene that new root objects belong to
   TickList updates_{false}, lateUpdates_{true};
-  std::vector<Ref<Component>> pending_;
-  std::vector<SceneObject*> doomed_;
+  std::vector<Ref<Component>> pendingStarts_;
+  std::vector<SceneObject*> doomedObjects_;
   std::vector<Component*> doomedComponents_;
   std::vector<std::unique_ptr<SceneObject>> deadObjects_;
   std::vector<std::unique_ptr<Component>> deadComponents_;
-  bool entryGone_ = false;
+  bool hasLostEntry_ = false;
 };
 
 // Functions for game code.

@@ -22,22 +22,22 @@ enum Section { Play, Content, Assets, Log, Services, Disasters };
 
 std::string onOffText(const char* name, bool isOn) { return std::string(name) + (isOn ? ": on" : ": off"); }
 
-void addPlay(DebugMenu& menu) {
+void addPlay(DebugMenu& menu, GameComponent& game) {
   menu.Add({"Show the frame rate",
-            [] {
-              if (ModelRoot* root = ModelRoot::Current()) root->FrameRateSystem->ToggleDisplayMode();
+            [&game] {
+              if (ModelRoot* root = game.Root()) root->FrameRateSystem->ToggleDisplayMode();
               return std::string("Switched");
             },
             Play});
   menu.Add({"Reset the slowest frame",
-            [] {
-              if (ModelRoot* root = ModelRoot::Current()) root->FrameRateSystem->ResetMaxValues();
+            [&game] {
+              if (ModelRoot* root = game.Root()) root->FrameRateSystem->ResetMaxValues();
               return std::string("Reset");
             },
             Play, engine::Key::RightBracket});
   menu.Add({"Next quality level",
-            [] {
-              ModelRoot* root = ModelRoot::Current();
+            [&game] {
+              ModelRoot* root = game.Root();
               if (!root) return std::string("No game is running");
               PerformanceSystem& device = *root->PerformanceSystem;  // after the highest level comes the device's own
               constexpr int32_t kLevels = static_cast<int32_t>(DevicePerformanceLevel::DPL_UnAssigned) + 1;
@@ -49,8 +49,8 @@ void addPlay(DebugMenu& menu) {
             },
             Play});
   menu.Add({"Particles",
-            [] {
-              ModelRoot* root = ModelRoot::Current();
+            [&game] {
+              ModelRoot* root = game.Root();
               if (!root) return std::string("No game is running");
               bool& none = root->PerformanceSystem->DebugDisableAllParticles;
               none = !none;
@@ -65,8 +65,8 @@ void addPlay(DebugMenu& menu) {
             },
             Play});
   menu.Add({"A smile every minute",
-            [] {
-              const ModelRoot* root = ModelRoot::Current();
+            [&game] {
+              const ModelRoot* root = game.Root();
               if (!root) return std::string("No game is running");
               bool& often = root->GameboardModel->ShortLikeCooldown;
               return onOffText("A smile every minute", often = !often);
@@ -79,8 +79,8 @@ void addPlay(DebugMenu& menu) {
             },
             Play});
   menu.Add({"Loading times",
-            [] {
-              const ModelRoot* root = ModelRoot::Current();
+            [&game] {
+              const ModelRoot* root = game.Root();
               if (!root || !root->LoadReport) return std::string("Not measured");
               root->LoadReport->LogLoadFinishedStat();
               return root->LoadReport->DumpReport();
@@ -217,7 +217,7 @@ void AddDeveloperCommands(DebugMenu& menu, GameComponent& game) {
   sdk::Config::RegisterAppender("screen", std::make_shared<InGameConsoleAppender>());
   sdk::Config::RegisterAppender(
       "file", std::make_shared<FileAppender>(base::joinPath(GameLocations::Current().player, "game.log")));
-  addPlay(menu);
+  addPlay(menu, game);
   addContent(menu, game);
   addAssets(menu);
   addLog(menu);

@@ -10,6 +10,7 @@
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
+#include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/expressions/simple_functions.h"
 #include "game/data/save/player_summary_cache.h"
@@ -26,11 +27,11 @@
 #include "game/play/hud/screen_requests.h"
 #include "game/play/hud/show.h"
 #include "game/play/minigame/minigame_system.h"
+#include "game/play/projects/show.h"
 #include "game/play/quests/notice_order.h"
 #include "game/play/quests/quest_story.h"
-#include "game/play/quests/show.h"
-#include "game/play/quests/task_day.h"
 #include "game/play/quests/tutorial/ftue_system.h"
+#include "game/play/tasks/task_day.h"
 #include "game/reports/loading_report.h"
 #include "game/reports/session_start_stats.h"
 #include "game/reports/stat_manager.h"
@@ -42,6 +43,7 @@
 #include "game/social/notifications/notification_manager.h"
 #include "game/social/notifications/push_messages.h"
 #include "game/social/social_systems.h"
+#include "game/transactions/actions/refresh_daily_tasks.h"
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "game/transactions/saving/flushed_copy.h"
 #include "game/ui/pickups/purse.h"
@@ -53,7 +55,7 @@
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/animation/engine_time.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/material_mapper.h"
+#include "game/view/colors/material_mapper.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/bootstrap/settings.h"
 #include "sdk/services/analytics/service.h"
@@ -188,7 +190,7 @@ struct Interface {
   Interface(ModelRoot& root, const IProtoDatabase& db, PerformanceSystem& performance, CitySystems& city,
             engine::SceneObject& host)
       : screens(root, host, db),
-        touches(db, *city.GameboardModel, *city.BuildModeModel, InputSystem::Instance().Limits, screens.Inner),
+        touches(db, *city.GameboardModel, *city.BuildModeModel, root.InputSystem->Limits, screens.Inner),
         sounds(host, db),
         gameSounds(sounds, screens.BackButton, screens.LoadingScreen),
         citySoundSubscriptions(PlayCitySounds(city)) {
@@ -311,16 +313,21 @@ struct QuestsAndLessons {
     root.ExpressionEvalContext = &expressions;
     root.TaskDay = &taskDay;
     root.FTUESystem = &lessons;
-    completionSubscription = story.FirstTimeFlowCompleted.on(engine::safely([&packages] {
+    subscriptions += story.FirstTimeFlowCompleted.on(engine::safely([&packages] {
       if (const auto& analytics = packages.Sdk().Analytics()) analytics->OnFtueCompleted();
     }));
+    subscriptions += story.NoQuestLeft.on(engine::safely([this, &root] {
+      if (RefreshDailyTasks::MayDrawAgain(root.LocalPlayerInfo->Blob)) taskDay.DrawTasks();
+    }));
+    subscriptions += root.ScreenRequests->ReadyBookRequested.on(
+        engine::safely([&root] { ShowProjectBooks(root.ProjectMonitoringSystem->SuggestedSchedule()); }));
   }
 
   ProtoExpressionClientOnlyEvalContext expressions;
   TaskDay taskDay;
   QuestStory story;
   FTUESystem lessons;
-  base::Subscription completionSubscription;
+  base::Subscriptions subscriptions;
 };
 
 }  // namespace

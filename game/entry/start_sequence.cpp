@@ -202,7 +202,7 @@ base::Task<> GameComponent::showCity() {
   auto* city = engine::World::current().first<PlayerCity>();
   if (!city) throw base::NotFound("The scene " + GameboardSceneName + " has no city.");
   firstLook_ = std::make_shared<FirstLook>();
-  ToDoList::Instance().Add(firstLook_);
+  session_->Root.InnerToDoList->Add(firstLook_);
   ShowTermsOfService();  // before any other dialog
   city->Initialize(session_->Root);
 }

@@ -10,8 +10,10 @@
 #include "game/play/city/player_city.h"
 #include "game/play/hud/types.h"
 #include "game/play/minigame/types.h"
+#include "game/play/projects/types.h"
 #include "game/play/quests/tutorial/ftue_controller.h"
 #include "game/play/quests/types.h"
+#include "game/play/tasks/types.h"
 #include "game/shell/asset_group.h"
 #include "game/social/accounts/show.h"
 #include "game/social/compliance/show.h"
@@ -45,6 +47,8 @@ void RegisterGameTypes() {
   RegisterHudTypes();
   RegisterQuestTypes();
   RegisterTutorialTypes();
+  RegisterProjectTypes();
+  RegisterTaskTypes();
   RegisterPlayTypes();
   RegisterMinigameTypes();
   RegisterPerformanceTypes();

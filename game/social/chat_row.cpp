@@ -13,7 +13,7 @@
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame_system.h"
-#include "game/play/quests/delivery.h"
+#include "game/play/tasks/delivery.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/translate.h"

@@ -6,7 +6,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/hud/hud_room.h"
-#include "game/play/quests/show.h"
+#include "game/play/projects/show.h"
 #include "game/shell/model_root.h"
 #include "game/social/chat_row.h"
 #include "game/social/show.h"

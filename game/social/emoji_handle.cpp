@@ -15,11 +15,11 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
-#include "game/view/board_touch.h"
+#include "game/view/board/board_touch.h"
+#include "game/view/board/shown_board.h"
+#include "game/view/buildings/roof_height.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/bounce.h"
-#include "game/view/roof_height.h"
-#include "game/view/shown_board.h"
 
 namespace game {
 
@@ -93,18 +93,18 @@ engine::Routine EmojiHandleViewModel::runCooldown() {
 
 // ---- dragging ------------------------------------------------------------------------------------------------------
 
-static glm::vec3 interfacePosition(const glm::vec2& screen) {
-  return UIContext::Instance().UICamera->screenToWorld(glm::vec3(screen, 0));
+glm::vec3 EmojiHandleViewModel::interfacePosition(const glm::vec2& screen) const {
+  return root_->UIContext->UICamera->screenToWorld(glm::vec3(screen, 0));
 }
 
 void EmojiHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
-  if (state_ == State::COOLDOWN || !UIContext::Instance().UICamera) return;
+  if (state_ == State::COOLDOWN || !root_->UIContext->UICamera) return;
   if (state_ == State::PLACED) setState(State::MOVING);
   grip_ = transform().position() - interfacePosition(event.pressPosition);
 }
 
 void EmojiHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
-  if (state_ == State::COOLDOWN || state_ == State::PLACED || !UIContext::Instance().UICamera) return;
+  if (state_ == State::COOLDOWN || state_ == State::PLACED || !root_->UIContext->UICamera) return;
   glm::vec2 movement = event.position - event.pressPosition;
   if (state_ == State::IDLE && movement.y < OnThisScreen(kStickingPixels)) {
     const float share = std::clamp(movement.y / OnThisScreen(kStickingPixels), 0.0f, 1.0f);
@@ -151,7 +151,7 @@ void EmojiHandleViewModel::OnDragStopped(engine::PointerEvent&) {
 
 std::optional<TileCoordinates> EmojiHandleViewModel::buildingAt(const glm::vec2& point) const {
   const ShownBoard* shown = root_->ShownBoard;
-  const engine::Camera* camera = UIContext::Instance().CityCamera.get();
+  const engine::Camera* camera = root_->UIContext->CityCamera.get();
   if (!shown || !camera) return std::nullopt;
   const engine::Ray ray = camera->ray(point);
   std::optional<TileCoordinates> nearest;
@@ -224,7 +224,7 @@ void EmojiHandleViewModel::onLateUpdate() {
 }
 
 void EmojiHandleViewModel::followRoof() {
-  const UIContext& context = UIContext::Instance();
+  const UIContext& context = *root_->UIContext;
   if (!context.CityCamera || !context.UICamera) return;
   const glm::vec3 roof = interfacePosition(glm::vec2(context.CityCamera->worldToScreen(roofPosition_)));
   const float size = transform().localScale().y;

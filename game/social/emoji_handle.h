@@ -54,6 +54,7 @@ class EmojiHandleViewModel final : public ViewModelBase,
   void celebrate(TileCoordinates tile, const glm::vec3& middle) const;  // at the building
   void followRoof();                                                    // keeps it above the building
   void castShadow(float pulled);
+  glm::vec3 interfacePosition(const glm::vec2& screen) const;
 
   const CityRoot* root_ = nullptr;
   int64_t host_ = 0;

@@ -6,7 +6,7 @@
 #include "game/play/hud/screen_requests.h"
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame_system.h"
-#include "game/play/quests/delivery.h"
+#include "game/play/tasks/delivery.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"

@@ -8,6 +8,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame.h"
+#include "game/play/projects/show.h"
 #include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"

@@ -36,9 +36,9 @@
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/offline.h"
 #include "game/ui/screens/simple_dialog.h"
+#include "game/view/board/shown_board.h"
+#include "game/view/buildings/roof_height.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/roof_height.h"
-#include "game/view/shown_board.h"
 #include "sdk/tasks/logging/log.h"
 #include "sdk/tasks/task.h"
 

@@ -36,30 +36,30 @@ void ZarediVireve::buildAnalytics() {
       checked);
   constexpr auto feature = &FeaturesEnabledSwitch::AnalyticsEnabled;
   const auto running = [this] { return analytics_->Telemetry().IsActive; };
-  analyticsEvents_ += AppStarted.on(whileOn(feature, [this] { analytics_->OnAppStarted(); }));
-  analyticsEvents_ += AppShutdown.on(whileOn(feature, [this] { analytics_->OnAppShutdown(); }));
-  analyticsEvents_ += Paused.on(whileOn(feature, [this](bool paused) {
+  analyticsSubscriptions_ += AppStarted.on(whileOn(feature, [this] { analytics_->OnAppStarted(); }));
+  analyticsSubscriptions_ += AppShutdown.on(whileOn(feature, [this] { analytics_->OnAppShutdown(); }));
+  analyticsSubscriptions_ += Paused.on(whileOn(feature, [this](bool paused) {
     if (paused)
       analytics_->OnAppPaused();
     else
       analytics_->OnAppResumed();
   }));
-  analyticsEvents_ += Frame.on(whileOn(feature, [this, running](float seconds) {
+  analyticsSubscriptions_ += Frame.on(whileOn(feature, [this, running](float seconds) {
     if (running()) analytics_->DoTrackFrameTime(phase_, phaseData_, static_cast<double>(seconds) * 1000);
   }));
-  analyticsEvents_ += net_->NetStatus()->StatusChanged.on(whileOn(feature, [this, running] {
+  analyticsSubscriptions_ += net_->NetStatus()->StatusChanged.on(whileOn(feature, [this, running] {
     if (running()) analytics_->SetOfflineStatus(!net_->NetStatus()->IsOnline());
   }));
   // Another player on this device gets a new analytics session.
   const auto client = servicesCommon_->Client();
-  analyticsEvents_ += client->Events().SessionIsSet.on(whileOn(feature, [this, running, client = client.get()] {
+  analyticsSubscriptions_ += client->Events().SessionIsSet.on(whileOn(feature, [this, running, client = client.get()] {
     const ServiceSessionPtr session = client->HasUserAuth() ? client->Session() : nullptr;
     if (!session) return;
     const std::string before = std::exchange(measuredAccount_, session->Qid().ToString());
     if (running() && !before.empty() && before != measuredAccount_)
       analytics_->OnRenewSession(!net_->NetStatus()->IsOnline());
   }));
-  analyticsEvents_ += heartBeat_->HeartBeat.on([this] { analytics_->OnHeartBeat(); });
+  analyticsSubscriptions_ += heartBeat_->HeartBeat.on([this] { analytics_->OnHeartBeat(); });
   WhenLoggedIn([this](const ServiceSession& session) { analytics_->OnUserAuthenticated(session.Snid()); });
 }
 
@@ -82,9 +82,9 @@ void ZarediVireve::buildAttribution() {
       preferences_, std::vector<std::shared_ptr<attribution::Strategy>>{strategy});
 
   const auto update = [strategy](int64_t id) { strategy->UpdateAppLoadId(id); };
-  attributionEvents_ += track_->Hooks.AppLoadIdInitialized.on(update);
-  attributionEvents_ += track_->Hooks.AppLoadIdRefreshed.on(update);
-  attributionEvents_ += Paused.on(whileOn(&FeaturesEnabledSwitch::UserAcquisitionEnabled, [this](bool paused) {
+  attributionSubscriptions_ += track_->Hooks.AppLoadIdInitialized.on(update);
+  attributionSubscriptions_ += track_->Hooks.AppLoadIdRefreshed.on(update);
+  attributionSubscriptions_ += Paused.on(whileOn(&FeaturesEnabledSwitch::UserAcquisitionEnabled, [this](bool paused) {
     if (paused)
       attribution_->OnApplicationPaused();
     else
@@ -102,18 +102,18 @@ void ZarediVireve::buildAttribution() {
 
 void ZarediVireve::forwardAnalyticsToAttribution() {
   analytics::Hooks& hooks = analytics_->Hooks;
-  attributionEvents_ += hooks.FtueCompleted.on([this] { attribution_->OnFTUECompleted(); });
+  attributionSubscriptions_ += hooks.FtueCompleted.on([this] { attribution_->OnFTUECompleted(); });
   // These two events are optional: they are only sent if a token is defined for them.
   const auto isDefined = [this](attribution::TrackerEvent event) {
     return attribution_->HasEventDefinition(base::nameOf(event));
   };
-  attributionEvents_ += hooks.LevelUp.on([this, isDefined](const std::string& level) {
+  attributionSubscriptions_ += hooks.LevelUp.on([this, isDefined](const std::string& level) {
     if (isDefined(attribution::TrackerEvent::LeveledUp)) attribution_->OnLeveledUp(level);
   });
-  attributionEvents_ += hooks.TutorialCompleted.on([this, isDefined](const std::string& name) {
+  attributionSubscriptions_ += hooks.TutorialCompleted.on([this, isDefined](const std::string& name) {
     if (isDefined(attribution::TrackerEvent::TutorialComplete)) attribution_->OnTutorialCompleted(name);
   });
-  attributionEvents_ += hooks.GameAction.on([this](const analytics::CountedEvent& action) {
+  attributionSubscriptions_ += hooks.GameAction.on([this](const analytics::CountedEvent& action) {
     if (!attribution_->HasEventDefinition(action.Name))
       return SdkLog::Trace(
           "No User Acquisition event was found for event name {0}, it will not be tracked via the User Acquisition "
@@ -161,7 +161,7 @@ void ZarediVireve::buildAds() {
     player.SetAppNetworkUserId(session.Qid().ToString());
     ads::AdsRunner::Start(player, settings_->AppId, static_cast<int32_t>(DeviceInfo::ClientId()));
   });
-  adsEvents_ += Paused.on(whileOn(&FeaturesEnabledSwitch::KilnAdsEnabled, [this](bool paused) {
+  adsSubscriptions_ += Paused.on(whileOn(&FeaturesEnabledSwitch::KilnAdsEnabled, [this](bool paused) {
     if (paused)
       ads::AdsRunner::Pause();
     else if (hasAgreed_)
@@ -194,12 +194,12 @@ void ZarediVireve::buildPayments() {
           },
       .Callbacks = [] { return PluginCallbackBridge::Instance().Callbacks(); },
       .FindResource = settings_->FindResource});
-  paymentsEvents_ += Paused.on([this](bool paused) {
+  paymentsSubscriptions_ += Paused.on([this](bool paused) {
     if (!paused) payments_->InAppPurchaser()->OnResume();
   });
-  paymentsEvents_ += net_->NetStatus()->WentOnline.on([this] { payments_->InAppPurchaser()->OnServicesBack(); });
+  paymentsSubscriptions_ += net_->NetStatus()->WentOnline.on([this] { payments_->InAppPurchaser()->OnServicesBack(); });
   // Completed purchases are reported repeatedly until they are finished, but must be tracked as paid only once.
-  paymentsEvents_ += payments_->InAppPurchaser()->PurchaseFinished.on(
+  paymentsSubscriptions_ += payments_->InAppPurchaser()->PurchaseFinished.on(
       [this](const payments::PurchaseEventArgs& bought) { trackPurchase(bought); });
 }
 

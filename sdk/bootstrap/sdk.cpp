@@ -114,7 +114,7 @@ const ZarediVireve::Step ZarediVireve::kSteps[] = {
      [](ZarediVireve& sdk) { sdk.releaseCommon(); }},
     {&Switch::TesselEnabled, "ZarediVireveTessel disabled", [](ZarediVireve& sdk) { sdk.buildTessel(); },
      [](ZarediVireve& sdk) {
-       sdk.tesselEvents_.end();
+       sdk.tesselSubscriptions_.end();
        Step::drop<&ZarediVireve::tessel_>(sdk);
      }},
     {&Switch::LogEnabled, "ZarediVireveLog disabled", [](ZarediVireve& sdk) { sdk.buildLog(); },
@@ -123,13 +123,13 @@ const ZarediVireve::Step ZarediVireve::kSteps[] = {
      Step::drop<&ZarediVireve::track_>},
     {&Switch::AnalyticsEnabled, "ZarediVireveAnalytics disabled", [](ZarediVireve& sdk) { sdk.buildAnalytics(); },
      [](ZarediVireve& sdk) {
-       sdk.analyticsEvents_.end();
+       sdk.analyticsSubscriptions_.end();
        sdk.analytics_.reset();
      }},
     {&Switch::UserAcquisitionEnabled, "ZarediVireveUserAcquisition disabled",
      [](ZarediVireve& sdk) { sdk.buildAttribution(); },
      [](ZarediVireve& sdk) {
-       sdk.attributionEvents_.end();
+       sdk.attributionSubscriptions_.end();
        sdk.attribution_.reset();
      }},
     Step::forPackage<&ZarediVireve::identity_, IdentityPackage>(&Switch::IdentityEnabled,
@@ -146,7 +146,7 @@ const ZarediVireve::Step ZarediVireve::kSteps[] = {
         &Switch::GuildsEnabled, "ZarediVireveGuilds disabled"),
     {&Switch::PaymentsEnabled, "ZarediVirevePayments disabled", [](ZarediVireve& sdk) { sdk.buildPayments(); },
      [](ZarediVireve& sdk) {
-       sdk.paymentsEvents_.end();
+       sdk.paymentsSubscriptions_.end();
        Step::drop<&ZarediVireve::payments_>(sdk);
      }},
     Step::forPackage<&ZarediVireve::leaderboard_, LeaderboardV2Package>(&Switch::LeaderboardEnabled,
@@ -155,12 +155,12 @@ const ZarediVireve::Step ZarediVireve::kSteps[] = {
                                                                 "ZarediVireveCsReport disabled"),
     Step::forPackage<&ZarediVireve::abex_, AbexPackage>(&Switch::AbexEnabled, "ZarediVireveAbex disabled"),
     {&Switch::KilnAdsEnabled, "ZarediVireveKilnAds disabled", [](ZarediVireve& sdk) { sdk.buildAds(); },
-     [](ZarediVireve& sdk) { sdk.adsEvents_.end(); }},
+     [](ZarediVireve& sdk) { sdk.adsSubscriptions_.end(); }},
     Step::forPackage<&ZarediVireve::profanityFilter_, ProfanityFilterPackage>(&Switch::ProfanityFilterEnabled,
                                                                               "ZarediVireve Profanity Filter disabled"),
     {&Switch::QTrackEnabled, "ZarediVireveQTrack disabled", [](ZarediVireve& sdk) { sdk.buildTrackAreas(); },
      [](ZarediVireve& sdk) {
-       sdk.trackAreasEvents_.end();
+       sdk.trackAreasSubscriptions_.end();
        sdk.trackAreas_.reset();
      }},
 };
@@ -300,7 +300,7 @@ void ZarediVireve::buildTessel() {
   // Each login has a new token. This handler comes first, so that the channel is connected before others learn of the
   // login.
   const auto client = servicesCommon_->Client();
-  tesselEvents_ += client->Events().SessionIsSet.on([this, client = client.get()] {
+  tesselSubscriptions_ += client->Events().SessionIsSet.on([this, client = client.get()] {
     if (!client->HasUserAuth()) return;
     const ServiceSessionPtr session = client->Session();
     SdkLog::Debug("Connecting to tessel with PlayerId: {0}", session->PlayerId());
@@ -390,7 +390,7 @@ void ZarediVireve::buildAuthentication() {
                                    .Consent = consent(),
                                    .AccountsCopy = settings_->AccountsCopy});
   if (attribution_) {
-    attributionEvents_ +=
+    attributionSubscriptions_ +=
         authentication_->Flow()->Registered.on([this](Snid network) { attribution_->OnRegistration(network); });
   }
   if (settings_->AcquiredSessionDelegate) {

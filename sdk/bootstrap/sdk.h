@@ -153,20 +153,20 @@ class ZarediVireve {
   std::shared_ptr<RemoteLog> log_;
   std::shared_ptr<track::Package> track_;
   std::shared_ptr<track::Areas> trackAreas_;
-  base::Subscriptions trackAreasEvents_;
+  base::Subscriptions trackAreasSubscriptions_;
   std::shared_ptr<analytics::Service> analytics_;
-  base::Subscriptions analyticsEvents_;
+  base::Subscriptions analyticsSubscriptions_;
   std::string measuredAccount_;  // the account of the current analytics session
   analytics::GamePhase phase_{};
   std::string phaseData_;
   std::shared_ptr<IdentityPackageBase> identity_;
   std::shared_ptr<AuthenticationPackage> authentication_;
   std::shared_ptr<attribution::UATracker> attribution_;
-  base::Subscriptions attributionEvents_;
+  base::Subscriptions attributionSubscriptions_;
   std::shared_ptr<StoragePackageBase> storage_;
   std::shared_ptr<ProfilePackage> profile_;
   std::shared_ptr<TesselPackage> tessel_;
-  base::Subscriptions tesselEvents_;
+  base::Subscriptions tesselSubscriptions_;
   std::shared_ptr<ConversationPackage> conversation_;
   std::shared_ptr<GuildsPackage> guilds_;
   std::shared_ptr<MessagingPackage> messaging_;
@@ -174,9 +174,9 @@ class ZarediVireve {
   std::shared_ptr<ProfanityFilterPackage> profanityFilter_;
   std::shared_ptr<CsReportPackage> csReport_;
   std::shared_ptr<AbexPackage> abex_;
-  base::Subscriptions adsEvents_;
+  base::Subscriptions adsSubscriptions_;
   std::shared_ptr<InAppPurchasePackage> payments_;
-  base::Subscriptions paymentsEvents_;
+  base::Subscriptions paymentsSubscriptions_;
   bool hasAgreed_ = false;
   std::vector<ForSession> waitingForConsent_;
   std::shared_ptr<LogCallbackForwarder> consoleForwarder_;

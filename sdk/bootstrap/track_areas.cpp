@@ -37,9 +37,9 @@ void ZarediVireve::buildTrackAreas() {
                        .TrackService = track_->Service(),
                        .Preferences = preferences_.get(),
                        .Client = servicesCommon_->Client()});
-  trackAreasEvents_ += AppStarted.on([this] { trackAreas_->OnAppStarted(); });
-  trackAreasEvents_ += AppShutdown.on([this] { trackAreas_->OnAppShutdown(); });
-  trackAreasEvents_ += Paused.on([this](bool paused) {
+  trackAreasSubscriptions_ += AppStarted.on([this] { trackAreas_->OnAppStarted(); });
+  trackAreasSubscriptions_ += AppShutdown.on([this] { trackAreas_->OnAppShutdown(); });
+  trackAreasSubscriptions_ += Paused.on([this](bool paused) {
     if (paused)
       trackAreas_->OnAppPaused();
     else
@@ -47,13 +47,14 @@ void ZarediVireve::buildTrackAreas() {
   });
   WhenLoggedIn([this](const ServiceSession&) { trackAreas_->OnUserAuthenticated(); });
   if (guilds_)
-    trackAreasEvents_ += guilds_->Service()->ActionAccepted.on(
+    trackAreasSubscriptions_ += guilds_->Service()->ActionAccepted.on(
         [this](const GuildAction& action) { trackAreas_->Guilds.LogEvent(eventOf(action)); });
   if (payments_) {
     const auto& purchaser = payments_->InAppPurchaser();
-    trackAreasEvents_ += purchaser->PurchaseFinished.on([this, purchaser](const payments::PurchaseEventArgs& bought) {
-      trackAreas_->InAppPurchase.LogEvent(eventOf(bought, purchaser->GetDiagnosticInfo().ActiveStoreName));
-    });
+    trackAreasSubscriptions_ +=
+        purchaser->PurchaseFinished.on([this, purchaser](const payments::PurchaseEventArgs& bought) {
+          trackAreas_->InAppPurchase.LogEvent(eventOf(bought, purchaser->GetDiagnosticInfo().ActiveStoreName));
+        });
   }
 }
 

@@ -74,14 +74,14 @@ void Batch::AddGroupAndDependencies(const ManifestGroup& group, Results* results
   AddGroup(group, results);
   base::OrderedSet<const ManifestGroup*> needed;
   group.GetRecursiveDependencies(needed);
-  for (const ManifestGroup* other : needed) AddGroup(*other, dependencies);
+  for (const ManifestGroup* neededGroup : needed) AddGroup(*neededGroup, dependencies);
 }
 
 BatchEntry& Batch::AddFileAndDependencies(const ManifestGroup& group, const ManifestFile& file, Results* dependencies) {
   BatchEntry& entry = AddFile(group, file);
   base::OrderedSet<const ManifestGroup*> needed;
   group.GetRecursiveDependencies(needed);
-  for (const ManifestGroup* other : needed) AddGroup(*other, dependencies);
+  for (const ManifestGroup* neededGroup : needed) AddGroup(*neededGroup, dependencies);
   return entry;
 }
 

@@ -86,14 +86,14 @@ ManifestLoader::Candidate ManifestLoader::readCandidate(const FileRef& file) {
     Trace(config_->Logger, "Attempting to load {0}", file);
     candidate.bytes = file.ReadAll(kMaxManifestBytes);
     const ManifestPtr manifest = ReadManifestFile(candidate.bytes);
-    if (canUse(*manifest, file)) candidate.manifest = manifest;
+    if (checkUsable(*manifest, file)) candidate.manifest = manifest;
   } catch (const std::exception& error) {
     skipFile(file, error.what(), std::current_exception());
   }
   return candidate;
 }
 
-bool ManifestLoader::canUse(const Manifest& manifest, const FileRef& file) {
+bool ManifestLoader::checkUsable(const Manifest& manifest, const FileRef& file) {
   const bool fits = !RequireManifestAppVersion || RequireManifestAppVersion->empty() ||
                     manifest.AppVersion == RequireManifestAppVersion;
   if (!fits || ExcludedHashes.contains(manifest.Hash.value_or(""))) {

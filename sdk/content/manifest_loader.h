@@ -39,7 +39,7 @@ class ManifestLoader {
   Candidate loadBest(const std::vector<FileRef>& files);
   Candidate loadFirst(const std::vector<FileRef>& files);
   Candidate readCandidate(const FileRef& file);
-  bool canUse(const Manifest& manifest, const FileRef& file);
+  bool checkUsable(const Manifest& manifest, const FileRef& file);
   void skipFile(const FileRef& file, const std::string& reason, const std::exception_ptr& error = nullptr);
 
   const DlcFrameworkConfigPtr config_;

@@ -66,7 +66,7 @@ class MultiBatchWorkQueue final : public IWorkQueue {
  private:
   struct Entry {
     std::shared_ptr<SingleBatchWorkQueue> queue;
-    base::Subscription priorityChanged;
+    base::Subscription prioritySubscription;
   };
   bool reprioritize(int32_t priority);  // needs the lock
   const LoggerPtr logger_;

@@ -74,7 +74,7 @@ void KilnConsoleAppender::ProcessLoggedMessages() {
 }
 
 LogCallbackForwarder::LogCallbackForwarder(std::string logName, bool preventRecursion) : logger_(std::move(logName)) {
-  written_ = engine::consoleWritten().on(
+  consoleSubscription_ = engine::consoleWritten().on(
       [this, preventRecursion](const std::string& condition, const std::string& stackTrace, engine::ConsoleKind kind) {
         Forward(logger_, preventRecursion, condition, stackTrace, kind);
       });

@@ -38,7 +38,7 @@ class LogCallbackForwarder {
 
  private:
   Logger logger_;
-  base::Subscription written_;
+  base::Subscription consoleSubscription_;
 };
 
 }  // namespace sdk

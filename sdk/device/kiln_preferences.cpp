@@ -8,7 +8,7 @@
 namespace sdk {
 namespace {
 
-bool isValid(std::string_view key) { return Preconditions::NotNullOrEmpty(key); }
+bool checkKey(std::string_view key) { return Preconditions::NotNullOrEmpty(key); }
 
 }  // namespace
 
@@ -16,24 +16,24 @@ KilnPreferences::KilnPreferences() : store_(engine::preferences()) {}
 
 template <class V>
 void KilnPreferences::set(std::string_view key, V value) {
-  if (!isValid(key)) return;
+  if (!checkKey(key)) return;
   store_.set(key, std::move(value));
   isChanged_ = true;
 }
 
 int32_t KilnPreferences::GetInt(std::string_view key, int32_t defaultVal) {
-  return isValid(key) ? store_.getInt(key).value_or(defaultVal) : defaultVal;
+  return checkKey(key) ? store_.getInt(key).value_or(defaultVal) : defaultVal;
 }
 float KilnPreferences::GetFloat(std::string_view key, float defaultVal) {
-  return isValid(key) ? store_.getFloat(key).value_or(defaultVal) : defaultVal;
+  return checkKey(key) ? store_.getFloat(key).value_or(defaultVal) : defaultVal;
 }
 std::string KilnPreferences::GetString(std::string_view key, std::string defaultVal) {
-  return isValid(key) ? store_.getText(key).value_or(std::move(defaultVal)) : defaultVal;
+  return checkKey(key) ? store_.getText(key).value_or(std::move(defaultVal)) : defaultVal;
 }
 bool KilnPreferences::GetBool(std::string_view key, bool defaultVal) { return GetInt(key, defaultVal) != 0; }
 
 int64_t KilnPreferences::GetLong(std::string_view key, int64_t defaultVal) {
-  const auto text = isValid(key) ? store_.getText(key) : std::nullopt;
+  const auto text = checkKey(key) ? store_.getText(key) : std::nullopt;
   if (text && base::parse(*text, defaultVal) != base::Parse::Ok) {
     throw base::BadFormat("The preference " + std::string(key) + " is not an integer.");
   }
@@ -41,7 +41,7 @@ int64_t KilnPreferences::GetLong(std::string_view key, int64_t defaultVal) {
 }
 
 double KilnPreferences::GetDouble(std::string_view key, double defaultVal) {
-  const auto text = isValid(key) ? store_.getText(key) : std::nullopt;
+  const auto text = checkKey(key) ? store_.getText(key) : std::nullopt;
   if (text) base::parse(*text, defaultVal);
   return defaultVal;
 }
@@ -52,10 +52,10 @@ void KilnPreferences::SetString(std::string_view key, std::string_view val) { se
 void KilnPreferences::SetLong(std::string_view key, int64_t val) { set(key, base::toText(val)); }
 void KilnPreferences::SetDouble(std::string_view key, double val) { set(key, base::toExactText(val)); }
 
-bool KilnPreferences::HasKey(std::string_view key) { return isValid(key) && store_.has(key); }
+bool KilnPreferences::HasKey(std::string_view key) { return checkKey(key) && store_.has(key); }
 
 void KilnPreferences::DeleteKey(std::string_view key) {
-  if (!isValid(key)) return;
+  if (!checkKey(key)) return;
   store_.remove(key);
   isChanged_ = true;
 }

@@ -70,7 +70,7 @@ engine::Routine lasting(std::function<bool()> ended, std::optional<base::TimeSpa
 }  // namespace
 
 KilnTaskRunner& KilnTaskRunnerProvider::GetOrCreateInstance() {
-  static base::Subscription cleanup = TaskUtil::OnCleanup().on([] { KilnTaskUtil::Cleanup(); });
+  static base::Subscription cleanupSubscription = TaskUtil::OnCleanup().on([] { KilnTaskUtil::Cleanup(); });
   auto& runner = engine::singleton<KilnTaskRunner>;
   if (!runner) runner = MakePersistentComponent<KilnTaskRunner>("Kiln Task Runner");
   return *runner;
@@ -85,8 +85,9 @@ base::Task<> KilnTaskUtil::RunKilnCoroutine(engine::Routine routine, base::Cance
   base::TaskSource<> source;
   const auto wrapper = wrapped(report(std::move(routine), source, token));
   if (!wrapper) return base::faulted(base::BadOperation("Too many Kiln coroutines are created."));
-  const auto cancelled = std::make_shared<base::Subscription>(token.onCancel([source] { source.tryCancel(); }));
-  source.task().onEnd([cancelled] { cancelled->end(); });
+  const auto cancelSubscription =
+      std::make_shared<base::Subscription>(token.onCancel([source] { source.tryCancel(); }));
+  source.task().onEnd([cancelSubscription] { cancelSubscription->end(); });
   Runner().RunCoroutine(follow(wrapper));
   return source.task();
 }

@@ -85,7 +85,7 @@ void dropAll() {
 
 std::shared_ptr<detail::WorkLine> ExclusiveTasks::lineFor(const std::string& id,
                                                           const std::function<void(detail::WorkLine&)>& add) {
-  static base::Subscription cleanup = TaskUtil::OnCleanup().on(dropAll);
+  static base::Subscription cleanupSubscription = TaskUtil::OnCleanup().on(dropAll);
   std::unique_lock guard(shared().lock);
   auto& lines = shared().lines;
   auto found = lines.find(id);

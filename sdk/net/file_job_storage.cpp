@@ -96,19 +96,19 @@ JobFiles::JobFiles(std::shared_ptr<ThreadDispatcherBase> mainThread, std::string
       settings_(std::move(settings)) {}
 
 void JobFiles::Register() {
-  std::shared_ptr<JobFiles> other;
+  std::shared_ptr<JobFiles> existing;
   {
     const std::lock_guard guard(registry().lock);
-    other = registry().byFolder[path_].lock();
+    existing = registry().byFolder[path_].lock();
   }
-  if (other && !other->isDisposed_) {
+  if (existing && !existing->isDisposed_) {
     StorageLog::Warn(
         "Creating a file job storage for {0} that already exists in memory.  Make sure you are properly disposing the "
         "FileJobStorage (e.g., through TrackPackage.Dispose or BatchedTrackServiceBase.Dispose or "
         "BatchedLogService.Dispose) "
         "before creating another instance for the same path.",
         path_);
-    other->Dispose();
+    existing->Dispose();
   }
   const std::lock_guard guard(registry().lock);
   registry().byFolder[path_] = weak_from_this();

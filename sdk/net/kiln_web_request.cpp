@@ -26,7 +26,7 @@ bool isRetryable(int32_t status, WebError error) {
 
 }  // namespace
 
-bool KilnWebRequestWrapper::HasStalled(base::TimeSpan limit) {
+bool KilnWebRequestWrapper::CheckStalled(base::TimeSpan limit) {
   const float progress = FakeProgress.value_or(Proxy->downloadProgress() + Proxy->uploadProgress());
   if (progress != lastProgress_) {
     lastProgress_ = progress;
@@ -146,7 +146,7 @@ bool KilnWebRequest::checkProgress(KilnWebRequestWrapper& attempt) {
       failWith(std::make_exception_ptr(base::BadOperation("The web request was disposed.")));
       return true;
     }
-    const bool hasStalled = attempt.HasStalled(Call.ProgressTimeoutTimeSpan);
+    const bool hasStalled = attempt.CheckStalled(Call.ProgressTimeoutTimeSpan);
     const bool hasTimedOut = attempt.IsWebRequestTimedOut(), hasFinished = attempt.IsDone(Call.HoldCompletion);
     if (!hasTimedOut && !hasFinished && !hasStalled) return false;
     handleEnd(attempt, hasTimedOut, hasFinished);

@@ -32,7 +32,7 @@ class KilnWebRequestWrapper {
 
   bool IsWebRequestTimedOut() const { return fakesTimeout_ || Proxy->IsTimedOut(); }
   bool IsDone(bool holdCompletion) const { return fake_ || (Proxy->isDone() && !holdCompletion); }
-  bool HasStalled(base::TimeSpan limit);  // call it every frame; a limit of zero means never
+  bool CheckStalled(base::TimeSpan limit);  // call it every frame; a limit of zero means never
   std::string Error() const { return fake_ ? fake_->error : Proxy->error(); }
   base::HttpHeaders ResponseHeaders() const { return fake_ ? fake_->headers : Proxy->GetResponseHeaders(); }
   std::string DownloadedText() const { return fake_ ? fake_->text : Proxy->bytes(); }

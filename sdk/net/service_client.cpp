@@ -84,7 +84,7 @@ bool ServiceClient::HasUserAuth() const {
   return !isDisposed_ && session_ && session_->HasToken() && !hasInternalAuth_;
 }
 
-Task<bool> ServiceClient::WaitForReady() { return isDisposed_ ? Task<bool>() : ready_.task(); }
+Task<bool> ServiceClient::WaitForReady() { return isDisposed_ ? Task<bool>() : readySource_.task(); }
 
 void ServiceClient::SetAdditionnalHeaders(std::optional<WebHeaders> headers) {
   if (Preconditions::False(isDisposed_, "disposed")) additionalHeaders_ = std::move(headers);
@@ -101,7 +101,7 @@ void ServiceClient::SetSession(ServiceSessionPtr session) {
   session_ = session;
   if (!session) return;
   events_.SessionIsSet.raise();
-  if (HasUserAuth()) ready_.tryDone(true);
+  if (HasUserAuth()) readySource_.tryDone(true);
   broadcastIfReady();
   tokenSubscriptions_ += session->TokenSet.on([this] {
     if (!isDisposed_) broadcastIfReady();
@@ -111,10 +111,10 @@ void ServiceClient::SetSession(ServiceSessionPtr session) {
 void ServiceClient::broadcastIfReady() {
   if (HasUserAuth()) events_.Ready.raise();
   const bool isReady = HasUserAuth();  // a listener may have logged out
-  if (!ready_.task().ended()) {
-    if (isReady) ready_.tryDone(true);
+  if (!readySource_.task().ended()) {
+    if (isReady) readySource_.tryDone(true);
   } else if (!isReady) {
-    ready_ = {};  // the next wait is for the next player
+    readySource_ = {};  // the next wait is for the next player
   }
 }
 
@@ -226,10 +226,10 @@ Task<StringResult> ServiceClient::transmit(ServiceCall call, base::OptText body)
       ClientLog::Warn("Overwriting the provided Content-Encoding headers with gzip.");
     headers.set("Content-Encoding", "gzip");
   }
-  const int32_t number = nextRequest_++;
+  const int32_t number = nextRequestNumber_++;
   ClientLog::Info("Request #{2} - Service Call to {0}: {1}", ForLog(uri), ForLog(*request), number);
-  const CurlCall line{*request, body};
-  ClientLog::Trace("{0}", ForLog(line));
+  const CurlCall curlCall{*request, body};
+  ClientLog::Trace("{0}", ForLog(curlCall));
 
   // After this the client may be destroyed.
   const Task<WebResult> sendTask = request->Send();

@@ -131,9 +131,9 @@ class ServiceClient : public ServiceClientBase {
   ServiceSessionPtr session_;
   std::optional<WebHeaders> additionalHeaders_;
   std::optional<int64_t> appLoadId_;
-  TaskSource<bool> ready_;
+  TaskSource<bool> readySource_;
   base::Subscriptions tokenSubscriptions_;  // one for each `SetSession`
-  int32_t nextRequest_ = 0;
+  int32_t nextRequestNumber_ = 0;
   bool hasInternalAuth_ = false, isDisposed_ = false;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);  // responses may arrive after the client's end
 };

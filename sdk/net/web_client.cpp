@@ -6,7 +6,7 @@
 
 namespace sdk {
 
-bool WebClientBase::canCreate(const base::OptText& url) const {
+bool WebClientBase::checkUrl(const base::OptText& url) const {
   MultiPreconditions checks;
   checks.False(isDisposed_, "disposed");
   checks.NotNull(url, "url");
@@ -19,7 +19,7 @@ WebRequestPtr WebClientBase::withClientEvents(WebRequestPtr request) const {
 }
 
 WebRequestPtr WebClientBase::CreateRequest(const base::OptText& url, const WebHeaders* parameters) {
-  if (!canCreate(url)) return nullptr;
+  if (!checkUrl(url)) return nullptr;
   auto request = CreateRequest(WebMethod::Post, url, std::nullopt);
   if (!request || !parameters) return request;
   std::vector<std::pair<std::string, std::string>> fields;
@@ -43,7 +43,7 @@ KilnWebClient::KilnWebClient(std::shared_ptr<const NetSettings> settings,
 WebRequestPtr KilnWebClient::CreateRequest(WebMethod method, const base::OptText& url, base::OptText payload) {
   Log<KilnWebClient>::Trace("Creating request for url: {0}, method: {1}, payload size: {2}", ForLog(url), method,
                             payload ? payload->size() : 0);
-  if (!canCreate(url)) return nullptr;
+  if (!checkUrl(url)) return nullptr;
   WebCall call;
   call.Method = method;
   call.Url = *url;

@@ -23,7 +23,7 @@ class WebClientBase {
 
  protected:
   WebClientBase() = default;
-  bool canCreate(const base::OptText& url) const;
+  bool checkUrl(const base::OptText& url) const;
   WebRequestPtr withClientEvents(WebRequestPtr request) const;
 
   bool isDisposed_ = false;

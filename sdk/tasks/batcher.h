@@ -64,7 +64,7 @@ class Batcher {
     core_->settings = settings ? std::move(settings) : std::make_shared<BatcherSettings>();
     core_->runJob = std::move(runJob);
     heartBeat_ = std::move(heartBeat);
-    ticks_ = heartBeat_->HeartBeat.on([core = core_, this] {
+    heartBeatSubscription_ = heartBeat_->HeartBeat.on([core = core_, this] {
       if (!core->isPaused) process(core, *this, WhilePaused::Wait);
     });
   }
@@ -116,7 +116,7 @@ class Batcher {
   // Queued jobs are dropped without an event.
   void Dispose() {
     core_->isDisposed = true;
-    ticks_ = {};
+    heartBeatSubscription_ = {};
   }
 
   base::Event<const JobDroppedEventArgs<TJob>&> OnJobDropped;
@@ -248,7 +248,7 @@ class Batcher {
 
   const std::shared_ptr<Core> core_;
   std::shared_ptr<IHeartBeat> heartBeat_;
-  base::Subscription ticks_;
+  base::Subscription heartBeatSubscription_;
 };
 
 }  // namespace sdk

@@ -105,7 +105,7 @@ void ShapedText::shapeParagraph(size_t from, size_t to, const Font& font) {
   uint32_t script = USCRIPT_COMMON;
   size_t runFrom = from, unit = 0, spanIndex = 0;
   char32_t last = 0;
-  bool inEmoji = false;
+  bool isInEmoji = false;
   for (size_t position = from; position < to;) {
     const size_t start = position;
     const char32_t code = base::nextCode(text, position);
@@ -122,8 +122,8 @@ void ShapedText::shapeParagraph(size_t from, size_t to, const Font& font) {
     const bool mayJoinFont =
         !run.face || !isColoured(*run.face) || letterScript == USCRIPT_INHERITED || last == kJoiner;
     const bool isSameFont = start > runFrom && run.span == spanIndex && mayJoinFont;
-    const bool isPart = inEmoji && isPartOfEmoji(code, last);
-    inEmoji = isPart || isEmoji(code);
+    const bool isPart = isInEmoji && isPartOfEmoji(code, last);
+    isInEmoji = isPart || isEmoji(code);
     const Face* face = isPart || (hasNoScript && isSameFont && run.face->has(code) && run.face != spanFont.main &&
                                   !(code >= '0' && code <= '9'))
                            ? run.face

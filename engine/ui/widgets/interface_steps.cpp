@@ -9,9 +9,9 @@ namespace engine {
 
 InterfaceSteps::InterfaceSteps(App& app) {
   registerWidgetTypes();
-  steps_ += app.at(Phase::Touches).on([] { EventSystem::current().process(); });
-  steps_ += app.at(Phase::Layout).on(runLayout);
-  steps_ += app.at(Phase::Layout).on([] { GlyphAtlas::shared().makeRoom(); });
+  phaseSubscriptions_ += app.at(Phase::Touches).on([] { EventSystem::current().process(); });
+  phaseSubscriptions_ += app.at(Phase::Layout).on(runLayout);
+  phaseSubscriptions_ += app.at(Phase::Layout).on([] { GlyphAtlas::shared().makeRoom(); });
 }
 
 }  // namespace engine

@@ -12,7 +12,7 @@ class InterfaceSteps {
   explicit InterfaceSteps(App& app);
 
  private:
-  base::Subscriptions steps_;
+  base::Subscriptions phaseSubscriptions_;
 };
 
 }  // namespace engine

@@ -25,6 +25,7 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   virtual const std::string& TemplatePath() const = 0;  // of its visible object
   virtual const std::string& TapSound() const = 0;      // empty: the sound of its object
   virtual void OnTap() {}
+  virtual void Abandon() {}  // cancels a trip that has not started
 
   // Where it crosses the edge of a plot, on its way into a building or out of it.
   struct GatePassage {

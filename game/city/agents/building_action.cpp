@@ -112,7 +112,7 @@ void BuildingAction::goOnOuting(const CitySimFast::JobData& rates) {
   if (!target) return isAnyReachable ? sim_.OnCrowded.raise(tileIndex_) : reportIsolated();
   sim_.BuildTrip({tileIndex_, {target->coord}, RoutingType::ENTER, 0}, weak_from_this(),
                  [&sim = sim_, hurries = std::exchange(hurriesNextCar_, false)](Route route) {
-                   sim.SendCar(Car::Purpose::GO_ON_OUTING, std::move(route), hurries);
+                   Car::Send(sim, Car::Purpose::GO_ON_OUTING, std::move(route), hurries);
                  });
 }
 
@@ -137,7 +137,7 @@ void BuildingAction::goOnDelivery() {
     }
     if (chosen.empty()) return false;
     sim_.BuildTrip({tileIndex, std::move(chosen), routing.Type, routing.PauseSeconds}, weak_from_this(),
-                   [&sim = sim_](Route route) { sim.SendCar(Car::Purpose::SPECIAL_DELIVERY, std::move(route)); });
+                   [&sim = sim_](Route route) { Car::Send(sim, Car::Purpose::SPECIAL_DELIVERY, std::move(route)); });
     return true;
   });
 }

@@ -40,7 +40,7 @@ struct Car::Tour {
   int32_t from = 0;                            // the previous building
 };
 
-std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route, bool hurries) {
+void Car::Send(CitySim& sim, Purpose purpose, game::Route route, bool hurries) {
   const int32_t home = route.data.front().index;
   const int32_t variation = sim.Board.GetRNG(home).Next();
   const TilePtr tileData = sim.Board.Get(home);
@@ -53,7 +53,8 @@ std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route,
   if (!data || data->Acceleration <= 0 || data->MaxSpeed <= 0) {
     sdk::Log<CitySim>::Error("The car {0} of the tile {1} has no record, speed or acceleration.", id,
                              TileCoordinates(home));
-    return nullptr;
+    if (purpose == Purpose::TAXI) sim.TaxiGaveUp();
+    return;
   }
   Straighten(sim.Board, route);
   StopBeforeCrossings(sim.Board, route);
@@ -64,7 +65,7 @@ std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route,
   const float waitSeconds = car->hurries_ ? kHurriedWaitSeconds : delivers ? kDeliveryWaitSeconds : kOutingWaitSeconds;
   sim.Traffic.Add(delivers ? TrafficPriority::NORMAL : TrafficPriority::LOW, waitSeconds, car, data->Length,
                   data->Length < kLongCarLength ? kCarRadius : kLongCarRadius);
-  return car;
+  sim.Earnings.Earn({home}, "CarSent", 1);
 }
 
 Car::Car(CitySim& sim, Purpose purpose, game::Route route, const ProtoCar& data)

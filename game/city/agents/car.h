@@ -31,8 +31,8 @@ class Car final : public Agent {
     float time = 0;
   };
 
-  // Null when the content has no such car.
-  static std::shared_ptr<Car> Make(CitySim& sim, Purpose purpose, game::Route route, bool hurries);
+  // It sets out once the street is free. `hurries`: the player is waiting to see it.
+  static void Send(CitySim& sim, Purpose purpose, game::Route route, bool hurries = false);
 
   AgentKind Kind() const override { return isTruck() ? AgentKind::MovingTruck : AgentKind::Car; }
   const std::string& TemplatePath() const override;
@@ -52,8 +52,7 @@ class Car final : public Agent {
   bool ShouldCull() const override;
   void Spawn() override;
   void Cull() override;
-  // Cancels a trip that has not started, and frees its place at the shop.
-  void Abandon();
+  void Abandon() override;  // also frees its place at the shop
 
  private:
   struct Earning {

@@ -1,5 +1,6 @@
 #include "game/city/agents/car_tap_reminder.h"
 
+#include "game/city/agents/city_sim.h"
 #include "game/data/save/player_blob.h"
 
 namespace game {

@@ -1,7 +1,7 @@
 // Tags a car for players who have never tapped one: the first that carries money, until it has none left.
 #pragma once
 
-#include "game/city/agents/city_sim.h"
+#include "game/city/agents/car.h"
 
 namespace game {
 

@@ -118,13 +118,13 @@ void CitySim::Clear(TileCoordinates tile) {
   for (const auto& entity : Traffic.Waiting()) {
     if (!comesFrom(*entity, tile.index)) continue;
     Traffic.Remove(*entity);
-    static_cast<Car&>(*entity).Abandon();
+    static_cast<Agent&>(*entity).Abandon();
   }
 }
 
 bool CitySim::comesFrom(const ITrafficEntity& entity, int32_t origin) const {
-  const auto* car = dynamic_cast<const Car*>(&entity);
-  return car && car->Kind() == AgentKind::Car && OriginOf(car->HomeCoord()) == origin;
+  const auto* agent = dynamic_cast<const Agent*>(&entity);
+  return agent && agent->Kind() == AgentKind::Car && OriginOf(agent->HomeCoord()) == origin;
 }
 
 bool CitySim::AnyWaiting(int32_t tileIndex) const {
@@ -168,15 +168,6 @@ bool CitySim::tryToBuild(PendingTrip& trip) {
 void CitySim::buildPendingTrips() {
   for (auto trip = pendingTrips_.begin(); trip != pendingTrips_.end();)
     trip = tryToBuild(*trip) ? pendingTrips_.erase(trip) : ++trip;
-}
-
-void CitySim::SendCar(Car::Purpose purpose, Route route, bool hurries) {
-  const int32_t home = route.data.front().index;
-  if (!Car::Make(*this, purpose, std::move(route), hurries)) {
-    if (purpose == Car::Purpose::TAXI) Taxis.OnGaveUp();
-    return;
-  }
-  Earnings.Earn({home}, "CarSent", 1);
 }
 
 void CitySim::TryFromEachTile(int32_t tileIndex, const std::function<bool(int32_t)>& serves) {

@@ -8,7 +8,7 @@
 
 #include <list>
 
-#include "game/city/agents/car.h"
+#include "game/city/agents/agent.h"
 #include "game/city/agents/earnings.h"
 #include "game/city/agents/gated_way.h"
 #include "game/city/agents/heroes.h"
@@ -73,8 +73,7 @@ class CitySim {
   // otherwise calls `found` or `gaveUp`, at once or in a later frame.
   void BuildTrip(RouteBuilder::Request request, std::weak_ptr<const void> owner, std::function<void(Route)> found,
                  std::function<void()> gaveUp = {});
-  void SendCar(Car::Purpose purpose, Route route, bool hurries = false);  // `hurries`: the player is waiting to see it
-  std::weak_ptr<const void> Life() const { return life_; }                // expires with the current city
+  std::weak_ptr<const void> Life() const { return life_; }  // expires with the current city
   int32_t Random(int32_t range) { return range > 0 ? random_.Next() % range : 0; }
   float GetDelay(float secondsPerTask);  // random, most often close to the given value
   int32_t OriginOf(int32_t tileIndex) const { return Board.GetOriginTile(TileCoordinates(tileIndex)).index; }

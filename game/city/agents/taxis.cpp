@@ -43,7 +43,7 @@ void Taxis::spawn() {
     ++queuedCount_;
     sim_.BuildTrip(
         {start, std::move(stops), RoutingType::ADJACENT, kTaxiPauseSeconds}, sim_.Life(),
-        [&sim = sim_](Route route) { sim.SendCar(Car::Purpose::TAXI, std::move(route)); }, [this] { OnGaveUp(); });
+        [&sim = sim_](Route route) { Car::Send(sim, Car::Purpose::TAXI, std::move(route)); }, [this] { OnGaveUp(); });
     return true;
   });
 }

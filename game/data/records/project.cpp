@@ -30,3 +30,13 @@ CITY_TABLE(ProtoProjectSchedule, field<&T::ItemId>("ItemId").wire(1).about(&kRef
            field<&T::Advisor>("Advisor").wire(3).about(&kRefersTo<ProtoAdvisor>),
            field<&T::UnlockRequirement>("UnlockRequirement").wire(4).about(&kRefersTo<ProtoProject>),
            field<&T::ProjectChoices>("ProjectChoices").wire(5), field<&T::UISortIndex>("UISortIndex").wire(8));
+
+namespace game {
+
+std::string ProtoProject::RewardModel() const {
+  if (BuildingReward && !BuildingReward->BuildingId.empty()) return BuildingReward->BuildingId;
+  if (OnComplete == ProtoProjectCompleteAction::SendBalloon) return "hotairballoon_medium";
+  return UsePrefabIcon ? Icon : "";
+}
+
+}  // namespace game

@@ -55,6 +55,7 @@ struct ProtoProject : ProtoData {
   std::string SpeechBubble() const { return id + "_speechbubble"; }
   std::string SpeechBubbleComplete() const { return id + "_speechcomplete"; }
   std::string Completion() const { return id + "_completion"; }
+  std::string RewardModel() const;  // shown instead of the icon; empty if it has none
   void ResetFixup() override;
 };
 

@@ -4,43 +4,34 @@
 #include "game/input/input_system.h"
 #include "game/input/locks.h"
 #include "game/play/board/touch_effect.h"
-#include "game/play/hud/hud_panels.h"
-#include "game/play/hud/hud_root.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/play/markers/building_markers.h"
 #include "game/play/markers/complaint_marker.h"
 #include "game/shell/model_root.h"
 #include "game/transactions/actions/buildings.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
-#include "game/view/board_touch.h"
-#include "game/view/building_tap.h"
+#include "game/view/board/board_touch.h"
+#include "game/view/buildings/building_tap.h"
 
 namespace game {
 
 using engine::PointerEvent;
 
 namespace {
-// The screen of a visit does not count: a neighbour's city can be touched like the player's own.
-bool hasOpenScreen() { return ToDoList::Busy() && !IsVisitOnTop(); }
-bool isChoosingTool(const BoardModels& models) {  // the tool menu is open, but no tool is selected
-  return AreToolsOnTop() && models.Plan.BuildMode.Value() == BuildModeType::NONE;
-}
 // A building of the same kind as the one in the player's hand.
 std::optional<TileCoordinates> twinAt(const engine::Ray& ray, const ShownBoard& shown, const BoardModels& models) {
   const auto tile = TouchedBuilding(ray, shown, models);
   const TilePtr tileData = tile ? models.Board.GetWithOffsets(*tile) : nullptr;
   return tileData && tileData->Id == models.Plan.LastTargetBuildingId ? tile : std::nullopt;
 }
-void returnToCityPanel() {  // leaves a speaking advisor alone
-  const HUDPanels* panels = HUDPanels::Instance();
-  UIRootViewModel* hud = UIRootViewModel::Instance();
-  if (panels && hud && panels->GetTopId() == pieces::kCityPanel) hud->ShowCityPanel();
-}
 }  // namespace
 
 void CityHand::Initialize(const CityRoot& root, GameboardCameraController& controller, BuildingMarkers& markers) {
   input_ = root.GameboardInputSystem;
   limits_ = &root.InputSystem->Limits;
+  screens_ = root.InnerToDoList;
+  requests_ = root.ScreenRequests;
   camera_ = engine::Ref<GameboardCameraController>(&controller);
   shown_.emplace(*root.ShownBoard);
   models_.emplace(BoardModelsOf(*root.City));
@@ -51,6 +42,9 @@ void CityHand::Initialize(const CityRoot& root, GameboardCameraController& contr
     if (camera && !hasOpenScreen()) ShowGroundEffect(*shown_, *camera, event.position);
   });
 }
+
+// The screen of a visit does not count: a neighbour's city can be touched like the player's own.
+bool CityHand::hasOpenScreen() const { return screens_->Controller() && !screens_->IsOnTop(screens::kVisit); }
 
 // The building or sign that is visible at this point, even if the ground behind it belongs to another plot. While
 // planning, the ground counts, as a roof may cover the next plot; except for offered buildings, for those that match
@@ -127,7 +121,7 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   if (markers_ && markers_->HandleTap(tap.origin)) return;  // the bubble over the building
   if (hasCoins) showEffect(tap);                            // too few coins to give: plays the building's sound
   CollapseComplaints();
-  returnToCityPanel();
+  requests_->CityPanelRequested.raise();
   if (isSign(*tile)) return input_->LandRequested.raise(*tile);
   if (allowsBuildingTaps) inspect(tap);
 }
@@ -141,16 +135,18 @@ bool CityHand::tapAgent(const Tap& tap) const {
 
 bool CityHand::tapLandscape(const Tap& tap) const {
   if (tap.tileData) return false;
-  if (hasOpenScreen() && input_->IsInspecting()) ToDoList::Instance().Controller()->OnBackButton();  // closes the card
+  if (hasOpenScreen() && input_->IsInspecting()) screens_->Controller()->OnBackButton();  // closes the card
   ShowGroundEffect(*shown_, tap.camera, tap.point);
   return true;
 }
 
 bool CityHand::refuseTap(const Tap& tap) const {
   const bool isScreenOpen = hasOpenScreen();
+  const bool isChoosingTool =
+      screens_->IsOnTop(screens::kTools) && models_->Plan.BuildMode.Value() == BuildModeType::NONE;
   const auto& allowedTiles = models_->Plan.EnabledTiles;
   const bool isElsewhere = allowedTiles && !allowedTiles->contains(tap.origin.index);
-  if (isScreenOpen ? isChoosingTool(*models_) : isElsewhere) showEffect(tap);
+  if (isScreenOpen ? isChoosingTool : isElsewhere) showEffect(tap);
   return isScreenOpen || isElsewhere;
 }
 
@@ -197,7 +193,7 @@ std::optional<TileCoordinates> CityHand::tileToDrag(const glm::vec2& point) cons
 
 void CityHand::OnDragStarted(PointerEvent& event) {
   const auto tile = tileToDrag(event.pressPosition);
-  if (tile && !ToDoList::Busy() && models_->Offers.IsOffered(*tile)) {
+  if (tile && !screens_->Controller() && models_->Offers.IsOffered(*tile)) {
     swipeStart_ = tile;
     cameraLock_ = CameraLockSystem::GetHandle();
   }

@@ -6,13 +6,15 @@
 #include "engine/ui/pointer/pointer_handlers.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/shell/bindable.h"
+#include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_controller.h"
-#include "game/view/shown_board.h"
 
 namespace game {
 
 class BuildingMarkers;
+class ToDoList;
 struct CityRoot;
+struct ScreenRequests;
 
 class CityHand final : public engine::Component,
                        public engine::IPressHandler,
@@ -61,6 +63,7 @@ class CityHand final : public engine::Component,
     const engine::Camera& camera;
     glm::vec2 point;
   };
+  bool hasOpenScreen() const;
   // Return true if they have used the tap.
   bool tapAgent(const Tap& tap) const;
   bool tapLandscape(const Tap& tap) const;
@@ -75,6 +78,8 @@ class CityHand final : public engine::Component,
 
   GameboardInputSystem* input_ = nullptr;
   const InputLimits* limits_ = nullptr;
+  const ToDoList* screens_ = nullptr;
+  ScreenRequests* requests_ = nullptr;
   engine::Ref<GameboardCameraController> camera_;
   std::optional<ShownBoard> shown_;
   std::optional<BoardModels> models_;

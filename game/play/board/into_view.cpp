@@ -17,7 +17,7 @@
 #include "game/ui/context/city_covered.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/ui_context.h"
-#include "game/view/board_touch.h"
+#include "game/view/board/board_touch.h"
 #include "game/view/camera/gameboard_camera_controller.h"
 
 namespace game {

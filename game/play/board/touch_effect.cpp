@@ -11,10 +11,10 @@
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
 #include "game/shell/sound.h"
-#include "game/view/board_touch.h"
-#include "game/view/faces_eye.h"
+#include "game/view/animation/faces_eye.h"
+#include "game/view/animation/sway.h"
+#include "game/view/board/board_touch.h"
 #include "game/view/life/bounce.h"
-#include "game/view/sway.h"
 #include "game/view/tween/tween.h"
 
 namespace game {

@@ -2,7 +2,7 @@
 // and lamps sway, the ground gives a puff, the water a ring.
 #pragma once
 
-#include "game/view/shown_board.h"
+#include "game/view/board/shown_board.h"
 
 namespace engine {
 class Camera;

@@ -8,10 +8,10 @@
 #include "engine/motion/particles.h"
 #include "engine/scene/frame_time.h"
 #include "game/city/board/footprint.h"
-#include "game/view/combined_scale.h"
-#include "game/view/gameboard_view.h"
-#include "game/view/roof_height.h"
-#include "game/view/springs_up.h"
+#include "game/view/board/gameboard_view.h"
+#include "game/view/buildings/combined_scale.h"
+#include "game/view/buildings/roof_height.h"
+#include "game/view/buildings/springs_up.h"
 
 namespace game {
 

@@ -7,8 +7,8 @@
 #include <map>
 
 #include "game/shell/bindable.h"
+#include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_controller.h"
-#include "game/view/shown_board.h"
 
 namespace game {
 

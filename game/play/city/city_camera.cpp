@@ -13,9 +13,9 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_settings.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/shown_board.h"
 
 namespace game {
 
@@ -41,8 +41,7 @@ void KeepCameraOverCity(const CitySystems& city, GameboardCameraSettings& camera
 }
 
 // Beyond the area's last tile, as seen from the camera: the name there covers nothing that unfolds.
-static glm::vec3 pointBehind(const ProtoSubdivision& area, const glm::vec3& sign) {
-  const auto& camera = UIContext::Instance().CityCamera;
+static glm::vec3 pointBehind(const ProtoSubdivision& area, const glm::vec3& sign, const engine::Camera* camera) {
   if (!camera) return sign;
   const glm::vec3 toSign = sign - camera->transform().position();
   const glm::vec3 forward = glm::normalize(glm::vec3(toSign.x, 0, toSign.z));
@@ -61,7 +60,7 @@ engine::Routine PresentLand(const CityRoot& root, const ProtoSubdivision& area) 
   const Flyoff::DialogDelay dialogDelay(true);
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   const base::Hold presentation = camera.Present();
-  const glm::vec3 far = pointBehind(area, sign), way = far - sign;
+  const glm::vec3 far = pointBehind(area, sign, root.UIContext->CityCamera.get()), way = far - sign;
   constexpr float kAheadTiles = 2.8f;  // further away the land and its name would be under the counters
   const glm::vec3 looksAt = sign + way * std::max(0.0f, 1 - kAheadTiles / std::max(glm::length(way), kAheadTiles));
   camera.ShowCloseUp(looksAt);
@@ -87,7 +86,7 @@ engine::Routine PresentBalloon(const CityRoot& root, engine::Ref<HotAirBalloon> 
         *hasDragged |= glm::length(finger.delta) > InputSystem::kTremblePixels;
       });
   RaiseAudio("TapSky");
-  for (bool hasBurst = false; balloon && engine::frameTime().now < until && !ToDoList::Busy();) {
+  for (bool hasBurst = false; balloon && engine::frameTime().now < until && !root.InnerToDoList->Controller();) {
     if (balloon->Balloon && balloon->Balloon->active()) {
       if (!*hasDragged) camera.Follow(FocusPointFor(balloon->transform().position()));
     } else if (!std::exchange(hasBurst, true)) {
@@ -95,7 +94,7 @@ engine::Routine PresentBalloon(const CityRoot& root, engine::Ref<HotAirBalloon> 
     }
     co_yield engine::NextFrame{};
   }
-  const bool returnsCamera = !*hasDragged && !ToDoList::Busy();
+  const bool returnsCamera = !*hasDragged && !root.InnerToDoList->Controller();
   if (!camera.followTransform) camera.StopFollowing();  // otherwise it follows something the player has just chosen
   if (!returnsCamera) co_return;
   camera.LookAtMe(before, kWayBackSeconds);

@@ -21,14 +21,14 @@
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/view/animation/reactions.h"
-#include "game/view/board_touch.h"
+#include "game/view/board/board_touch.h"
+#include "game/view/board/shown_board.h"
+#include "game/view/buildings/roof_height.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/blips.h"
 #include "game/view/life/car_building_interaction.h"
 #include "game/view/life/car_load.h"
 #include "game/view/life/mover.h"
-#include "game/view/roof_height.h"
-#include "game/view/shown_board.h"
 
 namespace game {
 

@@ -13,11 +13,11 @@
 #include "game/play/city/city_life.h"
 #include "game/shell/sound.h"
 #include "game/ui/pickups/flyoff.h"
+#include "game/view/board/shown_board.h"
+#include "game/view/buildings/roof_height.h"
 #include "game/view/life/blips.h"
 #include "game/view/life/bounce.h"
 #include "game/view/life/mood.h"
-#include "game/view/roof_height.h"
-#include "game/view/shown_board.h"
 
 namespace game {
 

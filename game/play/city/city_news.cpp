@@ -6,6 +6,7 @@
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/agents/car_tap_reminder.h"
+#include "game/city/agents/city_sim.h"
 #include "game/city/city_systems.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
@@ -36,11 +37,11 @@
 #include "game/ui/screens/forced_dialog.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/board/shown_board.h"
+#include "game/view/buildings/roof_height.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/grow.h"
 #include "game/view/life/bounce.h"
-#include "game/view/roof_height.h"
-#include "game/view/shown_board.h"
+#include "game/view/tween/grow.h"
 
 namespace game {
 
@@ -69,13 +70,13 @@ void showName(SceneObject& anchor, const ProtoBuilding& building, const IProtoDa
 }
 
 // If neighbouring buildings are finished together, their texts would overlap, so the scores are added up.
-void showNewScore(const ShownBoard& shown, SceneObject& object, int32_t score) {
+void showNewScore(const CityRoot& root, SceneObject& object, int32_t score) {
   constexpr glm::vec2 kOverlapDistance{0.3f, 0.08f};  // of the screen
   static Ref<FlyoffTextSimple> last;
   static glm::vec3 lastPosition;
-  SceneObject& anchor = anchorOver(shown, object);
+  SceneObject& anchor = anchorOver(*root.ShownBoard, object);
   const glm::vec3 position = anchor.transform().position();
-  const engine::Camera* camera = UIContext::Instance().CityCamera.get();
+  const engine::Camera* camera = root.UIContext->CityCamera.get();
   const glm::vec2 distance =
       camera ? glm::abs(glm::vec2(camera->worldToViewport(position) - camera->worldToViewport(lastPosition)))
              : glm::vec2(1);
@@ -93,7 +94,7 @@ void showNewScore(const ShownBoard& shown, SceneObject& object, int32_t score) {
 engine::Routine returnToTown(const CityRoot& root, glm::vec2 position) {
   constexpr float kSeenSeconds = 4;
   co_yield engine::Seconds{kSeenSeconds};
-  const engine::Wait free([] { return !ToDoList::Busy(); });
+  const engine::Wait free([&root] { return !root.InnerToDoList->Controller(); });
   co_yield free;
   if (root.GameboardCameraSystem->FocusTarget() == position && !root.QuestStory->IsPlaying()) FillViewWithTown(root);
 }
@@ -112,8 +113,8 @@ void announceUnwrapped(CityRoot& root, ShownBoard& shown, const GameboardViewCit
     ShowAnnouncement(AnnouncementType::BuildingDiscovered, building.id);
   else if (news.isFirst)
     root.BogTimeline->Insert(kFullSizeSeconds, announceName);
-  const auto showScore = [&shown, over = Ref<SceneObject>(&news.object), score = building.CityScore] {
-    if (over) showNewScore(shown, *over, score);
+  const auto showScore = [&root, over = Ref<SceneObject>(&news.object), score = building.CityScore] {
+    if (over) showNewScore(root, *over, score);
   };
   if (building.CityScore > 0)
     root.BogTimeline->Insert(kFullSizeSeconds + (news.isFirst && !celebrates ? kNameBeforeScoreSeconds : 0), showScore);
@@ -263,12 +264,13 @@ class CarHint {
 };
 
 // Buildings are not unwrapped while a dialogue is on the screen.
-bool mayUnwrap(const BuildModeModel& plan) {
-  if (plan.IsBuildPanel.Value()) return true;  // while planning, the city may change
+bool mayUnwrap(const CityRoot& root) {
+  if (root.BuildModeModel->IsBuildPanel.Value()) return true;  // while planning, the city may change
   if (IsAdvisorPending()) return false;
   const QuestViewModel* card = QuestViewModel::Instance();
   const auto state = card ? card->GetState() : QuestViewModel::State::OFFSCREEN;
-  return !(ToDoList::Busy() && (state == QuestViewModel::State::OPEN || state == QuestViewModel::State::SILENT));
+  return !(root.InnerToDoList->Controller() &&
+           (state == QuestViewModel::State::OPEN || state == QuestViewModel::State::SILENT));
 }
 
 }  // namespace
@@ -304,7 +306,7 @@ base::Subscriptions AnnounceCityNews(CityRoot& root, ShownBoard& shown, CityLife
   subscriptions +=
       root.City->CarTapReminder->Changed.on(engine::safely([hint, &shown] { shown.root.start(CarHint::show(hint)); }));
   root.CitySim->Earnings.IsCityCovered = [] { return CityCoverHolds().held(); };
-  shown.city.MayUnwrap = [&root] { return mayUnwrap(*root.BuildModeModel); };
+  shown.city.MayUnwrap = [&root] { return mayUnwrap(root); };
   return subscriptions;
 }
 

@@ -10,9 +10,9 @@
 #include "engine/scene/world.h"
 #include "game/city/agents/gated_way.h"
 #include "game/city/board/gameboard_model.h"
-#include "game/view/board_touch.h"
-#include "game/view/gameboard_view_city.h"
-#include "game/view/roof_height.h"
+#include "game/view/board/board_touch.h"
+#include "game/view/board/gameboard_view_city.h"
+#include "game/view/buildings/roof_height.h"
 
 namespace game {
 

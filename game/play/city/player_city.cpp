@@ -27,7 +27,7 @@
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
-#include "game/play/quests/task_day.h"
+#include "game/play/tasks/task_day.h"
 #include "game/play/tools/merge_handle.h"
 #include "game/play/tools/show.h"
 #include "game/play/tools/types.h"
@@ -38,7 +38,7 @@
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_settings.h"
-#include "game/view/global_shader_manager.h"
+#include "game/view/colors/global_shader_manager.h"
 #include "game/view/life/types.h"
 
 namespace game {
@@ -88,7 +88,8 @@ void PlayerCity::Initialize(ModelRoot& root) {
 // Anything that moves or grows in the city gets a touch before the ground behind it.
 void PlayerCity::attachHand(GameboardCameraController& camera, CityLife& life) {
   auto& markers = engine::makeObject("Markers", &shown_->root).add<BuildingMarkers>();
-  markers.Initialize({*root_->City, shown_->city, *root_->Purse, *root_->ScreenRequests, root_->PlayerNameCache});
+  markers.Initialize({*root_->City, shown_->city, *root_->Purse, *root_->ScreenRequests, *root_->InnerToDoList,
+                      root_->PlayerNameCache});
   listen(root_->BackButtonStack->PressedInCity, [](bool& hasClosed) { hasClosed |= CollapseComplaints(); });
   pickUpSubscription_ = root_->GameboardInputSystem->OnPickedUp.on(
       engine::safely([root = root_, markers = engine::Ref<BuildingMarkers>(&markers)](TileCoordinates tile) {
@@ -99,7 +100,7 @@ void PlayerCity::attachHand(GameboardCameraController& camera, CityLife& life) {
     critters = engine::copy(*original, &shown_->root, engine::Attach::Fresh).get<GameboardViewCritters>();
     if (critters) {
       root_->UIContext->Add(LocatorType::CRITTER_ROOT, critters->object());
-      critters->Initialize(*root_->City, *root_->GameboardCameraSystem, *shown_);
+      critters->Initialize(*root_);
     }
   }
   if (auto* hand = object().get<CityHand>()) {
@@ -113,7 +114,7 @@ void PlayerCity::attachHand(GameboardCameraController& camera, CityLife& life) {
       return !card || card->AllowsBuildingTaps();
     };
   }
-  InputSystem::Instance().CatchAllObject = engine::Ref<engine::SceneObject>(&object());  // gets the remaining touches
+  root_->InputSystem->CatchAllObject = engine::Ref<engine::SceneObject>(&object());  // gets the remaining touches
 }
 
 // Keeps the camera over open land, and shows newly opened land.
@@ -155,9 +156,7 @@ void PlayerCity::connectQuests(CityLife& life) {
     return life ? life->ViewOf(agent) : nullptr;
   };
   const auto land = engine::Ref<GameboardViewEmpty>(&shown_->land);
-  land->IsAnnouncementPending = [](const std::string& id) {
-    return QuestStory::Instance() && QuestStory::Instance()->WillOpen(id);
-  };
+  land->IsAnnouncementPending = [story](const std::string& id) { return story->WillOpen(id); };
   story->PresentGift = [root = root_, land](const ProtoQuestReward& gift) -> engine::RoutineRef {
     if (!land || !root->ShownBoard) return {};
     if (gift.sideEffect == ProtoQuestRewardEffect::TRIGGER_BALLOON) {

@@ -4,7 +4,7 @@
 
 #include "engine/scene/component.h"
 #include "game/shell/bindable.h"
-#include "game/view/shown_board.h"
+#include "game/view/board/shown_board.h"
 
 namespace game {
 

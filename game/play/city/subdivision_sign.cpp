@@ -13,8 +13,8 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
-#include "game/view/combined_scale.h"
-#include "game/view/shown_board.h"
+#include "game/view/board/shown_board.h"
+#include "game/view/buildings/combined_scale.h"
 
 namespace game {
 

@@ -20,15 +20,15 @@ void BalloonCompassViewModel::show(bool isShown) {
 }
 
 void BalloonCompassViewModel::onLateUpdate() {
-  const UIContext& context = UIContext::Instance();
-  if (!target_ || target_->HasPopped() || target_->HasLeft || !context.CityCamera || !context.UICamera)
-    return show(false);
+  if (!target_ || target_->HasPopped() || target_->HasLeft) return show(false);
+  const UIContext& context = *root_->UIContext;
+  if (!context.CityCamera || !context.UICamera) return show(false);
   const glm::vec3 point = context.CityCamera->worldToViewport(target_->transform().position());
   constexpr float kHalfBalloonShare = 0.05f;  // of the screen: part of it is still visible at the edge
   const auto within = [](float share) { return share >= -kHalfBalloonShare && share <= 1 + kHalfBalloonShare; };
   const bool isInSight = point.z > 0 && within(point.x) && within(point.y);
   // Only while no dialog is open and no important text is on the screen.
-  const bool mayPoint = !isInSight && !ToDoList::Instance().Controller() && !Flyoff::IsAnyToBeRead();
+  const bool mayPoint = !isInSight && !root_->InnerToDoList->Controller() && !Flyoff::IsAnyToBeRead();
   show(mayPoint &&
        PlaceAtEdge(object(), *context.UICamera, glm::vec2(point), distanceFromEdgeOfScreen, arrowPivot, overCity_));
 }
@@ -36,10 +36,9 @@ void BalloonCompassViewModel::onLateUpdate() {
 void BalloonCompassViewModel::OnClick() {
   constexpr float kCameraMoveSeconds = 0.6f;
   Tooltip::Show(object(), {0, 0, 0}, "", "", "HotAirBalloon_Tip");
-  const ModelRoot* root = ModelRoot::Current();
-  if (!root || !target_) return;
+  if (!target_) return;
   const glm::vec2 ground = FocusPointFor(target_->transform().position());
-  root->GameboardCameraSystem->LookAtMe(ground, kCameraMoveSeconds);
+  root_->GameboardCameraSystem->LookAtMe(ground, kCameraMoveSeconds);
 }
 
 }  // namespace game

@@ -7,11 +7,18 @@
 
 namespace game {
 
+struct CityRoot;
+
 class BalloonCompassViewModel final : public ViewModelBase {
  public:
   float distanceFromEdgeOfScreen = 96;
   engine::Ref<engine::SceneObject> arrowPivot, content;
 
+  using ViewModelBase::Initialize;
+  void Initialize(const CityRoot& root) {
+    root_ = &root;
+    Initialize();
+  }
   void OnBalloonSpawned(Critter& balloon) {
     target_ = engine::Ref<HotAirBalloon>(dynamic_cast<HotAirBalloon*>(&balloon));
   }
@@ -21,6 +28,7 @@ class BalloonCompassViewModel final : public ViewModelBase {
 
  private:
   void show(bool isShown);
+  const CityRoot* root_ = nullptr;
   engine::Ref<HotAirBalloon> target_;
   bool isShown_ = false;
   PlaceOverCity overCity_;

@@ -26,8 +26,8 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/to_do_list.h"
-#include "game/view/board_touch.h"
-#include "game/view/building_asset.h"
+#include "game/view/board/board_touch.h"
+#include "game/view/buildings/building_asset.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/bounce.h"
 
@@ -46,10 +46,11 @@ TileCoordinates tileBelow(const glm::vec3& position) {
 
 }  // namespace
 
-void GameboardViewCritters::Initialize(const CitySystems& city, GameboardCameraSystem& camera,
-                                       const ShownBoard& shown) {
+void GameboardViewCritters::Initialize(const CityRoot& root) {
+  const CitySystems& city = *root.City;
+  const ShownBoard& shown = *root.ShownBoard;
+  root_ = &root;
   city_ = &city;
-  camera_ = &camera;
   shown_ = &shown;
   nextAnimalSeconds_ = static_cast<float>(city.CritterSystem->PauseBetweenAnimals());
   nextBalloonSeconds_ = static_cast<float>(CritterSystem::PauseBetweenBalloons());
@@ -96,7 +97,7 @@ bool GameboardViewCritters::CanSpawnWildernessCritters() const {
 
 bool GameboardViewCritters::CanSpawnHotAirBalloon() const {
   GameboardModel& board = *city_->GameboardModel;
-  const GameController* top = ToDoList::Instance().Controller();
+  const GameController* top = root_->InnerToDoList->Controller();
   return !board.IsVisiting() && BuffHelper::Apply(city_->Session.ProtoDB, *board.Blob(), BuffType::MERGE_CAP, 0) > 0 &&
          !(top && top->GetPriority() == GameController::MINIGAME) &&
          board.GetInventoryObservable(kCoin).Value() < city_->Session.ProtoDB.SettingAsInt("balloonSpawnCoinLimit");
@@ -148,13 +149,13 @@ void GameboardViewCritters::SpawnHotAirBalloon(const ProtoCritter& balloon, Tile
 }
 
 void GameboardViewCritters::showCompass(Critter& balloon) {
-  SceneObject* root = UIContext::Instance().CompassRoot.get();
+  SceneObject* root = root_->UIContext->CompassRoot.get();
   const auto original = engine::load<SceneObject>("city/balloon_compass");
   if (!compass_ && root && original) {
     SceneObject& instance = engine::copy(*original, root, engine::Attach::Fresh);
     instance.setLayers(root->layer());
     compass_ = engine::Ref<BalloonCompassViewModel>(instance.get<BalloonCompassViewModel>());
-    if (compass_) compass_->Initialize();
+    if (compass_) compass_->Initialize(*root_);
   }
   if (compass_) compass_->OnBalloonSpawned(balloon);
 }
@@ -267,7 +268,7 @@ void GameboardViewCritters::markAnimalForEmptyPark(float seconds) {
 static constexpr double kArrivalSeconds = 1;
 
 void GameboardViewCritters::OnZoopStart(const glm::vec3& park, float seconds) {
-  camera_->LookAtMe({park.x, park.z}, seconds);
+  root_->GameboardCameraSystem->LookAtMe({park.x, park.z}, seconds);
   shown_->city.RevealPlace(park, seconds + kArrivalSeconds);  // houses fold down to show its new home
 }
 

@@ -1,7 +1,7 @@
 // Shows the balloons and all animals: those on open land, one in each park, and those on their way there.
 //
 //   auto& critters = engine::makeObject("Critters", &board.root).add<GameboardViewCritters>();
-//   critters.Initialize(city, camera, board);
+//   critters.Initialize(root);
 #pragma once
 
 #include <map>
@@ -12,12 +12,12 @@
 #include "game/play/critters/balloon_compass.h"
 #include "game/play/critters/park_offset.h"
 #include "game/shell/bindable.h"
-#include "game/view/shown_board.h"
+#include "game/view/board/shown_board.h"
 
 namespace game {
 
 class CitySystems;
-class GameboardCameraSystem;
+struct CityRoot;
 
 struct ParkSpot {
   std::string Building;  // name of its model
@@ -29,8 +29,7 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   std::vector<ParkSpot> ParkSpots;
   std::vector<glm::vec4> BalloonColors;
 
-  // All must outlive this.
-  void Initialize(const CitySystems& city, GameboardCameraSystem& camera, const ShownBoard& shown);
+  void Initialize(const CityRoot& root);  // call once the board is shown; `root` must outlive this
   // False if there is no animal or balloon near that point of the screen.
   bool Tap(const engine::Camera& cityCamera, const glm::vec2& point);
 
@@ -66,8 +65,8 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   void showCompass(Critter& balloon);
   const TileData* growingPark(TileCoordinates tile) const;  // a park below its last level
 
+  const CityRoot* root_ = nullptr;
   const CitySystems* city_ = nullptr;
-  GameboardCameraSystem* camera_ = nullptr;
   const ShownBoard* shown_ = nullptr;
   Animals wildAnimals_;
   std::map<int32_t, engine::Ref<Animal>> parkAnimals_;  // by tile

@@ -12,7 +12,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/translate.h"
-#include "game/view/board_look.h"
+#include "game/view/board/board_look.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/blips.h"
 #include "game/view/life/bounce.h"

@@ -11,8 +11,8 @@
 #include "game/data/schedule/timeline.h"
 #include "game/play/city/subdivision_sign.h"
 #include "game/ui/pickups/reward_run.h"
-#include "game/view/color_palette.h"
-#include "game/view/roof_height.h"
+#include "game/view/buildings/roof_height.h"
+#include "game/view/colors/color_palette.h"
 #include "sdk/localization/localizer_token.h"
 
 namespace game::forms {

@@ -11,7 +11,7 @@
 #include "game/play/tools/show.h"
 #include "game/shell/model_root.h"
 #include "game/view/animation/movers.h"
-#include "game/view/shown_board.h"
+#include "game/view/board/shown_board.h"
 
 namespace game {
 

@@ -7,8 +7,8 @@
 #include "engine/ui/pointer/pointer_handlers.h"
 #include "game/play/tools/road_arrows.h"
 #include "game/ui/binding/view_model.h"
-#include "game/view/building_tap.h"
-#include "game/view/gameboard_view_empty.h"
+#include "game/view/board/gameboard_view_empty.h"
+#include "game/view/buildings/building_tap.h"
 
 namespace game {
 

@@ -98,7 +98,7 @@ void RouteBuilder::Initialize(game::CitySim& sim, int32_t coord) {
 
 void RouteBuilder::FinalizeCar(Car::Purpose state, RoutingType type, float pauseSeconds) {
   sim_->BuildTrip({home_, waypoints_, type, pauseSeconds}, life_,
-                  [&sim = *sim_, state](Route route) { sim.SendCar(state, std::move(route)); });
+                  [&sim = *sim_, state](Route route) { Car::Send(sim, state, std::move(route)); });
 }
 
 void RouteBuilder::FinalizeCitizen(std::shared_ptr<const CitizenData> citizen, RoutingType type, float pauseSeconds,

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "base/data/hold.h"
+#include "game/city/agents/car.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/complaints/complaint_system.h"
 #include "game/city/critters/critter_system.h"

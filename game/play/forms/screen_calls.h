@@ -4,7 +4,9 @@
 #include "game/data/records/quest.h"
 #include "game/play/hud/show.h"
 #include "game/play/inspect/show.h"
+#include "game/play/projects/show.h"
 #include "game/play/quests/show.h"
+#include "game/play/tasks/show.h"
 #include "game/play/tools/show.h"
 
 namespace game::forms {

@@ -8,7 +8,7 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/quests/quest_story.h"
-#include "game/play/quests/task_day.h"
+#include "game/play/tasks/task_day.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "game/ui/pickups/flyoff.h"
-#include "game/view/shown_board.h"
+#include "game/view/board/shown_board.h"
 
 namespace game::forms {
 

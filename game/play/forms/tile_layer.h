@@ -2,7 +2,7 @@
 #pragma once
 
 #include "game/play/forms/board_forms.h"
-#include "game/view/gameboard_view.h"
+#include "game/view/board/gameboard_view.h"
 
 namespace game::forms {
 

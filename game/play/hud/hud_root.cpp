@@ -127,6 +127,10 @@ void UIRootViewModel::onStarted() {
   listen(board.OnGameboardInitialized, [this] { cityChanged(); });
   listen(root_->ToolBox->ZonesChanged, [this] { RefreshZoneProperties(); });
   listen(root_->ScreenRequests->RoadToolRequested, [this] { OnBuildRoadsPressed(); });
+  listen(root_->ScreenRequests->CityPanelRequested, [this] {
+    const HUDPanels* panels = HUDPanels::Instance();
+    if (panels && panels->GetTopId() == pieces::kCityPanel) ShowCityPanel();  // leaves a speaking advisor alone
+  });
   listen(board.Population.Changed, [this] {
     for (const char* name : {"GetPopulation", "GetNextTitleIn", "MeetsPopultationThreshold", "PopulationMilestoneRatio",
                              "PopulationString"})
@@ -152,7 +156,7 @@ void UIRootViewModel::onStarted() {
   });
   if (tiltSlider) connectTiltSlider();
   cityChanged();
-  shake_->Begin(*root_->City);
+  shake_->Begin(*root_);
   NotifyAllPropertiesChanged();
 }
 
@@ -163,7 +167,7 @@ void UIRootViewModel::connectTiltSlider() {
     if (freeWithoutSlider) freeWithoutSlider->setActive(false);
   };
   showSlider();
-  listen(InputSystem::Instance().AnyTouch, showSlider);
+  listen(root_->InputSystem->AnyTouch, showSlider);
   GameboardCameraSystem& camera = *root_->GameboardCameraSystem;
   const auto showTilt = [this, &camera] { tiltSlider->Value.SetValue(camera.GetPitchPercent()); };
   showTilt();

@@ -16,6 +16,7 @@ struct ScreenRequests {
   base::Event<> BuildRequested;              // opens the toolbox
   base::Event<> RoadToolRequested;           // opens the toolbox with the road tool
   base::Event<> StorageRequested;            // opens the storage
+  base::Event<> CityPanelRequested;          // shows the city's panel again, unless another one is open
   base::Event<> StoreRequested;              // opens the shop
   base::Event<> HappinessRequested;          // opens the view of all happiness
   base::Event<const Twins*> TwinsRequested;  // explains how to merge these two; null if there is no pair

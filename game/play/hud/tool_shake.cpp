@@ -2,10 +2,10 @@
 
 #include "engine/scene/frame_time.h"
 #include "game/city/board/gameboard_model.h"
-#include "game/city/city_systems.h"
 #include "game/city/planning/tool_box.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/input/input_system.h"
+#include "game/shell/model_root.h"
 #include "game/ui/binding/binder.h"
 #include "game/ui/screens/to_do_list.h"
 
@@ -13,17 +13,17 @@ namespace game {
 
 ToolShake* ToolShake::Instance() { return engine::singleton<ToolShake>.get(); }
 
-void ToolShake::Begin(const CitySystems& city) {
+void ToolShake::Begin(const CityRoot& root) {
   engine::singleton<ToolShake> = this;
-  city_ = &city;
-  listen(ToDoList::Instance().OnControllerChanged, [this] { updateReminder(); });
-  listen(city.GameboardModel->OnGameboardInitialized, [this] { updateReminder(); });
-  listen(InputSystem::Instance().AnyTouch, [this] { touchedAt_ = engine::frameTime().realNow; });
+  root_ = &root;
+  listen(root.InnerToDoList->OnControllerChanged, [this] { updateReminder(); });
+  listen(root.GameboardModel->OnGameboardInitialized, [this] { updateReminder(); });
+  listen(root.InputSystem->AnyTouch, [this] { touchedAt_ = engine::frameTime().realNow; });
   updateReminder();
 }
 
 void ToolShake::updateReminder() {
-  const bool isIdle = !ToDoList::Busy();
+  const bool isIdle = !root_->InnerToDoList->Controller();
   if (isIdle && !reminderRoutine_.running()) reminderRoutine_ = start(remind());
   if (!isIdle) reminderRoutine_.stop();
 }
@@ -32,7 +32,7 @@ engine::Routine ToolShake::remind() {
   touchedAt_ = engine::frameTime().realNow;
   while (true) {
     const auto left = [&](double lastAt, const char* setting) {
-      return lastAt + city_->Session.ProtoDB.SettingAsFloat(setting) - engine::frameTime().realNow;
+      return lastAt + root_->ProtoDB->SettingAsFloat(setting) - engine::frameTime().realNow;
     };
     const double waitSeconds = std::max(left(touchedAt_, "buildToolShakeTouchCooldownSeconds"),
                                         left(shakenAt_, "buildToolShakeCooldownSeconds"));
@@ -41,8 +41,8 @@ engine::Routine ToolShake::remind() {
       continue;
     }
     co_yield engine::NextFrame{};
-    if (InputSystem::Instance().Limits.HintObjects()) continue;  // another hint is visible
-    const auto& offered = city_->GameboardModel->GhostTileList;
+    if (root_->InputSystem->Limits.HintObjects()) continue;  // another hint is visible
+    const auto& offered = root_->GameboardModel->GhostTileList;
     if (offered && !offered().empty()) {  // an offered house is a hint, too
       touchedAt_ = engine::frameTime().realNow;
       continue;
@@ -53,8 +53,8 @@ engine::Routine ToolShake::remind() {
 }
 
 void ToolShake::ShakeEmptiest() {
-  if (!city_) return;
-  const ToolBox& tools = *city_->ToolBox;
+  if (!root_) return;
+  const ToolBox& tools = *root_->ToolBox;
   ZoneType emptiest = ZoneType::EMPTY;
   float least = 2;
   for (const ZoneType zone : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY}) {

@@ -10,7 +10,7 @@
 
 namespace game {
 
-class CitySystems;
+struct CityRoot;
 
 // How far a button is out of its place.
 struct BuildToolShake {
@@ -26,8 +26,8 @@ class ToolShake final : public engine::Component {
   engine::Curve PosX, PosY, RotZ, Scale;  // over the times 0 to 1
   float Duration = 0.6f;                  // seconds
 
-  void Begin(const CitySystems& city);  // starts to watch for an idle player
-  void ShakeEmptiest();                 // without waiting
+  void Begin(const CityRoot& root);  // starts to watch for an idle player
+  void ShakeEmptiest();              // without waiting
   const BuildToolShake& Now() const { return shake_; }
   BuildToolShake Of(ZoneType zone) const { return zone == shakenZone_ ? shake_ : BuildToolShake(); }
   base::Event<> Changed;
@@ -37,7 +37,7 @@ class ToolShake final : public engine::Component {
   engine::Routine remind();
   engine::Routine shakeOnce(ZoneType zone);
 
-  const CitySystems* city_ = nullptr;
+  const CityRoot* root_ = nullptr;
   BuildToolShake shake_;
   ZoneType shakenZone_ = ZoneType::EMPTY;
   double touchedAt_ = 0, shakenAt_ = -1e9;

@@ -13,9 +13,9 @@
 #include "game/play/inspect/show.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/ui/screens/open_screens.h"
+#include "game/view/board/shown_board.h"
+#include "game/view/buildings/roof_height.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/roof_height.h"
-#include "game/view/shown_board.h"
 
 namespace game {
 

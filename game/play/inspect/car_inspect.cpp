@@ -5,6 +5,7 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
+#include "game/city/agents/car.h"
 #include "game/city/agents/city_sim.h"
 #include "game/data/records/agents.h"
 #include "game/play/board/gameboard_input_system.h"
@@ -15,8 +16,8 @@
 #include "game/shell/translate.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/ui_context.h"
+#include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/shown_board.h"
 
 namespace game {
 

@@ -12,8 +12,8 @@
 #include "game/play/inspect/show.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
+#include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/shown_board.h"
 #include "game/view/tween/tween.h"
 
 namespace game {

@@ -6,8 +6,8 @@
 #include "game/play/inspect/building_bubble.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/model_root.h"
-#include "game/view/roof_height.h"
-#include "game/view/shown_board.h"
+#include "game/view/board/shown_board.h"
+#include "game/view/buildings/roof_height.h"
 
 namespace game {
 

@@ -4,9 +4,9 @@
 #include "game/play/inspect/inspect_panel.h"
 #include "game/play/inspect/inspect_screen.h"
 #include "game/play/inspect/show.h"
+#include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/ground_colors.h"
-#include "game/view/shown_board.h"
+#include "game/view/colors/ground_colors.h"
 
 namespace game {
 

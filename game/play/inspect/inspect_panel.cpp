@@ -1,6 +1,7 @@
 #include "game/play/inspect/inspect_panel.h"
 
 #include "engine/scene/safely.h"
+#include "game/city/agents/car.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/city_systems.h"
 #include "game/city/complaints/complaint_system.h"

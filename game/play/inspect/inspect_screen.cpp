@@ -14,9 +14,9 @@
 #include "game/play/inspect/inspect_panel.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
+#include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/global_shader_manager.h"
-#include "game/view/shown_board.h"
+#include "game/view/colors/global_shader_manager.h"
 
 namespace game {
 

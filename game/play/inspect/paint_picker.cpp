@@ -11,9 +11,9 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/view/animation/random_start.h"
-#include "game/view/mesh_painter.h"
-#include "game/view/shown_board.h"
-#include "game/view/shown_palette.h"
+#include "game/view/board/shown_board.h"
+#include "game/view/colors/mesh_painter.h"
+#include "game/view/colors/shown_palette.h"
 
 namespace game {
 

@@ -5,7 +5,7 @@
 #include "base/data/event.h"
 #include "game/data/records/tile_coordinates.h"
 #include "game/ui/binding/view_model.h"
-#include "game/view/color_palette.h"
+#include "game/view/colors/color_palette.h"
 
 namespace game {
 

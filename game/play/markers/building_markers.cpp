@@ -10,8 +10,8 @@
 #include "game/play/markers/makes_room.h"
 #include "game/play/markers/marker_types.h"
 #include "game/play/markers/tap_target.h"
-#include "game/view/gameboard_view_city.h"
-#include "game/view/roof_height.h"
+#include "game/view/board/gameboard_view_city.h"
+#include "game/view/buildings/roof_height.h"
 
 namespace game {
 

@@ -15,6 +15,7 @@ class GameboardViewCity;
 class GuitarPick;
 class PlayerNameCache;
 class Purse;
+class ToDoList;
 struct ScreenRequests;
 
 // What markers can use. Kinds and their components may keep a reference: it lives as long as `BuildingMarkers`.
@@ -23,6 +24,7 @@ struct MarkerContext {
   GameboardViewCity& view;   // the buildings as they are shown
   const Purse& purse;        // room for the coins that a tap collects
   ScreenRequests& requests;  // opens tools and screens
+  const ToDoList& screens;   // what is open now
   PlayerNameCache* names;    // of other players; may be null
 };
 

@@ -31,18 +31,19 @@ class CitizenActionDataController final : public engine::Component, public engin
   Observable<int32_t> TimerSeconds{0};
 
   // Called with each refresh; a running collection is not reset.
-  void SetData(const CitySystems& city, const std::shared_ptr<CitizenActionData>& data) {
-    city_ = &city;
+  void SetData(const MarkerContext& context, const std::shared_ptr<CitizenActionData>& data) {
+    context_ = &context;
     const bool isSame = data_ && data_->ActionNumber == data->ActionNumber;
     data_ = data;
-    kind_ = city.Session.ProtoDB.GetDataByTypeAndId<ProtoCitizenAction>(data->Id.value_or(""));
+    kind_ = context.city.Session.ProtoDB.GetDataByTypeAndId<ProtoCitizenAction>(data->Id.value_or(""));
     if (isSame) return;
     ActionState.SetValue(State::WAITING);
     waitedSeconds_ = 0;
     lastSeenWalkingAt_.reset();
   }
   std::string RewardIcon() const {
-    const auto* item = kind_ ? city_->Session.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(kind_->LootItem) : nullptr;
+    const auto* item =
+        kind_ ? context_->city.Session.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(kind_->LootItem) : nullptr;
     return item ? item->Icon : std::string();
   }
   // Nothing is shown here until the citizen arrives.
@@ -52,12 +53,12 @@ class CitizenActionDataController final : public engine::Component, public engin
   void onUpdate() override {
     if (!data_ || !kind_ || ActionState.Value() >= State::READY) return;
     if (kind_->Duration <= 0) {  // needs no tap, but waits for celebrations to end
-      if (ToDoList::Busy()) return;
+      if (context_->screens.Controller()) return;
       if ((waitedSeconds_ += engine::frameTime().delta) >= kCollectDelaySeconds) collect();
       return;
     }
     if (ActionState.Value() == State::WAITING) {
-      if (city_->CitySim->Heroes.IsWandering(data_->Number)) {
+      if (context_->city.CitySim->Heroes.IsWandering(data_->Number)) {
         lastSeenWalkingAt_ = engine::frameTime().now;
         return;
       }
@@ -103,7 +104,7 @@ class CitizenActionDataController final : public engine::Component, public engin
     DooberWorker::Winnings loot;
     loot.set(kind_->LootItem, *amount);
     const engine::Ref<SceneObject> from(&object());
-    std::make_shared<DooberWorker>(*city_, std::move(loot))
+    std::make_shared<DooberWorker>(context_->city, std::move(loot))
         ->Run([from](const std::string&) { return from.get(); }, {},
               [number = data_->ActionNumber, self = engine::Ref<CitizenActionDataController>(this)] {
                 const ModelRoot* root = ModelRoot::Current();
@@ -115,7 +116,7 @@ class CitizenActionDataController final : public engine::Component, public engin
     SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object()).Initialize("CitizenActionFlyoff_" + kind_->LootItem, *amount);
   }
 
-  const CitySystems* city_ = nullptr;
+  const MarkerContext* context_ = nullptr;
   std::shared_ptr<CitizenActionData> data_;
   const ProtoCitizenAction* kind_ = nullptr;
   double waitedSeconds_ = 0;
@@ -152,7 +153,8 @@ namespace {
 
 class CitizenActionMarkers final : public IMarkerKind {
  public:
-  explicit CitizenActionMarkers(const CitySystems& city) : city_(city), board_(*city.GameboardModel) {}
+  explicit CitizenActionMarkers(const MarkerContext& context)
+      : context_(context), board_(*context.city.GameboardModel) {}
   std::vector<MarkedTile> GetTiles() override {
     std::vector<MarkedTile> tiles;
     for (const auto& action : board_.CitizenActions.Items())
@@ -162,7 +164,7 @@ class CitizenActionMarkers final : public IMarkerKind {
   void Update(SceneObject& anchor, int32_t tileIndex) override {
     auto& controller = anchor.getOrAdd<CitizenActionDataController>();
     for (const auto& action : board_.CitizenActions.Items()) {
-      if (action && firstTile(*action) == tileIndex) return controller.SetData(city_, action);
+      if (action && firstTile(*action) == tileIndex) return controller.SetData(context_, action);
     }
   }
   GuitarPick* SpawnBubble(SceneObject& anchor, int32_t) override {
@@ -186,14 +188,14 @@ class CitizenActionMarkers final : public IMarkerKind {
   int32_t firstTile(const CitizenActionData& action) const {
     return board_.GetOriginTile(TileCoordinates(action.Tile)).index;
   }
-  const CitySystems& city_;
+  const MarkerContext& context_;
   const GameboardModel& board_;
 };
 
 }  // namespace
 
 std::unique_ptr<IMarkerKind> MakeCitizenActionMarkers(const MarkerContext& context) {
-  return std::make_unique<CitizenActionMarkers>(context.city);
+  return std::make_unique<CitizenActionMarkers>(context);
 }
 
 }  // namespace game

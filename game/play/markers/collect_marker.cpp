@@ -23,7 +23,7 @@
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
-#include "game/view/gameboard_view_city.h"
+#include "game/view/board/gameboard_view_city.h"
 #include "game/view/life/blips.h"
 
 namespace game {

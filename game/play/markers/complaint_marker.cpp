@@ -85,18 +85,19 @@ class ComplaintDataController final : public engine::Component, public engine::I
 };
 
 // The building looks like many others, so a bubble marks it until the player puts the road tool away.
-static engine::Routine markMissingRoad(const BuildModeModel& plan, SceneObject& markers, glm::vec3 roof) {
+static engine::Routine markMissingRoad(const MarkerContext& context, SceneObject& markers, glm::vec3 roof) {
+  const BuildModeModel& plan = *context.city.BuildModeModel;
   constexpr double kPanelOpensWithinSeconds = 3;
-  const engine::Wait opened([&plan, until = engine::frameTime().now + kPanelOpensWithinSeconds] {
-    return (plan.IsBuildPanel.Value() && ToDoList::Busy()) || engine::frameTime().now > until;
+  const engine::Wait opened([&, until = engine::frameTime().now + kPanelOpensWithinSeconds] {
+    return (plan.IsBuildPanel.Value() && context.screens.Controller()) || engine::frameTime().now > until;
   });
   co_yield opened;
-  if (!plan.IsBuildPanel.Value() || !ToDoList::Busy()) co_return;
+  if (!plan.IsBuildPanel.Value() || !context.screens.Controller()) co_return;
   SceneObject& anchor = engine::makeObject("MissingRoad", &markers);
   anchor.transform().setPosition(roof);
   GuitarPick& bubble = GuitarPick::Spawn("MissingRoadGuitarPick");
   bubble.Owner = bubble.Follow = engine::Ref<SceneObject>(&anchor);
-  bubble.SetLayer(*ToDoList::Instance().Controller());
+  bubble.SetLayer(*context.screens.Controller());
   const engine::Wait putAway(
       [&plan] { return !plan.IsBuildPanel.Value() || plan.BuildMode.Value() != BuildModeType::ROAD; });
   co_yield putAway;
@@ -141,7 +142,7 @@ class ComplaintViewModel final : public ViewModelBase {
     Close();
     context_->requests.RoadToolRequested.raise();
     if (GameboardCameraController* camera = cameraOfCity()) camera->CameraSystem().ShowCloseUp(roof);
-    markers.start(markMissingRoad(*context_->city.BuildModeModel, markers, roof));
+    markers.start(markMissingRoad(*context_, markers, roof));
   }
   void ViewAllHappiness() {
     Close();

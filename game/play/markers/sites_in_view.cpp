@@ -8,9 +8,9 @@
 #include "game/city/city_systems.h"
 #include "game/play/markers/screen_box.h"
 #include "game/ui/context/ui_context.h"
-#include "game/view/board_look.h"
-#include "game/view/gameboard_view_city.h"
-#include "game/view/roof_height.h"
+#include "game/view/board/board_look.h"
+#include "game/view/board/gameboard_view_city.h"
+#include "game/view/buildings/roof_height.h"
 
 namespace game {
 

@@ -28,7 +28,7 @@ class VisitDataController final : public engine::Component, public engine::IClic
   void Acknowledge() {
     if (!context || std::exchange(isTaken_, true)) return;
     if (context->names && object().parent())
-      object().parent()->start(showVisitor(*context->names, *object().parent(), transform().position(), visitor));
+      object().parent()->start(showVisitor(*context, *object().parent(), transform().position(), visitor));
     // The same player may have come twice: the next visit can be taken after this one.
     const CitySystems& city = context->city;
     CommitDetached(
@@ -41,16 +41,16 @@ class VisitDataController final : public engine::Component, public engine::IClic
 
  private:
   // A tap on the building also opens its panel, so wait until that is closed.
-  static engine::Routine showVisitor(PlayerNameCache& names, SceneObject& markers, glm::vec3 position,
+  static engine::Routine showVisitor(const MarkerContext& context, SceneObject& markers, glm::vec3 position,
                                      int64_t visitor) {
     co_yield engine::NextFrame{};
-    const engine::Wait read([] { return !ToDoList::Busy(); });
+    const engine::Wait read([&context] { return !context.screens.Controller(); });
     co_yield read;
     SceneObject& anchor = engine::makeObject("flyoffAnchor", &markers);
     anchor.transform().setPosition(position);
     engine::destroyLater(&anchor, 3);
     SpawnFlyoff<FlyoffTextVisitor>("ui/flyoff_visitor", anchor)
-        .Initialize("CityVisitorFlyoff", names.GetPlayerName(visitor));
+        .Initialize("CityVisitorFlyoff", context.names->GetPlayerName(visitor));
   }
 
   bool isTaken_ = false;

@@ -5,7 +5,7 @@
 #include "game/play/markers/marker_types.h"
 #include "game/play/markers/tap_markers.h"
 #include "game/shell/sound.h"
-#include "game/view/gameboard_view_city.h"
+#include "game/view/board/gameboard_view_city.h"
 
 namespace game {
 

@@ -7,8 +7,8 @@
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/model_root.h"
 #include "game/ui/screens/minigame_confirm.h"
-#include "game/view/building_tap.h"
-#include "game/view/roof_height.h"
+#include "game/view/buildings/building_tap.h"
+#include "game/view/buildings/roof_height.h"
 
 namespace game {
 

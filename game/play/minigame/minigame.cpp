@@ -16,7 +16,7 @@
 #include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
 #include "game/transactions/processor/detached.h"
-#include "game/view/shown_board.h"
+#include "game/view/board/shown_board.h"
 
 namespace game {
 

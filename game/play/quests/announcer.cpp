@@ -3,10 +3,10 @@
 
 #include "engine/scene/frame_time.h"
 #include "game/city/city_systems.h"
-#include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/city.h"
+#include "game/data/records/loot.h"
 #include "game/play/hud/screen_requests.h"
 #include "game/play/markers/collect_bubble.h"
 #include "game/play/quests/show.h"
@@ -23,8 +23,6 @@ class Announcer final : public engine::Component {
     const ModelRoot* root = ModelRoot::Current();
     if (!root || !root->City || !root->LocalPlayerInfo) return;
     listen(root->ScreenRequests->MilestoneReached, [] { ShowAnnouncement(AnnouncementType::CityPopulationMilestone); });
-    listen(root->ScreenRequests->ReadyBookRequested,
-           [root] { ShowProjectBooks(root->ProjectMonitoringSystem->SuggestedSchedule()); });
     const auto& discovered = root->LocalPlayerInfo->Blob.DiscoveredIds;
     const auto readDiscovered = [this, &discovered] {
       known_.clear();

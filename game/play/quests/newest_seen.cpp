@@ -8,7 +8,7 @@
 #include "game/city/city_systems.h"
 #include "game/data/records/building.h"
 #include "game/ui/pickups/flyoff.h"
-#include "game/view/shown_board.h"
+#include "game/view/board/shown_board.h"
 
 namespace game {
 

@@ -6,7 +6,7 @@
 #include <optional>
 
 #include "engine/scene/routine.h"
-#include "game/view/gameboard_view_city.h"
+#include "game/view/board/gameboard_view_city.h"
 
 namespace game {
 

@@ -5,8 +5,8 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/data/records/quest.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/shown_board.h"
 
 namespace game {
 

@@ -22,9 +22,9 @@
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/ui/widgets/tooltip.h"
-#include "game/view/board_look.h"
+#include "game/view/board/board_look.h"
+#include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/shown_board.h"
 
 namespace game {
 

@@ -19,9 +19,9 @@
 #include "game/shell/model_root.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/ui_context.h"
+#include "game/view/board/shown_board.h"
+#include "game/view/buildings/roof_height.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/roof_height.h"
-#include "game/view/shown_board.h"
 
 namespace game {
 

@@ -29,8 +29,8 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/shown_board.h"
 
 namespace game {
 

@@ -19,17 +19,15 @@
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_steps.h"
 #include "game/play/quests/reached_before.h"
-#include "game/play/quests/task_day.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
-#include "game/transactions/actions/refresh_daily_tasks.h"
 #include "game/transactions/processor/save_replaced.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/shown_board.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
@@ -285,7 +283,7 @@ engine::Routine QuestStory::intro() {
   if (card) card->SetState(State::OFFSCREEN);
   if (!quest) {
     HUDTween::Show(pieces::kDynamicQuestButtonMaster);
-    if (RefreshDailyTasks::MayDrawAgain(root_.LocalPlayerInfo->Blob)) root_.TaskDay->DrawTasks();
+    NoQuestLeft.raise();
     co_return;
   }
   reminder_.Restart();

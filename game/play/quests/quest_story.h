@@ -39,6 +39,7 @@ class QuestStory {
   void AfterStory(std::function<void()> act);  // calls it at once if nothing is playing
   bool HasLookedAround() const;                // since the start
   base::Event<> FirstTimeFlowCompleted;
+  base::Event<> NoQuestLeft;  // raised after the last quest, and at each start since
 
   // ---- the end of a quest ----
   // A goal is reached; its reward has yet to come.

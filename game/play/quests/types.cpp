@@ -4,31 +4,19 @@ namespace game {
 
 // Their classes are private to their .cpp files.
 void RegisterAdvisor();
-void RegisterDailyButton();
-void RegisterDailyTasks();
-void RegisterProjectBooks();
-void RegisterProjectCard();
 void RegisterAnnouncer();
-void RegisterProjectComplete();
-void RegisterProjectOffer();
+void RegisterCelebration();
 void RegisterQuestCard();
 void RegisterQuestCursor();
 void RegisterQuestHints();
-void RegisterQuestRadial();
 
 void RegisterQuestTypes() {
   RegisterAdvisor();
-  RegisterDailyButton();
-  RegisterDailyTasks();
-  RegisterProjectBooks();
-  RegisterProjectCard();
   RegisterAnnouncer();
-  RegisterProjectComplete();
-  RegisterProjectOffer();
+  RegisterCelebration();
   RegisterQuestCard();
   RegisterQuestCursor();
   RegisterQuestHints();
-  RegisterQuestRadial();
 }
 
 }  // namespace game

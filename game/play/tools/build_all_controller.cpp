@@ -28,7 +28,7 @@
 #include "game/ui/screens/exit_game.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/simple_dialog.h"
-#include "game/view/shown_board.h"
+#include "game/view/board/shown_board.h"
 
 namespace game {
 

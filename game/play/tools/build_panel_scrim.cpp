@@ -5,8 +5,8 @@
 #include "game/shell/model_root.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
-#include "game/view/global_shader_manager.h"
-#include "game/view/shown_board.h"
+#include "game/view/board/shown_board.h"
+#include "game/view/colors/global_shader_manager.h"
 
 namespace game {
 

@@ -14,8 +14,8 @@
 #include "game/play/tools/refusal.h"
 #include "game/play/tools/show.h"
 #include "game/shell/model_root.h"
-#include "game/view/combined_scale.h"
-#include "game/view/shown_board.h"
+#include "game/view/board/shown_board.h"
+#include "game/view/buildings/combined_scale.h"
 
 namespace game {
 

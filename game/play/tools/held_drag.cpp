@@ -9,9 +9,9 @@
 #include "game/play/tools/planning_controller.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
-#include "game/view/board_touch.h"
+#include "game/view/board/board_touch.h"
+#include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/shown_board.h"
 
 namespace game {
 

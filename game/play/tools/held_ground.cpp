@@ -8,10 +8,10 @@
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/sound.h"
 #include "game/ui/screens/to_do_list.h"
-#include "game/view/global_shader_manager.h"
-#include "game/view/grow.h"
-#include "game/view/roof_height.h"
-#include "game/view/shown_board.h"
+#include "game/view/board/shown_board.h"
+#include "game/view/buildings/roof_height.h"
+#include "game/view/colors/global_shader_manager.h"
+#include "game/view/tween/grow.h"
 
 namespace game {
 

@@ -7,7 +7,7 @@
 
 #include "engine/scene/object.h"
 #include "game/city/tools/held_building.h"
-#include "game/view/paint_controller.h"
+#include "game/view/colors/paint_controller.h"
 
 namespace game {
 

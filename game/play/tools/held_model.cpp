@@ -6,11 +6,11 @@
 #include "engine/draw/models_below.h"
 #include "game/city/happiness/happiness_system.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/view/board_touch.h"
-#include "game/view/building_model.h"
-#include "game/view/global_shader_manager.h"
+#include "game/view/board/board_touch.h"
+#include "game/view/board/building_model.h"
+#include "game/view/buildings/roof_height.h"
+#include "game/view/colors/global_shader_manager.h"
 #include "game/view/life/mood.h"
-#include "game/view/roof_height.h"
 
 namespace game {
 

@@ -13,9 +13,9 @@
 #include "game/ui/context/screen_edge.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/widgets/tooltip.h"
+#include "game/view/board/shown_board.h"
+#include "game/view/buildings/roof_height.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/roof_height.h"
-#include "game/view/shown_board.h"
 
 namespace game {
 
@@ -28,8 +28,9 @@ std::optional<Direction> MergeCompassViewModel::DirectionOf(glm::vec2 viewport) 
   return away.x > 0 ? Direction::RIGHT : Direction::LEFT;
 }
 
-void MergeCompassViewModel::Initialize(Direction direction, std::shared_ptr<const std::vector<glm::vec3>> targets,
-                                       std::string buildingId) {
+void MergeCompassViewModel::Initialize(const CityRoot& root, Direction direction,
+                                       std::shared_ptr<const std::vector<glm::vec3>> targets, std::string buildingId) {
+  root_ = &root;
   direction_ = direction;
   targets_ = std::move(targets);
   buildingId_ = std::move(buildingId);
@@ -39,8 +40,9 @@ void MergeCompassViewModel::Initialize(Direction direction, std::shared_ptr<cons
 }
 
 void MergeCompassViewModel::onLateUpdate() {
-  const UIContext& context = UIContext::Instance();
-  if (!targets_ || !context.CityCamera || !context.UICamera) return;
+  if (!targets_) return;
+  const UIContext& context = *root_->UIContext;
+  if (!context.CityCamera || !context.UICamera) return;
   // Over a matching building, the price must be readable, so the labels hide.
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
   const bool isOverTwin = handle && handle->isHoveringAndCanMerge.Value();
@@ -66,23 +68,23 @@ void MergeCompassViewModel::onLateUpdate() {
 
 void MergeCompassViewModel::OnClick() {
   constexpr float kCameraMoveSeconds = 0.6f, kUnitsOverRoof = 170;  // so that the words leave it in sight
-  const ModelRoot* root = ModelRoot::Current();
-  if (!root || !root->ShownBoard || count_ == 0) return;
+  if (count_ == 0 || !root_->ShownBoard) return;
   const TileCoordinates tile(static_cast<int32_t>(std::floor(nearest_.x)),
                              static_cast<int32_t>(std::floor(nearest_.z)));
-  engine::SceneObject* roof = RoofOf(root->ShownBoard->city.GetBuilding(root->GameboardModel->GetOriginTile(tile)));
+  engine::SceneObject* roof = RoofOf(root_->ShownBoard->city.GetBuilding(root_->GameboardModel->GetOriginTile(tile)));
   Tooltip::Show(roof ? *roof : object(), {0, roof ? kUnitsOverRoof : 0, 0}, "", "", "MergeCompass_Tip");
-  root->GameboardCameraSystem->LookAtMe({nearest_.x, nearest_.z}, kCameraMoveSeconds);
+  root_->GameboardCameraSystem->LookAtMe({nearest_.x, nearest_.z}, kCameraMoveSeconds);
 }
 
-void ShowMergeCompasses(engine::SceneObject& owner, std::vector<glm::vec3> targets, const std::string& buildingId) {
+void ShowMergeCompasses(const CityRoot& root, engine::SceneObject& owner, std::vector<glm::vec3> targets,
+                        const std::string& buildingId) {
   const auto original = engine::load<engine::SceneObject>("city/compass");
   if (targets.empty() || !original) return;
   const auto shared = std::make_shared<const std::vector<glm::vec3>>(std::move(targets));
   for (const Direction direction : {Direction::TOP, Direction::BOTTOM, Direction::LEFT, Direction::RIGHT}) {
     engine::SceneObject& instance = engine::copy(*original, &owner, engine::Attach::Fresh);
     instance.setLayers(owner.layer());
-    if (auto* compass = instance.get<MergeCompassViewModel>()) compass->Initialize(direction, shared, buildingId);
+    if (auto* compass = instance.get<MergeCompassViewModel>()) compass->Initialize(root, direction, shared, buildingId);
   }
 }
 

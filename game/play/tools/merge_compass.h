@@ -6,6 +6,8 @@
 
 namespace game {
 
+struct CityRoot;
+
 class MergeCompassViewModel final : public ViewModelBase {
  public:
   enum class Direction : int32_t { TOP, BOTTOM, LEFT, RIGHT };
@@ -16,7 +18,8 @@ class MergeCompassViewModel final : public ViewModelBase {
   static std::optional<Direction> DirectionOf(glm::vec2 viewport);
 
   using ViewModelBase::Initialize;
-  void Initialize(Direction direction, std::shared_ptr<const std::vector<glm::vec3>> targets, std::string buildingId);
+  void Initialize(const CityRoot& root, Direction direction, std::shared_ptr<const std::vector<glm::vec3>> targets,
+                  std::string buildingId);
   int32_t GetCompassNum() const { return count_; }
   bool ShouldShowCompass() const { return count_ > 0; }
   std::string GetBuilding() const { return buildingId_; }
@@ -24,6 +27,7 @@ class MergeCompassViewModel final : public ViewModelBase {
   void onLateUpdate() override;
 
  private:
+  const CityRoot* root_ = nullptr;
   Direction direction_ = Direction::TOP;
   std::shared_ptr<const std::vector<glm::vec3>> targets_;
   std::string buildingId_;
@@ -33,7 +37,8 @@ class MergeCompassViewModel final : public ViewModelBase {
 };
 
 // They are removed with `owner`.
-void ShowMergeCompasses(engine::SceneObject& owner, std::vector<glm::vec3> targets, const std::string& buildingId);
+void ShowMergeCompasses(const CityRoot& root, engine::SceneObject& owner, std::vector<glm::vec3> targets,
+                        const std::string& buildingId);
 
 }  // namespace game
 

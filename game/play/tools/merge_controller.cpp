@@ -6,6 +6,7 @@
 #include "game/city/tools/held_building.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
+#include "game/data/records/currencies.h"
 #include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/board/into_view.h"
@@ -22,9 +23,9 @@
 #include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/open_screens.h"
+#include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/global_shader_manager.h"
-#include "game/view/shown_board.h"
+#include "game/view/colors/global_shader_manager.h"
 
 namespace game {
 
@@ -91,7 +92,7 @@ void MergeController::markTwins(TileCoordinates heldTile) {
   }
   spawnSubscription_ = root_.ShownBoard->city.Spawned.on(
       engine::safely([this](TileCoordinates tile, engine::SceneObject&) { MarkTwin(tile); }));
-  ShowMergeCompasses(view_->object(), std::move(places), id);
+  ShowMergeCompasses(root_, view_->object(), std::move(places), id);
 }
 
 void MergeController::MarkTwin(TileCoordinates tile) {
@@ -144,6 +145,19 @@ void MergeController::Apply(bool preserveConstructionTime) {
     plan.ApplyPlanning(std::move(onDone), {.preserveConstruction = preserveConstructionTime});
     return true;
   });
+}
+
+void MergeController::TryApply(bool preserveConstructionTime) {
+  if (IsClosing()) return;
+  const BuildModeModel& plan = *root_.BuildModeModel;
+  const int32_t coins = root_.GameboardModel->GetInventoryObservable(kCoin).Value();
+  if (plan.GetPlanningCost() > std::max(0, coins))
+    return ShowRefusal(root_.ShownBoard, TileCoordinates(plan.Planned().begin()->first), "NotEnoughCoinFlyoff");
+  Apply(preserveConstructionTime);
+  // Otherwise, its buttons could still place it while the screen closes.
+  if (MergeHandleViewModel* handle = MergeHandleViewModel::Active(); handle && !handle->IsMerging())
+    engine::destroyNow(engine::Ref<engine::SceneObject>(handle->object()));
+  Close();
 }
 
 void MergeController::TryClose() {

@@ -14,7 +14,8 @@ class MergeController final : public PlanningController {
 
   // Carries out the plan. `preserveConstructionTime`: buildings keep their finish times.
   void Apply(bool preserveConstructionTime = false);
-  void TryClose();  // discards the plan
+  void TryApply(bool preserveConstructionTime = false);  // and closes, unless the player has too few coins
+  void TryClose();                                       // discards the plan
   using PlanningController::CarryOut;
   // Puts the held building down, or back. Call it before looking for a place for another one.
   void ReleaseHeldBuilding();

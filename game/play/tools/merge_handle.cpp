@@ -27,12 +27,12 @@
 #include "game/play/tools/tool_callouts.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
-#include "game/view/board_touch.h"
+#include "game/view/board/board_touch.h"
+#include "game/view/board/shown_board.h"
+#include "game/view/buildings/roof_height.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/global_shader_manager.h"
-#include "game/view/grow.h"
-#include "game/view/roof_height.h"
-#include "game/view/shown_board.h"
+#include "game/view/colors/global_shader_manager.h"
+#include "game/view/tween/grow.h"
 
 namespace game {
 

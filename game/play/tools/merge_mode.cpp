@@ -1,7 +1,6 @@
 #include "game/play/tools/merge_mode.h"
 
 #include "base/data/random.h"
-#include "engine/scene/world.h"
 #include "game/city/city_systems.h"
 #include "game/city/planning/tool_box.h"
 #include "game/data/definitions/proto_database.h"
@@ -9,8 +8,6 @@
 #include "game/data/save/player_blob.h"
 #include "game/play/tools/merge_controller.h"
 #include "game/play/tools/merge_handle.h"
-#include "game/play/tools/refusal.h"
-#include "game/shell/model_root.h"
 
 namespace game {
 
@@ -59,27 +56,11 @@ void MergeModeViewModel::RefreshStorage() {
   NotifyAllPropertiesChanged();
 }
 
-enum class Sites : uint8_t { Restart, KeepProgress };
-
-static void applyAndClose(MergeController* screen, const CitySystems& city, Sites sites) {
-  if (!screen || screen->IsClosing()) return;
-  const BuildModeModel& plan = *city.BuildModeModel;
-  const int32_t coins = city.GameboardModel->GetInventoryObservable(kCoin).Value();
-  if (plan.GetPlanningCost() > std::max(0, coins))
-    return ShowRefusal(ModelRoot::Instance().ShownBoard, TileCoordinates(plan.Planned().begin()->first),
-                       "NotEnoughCoinFlyoff");
-  screen->Apply(sites == Sites::KeepProgress);
-  // Otherwise, its buttons could still place it while the screen closes.
-  if (MergeHandleViewModel* handle = MergeHandleViewModel::Active(); handle && !handle->IsMerging())
-    engine::destroyNow(engine::Ref<engine::SceneObject>(handle->object()));
-  screen->Close();
-}
-
 void MergeModeViewModel::OnApplyButton() {
-  if (city_) applyAndClose(Screen(), *city_, Sites::Restart);
+  if (auto* screen = Screen()) screen->TryApply();
 }
 void MergeModeViewModel::OnApplySwap() {
-  if (city_) applyAndClose(Screen(), *city_, Sites::KeepProgress);
+  if (auto* screen = Screen()) screen->TryApply(true);
 }
 void MergeModeViewModel::OnCloseButton() {
   if (auto* screen = Screen()) screen->TryClose();

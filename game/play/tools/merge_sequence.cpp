@@ -30,10 +30,10 @@
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/view/animation/accents.h"
-#include "game/view/combined_scale.h"
-#include "game/view/kept_tiles.h"
-#include "game/view/roof_height.h"
-#include "game/view/shown_board.h"
+#include "game/view/board/kept_tiles.h"
+#include "game/view/board/shown_board.h"
+#include "game/view/buildings/combined_scale.h"
+#include "game/view/buildings/roof_height.h"
 
 namespace game {
 

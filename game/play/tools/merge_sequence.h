@@ -6,7 +6,7 @@
 #include <memory>
 
 #include "game/city/tools/held_building.h"
-#include "game/view/springs_up.h"
+#include "game/view/buildings/springs_up.h"
 
 namespace game {
 

@@ -3,7 +3,7 @@
 #include "game/city/planning/tool_selection.h"
 #include "game/shell/sound.h"
 #include "game/ui/pickups/flyoff.h"
-#include "game/view/shown_board.h"
+#include "game/view/board/shown_board.h"
 
 namespace game {
 

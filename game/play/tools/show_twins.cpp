@@ -15,8 +15,8 @@
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/animation/reactions.h"
+#include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/shown_board.h"
 
 namespace game {
 
@@ -46,9 +46,10 @@ engine::Ref<engine::SceneObject> showHand(const Twins& twins) {
 }
 
 // Moves both away from counters and cards, as far as the land allows, so that the player can touch them.
-void bringIntoSight(GameboardCameraSystem& camera, const Twins& twins) {
+void bringIntoSight(const CityRoot& root, const Twins& twins) {
   constexpr float kHalfBuildingWidth = 60, kCloseEnough = 8, kMaxZoomOut = 0.25f;  // interface units; share of the zoom
-  const UIContext& context = UIContext::Instance();
+  const UIContext& context = *root.UIContext;
+  GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   if (!context.UICamera || !context.CityCamera) return;
   const auto placeOf = [](TileCoordinates tile) {
     return glm::vec2(CityToInterface({static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}));
@@ -71,19 +72,20 @@ void bringIntoSight(GameboardCameraSystem& camera, const Twins& twins) {
   camera.LookAtMe({ground.x, ground.z}, kLookAtTwinsSeconds);
 }
 
-engine::Routine pointAtTwins(ShownBoard& shown, GameboardCameraSystem& camera, Twins twins) {
+engine::Routine pointAtTwins(const CityRoot& root, Twins twins) {
   constexpr double kPulseSeconds = 1.1;
-  while (ToDoList::Busy()) co_yield engine::NextFrame{};  // the list that opened this is still closing
+  while (root.InnerToDoList->Controller()) co_yield engine::NextFrame{};  // the list that opened this is still closing
   for (int attempt = 0; attempt < 3; ++attempt) {
     co_yield engine::Seconds{kLookAtTwinsSeconds + 0.1};
-    bringIntoSight(camera, twins);
+    bringIntoSight(root, twins);
   }
+  const ShownBoard& shown = *root.ShownBoard;
   GameboardViewMerge* frames = &shown.merge;
   for (const TileCoordinates tile : {twins.first, twins.second}) frames->SpawnMergeHighlight(tile);
   const engine::Ref<engine::SceneObject> hand = showHand(twins);
   const Flyoff::DialogDelay dialogDelay(true);
   const double until = engine::frameTime().now + kShownSeconds;
-  for (double pulse = 0; engine::frameTime().now < until && !ToDoList::Busy();) {
+  for (double pulse = 0; engine::frameTime().now < until && !root.InnerToDoList->Controller();) {
     if (engine::frameTime().now >= pulse) {
       pulse = engine::frameTime().now + kPulseSeconds;
       for (const TileCoordinates tile : {twins.first, twins.second}) {
@@ -106,7 +108,7 @@ void ShowTwins(const CityRoot& root, const Twins* twins) {
   }
   const glm::vec2 one(twins->first.x, twins->first.y), other(twins->second.x, twins->second.y);
   root.GameboardCameraSystem->LookAtMe((one + other) * 0.5f + 0.5f, kLookAtTwinsSeconds);
-  root.ShownBoard->root.start(pointAtTwins(*root.ShownBoard, *root.GameboardCameraSystem, *twins));
+  root.ShownBoard->root.start(pointAtTwins(root, *twins));
 }
 
 }  // namespace game

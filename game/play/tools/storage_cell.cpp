@@ -17,7 +17,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/translate.h"
 #include "game/ui/context/ui_context.h"
-#include "game/view/board_touch.h"
+#include "game/view/board/board_touch.h"
 #include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {

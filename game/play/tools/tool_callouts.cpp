@@ -14,7 +14,7 @@
 #include "game/shell/short_number.h"
 #include "game/shell/translate.h"
 #include "game/transactions/actions/merge_tiles.h"
-#include "game/view/shown_palette.h"
+#include "game/view/colors/shown_palette.h"
 
 namespace game {
 

@@ -23,13 +23,16 @@ bool isSame(const std::shared_ptr<TileData>& a, const std::shared_ptr<TileData>&
   return !a || !b || (a->Offset == b->Offset && (buildingOn(a).empty() || a->Seed == b->Seed));
 }
 
-// What the player has changed about a building, on top of what has become of it since.
+// What the player has changed about a building, on top of what has become of it since. What another device has changed
+// stays, such as its paint: this device may only have chosen a random one.
 std::shared_ptr<TileData> mergeChanges(const TileData& now, const TileData& over, const TileData& data) {
   const auto tileData = data.Clone();
   for (const base::Record::Member& field : base::recordOf<TileData>().members) {
     const base::Type& type = field.entry->type();
-    if (type.equal(field.value(&data), field.value(&over))) type.assign(field.value(tileData.get()), field.value(&now));
+    if (!type.equal(field.value(&now), field.value(&over))) type.assign(field.value(tileData.get()), field.value(&now));
   }
+  if (data.Rotation != over.Rotation) tileData->Rotation = data.Rotation;
+  if (data.ConstructionTime != over.ConstructionTime) tileData->ConstructionTime = data.ConstructionTime;
   const auto add = [&](auto field) {
     tileData.get()->*field =
         std::max(base::saturated<int32_t>(static_cast<double>(now.*field) + data.*field - over.*field), 0);

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "game/ui/binding/value_binders.h"
-#include "game/view/color_palette.h"
+#include "game/view/colors/color_palette.h"
 
 namespace game {
 

@@ -13,7 +13,7 @@
 #include "game/ui/motion/motions.h"
 #include "game/ui/screens/scrim.h"
 #include "game/ui/widgets/tooltip.h"
-#include "game/view/inspected_land.h"
+#include "game/view/board/inspected_land.h"
 
 namespace game {
 

@@ -11,10 +11,10 @@
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
 #include "game/shell/model_root.h"
-#include "game/view/building_asset.h"
-#include "game/view/color_palette.h"
+#include "game/view/buildings/building_asset.h"
+#include "game/view/colors/color_palette.h"
+#include "game/view/colors/mesh_painter.h"
 #include "game/view/life/mover.h"
-#include "game/view/mesh_painter.h"
 
 namespace game {
 

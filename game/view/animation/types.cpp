@@ -6,9 +6,12 @@
 #include "game/view/animation/draw_order.h"
 #include "game/view/animation/effect_chain.h"
 #include "game/view/animation/event_helper.h"
+#include "game/view/animation/faces_eye.h"
 #include "game/view/animation/movers.h"
 #include "game/view/animation/random_start.h"
+#include "game/view/animation/shadow_controller.h"
 #include "game/view/animation/state_behaviours.h"
+#include "game/view/animation/sway.h"
 
 namespace game {
 
@@ -17,7 +20,7 @@ void RegisterAnimationTypes() {
                              EffectChain, SineController, BounceController, LinearController, CoinRotator, ItemShake,
                              SelfDestruct, RandomStartingTransform, AttachRandomPrefab, ShopIconRandomizer,
                              AttachParticle, BillboardVideo, MeshRendererSortingOrder, SkinnedMeshRendererSortingOrder,
-                             RenderMeshOnCanvas, AccentPiece, AccentSpawner>();
+                             RenderMeshOnCanvas, AccentPiece, AccentSpawner, FacesEye, ShadowController, Sway>();
   engine::registerAsset<AccentAnimCurve>();
   engine::registerAsset<AccentData>();
   engine::registerAsset<AttachPropBehavior>();

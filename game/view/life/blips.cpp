@@ -10,7 +10,7 @@
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
-#include "game/view/roof_height.h"
+#include "game/view/buildings/roof_height.h"
 
 namespace game {
 

@@ -5,7 +5,7 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
 #include "game/view/animation/reactions.h"
-#include "game/view/combined_scale.h"
+#include "game/view/buildings/combined_scale.h"
 
 namespace game {
 

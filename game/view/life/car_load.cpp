@@ -1,7 +1,7 @@
 #include "game/view/life/car_load.h"
 
 #include "engine/draw/models_below.h"
-#include "game/view/material_mapper.h"
+#include "game/view/colors/material_mapper.h"
 
 namespace game {
 

@@ -11,8 +11,8 @@
 #include "engine/scene/world.h"
 #include "game/city/traffic/traffic_settings.h"
 #include "game/shell/sound.h"
+#include "game/view/colors/material_mapper.h"
 #include "game/view/life/blips.h"
-#include "game/view/material_mapper.h"
 
 namespace game {
 

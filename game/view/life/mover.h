@@ -12,7 +12,7 @@
 
 #include "base/data/random.h"
 #include "engine/scene/component.h"
-#include "game/view/color_profile.h"
+#include "game/view/colors/color_profile.h"
 
 namespace game {
 

@@ -1,7 +1,7 @@
 // Places in the game where ads are shown. Each is an object of the library, created with the name of its place.
 //
 //   RewardedAd ad("free_coins");
-//   loaded = ad.AdLoaded.on([&] { offer->show(); });
+//   loadSubscription = ad.AdLoaded.on([&] { offer->show(); });
 //   ad.Precache();
 #pragma once
 

@@ -1,7 +1,7 @@
 // What analytics observes in the game, and the events for listeners: the player's progress, the performance, and the
 // program's own tasks. Listeners are called on the main thread.
 //
-//   seen += analytics.Hooks.LevelUp.on([](const std::string& level) { … });
+//   levelSubscriptions += analytics.Hooks.LevelUp.on([](const std::string& level) { … });
 #pragma once
 
 #include "base/data/event.h"

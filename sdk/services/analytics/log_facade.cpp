@@ -52,8 +52,9 @@ class FlatMetric final : public IPerformanceMetric {
 
 QdkLogServiceAdapter::QdkLogServiceAdapter(std::shared_ptr<ILogService> log, size_t batchLimit)
     : log_(std::move(log)), batchLimit_(batchLimit) {
-  relays_ += log_->BeginLog.on([this](const LogEventArgs<Result<>>& send) { BeginLog.raise(send); });
-  relays_ += log_->BeginLogBatch.on([this](const LogEventArgs<LogBatchResult>& send) { BeginLogBatch.raise(send); });
+  sendSubscriptions_ += log_->BeginLog.on([this](const LogEventArgs<Result<>>& send) { BeginLog.raise(send); });
+  sendSubscriptions_ +=
+      log_->BeginLogBatch.on([this](const LogEventArgs<LogBatchResult>& send) { BeginLogBatch.raise(send); });
 }
 
 void QdkLogServiceAdapter::LogPerformance(const LogPerformanceBuilder& record) {

@@ -48,7 +48,7 @@ class QdkLogServiceAdapter final : public LogServiceBase {
  public:
   static constexpr std::string_view FullName = "Qorvane.Metrics.Analytics.Adapters.QdkLogServiceAdapter";
   QdkLogServiceAdapter(std::shared_ptr<ILogService> log, size_t batchLimit);
-  void ClearTelemetryEvents() override { relays_.end(); }
+  void ClearTelemetryEvents() override { sendSubscriptions_.end(); }
   void LogPerformance(const LogPerformanceBuilder& record) override;
   void LogLoadTime(const LogLoadTimeBuilder& record) override;
   void LogCrash(const LogCrashBuilder& record) override;
@@ -61,7 +61,7 @@ class QdkLogServiceAdapter final : public LogServiceBase {
   const size_t batchLimit_;
   bool isBatching_ = false;
   std::vector<PerformanceMetricPtr> batch_;
-  base::Subscriptions relays_;
+  base::Subscriptions sendSubscriptions_;
 };
 
 }  // namespace sdk::analytics

@@ -161,11 +161,11 @@ bool Telemetry::Throttle::beginIntervalIfDue(base::TimeSpan interval, double mul
 
 // The bucket limits grow by a constant factor.
 size_t Telemetry::bucketOf(double milliseconds) const {
-  const double longest = settings_->MaxRecordedEventTime.totalSeconds() * 1000;
-  const double within = std::min(std::max(milliseconds, 1.0), std::max(longest, 1.0));
+  const double limit = settings_->MaxRecordedEventTime.totalSeconds() * 1000;
+  const double clamped = std::min(std::max(milliseconds, 1.0), std::max(limit, 1.0));
   return settings_->RecordedEventTimePowerBase <= 1
              ? 0
-             : static_cast<size_t>(std::log(within) / std::log(settings_->RecordedEventTimePowerBase));
+             : static_cast<size_t>(std::log(clamped) / std::log(settings_->RecordedEventTimePowerBase));
 }
 
 void Telemetry::add(const Key& key, double milliseconds) {
@@ -191,12 +191,12 @@ void Telemetry::add(const Key& key, double milliseconds) {
                                          settings_->SentRecordedEventLimiterMultiplier))
     return;
   // Sending a report is measured, too, so the samples must be complete before that.
-  for (auto& [name, current] : samples_) {
+  for (auto& [sampledKey, current] : samples_) {
     Samples reported = current;
     std::fill(current.buckets.begin(), current.buckets.end(), uint16_t{0});
     std::fill(current.totals.begin(), current.totals.end(), 0.0f);
     current.longest = 0;
-    report(name, reported);
+    report(sampledKey, reported);
   }
 }
 
@@ -248,7 +248,7 @@ void Telemetry::add(const Key& key, CodeFlowState state, const std::string& info
   if (sending == Sending::Postponed ||
       !flowThrottle_.beginIntervalIfDue(settings_->SendCodeFlowEvery, settings_->SentCodeFlowLimiterMultiplier))
     return;
-  for (const auto& [name, outcomes] : std::exchange(outcomes_, {})) report(name, outcomes);
+  for (const auto& [countedKey, outcomes] : std::exchange(outcomes_, {})) report(countedKey, outcomes);
 }
 
 void Telemetry::report(const Key& key, const Outcomes& outcomes) {

@@ -36,7 +36,7 @@ AdjustStrategy::~AdjustStrategy() {
   AdjustLog::Debug("Adjust tear down successful.");
 }
 
-bool AdjustStrategy::hasTokens() const {
+bool AdjustStrategy::checkTokens() const {
   bool isComplete = true;
   for (const auto& [name, value] : base::Names<TrackerEvent>::list) {
     const auto event = static_cast<TrackerEvent>(value);
@@ -91,7 +91,7 @@ bool AdjustStrategy::StartTrackingSession(const Session& session) {
     AdjustLog::Error("Adjust failed to initialize: Invalid app token.");
     return false;
   }
-  if (!hasTokens()) {
+  if (!checkTokens()) {
     AdjustLog::Error("Adjust failed to initialize: Not all of the required events have had their tokens defined.");
     return false;
   }

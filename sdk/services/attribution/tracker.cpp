@@ -32,10 +32,12 @@ UATracker::UATracker(std::shared_ptr<PreferencesBase> preferences, std::vector<s
       strategies_.pop_back();
       continue;
     }
-    relays_ +=
+    strategySubscriptions_ +=
         strategy->OnTrackEventStarted.on([this](const TrackedEvent& event) { UATrackEventStarted.raise(event); });
-    relays_ += strategy->OnTrackEventEnded.on([this](const TrackedEvent& event) { UATrackEventEnded.raise(event); });
-    relays_ += strategy->OpenDeepLinkUrl.on([this](const std::string& link) { OpenDeepLinkUrl.raise(link); });
+    strategySubscriptions_ +=
+        strategy->OnTrackEventEnded.on([this](const TrackedEvent& event) { UATrackEventEnded.raise(event); });
+    strategySubscriptions_ +=
+        strategy->OpenDeepLinkUrl.on([this](const std::string& link) { OpenDeepLinkUrl.raise(link); });
   }
 }
 

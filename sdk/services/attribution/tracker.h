@@ -113,7 +113,7 @@ class AdjustStrategy : public Strategy {
     std::string currency;
     std::optional<TransactionInfo> transaction;
   };
-  bool hasTokens() const;
+  bool checkTokens() const;
   AttributionSdk::Config configFor(const Session& session);
   bool queueEvent(QueuedEvent event);
   void onResponse(const AttributionSdk::Response& response);
@@ -177,7 +177,7 @@ class UATracker {
   std::vector<std::shared_ptr<Strategy>> strategies_;
   const bool checksGameUpdated_;
   bool isEnabled_ = true;
-  base::Subscriptions relays_;
+  base::Subscriptions strategySubscriptions_;
 };
 
 }  // namespace sdk::attribution

@@ -11,7 +11,7 @@ namespace {
 class LogClient : public ILogServiceClient {
  public:
   explicit LogClient(ServiceClientPtr client) : client_(std::move(client)) {
-    ready_ = client_->Events().Ready.on([this] { Ready.raise(); });
+    readySubscription_ = client_->Events().Ready.on([this] { Ready.raise(); });
   }
   bool HasUserAuth() const override { return client_->HasUserAuth(); }
   bool HasInternalAuth() const override { return client_->HasInternalAuth(); }
@@ -34,7 +34,7 @@ class LogClient : public ILogServiceClient {
     return response;
   }
   const ServiceClientPtr client_;
-  base::Subscription ready_;
+  base::Subscription readySubscription_;
 };
 
 LogPackage::Needs needsOfPackage(const RemoteLog::Needs& needs) {

@@ -159,8 +159,8 @@ bool RequestRepository::Remove(const std::vector<PassthroughData>& requests,
 }
 
 void RequestRepository::associateUnsaved(const std::string& requestId, const std::string& transactionId) {
-  for (const std::string& other : transactions_.keys()) {
-    if (transactions_.at(other) == transactionId) transactions_.remove(other);
+  for (const std::string& knownRequestId : transactions_.keys()) {
+    if (transactions_.at(knownRequestId) == transactionId) transactions_.remove(knownRequestId);
   }
   transactions_.set(requestId, transactionId);
 }

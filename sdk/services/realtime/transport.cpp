@@ -266,13 +266,13 @@ struct TransportWebSocket::Socket : Connection, std::enable_shared_from_this<Soc
   }
 
   void open() override {
-    events += socket->OnOpen.on(ifAlive([](TransportWebSocket& transport, Socket& self) {
+    subscriptions += socket->OnOpen.on(ifAlive([](TransportWebSocket& transport, Socket& self) {
       transport.log_.Info("OnOpenHandler");
       if (self.isOpen()) return transport.onOpened(self);
       transport.log_.Info("Connection to {0} failed, current state: {1}", transport.address(), self.state());
       transport.onEnded(self);
     }));
-    events += socket->OnMessage.on(
+    subscriptions += socket->OnMessage.on(
         ifAlive([](TransportWebSocket& transport, Socket& self, const WebSocketMessageEvent& message) {
           transport.log_.Trace("OnMessageHandler");
           if (message.IsBinary) return transport.log_.Warn("null message data");
@@ -286,8 +286,8 @@ struct TransportWebSocket::Socket : Connection, std::enable_shared_from_this<Soc
         transport.onEnded(self);
       });
     };
-    events += socket->OnClose.on(endHandler("OnCloseHandler"));
-    events += socket->OnError.on(endHandler("OnErrorHandler"));
+    subscriptions += socket->OnClose.on(endHandler("OnCloseHandler"));
+    subscriptions += socket->OnError.on(endHandler("OnErrorHandler"));
     socket->Connect(uri, {});
   }
   const char* state() const {
@@ -297,14 +297,14 @@ struct TransportWebSocket::Socket : Connection, std::enable_shared_from_this<Soc
   bool isOpen() const override { return socket->ReadyState() == ReadyState::Open; }
   void send(const std::string& message) override { socket->Send(message); }
   void close() override {
-    events.end();
+    subscriptions.end();
     if (isOpen()) socket->Close(1000, "");
   }
 
   const std::weak_ptr<TransportWebSocket> owner;
   const std::shared_ptr<WebSocketBase> socket;
   const base::OptText uri;
-  base::Subscriptions events;
+  base::Subscriptions subscriptions;
 };
 
 TransportWebSocket::TransportWebSocket(std::shared_ptr<ThreadDispatcherBase> dispatcher, TesselSettingsPtr settings,

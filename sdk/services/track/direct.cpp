@@ -75,7 +75,7 @@ DirectCalls::DirectCalls(ServiceClientPtr client, AppLoadIds& ids, Hooks& hooks,
   sdk::Log<Sender>::Trace("Constructing TrackServiceJson with {0}", client_->Settings()->QorvaneServiceUrl);
 }
 
-bool DirectCalls::canIdentifySender(SenderIds sender, const SenderOptions& options) const {
+bool DirectCalls::checkSender(SenderIds sender, const SenderOptions& options) const {
   switch (sender) {
     case SenderIds::Message:
     case SenderIds::MessageSendKey:

@@ -53,7 +53,7 @@ class DirectCalls {
     SenderOptions options;
     if constexpr (requires { what.OverrideSnid, what.Qid; }) options = {!what.OverrideSnid, !what.Qid};
     if constexpr (std::is_same_v<T, Auth>) options.isComplete = what.AuthFlow && what.SessionId;
-    if (!canIdentifySender(T::kind.SenderIds, options)) return base::finished(refusal());
+    if (!checkSender(T::kind.SenderIds, options)) return base::finished(refusal());
     if constexpr (requires { what.OwnPlayerId(); }) {
       if (!what.OwnPlayerId() && client_->Session()->HasPlayerId()) what.OwnPlayerId() = client_->Session()->PlayerId();
     }
@@ -87,7 +87,7 @@ class DirectCalls {
     bool isComplete = true;                    // false: a value is missing that this kind of call needs
   };
   static Result<> refusal() { return Result<>::Error({}, "Precondition failed"); }
-  bool canIdentifySender(SenderIds sender, const SenderOptions& options) const;
+  bool checkSender(SenderIds sender, const SenderOptions& options) const;
   Task<Result<>> send(const EventPtr& call, SenderIds sender, const SenderOptions& options);
   bool writeSender(Data& data, SenderIds sender, const SenderOptions& options) const;
   void writeIds(Data& data) const;

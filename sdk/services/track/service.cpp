@@ -120,7 +120,7 @@ void Service::SetLimits(const FloodLimits& limits) {
   if (std::exchange(limits_, limits) != limits) SettingsChanged.raise();
 }
 
-static bool isValid(const Event& event) {
+static bool checkName(const Event& event) {
   if (event.Name.empty()) {
     ServiceLog::Error("Track {0} is null or empty", event.IsCall() ? "type" : "name");
     return false;
@@ -135,7 +135,7 @@ bool Service::queue(Lane& lane, const EventPtr& event) {
     drop(lane, event, DropCause::CallsQueuedMaxFloodControl);
     return true;
   }
-  if (!isValid(*event)) return true;
+  if (!checkName(*event)) return true;
   lane.keep(event);
   lane.batcher->Add(event);
   return true;

@@ -116,7 +116,7 @@ class Logger {
   // Per level: bit i set means that the appender with index i wants the line. Learned at the first use.
   mutable std::array<std::atomic<uint32_t>, kLogLevels> masks_;
   mutable std::atomic<uint32_t> stacks_{0};  // levels at which an appender wants the call stack
-  base::Subscription changes_;
+  base::Subscription configSubscription_;
 };
 
 // One logger for each name, kept until the process ends.

@@ -57,14 +57,14 @@ std::string_view levelText(LogLevel level) {
 
 Logger::Logger(std::string name) : name_(std::move(name)) {
   forget();
-  changes_ = Config::OnConfigChanged().on([this] { forget(); });
+  configSubscription_ = Config::OnConfigChanged().on([this] { forget(); });
 }
 
 Logger::~Logger() = default;
 
 void Logger::Dispose() {
   appenders(LogLevel::Trace);
-  changes_.end();
+  configSubscription_.end();
 }
 
 void Logger::forget() {

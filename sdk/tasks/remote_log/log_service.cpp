@@ -82,15 +82,15 @@ LogService::LogService(std::shared_ptr<ILogServiceClient> serviceClient,
   storage_ = std::move(fileQueueStorage);
 }
 
-std::string LogService::path(std::string_view form) const {
-  return base::format(form, client_->AppId(), client_->Snid(), static_cast<int>(DeviceInfo::ClientId()));
+std::string LogService::path(std::string_view pattern) const {
+  return base::format(pattern, client_->AppId(), client_->Snid(), static_cast<int>(DeviceInfo::ClientId()));
 }
 
 template <class R>
-Task<R> LogService::send(std::string_view method, base::Event<const LogEventArgs<R>&>& begin, std::string path,
+Task<R> LogService::send(std::string_view method, base::Event<const LogEventArgs<R>&>& beginEvent, std::string path,
                          Value body, R (*read)(const ILogServiceClient::Response&)) {
   TaskSource<R> source;
-  if (!begin.empty()) begin.raise({source.task(), method});
+  if (!beginEvent.empty()) beginEvent.raise({source.task(), method});
   const auto posting = client_->PostJson(std::move(path), std::move(body));
   posting.onEnd([source, posting, read] { source.complete([&] { return read(posting.value()); }); });
   return source.task();
@@ -101,7 +101,7 @@ template <class T>
 bool LogService::enqueue(std::vector<T>& queue, std::vector<T> items, size_t limit) {
   if (queue.size() + items.size() > limit) return false;
   std::move(items.begin(), items.end(), std::back_inserter(queue));
-  if (!ready_) ready_ = client_->Ready.on([this] { sendQueued(); });
+  if (!readySubscription_) readySubscription_ = client_->Ready.on([this] { sendQueued(); });
   return true;
 }
 
@@ -179,7 +179,7 @@ Task<LogBatchResult> LogService::LogPerformance(std::vector<PerformanceMetricPtr
 
 void LogService::sendQueued() {
   if (!client_->HasUserAuth()) return;
-  ready_ = {};
+  readySubscription_ = {};
   if (!queuedEntries_.empty()) {
     const int batch = storage_ ? storage_->BeginBatch() : 0;
     const auto logTask = Log(std::exchange(queuedEntries_, {}), {});
@@ -201,7 +201,7 @@ void LogService::sendQueued() {
 
 void LogService::Dispose() {
   isDisposed_ = true;
-  ready_ = {};
+  readySubscription_ = {};
 }
 
 }  // namespace sdk

@@ -98,15 +98,15 @@ class LogService : public ILogService {
   bool enqueue(std::vector<T>& queue, std::vector<T> items, size_t limit);
   void sendQueued();
   template <class R>
-  Task<R> send(std::string_view method, base::Event<const LogEventArgs<R>&>& begin, std::string path, base::Value body,
-               R (*read)(const ILogServiceClient::Response&));
-  std::string path(std::string_view form) const;
+  Task<R> send(std::string_view method, base::Event<const LogEventArgs<R>&>& beginEvent, std::string path,
+               base::Value body, R (*read)(const ILogServiceClient::Response&));
+  std::string path(std::string_view pattern) const;
 
   std::shared_ptr<ILogServiceClient> client_;
   std::shared_ptr<IBatchedJobStorage<LogEntry>> storage_;
   LogEntries queuedEntries_;
   std::vector<PerformanceMetricPtr> queuedMetrics_;
-  base::Subscription ready_;
+  base::Subscription readySubscription_;
   bool isDisposed_ = false;
   // Replies may arrive after the service is destroyed.
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);

@@ -62,7 +62,7 @@ std::string keyOf(std::string_view property) {
 
 PerformanceMetric::PerformanceMetric(std::string_view metric) : metric_(metric), fields_(base::Value::map()) {
   const auto fields = std::find_if(std::begin(kMetricFields), std::end(kMetricFields),
-                                   [&](const MetricFields& s) { return s.metric == metric; });
+                                   [&](const MetricFields& candidate) { return candidate.metric == metric; });
   if (fields == std::end(kMetricFields)) throw base::NotFound("There is no metric " + metric_ + ".");
   for (const std::string_view names : {fields->shared[0], fields->shared[1], fields->own}) {
     for (const std::string& name : base::split(names, " ", base::EmptyParts::Drop))

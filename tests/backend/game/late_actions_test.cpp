@@ -73,7 +73,9 @@ struct Town : kit::World {
   std::shared_ptr<TileData> newEmptyPlot() { return newBuilding(TileData::kEmptyPlotId); }
   void build(kit::Device& device, int plot, const char* id) { placeTiles(device, {{plot, newBuilding(id)}}); }
   void move(kit::Device& device, int from, int to) {
-    placeTiles(device, {{from, newEmptyPlot()}, {to, at(device, from).Clone()}});
+    const auto tile = at(device, from).Clone();
+    if (!tile->ConstructionTime.isNone()) tile->PaletteId = "random";  // as the game paints building sites
+    placeTiles(device, {{from, newEmptyPlot()}, {to, tile}});
   }
   void setPopulation(kit::Device& device, int plot, int32_t people) {
     const auto home = at(device, plot).Clone();

@@ -17,7 +17,7 @@
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/screen_requests.h"
 #include "game/play/hud/show.h"
-#include "game/play/quests/show.h"
+#include "game/play/projects/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
@@ -100,8 +100,11 @@ TEST_F(Town, AVisitorLooksAroundAndLikesTheCityOnceAnHour) {
   playAs(ben);
   const int64_t benId = playerId();
   const int32_t salt = root->GameboardModel->City()->Salt;
+  game.run([&] { return teamChat().LastFetchSucceeded.Value(); });
+  wait(teamChat().SendMessage("Come and see!", ChatMessage::Meta(ChatMessage::MessageType::Chat), "en"));
 
   playAs(ada);
+  game.run([&] { return hasMessage("Come and see!"); });
   ShowVisit(benId, "0", "");
   skipDialogs("Visit");
   game.run([&] { return root->GameboardModel->IsVisiting() && topScreen() == "Visit"; });

@@ -18,7 +18,7 @@ void InAppPurchaser::OnPurchaseWarning(const TransactionData& transaction, const
   count("purchase", {"warning", sanitizedProductId(transaction.ProductId), message}, requestIdOf(request));
 }
 
-bool InAppPurchaser::isSold(const TransactionData& transaction, const char* event) {
+bool InAppPurchaser::checkSold(const TransactionData& transaction, const char* event) {
   if (transaction.Purchase) return true;
   PurchaserLog::Error("Unable to raise {0} because the data was not a Complete Transaction. data={1}", event,
                       transaction.ToString());
@@ -28,7 +28,7 @@ bool InAppPurchaser::isSold(const TransactionData& transaction, const char* even
 void InAppPurchaser::OnPurchaseCompleted(const TransactionData& transaction, const Passthrough& request) {
   logEntry("OnPurchaseCompletedEvent", transaction, request);
   const std::string id = transaction.TransactionId();
-  if (!isSold(transaction, "PurchaseCompletedEvent")) return;
+  if (!checkSold(transaction, "PurchaseCompletedEvent")) return;
   if (finished_.contains(id)) return PurchaserLog::Info("Transaction {0} is already finished.", id);
   unfinished_.set(id, PurchaseEventArgs{transaction, request});
   count("purchase", {"complete_queued", sanitizedProductId(transaction.ProductId), sessionId_, id},
@@ -151,7 +151,7 @@ void InAppPurchaser::OnPurchaseCancelled(const TransactionData& transaction, con
 
 void InAppPurchaser::OnPurchasePendingApproval(const TransactionData& transaction, const Passthrough& request) {
   logEntry("OnPurchasePendingApprovalEvent", transaction, request);
-  if (!isSold(transaction, "PurchasePendingApprovalEvent")) return;
+  if (!checkSold(transaction, "PurchasePendingApprovalEvent")) return;
   EventsUtil::SafeInvoke(PurchasePendingApprovalOccurred, PurchaserLog::Instance(),
                          PurchaseEventArgs{transaction, request});
   count("purchase",
@@ -162,7 +162,7 @@ void InAppPurchaser::OnPurchasePendingApproval(const TransactionData& transactio
 void InAppPurchaser::OnPurchasePending(const TransactionData& transaction, const Passthrough& request,
                                        bool willComplete) {
   logEntry("OnPurchasePendingEvent", transaction, request);
-  if (!isSold(transaction, "PurchasePendingEvent")) return;
+  if (!checkSold(transaction, "PurchasePendingEvent")) return;
   EventsUtil::SafeInvoke(PurchasePending, PurchaserLog::Instance(),
                          PurchasePendingEventArgs{{transaction, request}, willComplete});
   count("purchase", {"pending", sanitizedProductId(transaction.ProductId), sessionId_, transaction.TransactionId()},

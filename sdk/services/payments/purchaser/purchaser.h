@@ -1,6 +1,6 @@
 // Sells products for real money. The game does this:
 //
-//   purchases += purchaser.PurchaseCompleted.on([&](const PurchaseEventArgs& bought) {
+//   purchaseSubscriptions += purchaser.PurchaseCompleted.on([&](const PurchaseEventArgs& bought) {
 //     grant(bought, [&] { purchaser.FinishTransaction(bought.Transaction.TransactionId()); });
 //   });
 //   purchaser.Purchase(PurchaseRequest(purchaser.Items().front()));
@@ -138,7 +138,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   Task<> askIntroPricing();
 
   // ---- outcomes.cpp ----
-  static bool isSold(const TransactionData& transaction, const char* event);  // logs if it was not sold
+  static bool checkSold(const TransactionData& transaction, const char* event);  // logs if it was not sold
   Task<> reportUnfinished();
   Task<> reportLater();
   Task<> finish(PurchaseEventArgs bought);

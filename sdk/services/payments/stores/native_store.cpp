@@ -54,29 +54,29 @@ base::Decimal priceIn(const Value& product, std::string_view key, int64_t unit) 
 // Shortens receipts, as a complete one could be used again.
 std::string textForLog(const Value& response) {
   if (!response.isMap()) return JsonText(response);
-  Value cut = response.clone();
+  Value shortened = response.clone();
   for (const char* secret : {"INAPP_PURCHASE_DATA", "INAPP_DATA_SIGNATURE", "transaction_receipt"}) {
-    if (cut[secret].isText()) cut.asMap().set(secret, beginningOf(std::string(cut[secret].asText())));
+    if (shortened[secret].isText()) shortened.asMap().set(secret, beginningOf(std::string(shortened[secret].asText())));
   }
-  return logText(cut);
+  return logText(shortened);
 }
 
 NativeStore::~NativeStore() {
-  for (const std::string& id : callbacks_) plugin_->UnregisterCallback(id);
+  for (const std::string& id : callbackIds_) plugin_->UnregisterCallback(id);
 }
 
 const std::string& NativeStore::callbackIds() {
   using Handler = void (NativeStore::*)(const Response&);
   const auto listen = [this](Handler handler) {
-    callbacks_.push_back(plugin_->RegisterPluginCallback(
+    callbackIds_.push_back(plugin_->RegisterPluginCallback(
         [this, handler](const PluginCallbackResult& result) {
           rawResponse_ = result;
           (this->*handler)(merged(result));
         },
         true));
-    callbackIds_ += (callbackIds_.empty() ? "" : "|") + callbacks_.back();
+    joinedCallbackIds_ += (joinedCallbackIds_.empty() ? "" : "|") + callbackIds_.back();
   };
-  if (!callbackIds_.empty()) return callbackIds_;
+  if (!joinedCallbackIds_.empty()) return joinedCallbackIds_;
   plugin_ = needs_.Callbacks();
   listen(&NativeStore::onStarted);
   listen(&NativeStore::onListed);
@@ -84,8 +84,8 @@ const std::string& NativeStore::callbackIds() {
   listen(&NativeStore::onRestored);
   listen(&NativeStore::onFinished);
   listen(&NativeStore::onLog);
-  NativeLog::Trace("pluginBridgeCallbacks = {0}", callbackIds_);
-  return callbackIds_;
+  NativeLog::Trace("pluginBridgeCallbacks = {0}", joinedCallbackIds_);
+  return joinedCallbackIds_;
 }
 
 Task<Result<>> NativeStore::openRequest(OpenRequests& requests, const std::string& key) { return requests[key].task(); }
@@ -136,12 +136,12 @@ void NativeStore::onStarted(const Response& response) {
 
 Task<StoreProductsResult> NativeStore::FetchProducts(std::vector<std::string> productIds) {
   productsSource_.emplace();
-  const Task<StoreProductsResult> listing = productsSource_->task();
+  const Task<StoreProductsResult> productsTask = productsSource_->task();
   LogExceptions(cancelLater(*productsSource_, needs_.Settings, texts_.Late));
   const bool isEmpty = productIds.empty();
   if (isEmpty) endProducts(StoreProductsResult::Error(StoreProductsError::EmptyResponse));
   askProducts(productIds);  // even for an empty list: some plugins need the call
-  return listing;
+  return productsTask;
 }
 
 void NativeStore::onListed(const Response& response) {
@@ -204,13 +204,13 @@ void NativeStore::endProducts(StoreProductsResult result) {
 // ---- purchases ----
 
 Task<Result<>> NativeStore::Purchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) {
-  const Task<Result<>> buying = openRequest(purchaseRequests_, request.ProductId);
+  const Task<Result<>> purchaseTask = openRequest(purchaseRequests_, request.ProductId);
   try {
     askPurchase(request, params);
   } catch (const base::Error& error) {
     closeRequest(purchaseRequests_, request.ProductId, logException("Purchase", error));
   }
-  return buying;
+  return purchaseTask;
 }
 
 void NativeStore::onPurchase(const Response& response) {
@@ -259,12 +259,12 @@ Passthrough NativeStore::requestFor(const std::string& transactionId, const std:
   const auto open =
       needs_.Requests->Open([&](const PassthroughData& request) { return request.ProductId == productId; });
   if (open.empty()) return std::nullopt;
-  const std::string& request = open.front().PurchaseRequestId;
-  if (!transactionId.empty() && !needs_.Requests->Associate(request, transactionId)) {
+  const std::string& requestId = open.front().PurchaseRequestId;
+  if (!transactionId.empty() && !needs_.Requests->Associate(requestId, transactionId)) {
     NativeLog::Warn(
         "Unable to Associate Transaction with PassthroughData stored in the Repository. purchaseRequestId={0}, "
         "transactionId={1}",
-        request, transactionId);
+        requestId, transactionId);
   }
   return open.front();
 }
@@ -279,8 +279,8 @@ Task<> NativeStore::reclaim(std::function<Task<Result<>>()> send, int32_t retrie
   };
   bool hasRestored = false;
   try {
-    const Task<Result<>> running = reclaiming.Run();
-    const Result<> result = co_await base::within(life_, running);
+    const Task<Result<>> reclaimTask = reclaiming.Run();
+    const Result<> result = co_await base::within(life_, reclaimTask);
     hasRestored = result.IsSuccessful();
     if (hasRestored)
       log("{0}:: Result is successful");

@@ -93,8 +93,8 @@ class NativeStore : public StoreBase {
   Result<> logException(const char* step, const base::Error& error) const;
 
   std::shared_ptr<PluginCallbacks> plugin_;  // the game may end before the store
-  std::vector<std::string> callbacks_;
-  std::string callbackIds_;
+  std::vector<std::string> callbackIds_;
+  std::string joinedCallbackIds_;
   std::optional<PluginCallbackResult> rawResponse_;  // the current response, unchanged
   std::optional<TaskSource<Result<>>> startSource_;
   OpenRequests purchaseRequests_;

@@ -108,8 +108,8 @@ TEST(CitySim, ACarStaysAtHomeIfItsShopIsMovedBeforeItSetsOut) {
   int sentCars = 0;
   const auto coming = town.sim.OnAgentCreated.on([&](Agent&) { ++sentCars; });
   for (const bool isMoved : {false, true}) {
-    town.sim.SendCar(Car::Purpose::GO_ON_OUTING,
-                     {{{0, 0}, {1, 0}, {2, 0}, {3, 0}, {4, 0}}, {{4, District::at(4, 0)}}, {}}, false);
+    Car::Send(town.sim, Car::Purpose::GO_ON_OUTING,
+              {{{0, 0}, {1, 0}, {2, 0}, {3, 0}, {4, 0}}, {{4, District::at(4, 0)}}, {}}, false);
     EXPECT_EQ(town.sim.Guests(District::at(4, 0)), 1);
     if (isMoved) town.build(4, 0, '.');
     town.sim.Update(0.05f);
@@ -124,8 +124,8 @@ TEST(CitySim, ACarStaysAtHomeIfItsShopIsMovedBeforeItSetsOut) {
 TEST(CitySim, AHomeThatIsRemovedTakesOnlyItsOwnCarsWithIt) {
   Town town({"H###S", ".H..."});
   for (const TileCoordinates home : {TileCoordinates(0, 0), {1, 1}})
-    town.sim.SendCar(Car::Purpose::GO_ON_OUTING,
-                     {{home, {1, 0}, {2, 0}, {3, 0}, {4, 0}}, {{4, District::at(4, 0)}}, {}}, false);
+    Car::Send(town.sim, Car::Purpose::GO_ON_OUTING,
+              {{home, {1, 0}, {2, 0}, {3, 0}, {4, 0}}, {{4, District::at(4, 0)}}, {}}, false);
   town.build(0, 0, '.');
   EXPECT_FALSE(town.sim.AnyWaiting(District::at(0, 0)));
   EXPECT_TRUE(town.sim.AnyWaiting(District::at(1, 1)));
@@ -178,9 +178,9 @@ TEST(CitySim, TrucksPassEachOtherWhereTheStreetIsStraight) {
   int met = 0;
   for (int later = 1; later < 120; later += 3) {
     float deepest = -1;
-    town.sim.SendCar(Car::Purpose::TAXI, {{route.rbegin(), route.rend()}, {}, {}});
+    Car::Send(town.sim, Car::Purpose::TAXI, {{route.rbegin(), route.rend()}, {}, {}});
     for (int i = 0; i <= later || !onTheWay.empty() || !town.sim.Traffic.Waiting().empty(); ++i) {
-      if (i == later) town.sim.SendCar(Car::Purpose::TAXI, {route, {}, {}});
+      if (i == later) Car::Send(town.sim, Car::Purpose::TAXI, {route, {}, {}});
       town.sim.Update(0.05f);
       if (onTheWay.size() < 2 || onTheWay[0]->IsHidden() || onTheWay[1]->IsHidden()) continue;
       const Trip::Pose one = onTheWay[0]->Sample(), other = onTheWay[1]->Sample();
@@ -226,7 +226,7 @@ TEST(CitySim, PeopleLeaveATruckOnceThereIsAHomeForThem) {
     town.sim.Update(0.1f);
     std::vector<TileCoordinates> route;
     for (int32_t x = 0; x < 7; ++x) route.emplace_back(x, 0);
-    town.sim.SendCar(Car::Purpose::TAXI, {route, {}, {}});
+    Car::Send(town.sim, Car::Purpose::TAXI, {route, {}, {}});
     for (int i = 0; i < 40 && town.sim.Agents().empty(); ++i) town.sim.Update(0.1f);
     const auto truck = std::static_pointer_cast<Car>(town.sim.Agents().at(0));
     for (const bool isFirst : {true, false})

@@ -24,12 +24,12 @@
 #include "game/transactions/actions/modify_city.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/screens/to_do_list.h"
-#include "game/view/building_tap.h"
+#include "game/view/board/shown_board.h"
+#include "game/view/buildings/building_tap.h"
+#include "game/view/buildings/springs_up.h"
 #include "game/view/camera/gameboard_camera_controller.h"
 #include "game/view/life/blips.h"
 #include "game/view/life/bounce.h"
-#include "game/view/shown_board.h"
-#include "game/view/springs_up.h"
 #include "tests/game/play/play.h"
 
 namespace game {

@@ -37,15 +37,15 @@
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
-#include "game/view/board_touch.h"
+#include "game/view/animation/sway.h"
+#include "game/view/board/board_touch.h"
+#include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_controller.h"
 #include "game/view/life/blips.h"
 #include "game/view/life/bounce.h"
 #include "game/view/life/car_load.h"
 #include "game/view/life/mood.h"
 #include "game/view/life/mover.h"
-#include "game/view/shown_board.h"
-#include "game/view/sway.h"
 #include "tests/game/play/play.h"
 
 namespace game {

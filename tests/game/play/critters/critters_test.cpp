@@ -18,9 +18,9 @@
 #include "game/ui/context/city_covered.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
+#include "game/view/board/gameboard_view_city.h"
+#include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/gameboard_view_city.h"
-#include "game/view/shown_board.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {

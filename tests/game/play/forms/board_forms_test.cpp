@@ -27,8 +27,8 @@
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/animation/movers.h"
+#include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/shown_board.h"
 #include "tests/kit/interface/interface.h"
 #include "tests/kit/screens/played_city.h"
 

@@ -5,6 +5,7 @@
 #include "engine/device/screen.h"
 #include "engine/draw/mesh_renderer.h"
 #include "engine/ui/label.h"
+#include "game/city/agents/car.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/data/records/loot.h"
@@ -22,9 +23,9 @@
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/local_player_info.h"
 #include "game/ui/context/ui_context.h"
+#include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/mood.h"
-#include "game/view/shown_board.h"
 #include "tests/kit/changed_save.h"
 #include "tests/kit/district/district.h"
 #include "tests/kit/editable.h"
@@ -563,7 +564,7 @@ TEST_F(Inspecting, ARemovalVanSaysWhoIsInIt) {
   const auto coming = root.CitySim->OnAgentCreated.on([&](Agent& agent) {
     if (agent.Kind() == AgentKind::MovingTruck) van = std::static_pointer_cast<Car>(agent.shared_from_this());
   });
-  root.CitySim->SendCar(Car::Purpose::TAXI, {car->Route().data, {}, {}});
+  Car::Send(*root.CitySim, Car::Purpose::TAXI, {car->Route().data, {}, {}});
   for (int i = 0; i < 600 && !van; ++i) stage.frame(0.05);
   ASSERT_TRUE(van);
   auto& life = *engine::World::current().first<CityLife>();

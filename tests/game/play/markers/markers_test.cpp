@@ -32,10 +32,10 @@
 #include "game/ui/pickups/purse.h"
 #include "game/ui/screens/back_button.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/board/kept_tiles.h"
+#include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/kept_tiles.h"
 #include "game/view/life/bounce.h"
-#include "game/view/shown_board.h"
 #include "tests/kit/changed_save.h"
 #include "tests/kit/screens/played_city.h"
 

@@ -10,8 +10,8 @@
 #include "game/play/quests/show.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/widgets/tooltip.h"
+#include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/shown_board.h"
 #include "tests/game/play/quests/quests.h"
 #include "tests/kit/game_server/link.h"
 

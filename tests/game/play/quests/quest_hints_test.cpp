@@ -5,8 +5,6 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/play/board/gameboard_input_system.h"
-#include "game/play/quests/project_books.h"
-#include "game/play/quests/show.h"
 #include "game/play/tools/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/pickups/flyoff.h"
@@ -116,16 +114,6 @@ TEST_F(Hints, TheHandLeavesWhileAScreenIsOpen) {
     EXPECT_FALSE(hand()) << name;
     screen->Exit();
   }
-}
-
-TEST_F(Hints, TheFirstPageIsPointedOutOnceItCanBeBought) {
-  city.startAt("Quest009");
-  unlockBooks({"EPYellow"});
-  for (const char* item : {"Coin", "EPYellow"}) blob.Inventory.Set(item, 1000);
-  acceptSave();
-  EXPECT_TRUE(until([&] { return isHintShown(city, "show_books"); }));
-  ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow"));
-  EXPECT_TRUE(until([&] { return isHintShown(city, "show_buy"); }));
 }
 
 TEST_F(Hints, OfferedPlacesAreNotHintedOnceThePlanHasThem) {

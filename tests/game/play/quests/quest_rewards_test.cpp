@@ -16,8 +16,8 @@
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/out_of_currency.h"
+#include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/shown_board.h"
 #include "tests/game/play/quests/quests.h"
 #include "tests/kit/scene/fingers.h"
 

@@ -10,7 +10,7 @@
 #include "game/shell/statistics.h"
 #include "game/ui/binding/text_binders.h"
 #include "game/ui/binding/tween_binders.h"
-#include "game/view/color_palette.h"
+#include "game/view/colors/color_palette.h"
 #include "tests/kit/interface/interface.h"
 
 namespace game {

@@ -1,0 +1,6 @@
+// Opens the list of the daily tasks.
+#pragma once
+
+namespace game {
+void ShowDailyTasks();
+}

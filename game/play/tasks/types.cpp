@@ -1,0 +1,16 @@
+#include "game/play/tasks/types.h"
+
+namespace game {
+
+// Their classes are private to their .cpp files.
+void RegisterDailyButton();
+void RegisterDailyTasks();
+void RegisterQuestRadial();
+
+void RegisterTaskTypes() {
+  RegisterDailyButton();
+  RegisterDailyTasks();
+  RegisterQuestRadial();
+}
+
+}  // namespace game

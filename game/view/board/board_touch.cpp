@@ -1,0 +1,173 @@
+#include "game/view/board/board_touch.h"
+
+#include <cmath>
+#include <glm/geometric.hpp>
+#include <limits>
+
+#include "engine/draw/mesh_renderer.h"
+#include "engine/scene/world.h"
+#include "game/data/definitions/proto_database.h"
+
+namespace game {
+
+// Tests in the box's local space, so that a rotated object does not get a larger box.
+static std::optional<float> distanceToBox(const engine::Ray& ray, const engine::Transform& transform,
+                                          const engine::Bounds& box) {
+  const glm::vec3 from = transform.toLocal(ray.from), way = transform.toLocal(ray.from + ray.direction) - from;
+  float enter = 0, leave = std::numeric_limits<float>::max();
+  for (int axis = 0; axis < 3; ++axis) {
+    if (std::abs(way[axis]) < 1e-6f) {
+      if (from[axis] < box.low[axis] || from[axis] > box.high[axis]) return std::nullopt;
+      continue;
+    }
+    const float a = (box.low[axis] - from[axis]) / way[axis], b = (box.high[axis] - from[axis]) / way[axis];
+    enter = std::max(enter, std::min(a, b));
+    leave = std::min(leave, std::max(a, b));
+  }
+  return enter <= leave ? std::optional(enter) : std::nullopt;
+}
+
+std::optional<float> DistanceToBoxes(const engine::Ray& ray, const engine::SceneObject& object) {
+  std::optional<float> nearest;
+  object.each<engine::MeshFilter>([&](const engine::MeshFilter& meshFilter) {
+    const auto distance =
+        meshFilter.mesh() ? distanceToBox(ray, meshFilter.transform(), meshFilter.mesh()->bounds()) : std::nullopt;
+    if (distance && (!nearest || *distance < *nearest)) nearest = distance;
+  });
+  return nearest;
+}
+
+static std::optional<float> distanceToFace(const engine::Ray& ray, const glm::vec3& a, const glm::vec3& b,
+                                           const glm::vec3& c) {
+  const glm::vec3 ab = b - a, ac = c - a, side = glm::cross(ray.direction, ac), from = ray.from - a;
+  const float slope = glm::dot(ab, side);
+  if (std::abs(slope) < 1e-9f) return std::nullopt;
+  const float u = glm::dot(from, side) / slope;
+  const glm::vec3 cross = glm::cross(from, ab);
+  const float v = glm::dot(ray.direction, cross) / slope, distance = glm::dot(ac, cross) / slope;
+  return u >= 0 && v >= 0 && u + v <= 1 && distance > 0 ? std::optional(distance) : std::nullopt;
+}
+
+static void findNearestFace(const engine::Ray& ray, const engine::MeshFilter& meshFilter,
+                            std::optional<float>& nearest) {
+  const engine::Mesh& mesh = *meshFilter.mesh();
+  const engine::Transform& transform = meshFilter.transform();
+  const glm::vec3 from = transform.toLocal(ray.from);
+  const engine::Ray localRay{from, transform.toLocal(ray.from + ray.direction) - from};
+  for (size_t i = 0; i < mesh.parts().size(); ++i) {
+    if (!distanceToBox(ray, transform, mesh.bounds(static_cast<uint16_t>(i)))) continue;
+    const engine::Mesh::Part& part = mesh.parts()[i];
+    const auto corner = [&](uint32_t index) { return mesh.vertices()[mesh.indices()[index]].position; };
+    for (uint32_t index = part.first; index < part.first + part.count; index += 3) {
+      const auto distance = distanceToFace(localRay, corner(index), corner(index + 1), corner(index + 2));
+      if (distance && (!nearest || *distance < *nearest)) nearest = distance;
+    }
+  }
+}
+
+std::optional<float> DistanceToLandscape(const engine::Ray& ray) {
+  std::optional<float> nearest;
+  for (const engine::MeshFilter* meshFilter : engine::World::current().all<engine::MeshFilter>()) {
+    if (meshFilter->mesh() && meshFilter->mesh()->isLandscape()) findNearestFace(ray, *meshFilter, nearest);
+  }
+  return nearest;
+}
+
+std::optional<float> DistanceToFaces(const engine::Ray& ray, const engine::SceneObject& object) {
+  std::optional<float> nearest;
+  object.each<engine::MeshFilter>([&](const engine::MeshFilter& meshFilter) {
+    if (meshFilter.mesh()) findNearestFace(ray, meshFilter, nearest);
+  });
+  return nearest;
+}
+
+namespace {
+struct Nearest {
+  const engine::Ray& ray;
+  std::optional<TileCoordinates> tile;
+  float distance = std::numeric_limits<float>::max();
+  void consider(TileCoordinates candidate, const engine::SceneObject& object) {
+    const auto face = object.active() ? DistanceToFaces(ray, object) : std::nullopt;
+    if (!face || *face >= distance) return;
+    distance = *face;
+    tile = candidate;
+  }
+};
+
+bool isBuilding(const GameboardView::Data& tileView, const BoardModels& models) {
+  const ZoneType zone = tileView.data ? tileView.data->ZoneType(models.ProtoDB) : ZoneType::EMPTY;
+  return zone != ZoneType::EMPTY && zone != ZoneType::ROAD;
+}
+}  // namespace
+
+std::optional<TileCoordinates> TouchedOffer(const engine::Ray& ray, const ShownBoard& shown) {
+  Nearest nearest{ray};
+  shown.offers.ForEach(
+      [&](TileCoordinates tile, const engine::SceneObject& object) { nearest.consider(tile, object); });
+  return nearest.tile;
+}
+
+static Nearest nearestBuilding(const engine::Ray& ray, const ShownBoard& shown, const BoardModels& models) {
+  Nearest nearest{ray};
+  shown.city.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
+    if (tileView.object && isBuilding(tileView, models)) nearest.consider(tile, *tileView.object);
+  });
+  return nearest;
+}
+
+std::optional<TileCoordinates> TouchedBuilding(const engine::Ray& ray, const ShownBoard& shown,
+                                               const BoardModels& models) {
+  return nearestBuilding(ray, shown, models).tile;
+}
+
+bool IsBehindBuilding(const glm::vec3& from, const glm::vec3& to, const ShownBoard& shown, const BoardModels& models) {
+  return nearestBuilding({from, to - from}, shown, models).distance < 1;
+}
+
+static Nearest nearestThing(const engine::Ray& ray, const ShownBoard& shown) {
+  Nearest nearest{ray};
+  const auto consider = [&](TileCoordinates tile, const GameboardView::Data& tileView) {
+    if (tileView.object) nearest.consider(tile, *tileView.object);
+  };
+  shown.city.ForEach(consider);
+  shown.land.ForEach(consider);
+  return nearest;
+}
+
+std::optional<TileCoordinates> TouchedTile(const engine::Ray& ray, const ShownBoard& shown) {
+  return nearestThing(ray, shown).tile;
+}
+
+bool IsOnTop(const engine::Ray& ray, const engine::SceneObject& object, const ShownBoard& shown) {
+  const auto face = DistanceToFaces(ray, object);
+  return face && *face < nearestThing(ray, shown).distance;
+}
+
+std::optional<TileCoordinates> TouchedBuildingOrSign(const engine::Ray& ray, const ShownBoard& shown,
+                                                     const BoardModels& models) {
+  // A direct hit wins; otherwise use the box nearest to the finger.
+  std::optional<TileCoordinates> found;
+  std::pair nearest{true, std::numeric_limits<float>::max()};  // missed, distance
+  const auto lookAt = [&](TileCoordinates tile, const engine::SceneObject& object) {
+    const auto box = DistanceToBoxes(ray, object);
+    if (!box) return;
+    const std::optional<float> face = DistanceToFaces(ray, object);
+    const std::pair now{!face, face.value_or(*box)};
+    if (now >= nearest) return;
+    nearest = now;
+    found = tile;
+  };
+  const auto consider = [&](TileCoordinates tile, const GameboardView::Data& tileView) {
+    if (tileView.object && tileView.object->active()) lookAt(tile, *tileView.object);
+  };
+  shown.city.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
+    if (isBuilding(tileView, models)) consider(tile, tileView);
+  });
+  shown.offers.ForEach(lookAt);
+  shown.land.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
+    if (models.Land.IsActiveSign(tile.index)) consider(tile, tileView);
+  });
+  return found;
+}
+
+}  // namespace game

@@ -1,0 +1,43 @@
+// Finds what the player touches on the board: the visible object, not the ground behind it.
+#pragma once
+
+#include <optional>
+
+#include "engine/draw/camera.h"
+#include "game/view/board/shown_board.h"
+
+namespace game {
+
+// Converts a length designed for a screen 1920 pixels high into pixels of this screen.
+inline float OnThisScreen(float length) { return length * static_cast<float>(engine::screenSize().y) / 1920; }
+
+// Distance along the ray to the object's meshes, tested by their boxes.
+std::optional<float> DistanceToBoxes(const engine::Ray& ray, const engine::SceneObject& object);
+
+// The same, tested by triangle.
+std::optional<float> DistanceToFaces(const engine::Ray& ray, const engine::SceneObject& object);
+
+// Distance along the ray to the hills, shore or water around the city, tested by triangle.
+std::optional<float> DistanceToLandscape(const engine::Ray& ray);
+
+// The tile of the touched house offer, or null.
+std::optional<TileCoordinates> TouchedOffer(const engine::Ray& ray, const ShownBoard& shown);
+
+// The tile of the building whose wall or roof was touched. Null for ground and streets.
+std::optional<TileCoordinates> TouchedBuilding(const engine::Ray& ray, const ShownBoard& shown,
+                                               const BoardModels& models);
+
+// Whether a building stands between the two points.
+bool IsBehindBuilding(const glm::vec3& from, const glm::vec3& to, const ShownBoard& shown, const BoardModels& models);
+
+// The tile of whatever is visible there: a building, a tree, a lamp or bare ground. Null beside the board.
+std::optional<TileCoordinates> TouchedTile(const engine::Ray& ray, const ShownBoard& shown);
+
+// Whether the object is visible there: the ray meets it in front of everything on the board.
+bool IsOnTop(const engine::Ray& ray, const engine::SceneObject& object, const ShownBoard& shown);
+
+// The tile of the nearest building, site or sign. Null if the ray only meets ground.
+std::optional<TileCoordinates> TouchedBuildingOrSign(const engine::Ray& ray, const ShownBoard& shown,
+                                                     const BoardModels& models);
+
+}  // namespace game

@@ -1,0 +1,46 @@
+#include "game/view/board/building_manager.h"
+
+#include <limits>
+
+#include "base/data/random.h"
+#include "engine/device/input.h"
+#include "engine/scene/world.h"
+#include "game/view/board/board_touch.h"
+
+namespace game {
+
+BuildingManager* BuildingManager::Instance() { return engine::singleton<BuildingManager>.get(); }
+
+void BuildingManager::onStarted() {
+  if (!Instance()) engine::singleton<BuildingManager> = this;
+  for (ConstructionState* site : engine::World::current().all<ConstructionState>()) buildings_.emplace_back(site);
+}
+
+void BuildingManager::onUpdate() {
+  check3DObjectClicked();
+  if (CurrentlyConstructing || buildings_.empty()) return;
+  const auto randomIndex = static_cast<size_t>(base::random().between(0, static_cast<int32_t>(buildings_.size())));
+  const engine::Ref<ConstructionState>& next = buildings_[randomIndex];
+  if (!next || next->IsConstructed()) return;
+  CurrentlyConstructing = next;
+  next->Construct();
+}
+
+void BuildingManager::check3DObjectClicked() const {
+  const engine::Camera* camera = engine::Camera::main();
+  for (const engine::Touch& touch : engine::input().touches()) {
+    if (!camera || touch.phase != engine::TouchPhase::Began) continue;
+    const engine::Ray finger = camera->ray(touch.position);
+    ConstructionState* nearest = nullptr;
+    float least = std::numeric_limits<float>::max();
+    for (const auto& site : buildings_) {
+      const auto distance = site ? DistanceToBoxes(finger, site->object()) : std::nullopt;
+      if (!distance || *distance >= least) continue;
+      least = *distance;
+      nearest = site.get();
+    }
+    if (nearest) nearest->Tap(1, 1);
+  }
+}
+
+}  // namespace game

@@ -1,0 +1,574 @@
+#include "game/view/board/gameboard_view_empty.h"
+
+#include <cmath>
+#include <glm/geometric.hpp>
+#include <glm/gtc/quaternion.hpp>
+
+#include "base/text/number.h"
+#include "engine/draw/mesh_renderer.h"
+#include "engine/draw/models_below.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
+#include "engine/scene/world.h"
+#include "game/data/records/city.h"
+#include "game/shell/sound.h"
+#include "game/shell/translate.h"
+#include "game/view/animation/faces_eye.h"
+#include "game/view/board/gameboard_view_city.h"
+#include "game/view/buildings/building_tap.h"
+#include "game/view/buildings/combined_scale.h"
+#include "game/view/colors/material_mapper.h"
+#include "game/view/colors/mesh_painter.h"
+#include "game/view/tween/grow.h"
+
+namespace game {
+
+using engine::Ref;
+using engine::SceneObject;
+
+namespace {
+constexpr glm::vec3 kPriceAt{0.16f, 0.725f, -0.04f};  // centre of the sign's plate
+constexpr float kSignFoldsSeconds = 0.32f, kGrowSeconds = 0.34f;
+
+// Scale of a sign or tree while it disappears, and while it grows.
+float foldingScale(float share) {
+  if (share < 0.3f) return 1 - 0.16f * share / 0.3f;
+  if (share < 0.6f) return 0.84f + 0.3f * (share - 0.3f) / 0.3f;
+  return 1.14f * (1 - (share - 0.6f) / 0.4f);
+}
+float growingScale(float share) { return share < 0.6f ? 1.16f * share / 0.6f : 1.16f - 0.16f * (share - 0.6f) / 0.4f; }
+
+MaterialMapper::MaterialPtr withBorder(const MaterialMapper::MaterialPtr& material, bool hasBorder) {
+  MaterialMapper& mapper = MaterialMapper::Instance();
+  return hasBorder ? mapper.RemapMaterial(material, MaterialMapType::SUBDIVISION_BORDER)
+                   : mapper.RestoreMaterial(material, MaterialMapType::SUBDIVISION_BORDER);
+}
+
+// Trees, flowers and sketched houses, but no signs.
+template <class F>
+void eachPlant(const SceneObject& land, F&& visit) {
+  for (SceneObject* child : land.children()) {
+    if (child->below<engine::MeshRenderer>() && child->name() != "Model" && !child->get<FacesEye>()) visit(*child);
+  }
+}
+
+std::vector<SceneObject*> plantsOn(const SceneObject& land) {
+  std::vector<SceneObject*> plants;
+  eachPlant(land, [&plants](SceneObject& plant) { plants.push_back(&plant); });
+  return plants;
+}
+
+// Visits the ground's mesh, without the plants.
+template <class F>
+void eachGround(const SceneObject& land, F&& visit) {
+  const auto* ground = land.get<Ground>();
+  if (ground && ground->GroundRenderer) visit(*ground->GroundRenderer);
+}
+}  // namespace
+
+void GameboardViewEmpty::onInitialized() {
+  landSubscriptions_.end();
+  landSubscriptions_ +=
+      models().Land.SubdivisionUnlock.on(engine::safely([this](const std::string& id) { unlock(id); }));
+  landSubscriptions_ += models().Land.SubdivisionVisualRefresh.on(engine::safely([this](TileCoordinates tile) {
+    signs_.erase(tile.index);
+    redraw(tile);
+  }));
+  landSubscriptions_ += models().Land.SubdivisionVisualChange.on(
+      engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, SubdivisionVisualUpdate update) {
+        if (update != SubdivisionVisualUpdate::AddBorder) {
+          for (const ProtoTileCoordinate& tile : tiles) enlargeSign(tile.ToTileCoordinates());
+        } else if (isPlanning_) {
+          showBorders(tiles, true);
+        }
+      }));
+  landSubscriptions_ += models().Land.OnSubdivisionInspect.on(
+      engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, bool isEntered) {
+        showBorders(tiles, isEntered || isPlanning_, isEntered);
+      }));
+  landSubscriptions_ += models().Board.OnGameboardInitialized.on(
+      engine::safely([this] { finishFlips(Flips::All); }));  // for another city
+  landSubscriptions_ += models().Board.RoadsChanged.on(engine::safely([this] { haveRoadsChanged_ = true; }));
+  landSubscriptions_ += models().Offers.Changed.on(engine::safely([this](TileCoordinates tile) { redraw(tile); }));
+  landSubscriptions_ += models().Plan.OnChanged.on(
+      engine::safely([this](TileCoordinates tile, int32_t distance) { onPlanned(tile, distance); }));
+  landSubscriptions_ += models().Plan.BuildMode.Changed.on(engine::safely([this] { onBuildModeChanged(); }));
+  landSubscriptions_ += models().Plan.IsBuildPanel.Changed.on(engine::safely([this] {
+    if (models().Plan.IsBuildPanel.Value()) FinishUnlocks();  // the player needs to see where to build
+  }));
+}
+
+void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& tileView, bool initialChange) {
+  const Ref<SceneObject> before = std::exchange(tileView.object, {});
+  const base::Hold replaced([&before] { engine::destroy(before); });
+  tileView.data = data;
+  if (data->ZoneType(models().ProtoDB) != ZoneType::EMPTY) {
+    if (before && !initialChange) clearAway(plantsOn(*before));
+    return;
+  }
+  GameboardRandom random = models().Board.GetRNG(*data);
+  // Newly unlocked land stays locked paper until its tile flips.
+  const auto flipping = flips_.find(tile.index);
+  const bool isFlipping = flipping != flips_.end() && flipping->second.elapsedSeconds < look().TileUnlockTileSwapDelay;
+  const bool isOpen = models().Land.IsUnlocked(tile.index) && !isFlipping;
+  if (initialChange) signs_.erase(tile.index);  // it may belong to another city
+  const SceneObject* formerSign = SignAt(tile);
+  const bool isOffered = isOpen && models().Offers.IsOffered(tile);  // no plants under the house
+  tileView.object = !isOpen ? spawnLocked(tile, random) : isOffered ? spawnLawn(tile) : spawnOpenLand(tile, random);
+  if (!isOpen) {
+    for (const SceneObject* locked : {tileView.object.get(), SignAt(tile)}) {
+      if (auto* action = locked && locked != formerSign ? locked->get<IBuildingAction>() : nullptr)
+        action->StartForGameboard();
+    }
+  }
+  const int32_t distance = distanceFromBuildings(tile),
+                formerDistance = std::exchange(shownDistances_[tile.index], isOpen ? distance : 0);
+  if (tileView.object && !initialChange && flipping == flips_.end())
+    replant((formerDistance > 0) == isOpen ? before.get() : nullptr, *tileView.object);
+  passDistance(tileView, distance);
+  if (tileView.object) tileView.object->setActive(isFree(tile));
+}
+
+// ---- unlocking land ----
+
+static TileCoordinates signOf(const ProtoSubdivision& area) {
+  return (area.SignCoordinate ? *area.SignCoordinate : area.Tiles.front()).ToTileCoordinates();
+}
+
+void GameboardViewEmpty::unlock(const std::string& subdivisionId) {
+  const ProtoSubdivision* area = models().Land.GetSubdivision(std::string_view(subdivisionId));
+  if (!area || area->Tiles.empty()) return;
+  const TileCoordinates sign = signOf(*area);
+  constexpr float kNotYet = -1e6f;
+  for (const ProtoTileCoordinate& coordinate : area->Tiles) {
+    const TileCoordinates tile = coordinate.ToTileCoordinates();
+    const glm::vec2 away(tile.x - sign.x, tile.y - sign.y);
+    const float distance = glm::length(away);
+    flips_[tile.index] = {kNotYet, distance > 0 ? away / distance : glm::vec2(0, 1), {}};
+  }
+  if (!waitsForAnnouncement(subdivisionId)) StartFlips(*area);
+}
+
+void GameboardViewEmpty::StartFlips(const ProtoSubdivision& area) {
+  const TileCoordinates sign = signOf(area);
+  std::vector<std::pair<float, Flip*>> order;
+  for (const ProtoTileCoordinate& coordinate : area.Tiles) {
+    const TileCoordinates tile = coordinate.ToTileCoordinates();
+    const auto found = flips_.find(tile.index);
+    if (found == flips_.end()) continue;  // the player has built there meanwhile
+    order.emplace_back(std::hypot(static_cast<float>(tile.x - sign.x), static_cast<float>(tile.y - sign.y)),
+                       &found->second);
+  }
+  if (order.empty()) return;
+  std::ranges::stable_sort(order, {}, &std::pair<float, Flip*>::first);
+  float wait = look().TileUnlockTileFlipInitialDelay;
+  for (const auto& [distance, flip] : order) {
+    flip->elapsedSeconds = -wait;
+    wait += look().TileUnlockDelayBetweenTiles;
+  }
+  RaiseAudio({.id = "SubdivisionUnlock", .delay = 0.07f});
+  RaiseAudio("Fireworks01");
+  foldSign(sign);
+}
+
+SceneObject* GameboardViewEmpty::SignAt(TileCoordinates tile) const {
+  const auto found = signs_.find(tile.index);
+  return found == signs_.end() ? nullptr : found->second.get();
+}
+
+void GameboardViewEmpty::enlargeSign(TileCoordinates tile) const {
+  constexpr float kSeconds = 0.25f;
+  const Ref<SceneObject> sign(SignAt(tile));
+  if (!sign) return;
+  QTween::Instance().Number(sign, 1, kNextSignScale, kSeconds, Ease::EaseOutBack, [sign](float now) {
+    CombinedScale::Set(*sign, CombinedScale::By::Importance, glm::vec3(now));
+  });
+}
+
+void GameboardViewEmpty::foldSign(TileCoordinates tile) {
+  SceneObject* sign = SignAt(tile);
+  if (!sign) return;
+  if (look().DemolishEffect) {
+    SceneObject& puffs = engine::copy(*look().DemolishEffect, &object());
+    puffs.transform().setPosition(sign->transform().position());
+  }
+  sign->setParent(&object(), engine::Keep::World);  // its tile may flip before it has folded
+  engine::destroyLater(sign, kSignFoldsSeconds);
+  const Ref<SceneObject> folded(sign);
+  QTween::Instance().Custom(folded, kSignFoldsSeconds, {}, [folded](float share) {  // a touch may still move it
+    CombinedScale::Set(*folded, CombinedScale::By::Growing, glm::vec3(std::max(0.001f, foldingScale(share))));
+  });
+}
+
+void GameboardViewEmpty::finishFlips(Flips which) {
+  for (const auto& [tileIndex, flip] : std::exchange(flips_, {})) {
+    if (which == Flips::Announced &&
+        waitsForAnnouncement(models().Land.GetSubdivisionId(tileIndex).value_or(std::string()))) {
+      flips_.emplace(tileIndex, flip);
+      continue;
+    }
+    endFlip(flip);
+    redraw(TileCoordinates(tileIndex));
+    for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) redraw(TileCoordinates(tileIndex) + step);
+  }
+}
+
+void GameboardViewEmpty::RealizeChanges(bool) {
+  if (std::exchange(haveRoadsChanged_, false)) redrawDrafts();  // once for a whole street
+  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  for (auto it = flips_.begin(); it != flips_.end();) {
+    const float formerSeconds = it->second.elapsedSeconds;
+    it->second.elapsedSeconds += seconds;
+    const TileCoordinates tile(it->first);
+    const bool goesOn = it->second.elapsedSeconds <= 0 || advanceFlip(tile, it->second, formerSeconds);
+    if (!goesOn) endFlip(it->second);
+    it = goesOn ? std::next(it) : flips_.erase(it);
+    if (goesOn) continue;
+    for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {  // the city now ends at these neighbours
+      if (models().Board.Get(tile + step) && !models().Land.IsUnlocked((tile + step).index)) redraw(tile + step);
+    }
+  }
+}
+
+void GameboardViewEmpty::beginFlip(TileCoordinates tile, const SceneObject& paper, Flip& flip) {
+  RaiseAudio("TileFlip");
+  FlipStarted.raise(tile);
+  flip.plug = Ref<SceneObject>(place(look().HolePlugPrefab, MiddleOf(tile), 0));
+  flip.back = Ref<SceneObject>(spawnLawn(tile));
+  // Sketched houses and trees fold flat before the lawn replaces them.
+  eachPlant(paper, [this](SceneObject& child) {
+    QTween::Instance().ScaleTo(Ref<SceneObject>(&child), child.transform().localScale() * glm::vec3(1, 0.01f, 1),
+                               look().TileUnlockTileSwapDelay, Ease::EaseInOutSine);
+  });
+}
+
+// Flips a tile of cardboard, which has paper on one side and lawn on the other. The side that ends at the top is drawn
+// as the back of the first one until half of the flip has passed. False when it has landed, or something was built on
+// it.
+bool GameboardViewEmpty::advanceFlip(TileCoordinates tile, Flip& flip, float formerSeconds) {
+  const float swapSeconds = look().TileUnlockTileSwapDelay, landSeconds = look().TileUnlockTileFlipDuration;
+  Data* tileView = tileViewAt(tile);
+  if (!tileView || !tileView->object || !tileView->data ||
+      tileView->data->ZoneType(models().ProtoDB) != ZoneType::EMPTY)
+    return false;
+  const glm::vec3 middle = MiddleOf(tile);
+  if (formerSeconds <= 0) beginFlip(tile, *tileView->object, flip);
+  if (formerSeconds < swapSeconds && flip.elapsedSeconds >= swapSeconds) {
+    engine::destroy(std::exchange(flip.back, std::exchange(tileView->object, {})));
+    Set(tile, tileView->data, *tileView, false);
+    if (tileView->object) grow(*tileView->object);
+  }
+  if (!tileView->object) return false;
+  const float share = std::min(1.0f, flip.elapsedSeconds / std::max(landSeconds, 0.01f));
+  const glm::vec3 hinge(flip.away.y, 0, -flip.away.x);  // it tips away from the sign
+  const glm::vec3 now = middle + glm::vec3(0, share < 1 ? look().TileUnlockYOffsetCurve.at(share) : 0, 0);
+  const auto lean = [&](SceneObject& side, float angle) {
+    side.transform().setLocalPosition(now);
+    side.transform().setLocalRotation(share < 1 ? glm::angleAxis(glm::radians(angle), hinge) : glm::quat(1, 0, 0, 0));
+  };
+  const float angle = look().TileUnlockXRotationCurve.at(share);
+  const bool hasSwapped = flip.elapsedSeconds >= swapSeconds;
+  lean(*tileView->object, angle - (hasSwapped ? 180.0f : 0.0f));
+  if (flip.back) lean(*flip.back, angle - (hasSwapped ? 0.0f : 180.0f));
+  if (share >= 1) place(look().TileUnlockLandVfx, middle, 0);
+  return share < 1;
+}
+
+void GameboardViewEmpty::endFlip(const Flip& flip) {
+  engine::destroy(flip.plug);
+  engine::destroy(flip.back);
+}
+
+static void setGrown(const Ref<SceneObject>& plant, float share) {
+  constexpr float kSmallestScale = 0.001f;
+  if (plant) CombinedScale::Set(*plant, CombinedScale::By::Growing, glm::vec3(std::max(kSmallestScale, share)));
+}
+
+// Lets trees and flowers grow once the lawn has landed.
+void GameboardViewEmpty::grow(SceneObject& land) const {
+  eachPlant(land, [this](SceneObject& child) {
+    const Ref<SceneObject> plant(&child);
+    setGrown(plant, 0);
+    QTween::Instance().Custom(
+        plant, kGrowSeconds, {}, [plant](float share) { setGrown(plant, growingScale(share)); },
+        look().TileUnlockTileFlipDuration - look().TileUnlockTileSwapDelay);
+  });
+}
+
+void GameboardViewEmpty::replant(const SceneObject* before, const SceneObject& land) {
+  constexpr float kSamePlaceTiles = 1e-3f;
+  std::vector<SceneObject*> oldPlants = before ? plantsOn(*before) : std::vector<SceneObject*>();
+  eachPlant(land, [&oldPlants](SceneObject& child) {
+    const auto found = std::ranges::find_if(oldPlants, [&](const SceneObject* old) {
+      return old->name() == child.name() &&
+             glm::distance(old->transform().localPosition(), child.transform().localPosition()) < kSamePlaceTiles;
+    });
+    const float formerScale = found == oldPlants.end() ? 0 : CombinedScale::Get(**found, CombinedScale::By::Growing).y;
+    if (found != oldPlants.end()) oldPlants.erase(found);
+    if (formerScale == 1) return;
+    const Ref<SceneObject> plant(&child);
+    setGrown(plant, formerScale);
+    QTween::Instance().Custom(plant, kGrowSeconds, {}, [plant, formerScale](float share) {
+      setGrown(plant, Eased(Ease::EaseOutBack, formerScale, 1, share));
+    });
+  });
+  clearAway(oldPlants);
+}
+
+void GameboardViewEmpty::clearAway(const std::vector<SceneObject*>& plants) {
+  for (SceneObject* plant : plants) {
+    plant->setParent(&object(), engine::Keep::World);
+    ShrinkAway(Ref<SceneObject>(plant));
+  }
+}
+
+// ---- sketches of the future city ----
+
+// The sketched streets follow a grid that covers the whole valley, and the village's first streets are part of it.
+constexpr int32_t kBlockWidth = 7, kBlockDepth = 5;  // tiles from street to street
+constexpr TileCoordinates kCrossroads(-1, 1);
+constexpr int32_t kStreetAlongX = 0, kStreetAlongZ = 1;
+
+// The side from which a street reaches this tile. Streets that end at the border continue in pencil for a few tiles, as
+// do those of the grid.
+int32_t GameboardViewEmpty::streetFrom(TileCoordinates tile) const {
+  constexpr int32_t kMaxStreetTiles = 5;
+  const auto isRoad = [&](TileCoordinates other) {
+    const TilePtr saved = models().Board.Get(other);
+    return saved && saved->ZoneType(models().ProtoDB) == ZoneType::ROAD;
+  };
+  for (size_t side = 0; side < TileCoordinates::CardinalNeighbors.size(); ++side) {
+    const TileCoordinates step = TileCoordinates::CardinalNeighbors[side];
+    TileCoordinates next = tile + step;
+    for (int32_t distance = 1; distance < kMaxStreetTiles && !models().Land.IsUnlocked(next.index); ++distance)
+      next = next + step;
+    if (models().Land.IsUnlocked(next.index) && isRoad(next) && isRoad(next + step)) return static_cast<int32_t>(side);
+  }
+  if ((tile.y - kCrossroads.y) % kBlockDepth == 0) return kStreetAlongX;
+  return (tile.x - kCrossroads.x) % kBlockWidth == 0 ? kStreetAlongZ : -1;
+}
+
+GameboardViewEmpty::Draft GameboardViewEmpty::draftOf(TileCoordinates tile) const {
+  constexpr int32_t kHouseDistanceTiles = 2;                              // from the border, at most
+  constexpr int32_t kPlotsPerHouseBehind = 2, kPlotsPerHouseInFront = 7;  // of the city
+  Draft draft{streetFrom(tile), -1};
+  if (draft.street >= 0 || models().Land.IsActiveSign(tile.index)) return draft;
+  bool isNear = false;
+  int32_t ahead = 0;  // above 0, the city is behind this tile in the initial view, and must stay visible
+  for (int32_t x = -kHouseDistanceTiles; x <= kHouseDistanceTiles; ++x) {
+    for (int32_t y = -kHouseDistanceTiles; y <= kHouseDistanceTiles; ++y) {
+      const TileCoordinates neighbour = tile + TileCoordinates(x, y);
+      if (!models().Board.Get(neighbour) || !models().Land.IsUnlocked(neighbour.index)) continue;
+      isNear = true;
+      ahead += x + y;
+    }
+  }
+  if (!isNear || models().Board.GetRNG(tile.index).Next(ahead > 0 ? kPlotsPerHouseInFront : kPlotsPerHouseBehind) != 0)
+    return draft;
+  for (size_t side = 0; side < TileCoordinates::CardinalNeighbors.size(); ++side) {
+    const TileCoordinates neighbour = tile + TileCoordinates::CardinalNeighbors[side];
+    if (!models().Land.IsUnlocked(neighbour.index) && streetFrom(neighbour) >= 0)
+      draft.house = static_cast<int32_t>(side);
+  }
+  return draft;
+}
+
+void GameboardViewEmpty::drawDraft(SceneObject& land, TileCoordinates tile, const Draft& draft) const {
+  if (draft.street >= 0 && look().DraftRoad) {
+    SceneObject& street = engine::copy(*look().DraftRoad, &land, engine::Attach::Fresh);
+    street.transform().setLocalEuler({0, draft.street % 2 ? 90.0f : 0.0f, 0});
+  }
+  if (draft.house < 0 || look().DraftHouses.empty()) return;
+  GameboardRandom random = models().Board.GetRNG(tile.index);
+  const auto kind = static_cast<size_t>(random.Next(static_cast<int32_t>(look().DraftHouses.size())));
+  const BuildingVariation found = BuildingAsset::GetBuildingAsset(look().DraftHouses[kind]).Find(random);
+  if (!found.Prefab) return;
+  SceneObject& house = engine::copy(*found.Prefab, &land, engine::Attach::Fresh);
+  house.transform().setLocalEuler({0, YawOf(draft.house), 0});
+  setValue(house, "_Bare", 1.0f);
+}
+
+// Shows the cardboard's thickness at the city's edge.
+void GameboardViewEmpty::drawRim(SceneObject& land, TileCoordinates tile) const {
+  if (!look().Rim) return;
+  for (size_t side = 0; side < TileCoordinates::CardinalNeighbors.size(); ++side) {
+    const TileCoordinates neighbour = tile + TileCoordinates::CardinalNeighbors[side];
+    if (!models().Board.Get(neighbour) || !models().Land.IsUnlocked(neighbour.index)) continue;
+    SceneObject& rim = engine::copy(*look().Rim, &land, engine::Attach::Fresh);
+    rim.transform().setLocalEuler({0, 90.0f * static_cast<float>(side), 0});
+  }
+}
+
+void GameboardViewEmpty::redrawDrafts() {
+  for (const auto& [tileIndex, draft] : drafts_) {
+    if (!models().Land.IsUnlocked(tileIndex) && !(draft == draftOf(TileCoordinates(tileIndex))))
+      redraw(TileCoordinates(tileIndex));
+  }
+}
+
+// ---- borders of the next land ----
+
+// Divides the tile into 4 × 4 fields and marks those at the area's border. The first row is at +z, the first column at
+// +x.
+void GameboardViewEmpty::markBorder(SceneObject& land, TileCoordinates tile) const {
+  const base::OptText area = models().Land.GetSubdivisionId(tile.index);
+  const auto ends = [&](int32_t x, int32_t y) {
+    return !models().Land.IsCoordInSubdivision((tile + TileCoordinates(x, y)).index, area);
+  };
+  glm::mat4 fields(0);  // [column][row]
+  for (int i = 0; i < 4; ++i) {
+    if (ends(0, 1)) fields[i][0] = 1;
+    if (ends(0, -1)) fields[i][3] = 1;
+    if (ends(1, 0)) fields[0][i] = 1;
+    if (ends(-1, 0)) fields[3][i] = 1;
+  }
+  if (ends(1, 1)) fields[0][0] = 1;
+  if (ends(1, -1)) fields[0][3] = 1;
+  if (ends(-1, 1)) fields[3][0] = 1;
+  if (ends(-1, -1)) fields[3][3] = 1;
+  eachGround(land, [&](engine::MeshRenderer& ground) {
+    engine::ValueBlock values;
+    ground.read(values);
+    values.set(engine::propertyId("_Rows"), fields);
+    ground.write(values);
+    if (look().SubdivisionColor) WriteColor(ground, look().SubdivisionColor->GetFirstColor());
+  });
+}
+
+// A border fades together with the grid of the tools, or as its area lights up.
+void GameboardViewEmpty::showBorders(const std::vector<ProtoTileCoordinate>& tiles, bool areShown, bool lightsUp) {
+  constexpr float kSeconds = 0.25f;
+  static const engine::PropertyId kLit = engine::propertyId("_GridFade");
+  const auto mark = [](engine::MeshRenderer& ground, bool isMarked) {
+    auto materials = ground.materials();
+    for (auto& material : materials) material = withBorder(material, isMarked);
+    ground.setMaterials(std::move(materials));
+  };
+  for (const ProtoTileCoordinate& tile : tiles) {
+    const Data* tileView = Find(tile.ToTileCoordinates());
+    if (!tileView || !tileView->object || models().Land.IsUnlocked(tile.GetIndex())) continue;
+    Sequence& change = borderSequences_[tile.GetIndex()];
+    change.Reset();
+    eachGround(*tileView->object, [&](engine::MeshRenderer& ground) {
+      if (areShown) mark(ground, true);
+      engine::ValueBlock values;
+      ground.read(values);
+      const float from = values.getFloat(kLit), to = lightsUp ? 1.0f : 0.0f;
+      if (areShown && from == to) return;
+      change.Number(
+          Ref<SceneObject>(ground.object()), from, to, kSeconds, Ease::Linear,
+          [&ground](float now) {
+            engine::ValueBlock lit;
+            ground.read(lit);
+            lit.set(kLit, now);
+            ground.write(lit);
+          },
+          0,
+          [&ground, areShown, mark] {
+            if (!areShown) mark(ground, false);
+          });
+    });
+  }
+}
+
+void GameboardViewEmpty::onBuildModeChanged() {
+  const BuildModeType mode = models().Plan.BuildMode.Value();
+  const bool isPlanning = mode == BuildModeType::ROAD || mode == BuildModeType::ZONE || mode == BuildModeType::ERASE;
+  if (std::exchange(isPlanning_, isPlanning) == isPlanning) return;
+  for (const ProtoSubdivision* area : models().Land.GetActiveSignSubdivisions()) showBorders(area->Tiles, isPlanning);
+}
+
+void GameboardViewEmpty::passDistance(const Data& tileView, int32_t distance) {
+  if (auto* land = tileView.object ? tileView.object->get<IKnowsCityDistance>() : nullptr)
+    land->SetCityProximityNumber(distance);
+}
+
+bool GameboardViewEmpty::isFree(TileCoordinates tile) const {
+  const TilePtr planned = models().Plan.Get(tile);
+  return !planned || planned->ZoneType(models().ProtoDB) == ZoneType::EMPTY;
+}
+
+// Hides land that is planned to be built on until the plan ends. Its plants shrink away, and grow again after that.
+void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t distanceFromChange) {
+  const Data* tileView = Find(tile);
+  if (!tileView || !tileView->object) return;
+  if (distanceFromChange != 0) {  // the number of trees depends on neighbours, including planned ones
+    const int32_t before = shownDistances_[tile.index], distance = distanceFromBuildings(tile);
+    if (before > 0 && before != distance) redraw(tile);
+    return passDistance(*tileView, distance);
+  }
+  const bool isFreeLand = isFree(tile);
+  if (tileView->object->activeSelf() == isFreeLand) return;
+  if (isFreeLand) {
+    redraw(tile);
+  } else {
+    clearAway(plantsOn(*tileView->object));
+  }
+  tileView->object->setActive(isFreeLand);
+}
+
+// Writes the score that unlocks the area, formatted like the counters. Long numbers are made smaller.
+void GameboardViewEmpty::writePrice(SceneObject& sign, int32_t price) const {
+  constexpr float kDigitWidth = 0.185f, kMarkWidth = 0.08f, kGapWidth = 0.035f, kMaxWidth = 0.66f, kDigitHeight = 0.25f;
+  constexpr std::string_view kDigitsAndMarks = "0123456789,.";
+  const std::string text = base::toText(int64_t{std::max(0, price)}, "N0", PlayersCulture());
+  const auto step = [](char letter) { return letter >= '0' && letter <= '9' ? kDigitWidth : kMarkWidth; };
+  float width = -kGapWidth;
+  for (const char letter : text) width += step(letter);
+  const float size = std::min(1.0f, kMaxWidth / width);
+  float x = kPriceAt.x - size * (width + kGapWidth) / 2;
+  for (const char letter : text) {
+    const float half = size * step(letter) / 2;
+    x += half;
+    const size_t number = kDigitsAndMarks.find(letter);  // other separators become a gap
+    if (number < look().Digits.size() && look().Digits[number]) {
+      SceneObject& digit = engine::copy(*look().Digits[number], &sign);
+      digit.transform().setLocalPosition({x, kPriceAt.y + (1 - size) * kDigitHeight / 2, kPriceAt.z});
+      digit.transform().setLocalScale(glm::vec3(size));
+      disableShadows(digit);
+    }
+    x += half;
+  }
+}
+
+SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRandom& random) {
+  const ProtoSubdivision* area = models().Land.GetSubdivision(tile.index);
+  const std::string& assetPath =
+      area && !area->BuildingAssetPath.empty() ? area->BuildingAssetPath : look().EmptyLocked;
+  SceneObject* land = place(BuildingAsset::GetBuildingAsset(assetPath).Find(random).Prefab, MiddleOf(tile), 0);
+  if (!land) return nullptr;
+  markBorder(*land, tile);
+  const auto next = isPlanning_ ? models().Land.GetActiveSignSubdivisions() : std::vector<const ProtoSubdivision*>();
+  if (area && std::ranges::find(next, area) != next.end())
+    eachGround(*land, [](engine::MeshRenderer& ground) {
+      auto materials = ground.materials();
+      for (auto& material : materials) material = withBorder(material, true);
+      ground.setMaterials(std::move(materials));
+    });
+  drawRim(*land, tile);
+  const Draft draft = drafts_[tile.index] = draftOf(tile);
+  drawDraft(*land, tile, draft);
+  if (!models().Land.IsActiveSign(tile.index)) {
+    if (draft == Draft()) addWild(*land, tile, look().WildLocked, random);
+    return land;
+  }
+  if (SceneObject* sign = SignAt(tile)) {  // the sign stays, even if the land below it is drawn again
+    sign->setParent(land, engine::Keep::Local);
+    sign->setLayers(land->layer());
+    return land;
+  }
+  const bool isPremium = area && area->LandType == SubdivisionType::Premium;
+  const auto& original = isPremium ? look().EmptyLockedPremiumSign : look().EmptyLockedSign;
+  if (!original) return land;
+  SceneObject& sign = engine::copy(*original, land);
+  sign.transform().setLocalEuler({0, 60, 0});  // until `FacesEye` turns it to the camera
+  sign.add<FacesEye>();
+  if (models().Land.IsClosestUnlock(tile.index))
+    CombinedScale::Set(sign, CombinedScale::By::Importance, glm::vec3(kNextSignScale));
+  if (!isPremium && area) writePrice(sign, area->UnlockAmount);
+  sign.setLayers(land->layer());
+  signs_[tile.index] = Ref<SceneObject>(&sign);
+  return land;
+}
+
+}  // namespace game

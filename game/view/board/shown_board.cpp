@@ -1,0 +1,63 @@
+#include "game/view/board/shown_board.h"
+
+#include "base/error/error.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/world.h"
+#include "game/view/animation/types.h"
+#include "game/view/board/building_manager.h"
+#include "game/view/board/inspected_land.h"
+#include "game/view/colors/ghost_material.h"
+#include "game/view/colors/global_shader_manager.h"
+#include "game/view/colors/mesh_painter.h"
+#include "game/view/colors/paint_controller.h"
+
+namespace game {
+
+ShownBoard ShowBoard(const BoardModels& models, engine::SceneObject* parent) {
+  const auto look = engine::load<BoardLook>("board/look");
+  if (!look) throw base::NotFound("The content has no \"board/look\".");
+  engine::SceneObject& root = engine::makeObject("Board", parent);
+  ShownBoard shown{root,
+                   engine::makeObject("Land", &root).add<GameboardViewEmpty>(),
+                   engine::makeObject("City", &root).add<GameboardViewCity>(),
+                   engine::makeObject("Plan", &root).add<GameboardViewBuild>(),
+                   engine::makeObject("Merge", &root).add<GameboardViewMerge>(),
+                   engine::makeObject("OfferedHouses", &root).add<ShownOffers>(),
+                   engine::makeObject("Glow", &root).add<RoadGlow>(),
+                   engine::makeObject("Sights", &root).add<StreetSights>()};
+  models.Plan.RandomPalette = [&db = models.ProtoDB](ZoneType zone, int32_t subType) {
+    return GetRandomPaletteByType(db, zone, subType);
+  };
+  models.Plan.IsDefaultPalette = [&db = models.ProtoDB, city = engine::Ref<GameboardViewCity>(&shown.city)](
+                                     TileCoordinates tile, const std::string& palette) {
+    const engine::SceneObject* object = city ? city->GetBuilding(tile) : nullptr;
+    const auto* painter = object ? object->get<MeshPainter>() : nullptr;
+    return painter && painter->DefaultPalette() && painter->DefaultPalette() == GetPaletteByProtoId(db, palette);
+  };
+  shown.land.Initialize(models, look);
+  shown.city.Initialize(models, look);
+  shown.plan.Initialize(models, look);
+  shown.merge.Initialize(models, shown.city);
+  shown.offers.Initialize(models, look);
+  shown.glow.Initialize(models, look);
+  shown.sights.Initialize(models, look);
+  shown.city.ShowSights(shown.sights);
+  shown.plan.ShowSights(shown.sights);
+  engine::makeObject("InspectedLand", &root).add<InspectedLand>().Initialize(models.Land, look);
+  return shown;
+}
+
+void RegisterViewTypes() {
+  RegisterAnimationTypes();
+  engine::registerAsset<BuildingAsset>();
+  engine::registerAsset<ConstructionAsset>();
+  engine::registerAsset<BoardLook>();
+  engine::registerAsset<BuildingColorPalette>();
+  engine::registerAsset<SingleColorPalette>();
+  engine::registerAsset<PairedColorPalette>();
+  engine::registerAsset<ColorProfile>();
+  engine::registerComponents<MeshColorProfile, Ground, MeshPainter, MeshColorId, GhostedHouse, MaterialMapPresetList,
+                             GlobalShaderManager, ConstructionState, BuildingManager, PaintController>();
+}
+
+}  // namespace game

@@ -1,0 +1,31 @@
+// Shows the whole city of a bound board in the scene. It follows all changes of tiles by itself, from the next frame
+// on:
+//   RegisterViewTypes();  // once, at the start
+//   ShownBoard shown = ShowBoard(BoardModelsOf(city));  // TileAt(shown.root.transform(), point) finds a tile
+#pragma once
+
+#include "game/view/board/gameboard_view_build.h"
+#include "game/view/board/gameboard_view_city.h"
+#include "game/view/board/gameboard_view_empty.h"
+#include "game/view/board/gameboard_view_merge.h"
+#include "game/view/board/road_glow.h"
+#include "game/view/board/shown_offers.h"
+#include "game/view/board/street_sights.h"
+
+namespace game {
+
+struct ShownBoard {
+  engine::SceneObject& root;  // destroy it to end the view; the models must outlive it
+  GameboardViewEmpty& land;
+  GameboardViewCity& city;
+  GameboardViewBuild& plan;
+  GameboardViewMerge& merge;
+  ShownOffers& offers;
+  RoadGlow& glow;
+  StreetSights& sights;
+};
+
+ShownBoard ShowBoard(const BoardModels& models, engine::SceneObject* parent = nullptr);
+void RegisterViewTypes();
+
+}  // namespace game
