@@ -1,3 +1,4 @@
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include <atomic>
@@ -92,7 +93,7 @@ TEST_F(FileJobs, SurviveAKillAtAnyMoment) {
   while (base::listFiles(files) != Texts{"TrackCalls0.txt"} || run.loaded.size() < 2) {
     const std::string now = everything();  // what a killed program would leave
     if (now.empty()) continue;
-    EXPECT_NE(now.find("a,1\n"), std::string::npos);
+    EXPECT_THAT(now, testing::HasSubstr("a,1\n"));
     run.main->ProcessQueue();
   }
   EXPECT_EQ(everything(), "a,1\nb,1\n");
@@ -109,7 +110,7 @@ TEST_F(FileJobs, AreSafeAsSoonAsTheyAreStored) {
     run.storage.Store(job);
     std::string found = base::readFile(safe);  // first, as a job may move from it to another file meanwhile
     for (const auto& name : base::listFiles(files)) found += base::readFile(file(name));
-    ASSERT_NE(found.find(job + ",1\n"), std::string::npos) << job;
+    ASSERT_THAT(found, testing::HasSubstr(job + ",1\n"));
   }
 }
 
@@ -234,7 +235,7 @@ TEST_F(FileJobs, AreFewFilesHoweverOftenTheGameIsKilled) {
   EXPECT_LE(base::listFiles(files).size(), 101u);
   std::string left;
   for (const auto& name : base::listFiles(files)) left += base::readFile(file(name));
-  EXPECT_NE(left.find("last,1\n"), std::string::npos);
+  EXPECT_THAT(left, testing::HasSubstr("last,1\n"));
 }
 
 TEST_F(FileJobs, LeaveNothingWhenThereIsNothing) {

@@ -1,5 +1,6 @@
 #include "game/city/agents/city_sim.h"
 
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include <glm/geometric.hpp>
@@ -99,7 +100,7 @@ TEST(CitySim, ACarsTimelineNamesItsErrand) {
   for (int i = 0; i < 240 && plans.empty(); ++i) town.runSeconds(1);
   for (const char* step :
        {" FadeTraffic\n", " CarSetJobKeys shopping 0,0 --> 4,0\n", " GrantPayload\n", " CarSetState\n"})
-    EXPECT_NE(plans.find(step), std::string::npos) << step << plans;
+    EXPECT_THAT(plans, testing::HasSubstr(step));
 }
 
 // Its card would have nothing to say about an empty plot.

@@ -1,5 +1,8 @@
 // The order of the story: when it speaks, what it waits for, and what it leaves out.
 #include "game/play/quests/quest_story.h"
+
+#include <gmock/gmock-matchers.h>
+
 #include "base/data/random.h"
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
@@ -188,7 +191,7 @@ TEST_F(Quests, AStepThatFailsDoesNotEndTheStory) {
   city.skipDialogs();
   engine::sendFaultsTo({});
   end = before;
-  EXPECT_NE(faults.find("Quest001"), std::string::npos) << faults;
+  EXPECT_THAT(faults, testing::HasSubstr("Quest001"));
   EXPECT_EQ(card.GetState(), State::OPEN);
   EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
 }

@@ -1,3 +1,4 @@
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "base/io/files.h"
@@ -234,8 +235,8 @@ TEST_F(Stores, TellTheLogWhatWentWrong) {
     answer(line.callback, line.answer);
     std::string text;
     for (const std::string& entry : log.take()) text += entry + "\n";
-    EXPECT_NE(text.find(line.logged), std::string::npos) << line.logged << " is missing from:\n" << text;
-    EXPECT_EQ(text.find("secret"), std::string::npos) << text;
+    EXPECT_THAT(text, testing::HasSubstr(line.logged));
+    EXPECT_THAT(text, testing::Not(testing::HasSubstr("secret")));
   };
   {
     GooglePlayStore google(needs());
