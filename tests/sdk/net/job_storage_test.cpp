@@ -217,6 +217,20 @@ TEST_F(FileJobs, ComeBackFromALongFile) {
   EXPECT_EQ(run.loaded.size(), 1300u);
 }
 
+// Their files have room for hundreds of jobs, which must not count.
+TEST_F(FileJobs, AreKeptIfManyKilledGamesHaveLeftOne) {
+  base::makeFolder(files);
+  for (int i = 2; i < 8; ++i) {
+    std::string backup = "a,1\n";
+    backup.resize(256 * 1024);
+    base::writeFile(file("TrackCalls.safe." + std::to_string(i) + ".old"), backup);
+  }
+  Launch run(folder);
+  run.storage.Init();
+  kit::waitUntil([&] { return base::fileExists(file("TrackCalls0.txt")); }, [] { std::this_thread::yield(); });
+  EXPECT_EQ(base::listFiles(files).size(), 6u + 1);
+}
+
 // Each killed start without a network leaves what was being written to a file: mostly nothing, now and then a job.
 TEST_F(FileJobs, AreFewFilesHoweverOftenTheGameIsKilled) {
   base::makeFolder(files);

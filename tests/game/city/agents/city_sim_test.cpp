@@ -373,6 +373,10 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
   town.sim.Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, "Coin", 6);
   runSeconds(10);
   EXPECT_EQ(waiting(), 40) << "with the coins from a balloon";
+  town.sim.Earnings.KeepSurplus(TileCoordinates(District::at(0, 0)), 50);
+  town.sim.Earnings.Reset();
+  runSeconds(10);
+  EXPECT_EQ(waiting(), 40) << "another city must not get these coins";
   player.Inventory.Set("Coin", 0);
   kit::acceptSave(town.device.processor());
   runSeconds(10);

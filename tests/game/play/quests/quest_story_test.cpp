@@ -23,6 +23,7 @@
 #include "game/play/inspect/show.h"
 #include "game/play/projects/show.h"
 #include "game/play/quests/newest_seen.h"
+#include "game/play/quests/outro_camera.h"
 #include "game/play/quests/reward_cells.h"
 #include "game/play/tasks/show.h"
 #include "game/play/tools/show.h"
@@ -312,6 +313,27 @@ TEST_F(Quests, TheCameraGoesToAnOldBuildingThatAQuestAsksFor) {
   }));
   city.stage.frames(60);
   EXPECT_LT(tower.transform().localScale().y, 0.2f) << "it stands in front of the building";
+}
+
+TEST_F(Quests, AfterEachOutroTheCameraReturnsToWhereItWas) {
+  ProtoQuest quest;
+  quest.goalTileId = "BuildingPostOffice";
+  blob.Flags.Set("camera", 1);
+  city.skipDialogs();
+  acceptSave();
+  city.place({-5, 0}, quest.goalTileId);
+  city.stage.frames(300);
+  GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
+  OutroCamera outro(camera, *city.root->GameboardModel);
+  for (const glm::vec2 place : {glm::vec2(4, -10), glm::vec2(2, 6)}) {
+    camera.LookAtMe(place, 0.1f);
+    city.stage.frames(30);
+    outro.ShowBuilding(quest, false, city.root->ShownBoard);
+    ASSERT_NE(camera.FocusTarget(), place);
+    city.stage.frames(60);
+    outro.Return();
+    EXPECT_EQ(camera.FocusTarget(), place);
+  }
 }
 
 // The player has put the building down without merging it.

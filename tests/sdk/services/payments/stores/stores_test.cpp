@@ -277,6 +277,20 @@ TEST_F(Stores, KnowWhichSubscriptionsRun) {
   EXPECT_GT(subscriptions.at("ended").CancelledAt.ticks, 0);
 }
 
+TEST_F(Stores, InABrowserSaveOnlyNewCards) {
+  kit::WebServer services;
+  services.on("iap/v3/purchases", {200, "{}"});
+  kit::Connection connection(services.url());
+  connection.login("mine", Pid(int64_t{20000000001}));
+  const InAppPurchaseService service(connection.client, InAppPurchaseSettings().Build());
+  for (const bool isSaved : {false, true}) {
+    connection.wait(service.MakeWebPurchase({.Id = "card", .IsUsingSavedCard = isSaved, .ShouldSaveCard = true}));
+    const Value request = Json::Deserialize(services.requests().back().body);
+    EXPECT_EQ(request["save_card"].asBool(), !isSaved);
+    EXPECT_EQ(request[isSaved ? "card_to_charge" : "payment_source_id"].asText(), "card");
+  }
+}
+
 TEST_F(Stores, CountTheStartAndTheEndOfEachAnswer) {
   IOSStore store(needs(), std::make_shared<IAppleStoreAdapter>());
   store.Initialize();
