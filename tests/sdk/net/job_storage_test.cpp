@@ -217,8 +217,8 @@ TEST_F(FileJobs, ComeBackFromALongFile) {
   EXPECT_EQ(run.loaded.size(), 1300u);
 }
 
-// Their files have room for hundreds of jobs, which must not count.
-TEST_F(FileJobs, AreKeptIfManyKilledGamesHaveLeftOne) {
+// Each killed game leaves a file with much unused space, which must not count towards the limit.
+TEST_F(FileJobs, SurviveThatTheGameIsKilledManyTimes) {
   base::makeFolder(files);
   for (int i = 2; i < 8; ++i) {
     std::string backup = "a,1\n";
