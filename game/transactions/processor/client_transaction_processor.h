@@ -103,7 +103,6 @@ class ClientTransactionProcessor {
 
  private:
   void load();
-  struct Push;
   // Ends an operation: stores its result and writes the files.
   template <class T>
   base::Task<T> thenSave(Operation& operation, base::Task<T> running);
@@ -120,9 +119,6 @@ class ClientTransactionProcessor {
   base::Task<PushResult> push(Operation& operation);
   base::Task<PushResult> pushBatches(Operation& operation);
   base::Task<bool> giveBack(Operation& operation);
-  base::Task<bool> pushBatch(Operation& operation, Push& state, TransactionBatchPtr batch);
-  base::Task<> handleBatchAnswer(OperationContext& operation, Push& state, TransactionBatch& batch,
-                                 BatchResult& answer);
 
   void forgetServer();  // for a save that has nothing in common with the server's
 
