@@ -60,7 +60,7 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
   if (pushability == Pushability::RetryLater) co_return PushResult{PushResultType::TransactionWantsToRetryLater};
   if (pushability == Pushability::WantsRebase) {
     for (const TransactionPtr& transaction : Batcher.AllTransactions()) transaction->CorrectFutureTime();
-    const auto rebasing = rebaseOnLastSynced(operation);
+    const auto rebasing = rebaser_.RunOnLastSynced(operation);
     co_await rebasing;
   }
 
@@ -128,7 +128,7 @@ base::Task<bool> ClientTransactionProcessor::giveBack(Operation& operation) {
   if (synced_.Accepted.Batches.empty()) {
     commonSave = save_.LastSyncedBlob.Text().value_or("");
   } else {
-    const auto rebasing = rebaseOnLastSynced(operation, &commonSave);
+    const auto rebasing = rebaser_.RunOnLastSynced(operation, &commonSave);
     const bool hasRebased = co_await rebasing;
     if (!hasRebased) co_return false;
   }
