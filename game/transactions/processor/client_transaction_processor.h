@@ -119,8 +119,6 @@ class ClientTransactionProcessor {
   base::Task<PushResult> pushBatches(Operation& operation);
   base::Task<bool> giveBack(Operation& operation);
 
-  void forgetServer();  // for a save that has nothing in common with the server's
-
   enum class TakeServerSave : uint8_t { IfDifferent, Always };
   base::Task<PullResult> pull(Operation& operation, TakeServerSave take);
   base::Task<PullResult> handleInitAnswer(Operation& operation, InitEndpointResponse response, TakeServerSave take);
@@ -137,6 +135,7 @@ class ClientTransactionProcessor {
   base::Task<HardSyncResult> hardSynchronize(Operation& operation, Work taskFunction,
                                              std::shared_ptr<base::Hold> actionLock);
   ResumeResultType resume(OperationContext& operation, ResumeType type);
+  void forgetServer();  // for a save that has nothing in common with the server's
   base::OrderedSet<std::string> activeVariantHashes() const;
 
   const TransactionContext& context_;
