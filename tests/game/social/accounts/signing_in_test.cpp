@@ -205,7 +205,9 @@ TEST_F(SigningIn, TheSocialNetworkIsThankedForAndCanBeLeft) {
   EXPECT_GT(thanks, 0);
   int changes = 0;
   const base::Subscription subscription = accounts.FacebookConnectedChanged.on([&] { ++changes; });
+  EXPECT_FALSE(root.SocialManager->IsLoggedIn()) << "no login can bring this account back yet";
   signIn();
+  EXPECT_TRUE(root.SocialManager->IsLoggedIn());
   game.run([&] { return gold() == before + thanks; });
   EXPECT_EQ(accounts.TakeReward(), thanks);
   const auto disconnectTask = accounts.ToggleFacebook(sdk::TrackAuthenticationPromptSource::SettingsPage);
