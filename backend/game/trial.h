@@ -13,7 +13,7 @@ using Refusals = base::OrderedMap<size_t, game::TransactionResultPtr>;  // by pl
 struct TrialSetup {
   sdk::Pid player;
   int64_t deviceId = 0;
-  const game::IProtoDatabase& definitions;
+  const game::IProtoDatabase& db;
   ActionServices& services;
   bool allowCheats = false;
 };

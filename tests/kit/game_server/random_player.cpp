@@ -244,9 +244,9 @@ constexpr ActionMaker kMakers[] = {
 
 }  // namespace
 
-TransactionPtr anyAction(base::Random& random, const PlayerBlob& blob, const IProtoDatabase& definitions,
+TransactionPtr anyAction(base::Random& random, const PlayerBlob& blob, const IProtoDatabase& db,
                          const base::OffsetDate& now) {
-  const RandomArguments randomArguments{random, blob, definitions, now, *blob.Cities[kCity]};
+  const RandomArguments randomArguments{random, blob, db, now, *blob.Cities[kCity]};
   while (true) {
     try {
       return kMakers[random.between(0, static_cast<int32_t>(std::size(kMakers)))].make(randomArguments);
