@@ -20,6 +20,7 @@ struct TrialSetup {
 
 class Trial {
  public:
+  // `setup` must outlive the trial.
   Trial(const TrialSetup& setup, const base::OrderedSet<std::string>& purchases);
 
   // Runs all actions, skipping those refused before. False: an action changed the save and was then refused; it is now
