@@ -336,20 +336,22 @@ TEST_F(Markers, EveryRoofGivesItsCoinsAlsoWithoutABubble) {
 }
 
 TEST_F(Markers, PointsForTheQuestGetTheirBubbleBeforeAnyCoins) {
-  startAt("Quest007");  // asks for a sun point
-  std::vector<std::pair<std::string, int32_t>> waiting{{"EPYellow", 1}, {"EPGreen", 2}, {"Coin", 30},
-                                                       {"Coin", 50},    {"Coin", 20},   {"Coin", 40}};
+  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest006");  // the next one asks for a sun point
+  std::vector<std::pair<std::string, int32_t>> earned{{"EPYellow", 1}, {"EPGreen", 2}, {"Coin", 30},
+                                                      {"Coin", 50},    {"Coin", 20},   {"Coin", 40}};
   for (const auto& [tile, data] : root->GameboardModel->City()->TileDict.Items()) {
-    if (waiting.empty() || data->ZoneType(*root->ProtoDB) == ZoneType::EMPTY || data->Offset != TileReference::O)
+    if (earned.empty() || data->ZoneType(*root->ProtoDB) == ZoneType::EMPTY || data->Offset != TileReference::O)
       continue;
-    const auto& [item, amount] = waiting.back();
-    root->GameboardModel->GetTapToCollectObservable(tile).Set(item, amount);
-    waiting.pop_back();
+    root->GameboardModel->GetTapToCollectObservable(tile).Set(earned.back().first, earned.back().second);
+    earned.pop_back();
   }
   ASSERT_EQ(shownBubbles("BuildingCollect").size(), 4u);
   std::set<std::string> marked;
-  for (const auto* icon : engine::World::current().all<BuildingCollectIconViewModel>())
-    marked.insert(icon->Item() + " " + std::to_string(icon->GetAmount()));
+  for (const GuitarPick* bubble : engine::World::current().all<GuitarPick>()) {
+    const auto* model = bubble->object().below<BuildingCollectViewModel>(engine::Search::All);
+    for (const std::string& item : model ? model->GetItems() : std::vector<std::string>())
+      marked.insert(item + " " + std::to_string(model->AmountOf(item)));
+  }
   EXPECT_EQ(marked, (std::set<std::string>{"EPYellow 1", "Coin 50", "Coin 40", "Coin 30"}));
 }
 
