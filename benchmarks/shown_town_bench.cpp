@@ -8,7 +8,7 @@
 #include "engine/draw/gl/device.h"
 #include "engine/draw/light.h"
 #include "engine/draw/visible.h"
-#include "game/entry/types.h"
+#include "game/entry/entry_types.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/board/view_clearer.h"
 #include "game/play/city/city_life.h"

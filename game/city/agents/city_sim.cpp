@@ -52,7 +52,7 @@ void CitySim::Reset() {
   Earnings.Reset();
   Taxis.Reset();
   Heroes.Reset();
-  life_ = std::make_shared<int>();
+  cityToken_ = std::make_shared<int>();
   addsUnseenTime_ = true;
 }
 
@@ -70,10 +70,10 @@ void CitySim::Update(float seconds) {
 
 void CitySim::step(float seconds) {
   Timeline.Update(seconds);
-  const std::weak_ptr<const void> life = life_;  // expires when the city is replaced
+  const std::weak_ptr city = cityToken_;
   for (size_t i = 0; i < agents_.size(); ++i) {
     agents_[i]->Update(seconds);
-    if (life.expired()) return;  // another city was loaded
+    if (city.expired()) return;  // another city was loaded
   }
   for (size_t i = agents_.size(); i-- > 0;) {
     if (agents_[i]->Timeline.HasEvents()) continue;

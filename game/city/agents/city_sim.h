@@ -73,7 +73,8 @@ class CitySim {
   // otherwise calls `found` or `gaveUp`, at once or in a later frame.
   void BuildTrip(RouteBuilder::Request request, std::weak_ptr<const void> owner, std::function<void(Route)> found,
                  std::function<void()> gaveUp = {});
-  std::weak_ptr<const void> Life() const { return life_; }  // expires with the current city
+  // An owner for trips that belong to no building: expires when another city is loaded.
+  std::weak_ptr<const void> CityToken() const { return cityToken_; }
   int32_t Random(int32_t range) { return range > 0 ? random_.Next() % range : 0; }
   float GetDelay(float secondsPerTask);  // random, most often close to the given value
   int32_t OriginOf(int32_t tileIndex) const { return Board.GetOriginTile(TileCoordinates(tileIndex)).index; }
@@ -121,7 +122,7 @@ class CitySim {
   base::HoldCounter paused_;
   bool addsUnseenTime_ = true;  // the next update adds time for the unseen part
   bool searchesRoutesEarly_ = false;
-  std::shared_ptr<const void> life_ = std::make_shared<int>();
+  std::shared_ptr<const void> cityToken_ = std::make_shared<int>();  // replaced by `Reset`
 };
 
 }  // namespace game

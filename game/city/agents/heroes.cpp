@@ -65,7 +65,7 @@ void Heroes::spawn() {
     const int32_t number = hero.data->Number;
     queued_.add(number);
     sim_.BuildTrip(
-        {start, {target->coord}, RoutingType::ENTER, 0}, sim_.Life(),
+        {start, {target->coord}, RoutingType::ENTER, 0}, sim_.CityToken(),
         [this, hero](Route route) {
           sim_.Earnings.Earn({route.data.front().index}, "CitizenSent", 1);
           if (!Citizen::Make(sim_, hero.data, std::move(route), hero.index)) queued_.remove(hero.data->Number);

@@ -42,7 +42,7 @@ void Taxis::spawn() {
     if (stops.empty()) return false;
     ++queuedCount_;
     sim_.BuildTrip(
-        {start, std::move(stops), RoutingType::ADJACENT, kTaxiPauseSeconds}, sim_.Life(),
+        {start, std::move(stops), RoutingType::ADJACENT, kTaxiPauseSeconds}, sim_.CityToken(),
         [&sim = sim_](Route route) { Car::Send(sim, Car::Purpose::TAXI, std::move(route)); }, [this] { OnGaveUp(); });
     return true;
   });

@@ -8,7 +8,7 @@
 #include "game/input/locks.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
-#include "game/social/accounts/show.h"
+#include "game/social/accounts/account_screens.h"
 #include "game/transactions/actions/new_player.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"

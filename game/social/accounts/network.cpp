@@ -1,8 +1,8 @@
 // The social network of a player who also has another login: connecting, logging out there, and the one-time reward.
 #include "game/account/client_packages.h"
 #include "game/data/records/i_proto_database.h"
+#include "game/social/accounts/account_screens.h"
 #include "game/social/accounts/accounts.h"
-#include "game/social/accounts/show.h"
 #include "game/social/network/social_manager.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/bootstrap/settings.h"

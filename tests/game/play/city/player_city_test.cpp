@@ -26,7 +26,7 @@
 #include "game/play/city/city_life.h"
 #include "game/play/city/subdivision_sign.h"
 #include "game/play/markers/guitar_pick.h"
-#include "game/play/tools/show.h"
+#include "game/play/tools/tool_screens.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/sound.h"
 #include "game/transactions/actions/modify_city.h"
