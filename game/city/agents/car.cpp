@@ -47,9 +47,9 @@ void Car::Send(CitySim& sim, Purpose purpose, game::Route route, bool hurries) {
   const std::string id =
       purpose == Purpose::TAXI
           ? anyTruck()
-          : (tileData ? ProtoBuilding::Find(sim.DB(), tileData->Id.value_or("")).CarType : std::string());
-  const ProtoCar* data = id.empty() ? ProtoCar::GetRandomCar(sim.DB(), CarType::HOME, variation)
-                                    : sim.DB().GetDataByTypeAndId<ProtoCar>(id);
+          : (tileData ? ProtoBuilding::Find(sim.Session.ProtoDB, tileData->Id.value_or("")).CarType : std::string());
+  const ProtoCar* data = id.empty() ? ProtoCar::GetRandomCar(sim.Session.ProtoDB, CarType::HOME, variation)
+                                    : sim.Session.ProtoDB.GetDataByTypeAndId<ProtoCar>(id);
   if (!data || data->Acceleration <= 0 || data->MaxSpeed <= 0) {
     sdk::Log<CitySim>::Error("The car {0} of the tile {1} has no record, speed or acceleration.", id,
                              TileCoordinates(home));
@@ -71,7 +71,7 @@ void Car::Send(CitySim& sim, Purpose purpose, game::Route route, bool hurries) {
 Car::Car(CitySim& sim, Purpose purpose, game::Route route, const ProtoCar& data)
     : Agent(sim, std::move(route), data.Length), purpose_(purpose), data_(data), home_(sim.OriginOf(HomeCoord())) {
   const TilePtr tileData = sim.Board.Get(HomeCoord());
-  building_ = tileData ? &ProtoBuilding::Find(sim.DB(), tileData->Id.value_or("")) : nullptr;
+  building_ = tileData ? &ProtoBuilding::Find(sim.Session.ProtoDB, tileData->Id.value_or("")) : nullptr;
   plan(data.RouteCurvesPath, {.Acceleration = data.Acceleration,
                               .MaxSpeed = data.MaxSpeed,
                               .offset = kLaneOffsetTiles,
@@ -199,7 +199,7 @@ void Car::deliver(Tour& tour, float time, int32_t buildingIndex, Payload& atBuil
 
 void Car::visit(Tour& tour, float time, int32_t buildingIndex, Payload& atBuilding) {
   if (const TilePtr tileData = sim_.Board.Get(buildingIndex)) {
-    const ProtoBuildingOuting& outing = ProtoBuilding::Find(sim_.DB(), tileData->Id.value_or("")).OutingData;
+    const ProtoBuildingOuting& outing = ProtoBuilding::Find(sim_.Session.ProtoDB, tileData->Id.value_or("")).OutingData;
     addLoot(atBuilding, outing.LootDrops);
     setAt(tour.previousArrival, {outing.LocKeyOut, tour.from, buildingIndex});
     setAt(time + TrafficSettings::BlipLead(), {outing.LocKeyBack, buildingIndex, HomeCoord()});

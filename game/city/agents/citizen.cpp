@@ -15,7 +15,7 @@ constexpr float kHeroKeptSeconds = 60;
 
 std::shared_ptr<Citizen> Citizen::Make(CitySim& sim, std::shared_ptr<const CitizenData> data, game::Route route,
                                        int32_t indexHint) {
-  const auto* record = sim.DB().GetDataByTypeAndId<ProtoCitizen>(data->Id.value_or(""));
+  const auto* record = sim.Session.ProtoDB.GetDataByTypeAndId<ProtoCitizen>(data->Id.value_or(""));
   if (!record || record->Acceleration <= 0 || record->MaxSpeed <= 0 || route.data.size() < 2) {
     sdk::Log<CitySim>::Error("The citizen {0} has no record, or cannot walk.", data->Id.value_or(""));
     return nullptr;

@@ -137,7 +137,7 @@ void CitySim::searchDeliveryRoutes() {
   TileSet tiles;
   for (const int32_t source : Board.carSources) {
     const TilePtr tileData = Board.Get(source);
-    const auto& routing = ProtoBuilding::Find(DB(), tileData ? tileData->Id.value_or("") : "").RoutingData;
+    const auto& routing = ProtoBuilding::Find(Session.ProtoDB, tileData ? tileData->Id.value_or("") : "").RoutingData;
     if (!routing) continue;
     tiles.add(source);
     for (const int32_t customer : Board.GetDeliveryTargets(routing->TargetTag)) tiles.add(customer);
@@ -174,7 +174,7 @@ void CitySim::TryFromEachTile(int32_t tileIndex, const std::function<bool(int32_
   const TileCoordinates origin(OriginOf(tileIndex));
   const TilePtr tileData = Board.Get(origin);
   if (!tileData) return;
-  const Footprint ground(ProtoBuilding::Find(DB(), tileData->Id.value_or("")), tileData->Rotation);
+  const Footprint ground(ProtoBuilding::Find(Session.ProtoDB, tileData->Id.value_or("")), tileData->Rotation);
   const int32_t first = Random(ground.size());
   for (int32_t i = 0; i < ground.size(); ++i) {
     if (serves((origin + ground.TileAt((first + i) % ground.size())).index)) return;
@@ -200,7 +200,7 @@ int32_t CitySim::Guests(int32_t tileIndex) const { return countOf(guests_, tileI
 bool CitySim::BuildingHasCar(int32_t tileIndex) const {
   const int32_t origin = OriginOf(tileIndex);
   const TilePtr tileData = Board.Get(origin);
-  return tileData && ActiveCars(origin) < ProtoBuilding::Find(DB(), tileData->Id.value_or("")).NumCars;
+  return tileData && ActiveCars(origin) < ProtoBuilding::Find(Session.ProtoDB, tileData->Id.value_or("")).NumCars;
 }
 
 void CitySim::UseCar(int32_t tileIndex) {

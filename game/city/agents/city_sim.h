@@ -80,7 +80,6 @@ class CitySim {
   int32_t OriginOf(int32_t tileIndex) const { return Board.GetOriginTile(TileCoordinates(tileIndex)).index; }
   // Tries the building's tiles, starting at a random one, until `serves` returns true.
   void TryFromEachTile(int32_t tileIndex, const std::function<bool(int32_t)>& serves);
-  const IProtoDatabase& DB() const { return Session.ProtoDB; }
   bool CarBlingEnabled = true;  // a tap takes the money out of a car
   game::HasGate HasGate;        // set by the view, which knows the walls; while empty, every building can be entered
   void Commit(std::shared_ptr<Transaction> action) const;  // not during a visit: the city is not the player's

@@ -40,7 +40,7 @@ void Heroes::Reset() {
 
 void Heroes::Update() {
   if (!std::exchange(checksSoon_, false)) return;
-  const IProtoDatabase& db = sim_.DB();
+  const IProtoDatabase& db = sim_.Session.ProtoDB;
   const float perBuilding = db.SettingAsFloat("heroCitizenPerBuilding");
   const float wantedCount = std::min(std::max(perBuilding * static_cast<float>(sim_.Board.GetBuildingCount()),
                                               static_cast<float>(db.SettingAsInt("heroCitizenMin"))),
@@ -77,7 +77,7 @@ void Heroes::spawn() {
 
 // Weighted by level and rarity. Heroes at the end of the list have been out more recently.
 Heroes::Choice Heroes::chooseHero() const {
-  const IProtoDatabase& db = sim_.DB();
+  const IProtoDatabase& db = sim_.Session.ProtoDB;
   const std::vector<int32_t> levels = numbersInSetting(db, "heroCitizenWanderWeightsLevel"),
                              rarities = numbersInSetting(db, "heroCitizenWanderWeightsRarity");
   TileSet busy;
@@ -148,7 +148,7 @@ void Heroes::makeOffer() {
 std::vector<std::string> Heroes::drawErrands(const Citizen& hero) const {
   std::vector<std::pair<std::string, int32_t>> fitting;
   int32_t total = 0;
-  for (const ProtoCitizenAction& errand : sim_.DB().GetDataByType<ProtoCitizenAction>()) {
+  for (const ProtoCitizenAction& errand : sim_.Session.ProtoDB.GetDataByType<ProtoCitizenAction>()) {
     if (errand.CitizenId != hero.Data().Id || LevelPosition(errand, hero.Data().Level) < 0) continue;
     fitting.emplace_back(errand.id, EquallyWeightCitizenActions ? 1 : errand.Weight);
     total += fitting.back().second;
@@ -167,14 +167,14 @@ std::vector<std::string> Heroes::drawErrands(const Citizen& hero) const {
 
 // A single number from the setting, or a random one between two.
 int32_t Heroes::randomFromSetting(const char* setting, int32_t scale, int32_t otherwise) const {
-  const std::vector<int32_t> limits = numbersInSetting(sim_.DB(), setting);
+  const std::vector<int32_t> limits = numbersInSetting(sim_.Session.ProtoDB, setting);
   if (limits.empty()) return otherwise * scale;
   return limits[0] * scale + (limits.size() > 1 ? sim_.Random((limits[1] - limits[0]) * scale) : 0);
 }
 
 void Heroes::makeOffers(int32_t count) {
   CheckSoon();  // heroes may have found no route before
-  const int32_t maxOffers = sim_.DB().SettingAsInt("heroCitizenPickMax");
+  const int32_t maxOffers = sim_.Session.ProtoDB.SettingAsInt("heroCitizenPickMax");
   for (; count > 0; --count) {
     int32_t offers = pendingOffers_;
     for (const auto& [number, hero] : wandering_) offers += hero->OffersErrands();

@@ -17,7 +17,7 @@ constexpr int32_t kDistances[] = {2000, 2500, 3333, 5000, 10000}, kTooFar = 1000
 }  // namespace
 
 void Walkers::Spawn(int32_t people, float x, float z) {
-  const auto* record = sim_.DB().GetDataByTypeAndId<ProtoCitizen>("CitizenMeeple");
+  const auto* record = sim_.Session.ProtoDB.GetDataByTypeAndId<ProtoCitizen>("CitizenMeeple");
   if (people < 1 || !record) return;
   const int32_t tileIndex =
       TileCoordinates::Index(static_cast<int32_t>(std::floor(x)), static_cast<int32_t>(std::floor(z)));
@@ -60,7 +60,7 @@ void Walkers::Spawn(int32_t people, float x, float z) {
 }
 
 void Walkers::OnArrived(TileCoordinates home, int32_t people) {
-  const auto* record = sim_.DB().GetDataByTypeAndId<ProtoCitizen>("CitizenMeeple");
+  const auto* record = sim_.Session.ProtoDB.GetDataByTypeAndId<ProtoCitizen>("CitizenMeeple");
   if (record && sim_.Board.GetDeliveryTargets(record->TargetTag).contains(home.index)) MovedIn.raise(home, people);
 }
 

@@ -56,7 +56,7 @@ void Accounts::notifyFacebookChange(FacebookState before) {
   const bool isConnected = GetFacebookState() == FacebookState::Connected;
   if (isConnected == (before == FacebookState::Connected)) return;
   FacebookConnectedChanged.raise();
-  if (isConnected && definitions().SettingAsBool("fb_friends_onoff")) friends_.Load();
+  if (isConnected && db().SettingAsBool("fb_friends_onoff")) friends_.Load();
 }
 
 // Only in the player's own city: after a change of players the game restarts first.

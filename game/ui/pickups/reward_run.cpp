@@ -25,7 +25,7 @@ using engine::SceneObject;
 
 namespace {
 
-// In the order of the counters: what the city earns, then the player's own yellow stars.
+// In the order of the counters: what the city earns, then the player's good deeds.
 const std::vector<const char*>& itemsInCounterOrder() {
   static const std::vector<const char*> items = [] {
     std::vector<const char*> ids;
