@@ -44,10 +44,10 @@ void CitySim::Update(float seconds) {
 
 void CitySim::step(float seconds) {
   Timeline.Update(seconds);
-  const std::weak_ptr<const void> life = Life();  // expires when the city is replaced
+  const std::weak_ptr city = CityToken();
   for (size_t i = 0; i < agents_.size(); ++i) {
     agents_[i]->Update(seconds);
-    if (life.expired()) return;  // another city was loaded
+    if (city.expired()) return;  // another city was loaded
   }
   for (size_t i = agents_.size(); i-- > 0;) {
     if (agents_[i]->Timeline.HasEvents()) continue;

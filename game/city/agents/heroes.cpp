@@ -66,7 +66,7 @@ void Heroes::spawn() {
     const int32_t number = hero.data->Number;
     queued_.add(number);
     planner_.BuildTrip(
-        {start, {target->coord}, RoutingType::ENTER, 0}, planner_.Life(),
+        {start, {target->coord}, RoutingType::ENTER, 0}, planner_.CityToken(),
         [this, hero](Route route) {
           streets_.Earnings.Earn({route.data.front().index}, "CitizenSent", 1);
           if (!Citizen::Make(streets_, *this, hero.data, std::move(route), hero.index))

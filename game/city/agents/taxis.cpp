@@ -43,7 +43,7 @@ void Taxis::spawn(Streets& streets, TripPlanner& planner) {
     if (stops.empty()) return false;
     ++queuedCount_;
     planner.BuildTrip(
-        {start, std::move(stops), RoutingType::ADJACENT, kTaxiPauseSeconds}, planner.Life(),
+        {start, std::move(stops), RoutingType::ADJACENT, kTaxiPauseSeconds}, planner.CityToken(),
         [&streets](Route route) { Car::Send(streets, Car::Purpose::TAXI, std::move(route)); }, [this] { OnGaveUp(); });
     return true;
   });

@@ -62,7 +62,7 @@ void TripPlanner::buildPendingTrips() {
 void TripPlanner::forgetTrips() {
   pendingTrips_.clear();
   Timeline.Reset();
-  life_ = std::make_shared<int>();
+  cityToken_ = std::make_shared<int>();
 }
 
 bool TripPlanner::isPlanningFrom(int32_t origin) const {

@@ -30,7 +30,8 @@ class TripPlanner {
   // or `gaveUp`, at once or in a later frame.
   void BuildTrip(Request request, std::weak_ptr<const void> owner, std::function<void(Route)> found,
                  std::function<void()> gaveUp = {});
-  std::weak_ptr<const void> Life() const { return life_; }  // expires with the current city
+  // An owner for trips that belong to no building: expires when another city is loaded.
+  std::weak_ptr<const void> CityToken() const { return cityToken_; }
   // Tries the building's tiles, starting at a random one, until `serves` returns true.
   void TryFromEachTile(int32_t tileIndex, const std::function<bool(int32_t)>& serves);
   int32_t Random(int32_t range) { return range > 0 ? random_.Next() % range : 0; }
@@ -62,7 +63,7 @@ class TripPlanner {
   const BoardTiles& board_;
   SubtractiveRandom random_{3};
   std::list<PendingTrip> pendingTrips_;
-  std::shared_ptr<const void> life_ = std::make_shared<int>();
+  std::shared_ptr<const void> cityToken_ = std::make_shared<int>();  // replaced by `forgetTrips`
 };
 
 }  // namespace game

@@ -105,7 +105,6 @@ class GameFacebookWrapper {
   std::optional<Players> players_;
   FriendRecords friends_;  // by the network's id
   bool hasStarted_ = false;
-  std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);  // late answers check it
   base::Life life_;
 };
 

@@ -19,7 +19,7 @@ struct PlayedCity : Start {
   std::string top() const;                           // name of the open screen; empty in the city
   engine::SceneObject* find(std::string_view path);  // below the interface's roots
 
-  Faults faults;  // also those of the start
+  Faults faults;  // before `root`, which starts the game
   game::ModelRoot* root = nullptr;
 };
 
