@@ -32,8 +32,8 @@ bool DelayedWrites::writeSome() {
 }
 
 void DelayedWrites::writePeriodically(Loop& loop, double seconds) {
-  loop.after(seconds, [this, &loop, alive = std::weak_ptr(alive_)] {
-    if (alive.expired()) return;
+  loop.after(seconds, [this, &loop, alive = life_.ref()] {
+    if (!alive) return;
     bool areWritten = true;
     try {
       areWritten = writeSome();

@@ -3,12 +3,12 @@
 #pragma once
 
 #include <functional>
-#include <memory>
 #include <set>
 #include <string>
 
 #include "backend/front/loop.h"
 #include "base/io/files.h"
+#include "base/tasks/life.h"
 
 namespace backend {
 
@@ -33,7 +33,7 @@ class DelayedWrites {
   const Write write_;
   std::set<std::string> ids_;
   std::string lastTriedId_;
-  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
+  base::Life life_;
 };
 
 }  // namespace backend

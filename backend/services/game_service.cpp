@@ -10,6 +10,7 @@
 #include "backend/services/profane_words.h"
 #include "base/data/hash.h"
 #include "base/tasks/clock.h"
+#include "base/tasks/life.h"
 #include "game/data/save/player_blob.h"
 #include "game/data/wire/generated_serializer.h"
 #include "game/transactions/actions/acknowledge_contest.h"
@@ -124,8 +125,8 @@ class GameService : public Service, public Contests {
     if (hasNeighbours_ && (contest_ != contestNow() || elapsed >= kNewScoresSeconds)) updateContests();
   }
   void scheduleContests() {
-    backend_.loop().after(kNewScoresSeconds, [this, alive = std::weak_ptr(alive_)] {
-      if (alive.expired()) return;
+    backend_.loop().after(kNewScoresSeconds, [this, alive = life_.ref()] {
+      if (!alive) return;
       updateContests();
       scheduleContests();
     });
@@ -224,10 +225,10 @@ class GameService : public Service, public Contests {
   GameServer server_;
   base::OrderedMap<std::string, Value> faults_;
   std::vector<std::pair<sdk::Pid, game::BatchEndpointArgs>> delayedBatches_;
-  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
   const bool hasNeighbours_ = backend_.options().seedCitizens;
   int32_t contest_ = contestNow();  // the contest in which neighbours have points
   int64_t scoresUpdatedAt_ = secondsNow();
+  base::Life life_;
 };
 
 }  // namespace

@@ -56,15 +56,15 @@ Realtime::~Realtime() {
 
 // Connections may briefly outlive this service.
 PeerHandlers Realtime::handlers(Secret secret) {
-  const std::weak_ptr<bool> alive = alive_;
+  const auto alive = life_.ref();
   return {[this, alive, secret](const auto& peer) {
-            if (!alive.expired()) onConnected(peer, secret == Secret::Known);
+            if (alive) onConnected(peer, secret == Secret::Known);
           },
           [this, alive](const auto& peer, std::string_view bytes) {
-            if (!alive.expired()) onReceived(peer, bytes);
+            if (alive) onReceived(peer, bytes);
           },
           [this, alive](const auto& peer) {
-            if (!alive.expired()) onDisconnected(peer);
+            if (alive) onDisconnected(peer);
           }};
 }
 
@@ -185,8 +185,8 @@ void Realtime::forgetPlayer(const std::string& player) {
 
 // Closes silent connections, once a second.
 void Realtime::closeSilentConnections() {
-  backend_.loop().after(1, [this, alive = std::weak_ptr(alive_)] {
-    if (alive.expired()) return;
+  backend_.loop().after(1, [this, alive = life_.ref()] {
+    if (!alive) return;
     const TimeSpan now = base::steadyNow();
     std::vector<std::shared_ptr<Peer>> silent;
     for (const auto& [peer, connection] : connections_) {

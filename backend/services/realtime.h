@@ -6,6 +6,7 @@
 #include <set>
 
 #include "backend/front/backend.h"
+#include "base/tasks/life.h"
 #include "base/text/date.h"
 
 namespace backend {
@@ -64,7 +65,7 @@ class Realtime : public Service {
   std::map<std::string, base::TimeSpan> lastHeardTimes_;  // tokens of closed connections, and when they were last heard
   std::map<std::string, RecentMessages> recentMessages_;  // by player
   int64_t pingsToIgnore_ = 0, nextRefusalCode_ = 0;
-  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
+  base::Life life_;
 };
 
 }  // namespace backend

@@ -6,6 +6,7 @@
 #include "backend/game/neighbours.h"
 #include "backend/services/chat.h"
 #include "backend/services/realtime.h"
+#include "base/tasks/life.h"
 
 namespace backend {
 namespace {
@@ -144,8 +145,8 @@ class Town : public Service {
   double randomSeconds(double least, double most) { return std::uniform_real_distribution<>(least, most)(random_); }
   size_t randomIndex(size_t count) { return std::uniform_int_distribution<size_t>(0, count - 1)(random_); }
   void after(double seconds, std::function<void()> work) {
-    backend_.loop().after(seconds, [alive = std::weak_ptr(alive_), work = std::move(work)] {
-      if (!alive.expired()) attempt(work);
+    backend_.loop().after(seconds, [alive = life_.ref(), work = std::move(work)] {
+      if (alive) attempt(work);
     });
   }
 
@@ -196,7 +197,7 @@ class Town : public Service {
   size_t nextTalk_, lastAnswer_ = randomIndex(std::size(kNeighbourAnswers));
   bool willAnswer_ = false, willTellNames_ = false;
   base::Subscription chatSubscription_, contestSubscription_;
-  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
+  base::Life life_;
 };
 
 }  // namespace

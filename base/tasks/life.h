@@ -45,7 +45,8 @@ class LifeCore {
 
 }  // namespace detail
 
-// A weak reference to an owner.
+// A weak reference to an owner, for callbacks that may outlive it:
+//   request.onEnd([this, alive = life_.ref()] { if (alive) show(); });
 class LifeRef {
  public:
   LifeRef() = default;

@@ -189,24 +189,25 @@ void ZarediVireve::Pause(bool paused) {
 }
 
 void ZarediVireve::Dispose() {
-  if (!std::exchange(alive_, nullptr)) return;
+  if (!life_.ref()) return;
+  life_.end();
   for (size_t i = std::size(kSteps); i-- > 0;) kSteps[i].release(*this);
 }
 
 // `waiting` owns this coroutine until then, so holding it strongly would be a cycle.
-static Task<> workWhenReady(Task<bool> ready, std::weak_ptr<ServiceClientBase> waiting, std::weak_ptr<bool> alive,
+static Task<> workWhenReady(Task<bool> ready, std::weak_ptr<ServiceClientBase> waiting, base::LifeRef alive,
                             std::function<void(const ServiceSession&)> work) {
   co_await WaitForEnd(ready);
   if (!CheckSucceeded(ready, SdkLog::Instance(), "Faulted while waiting for services available.")) co_return;
   const auto client = waiting.lock();
-  if (!alive.expired() && client && client->Session()) co_return work(*client->Session());
+  if (alive && client && client->Session()) co_return work(*client->Session());
   SdkLog::Warn("Received Task callback but owner ZarediVireveApp class has been disposed. Ignoring body invocation");
 }
 
 void ZarediVireve::WhenLoggedIn(ForSession work) {
   if (!Preconditions::NotNull(servicesCommon_, "ServicesCommon")) return;
   const auto client = servicesCommon_->Client();
-  LogExceptions(workWhenReady(client->WaitForReady(), client, alive_, std::move(work)));
+  LogExceptions(workWhenReady(client->WaitForReady(), client, life_, std::move(work)));
 }
 
 void ZarediVireve::buildCommon() {

@@ -15,6 +15,7 @@
 #include <vector>
 
 #include "base/data/event.h"
+#include "base/tasks/life.h"
 #include "base/text/text.h"
 
 namespace sdk {
@@ -183,7 +184,7 @@ class ZarediVireve {
   class TerminateLog;
   std::unique_ptr<TerminateLog> terminateLog_;
   base::Subscription faultSubscription_;
-  std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);  // late callbacks test it
+  base::Life life_;
 };
 
 }  // namespace sdk

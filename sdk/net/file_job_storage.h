@@ -9,6 +9,7 @@
 #include <mutex>
 
 #include "base/io/persistent_buffer.h"
+#include "base/tasks/life.h"
 #include "sdk/net/stored_jobs.h"
 #include "sdk/tasks/batcher.h"
 #include "sdk/tasks/single_thread_dispatcher.h"
@@ -105,8 +106,8 @@ class FileJobStorage : public IBatchedJobStorage<T> {
     serializer_ = std::move(serializer);
     files_ = std::make_shared<detail::JobFiles>(std::move(mainThreadDispatcher), std::move(jobPath), std::move(path),
                                                 std::move(fileName), std::move(batcherSettings));
-    files_->onFull = [this, alive = std::weak_ptr(alive_)] {
-      if (!alive.expired()) this->OnInsufficientJobStorage.raise(nullptr);
+    files_->onFull = [this, alive = life_.ref()] {
+      if (alive) this->OnInsufficientJobStorage.raise(nullptr);
     };
     files_->Register();
   }
@@ -120,9 +121,9 @@ class FileJobStorage : public IBatchedJobStorage<T> {
   void Init(bool inParts) {
     if (!Preconditions::True(files_ && !files_->ready() && !files_->disposed(), "!initialized && !disposed")) return;
     files_->Init(
-        [this, alive = std::weak_ptr(alive_), serializer = serializer_](std::string_view line) {
+        [this, alive = life_.ref(), serializer = serializer_](std::string_view line) {
           return [this, alive, job = readStoredJob(*serializer, line)] {
-            if (!alive.expired()) this->OnJobLoaded.raise(job);
+            if (alive) this->OnJobLoaded.raise(job);
           };
         },
         inParts);
@@ -135,8 +136,8 @@ class FileJobStorage : public IBatchedJobStorage<T> {
     const bool isValid = isValidJob(job, "!jobCall.Equals(default(TJob))");
     if (!ready() || !isValid) return;
     files_->Store([&] { return serializer_->Serialize(job); },
-                  [this, alive = std::weak_ptr(alive_), job] {
-                    if (!alive.expired()) this->OnInsufficientJobStorage.raise(&job);
+                  [this, alive = life_.ref(), job] {
+                    if (alive) this->OnInsufficientJobStorage.raise(&job);
                   });
   }
   int BeginBatch() override { return ready() ? files_->BeginBatch() : 0; }
@@ -153,7 +154,7 @@ class FileJobStorage : public IBatchedJobStorage<T> {
   }
   std::shared_ptr<IJobSerializer<T>> serializer_;
   std::shared_ptr<detail::JobFiles> files_;
-  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
+  base::Life life_;
 };
 
 }  // namespace sdk

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "base/io/host.h"
+#include "base/tasks/life.h"
 #include "sdk/net/net_settings.h"
 #include "sdk/net/web_client.h"
 
@@ -63,13 +64,12 @@ class NetStatusCommon : public NetStatusBase {
   bool disposed() const { return isDisposed_; }
   // Returns a function that passes work from any thread to the dispatcher, where it runs unless this object is gone.
   auto invoker() const {
-    return [dispatcher = threadDispatcher_, alive = alive()](std::function<void()> work) {
+    return [dispatcher = threadDispatcher_, alive = life_.ref()](std::function<void()> work) {
       dispatcher->Invoke([alive, work = std::move(work)] {
-        if (!alive.expired()) work();
+        if (alive) work();
       });
     };
   }
-  std::weak_ptr<const bool> alive() const { return alive_; }
 
   std::shared_ptr<const NetSettings> settings_;
   std::shared_ptr<ThreadDispatcherBase> threadDispatcher_;
@@ -82,7 +82,7 @@ class NetStatusCommon : public NetStatusBase {
   base::TimeSpan lagStartsAt_;
   int checkLoop_ = 0;  // number of the current check loop; older loops stop
   TaskSource<bool> wentOnline_, firstCheck_;
-  const std::shared_ptr<const bool> alive_ = std::make_shared<const bool>(true);
+  base::Life life_;
 };
 
 // Looks up the host of the services and opens a connection to it.

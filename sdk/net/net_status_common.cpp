@@ -56,8 +56,8 @@ Task<bool> NetStatusCommon::WaitForFirstCheck() {
 
 void NetStatusCommon::AfterFirstCheckPerformed(std::function<void(bool)> action) {
   if (!usable()) return;
-  WaitForFirstCheck().onEnd([this, alive = alive(), action = std::move(action)] {
-    if (!alive.expired()) action(IsOnline());
+  WaitForFirstCheck().onEnd([this, alive = life_.ref(), action = std::move(action)] {
+    if (alive) action(IsOnline());
   });
 }
 
@@ -98,8 +98,8 @@ void NetStatusCommon::checkRepeatedly(int number) {
   if (!checksPeriodically_) return CommonLog::Trace("Exiting periodic check.");
   CommonLog::Trace("Running periodic net status check now.");
   const Task<bool> check = ActiveCheck();
-  check.onEnd([this, alive = alive(), check, number] {
-    if (alive.expired()) return;
+  check.onEnd([this, alive = life_.ref(), check, number] {
+    if (!alive) return;
     if (check.outcome() == base::Outcome::Faulted) {
       CommonLog::Info(check.errors().front(), "Error during active check, ignoring.");
     }

@@ -155,11 +155,11 @@ Task<StringResult> ServiceClient::send(ServiceCall call) {
   }
   const bool isInPlayersName = !call.Simple;
   if (isInPlayersName) call.Headers = ownHeaders(call);
-  const std::weak_ptr alive = alive_;
+  const auto alive = life_.ref();
   const std::string tokenBefore = token();
   const auto sendTask = transmit(std::move(call), std::move(body));
   const StringResult result = co_await sendTask.inlined();
-  if (isInPlayersName && !alive.expired() && tokenBefore == token()) reportLostSession(result);
+  if (isInPlayersName && alive && tokenBefore == token()) reportLostSession(result);
   co_return result;
 }
 
@@ -204,11 +204,11 @@ Task<StringResult> ServiceClient::transmit(ServiceCall call, base::OptText body)
     if (packed.bytes.size() < kLargeBodyBytes) {
       packed = pack(std::move(packed.bytes));
     } else {
-      const std::weak_ptr alive = alive_;
+      const auto alive = life_.ref();
       const auto packing =
           base::Pool::run([bytes = std::move(packed.bytes)]() mutable { return pack(std::move(bytes)); });
       packed = co_await packing;
-      if (alive.expired()) throw base::Cancelled("The services client has ended.");
+      if (!alive) throw base::Cancelled("The services client has ended.");
     }
   }
 

@@ -9,6 +9,7 @@
 #include <variant>
 
 #include "base/data/value.h"
+#include "base/tasks/life.h"
 #include "sdk/net/service_result.h"
 #include "sdk/net/service_session.h"
 #include "sdk/net/services_settings.h"
@@ -135,7 +136,7 @@ class ServiceClient : public ServiceClientBase {
   base::Subscriptions tokenSubscriptions_;  // one for each `SetSession`
   int32_t nextRequestNumber_ = 0;
   bool hasInternalAuth_ = false, isDisposed_ = false;
-  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);  // responses may arrive after the client's end
+  base::Life life_;
 };
 
 // Uses another client's session and connection with its own settings, to reach a second address for the same player.

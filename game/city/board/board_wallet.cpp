@@ -31,8 +31,8 @@ base::Hold BoardWallet::FreezeInventory(const std::vector<std::string>& items) {
     if (++freezeCounts_[id] == 1)
       InventoryHelper.StartTemporaryInventory(id, GetInventoryObservable(id).Value() - InventoryHelper.GetCount(id));
   }
-  return base::Hold([this, items, alive = std::weak_ptr(life_)] {
-    if (!alive.expired()) thaw(items);
+  return base::Hold([this, items, alive = life_.ref()] {
+    if (alive) thaw(items);
   });
 }
 

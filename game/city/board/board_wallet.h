@@ -8,6 +8,7 @@
 #include <string>
 
 #include "base/data/hold.h"
+#include "base/tasks/life.h"
 #include "game/city/board/current_city.h"
 #include "game/city/board/inventory_helper.h"
 
@@ -82,7 +83,7 @@ class BoardWallet {
     if (!isHeld) releaseAdditions();
   }};
   base::OrderedMap<std::string, int32_t> freezeCounts_;  // number of freezes by item
-  std::shared_ptr<bool> life_ = std::make_shared<bool>(true);
+  base::Life life_;
 };
 
 }  // namespace game

@@ -73,8 +73,8 @@ void GameFacebookWrapper::RequestMe(bool isLoggedIn) {
   if (!IsInitialized()) return;
   sources_.Graph->Ask(
       "GET", "me", {{"fields", "id,name,first_name,email"}},
-      [=, this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
-        if (alive.expired()) return;
+      [=, this, alive = life_.ref()](const SocialGraph::Reply& reply) {
+        if (!alive) return;
         if (hasFailed(reply)) {
           return JXDebugLog::SplunkLog(base::format("Error Getting FB token {0}", *reply.Error),
                                        JXDebugLog::ErrorType::GameEngine);
@@ -96,28 +96,27 @@ void GameFacebookWrapper::RequestMe(bool isLoggedIn) {
 
 void GameFacebookWrapper::RequestPermissions() {
   if (!IsInitialized()) return;
-  sources_.Graph->Ask(
-      "GET", "me/permissions", {}, [this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
-        if (alive.expired()) return;
-        IsFriendsPermissionGranted = false;
-        if (hasFailed(reply))
-          return Log::Error("GameFacebookWrapper.RequestPermissions: Error Getting FB permissions {0}", *reply.Error);
-        if (!reply.Result.isMap()) return Log::Info("GameFacebookWrapper.RequestPermissions not granted: {0}", "false");
-        if (const Value* list = reply.Result.find<Kind::List>("data")) {
-          for (const Value& permission : list->asList()) {
-            IsFriendsPermissionGranted |=
-                textIn(permission, "permission") == FRIENDS_PERMISSION && textIn(permission, "status") == "granted";
-          }
-        }
-        Log::Info("GameFacebookWrapper.RequestPermissions: {0}", IsFriendsPermissionGranted ? "True" : "False");
-      });
+  sources_.Graph->Ask("GET", "me/permissions", {}, [this, alive = life_.ref()](const SocialGraph::Reply& reply) {
+    if (!alive) return;
+    IsFriendsPermissionGranted = false;
+    if (hasFailed(reply))
+      return Log::Error("GameFacebookWrapper.RequestPermissions: Error Getting FB permissions {0}", *reply.Error);
+    if (!reply.Result.isMap()) return Log::Info("GameFacebookWrapper.RequestPermissions not granted: {0}", "false");
+    if (const Value* list = reply.Result.find<Kind::List>("data")) {
+      for (const Value& permission : list->asList()) {
+        IsFriendsPermissionGranted |=
+            textIn(permission, "permission") == FRIENDS_PERMISSION && textIn(permission, "status") == "granted";
+      }
+    }
+    Log::Info("GameFacebookWrapper.RequestPermissions: {0}", IsFriendsPermissionGranted ? "True" : "False");
+  });
 }
 
 void GameFacebookWrapper::RequestPictures() {
   if (!IsInitialized()) return;
   sources_.Graph->Ask("GET", "me/picture", {{"width", "64"}, {"height", "64"}, {"redirect", "false"}},
-                      [this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
-                        if (alive.expired()) return;
+                      [this, alive = life_.ref()](const SocialGraph::Reply& reply) {
+                        if (!alive) return;
                         const std::string url = hasFailed(reply) ? "" : textIn(reply.Result["data"], "url");
                         if (!url.empty()) PictureURL = url;
                         IsPictureURLLoaded = true;
@@ -134,8 +133,8 @@ void GameFacebookWrapper::RequestFriends(int retries, std::string address) {
   sources_.Graph->Ask(
       "GET", address,
       {{"limit", std::to_string(FRIENDS_TO_REQUEST)}, {"fields", "id,name,installed,first_name,picture"}},
-      [=, this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
-        if (alive.expired()) return;
+      [=, this, alive = life_.ref()](const SocialGraph::Reply& reply) {
+        if (!alive) return;
         if (!hasFailed(reply) && reply.Result.find<Kind::List>("data"))
           return sdk::LogExceptions(readFriends(reply.Result, retries));
         if (retries > 0) scheduleCall(kRetrySeconds, [=, this] { RequestFriends(retries - 1, address); });
@@ -300,8 +299,8 @@ void GameFacebookWrapper::SendRequestToFacebookFriends(Ids to, const std::string
   Value successReply = Value::map({{"data", "Facebook invite request sent"}});
   if (!to.empty()) successReply.asMap().set("fbids", base::join(to, ","));
   sources_.Graph->Invite({.Title = title, .Message = message, .Data = data, .Recipients = to, .Filter = filter},
-                         [=, this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
-                           if (alive.expired()) return;
+                         [=, this, alive = life_.ref()](const SocialGraph::Reply& reply) {
+                           if (!alive) return;
                            FacebookUICloseDialog.raise();
                            scheduleCall(1, [=] {
                              if (hasFailed(reply)) return answered({}, reply.Error);
@@ -337,8 +336,8 @@ engine::Routine GameFacebookWrapper::CallLater(float seconds, std::function<void
 }
 
 void GameFacebookWrapper::scheduleCall(float seconds, std::function<void()> call) {
-  sources_.Host.start(CallLater(seconds, [life = std::weak_ptr(alive_), call = std::move(call)] {
-    if (!life.expired()) call();
+  sources_.Host.start(CallLater(seconds, [alive = life_.ref(), call = std::move(call)] {
+    if (alive) call();
   }));
 }
 
@@ -351,7 +350,6 @@ void GameFacebookWrapper::Reset() {
 }
 
 void GameFacebookWrapper::Dispose() {
-  if (!std::exchange(alive_, nullptr)) return;
   life_.end();
   Reset();
 }

@@ -62,7 +62,6 @@ SocialManager::SocialManager(GameFacebookWrapper& network, PlayerSummaryCache& s
 }
 
 void SocialManager::Dispose() {
-  if (!std::exchange(alive_, nullptr)) return;
   life_.end();
   pictureRoutine_.stop();
   pictureLoaded_.end();
@@ -166,9 +165,9 @@ engine::Routine SocialManager::SetupFriendSprites() {
     const auto handle = pictures_.GetHandle(address, Friend::PictureSize(Friend::PictureType::Small));
     if (!handle) return false;
     ++*waiting;
-    handle->LoadTexture([=, this, alive = std::weak_ptr(alive_)] {
+    handle->LoadTexture([=, this, alive = life_.ref()] {
       --*waiting;
-      if (alive.expired() || !handle->Texture) return;
+      if (!alive || !handle->Texture) return;
       PictureSprites.set(key, handle->Texture);
       OnPictureLoaded.raise(player);
     });

@@ -81,7 +81,6 @@ class SocialManager {
   bool hasPictures_ = false;
   engine::RoutineRef pictureRoutine_;
   base::Subscription pictureLoaded_;
-  std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
   base::Life life_;
 };
 

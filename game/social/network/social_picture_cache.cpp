@@ -125,7 +125,7 @@ void JXSocialPictureCache::Handle::RaisePendingCallbacks() {
   for (const auto& callback : std::exchange(textureCallbacks_, {})) callback();
 }
 void JXSocialPictureCache::Handle::SaveTexture() {
-  if (Texture && !alive_.expired()) cache_->save(*this);
+  if (Texture && cacheLife_) cache_->save(*this);
   end(Texture ? Loading::Done : Loading::Failed);
 }
 
@@ -142,7 +142,7 @@ void JXSocialPictureCache::Handle::LoadTexture(std::function<void()> done) {
   } catch (const base::Error&) {  // it is downloaded again
   }
   if (Texture) return end(Loading::Done);
-  if (Url.empty() || Url.starts_with('/') || alive_.expired()) return end(Loading::Failed);
+  if (Url.empty() || Url.starts_with('/') || !cacheLife_) return end(Loading::Failed);
   download();
 }
 

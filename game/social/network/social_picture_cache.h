@@ -12,6 +12,7 @@
 #include <string>
 #include <vector>
 
+#include "base/tasks/life.h"
 #include "engine/draw/texture.h"
 #include "sdk/net/web_client.h"
 
@@ -27,7 +28,7 @@ class JXSocialPictureCache {
   class Handle : public std::enable_shared_from_this<Handle> {
    public:
     Handle(JXSocialPictureCache& cache, std::string url, std::string file)
-        : Url(std::move(url)), Filename(std::move(file)), cache_(&cache), alive_(cache.alive_) {}
+        : Url(std::move(url)), Filename(std::move(file)), cache_(&cache), cacheLife_(cache.life_) {}
     const std::string Url, Filename;
     Picture Texture;
     // Starts the loading, or joins it; `done` is called however it ends. After a failure the next call tries again.
@@ -42,7 +43,7 @@ class JXSocialPictureCache {
     enum class Loading : uint8_t { Done, Failed };
     void end(Loading loading);
     JXSocialPictureCache* cache_;
-    std::weak_ptr<bool> alive_;
+    const base::LifeRef cacheLife_;
     std::vector<std::function<void()>> textureCallbacks_;
     bool hasStarted_ = false, isComplete_ = false;
   };
@@ -72,7 +73,7 @@ class JXSocialPictureCache {
   std::vector<File> files_;  // the oldest first
   bool isFolderRead_ = false;
   std::map<int32_t, Holder> holders_;
-  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
+  base::Life life_;
 };
 
 }  // namespace game

@@ -50,7 +50,7 @@ SoundSystem::~SoundSystem() {
 
 void SoundSystem::fallSilent() {
   requestSubscription_.end();
-  life_ = std::make_shared<bool>(true);  // cancels delayed calls
+  life_.end();  // cancels delayed calls
   loops_.StopAll();
   queues_.clear();
   playlist_.clear();
@@ -97,8 +97,8 @@ engine::AudioOutlet SoundSystem::outletOf(const ProtoSound& sound) const {
 
 engine::RoutineRef SoundSystem::callLater(float seconds, std::function<void()> call) {
   if (host_.gone()) return {};  // the game ends
-  return host_.start(callAfter(seconds, [life = std::weak_ptr(life_), call = std::move(call)] {
-    if (!life.expired()) call();
+  return host_.start(callAfter(seconds, [alive = life_.ref(), call = std::move(call)] {
+    if (alive) call();
   }));
 }
 

@@ -4,6 +4,7 @@
 
 #include <deque>
 
+#include "base/tasks/life.h"
 #include "game/data/records/i_proto_database.h"
 #include "game/shell/sound.h"
 #include "game/view/audio/ducking.h"
@@ -101,8 +102,8 @@ class SoundSystem {
   size_t songIndex_ = 0;
   std::string lastSong_;
   LoopingSounds loops_;
-  std::shared_ptr<bool> life_ = std::make_shared<bool>(true);  // replaced to cancel delayed calls
   base::Subscription requestSubscription_;
+  base::Life life_;
 };
 
 }  // namespace game

@@ -348,8 +348,8 @@ void TweenCollection::add(Step step) {
 // False if the step cannot run. The whole collection has then stopped, or been destroyed by the step.
 bool TweenCollection::run(Step& step) {
   if (step.inner) {
-    const std::weak_ptr life = life_;
-    if (!step.inner->Start() || life.expired()) return false;
+    const auto life = life_.ref();
+    if (!step.inner->Start() || !life) return false;
   } else {
     Tween& tween = *step.tween;
     const bool hasBegun = detail::activate(tween);
@@ -373,10 +373,10 @@ bool TweenCollection::Start() {
 // A callback may reset or destroy any of the collections, also those around its own.
 void TweenCollection::interrupt() {
   for (TweenCollection* collection = this;; collection = collection->parent_) {
-    const std::weak_ptr life = collection->life_;
+    const auto life = collection->life_.ref();
     if (auto call = std::exchange(collection->onInterrupt_, nullptr))
       detail::tryCall(detail::creatorOf(*collection), call);
-    if (life.expired()) return;
+    if (!life) return;
     if (!collection->parent_) return collection->Reset();
   }
 }
@@ -391,10 +391,10 @@ static void forget(Steps& steps) {
 }
 
 void TweenCollection::finish() {
-  const std::weak_ptr life = life_;
+  const auto life = life_.ref();
   isRunning_ = false;
   if (auto call = std::exchange(onEnd_, nullptr)) detail::tryCall(detail::creatorOf(*this), call);
-  if (!life.expired() && parent_) parent_->stepEnded(nullptr);
+  if (life && parent_) parent_->stepEnded(nullptr);
 }
 
 void Sequence::added(size_t index) {
@@ -424,11 +424,11 @@ void Group::added(size_t index) {
 }
 
 bool Group::begin() {
-  const std::weak_ptr life = life_;
+  const auto life = life_.ref();
   for (size_t i = 0; i < steps_.size(); ++i) {
     if (steps_[i].tween && steps_[i].tween->isRunning) continue;  // added and started by a callback of another step
     if (!run(steps_[i])) return false;
-    if (life.expired() || !isRunning_) return true;
+    if (!life || !isRunning_) return true;
   }
   return true;
 }
@@ -439,9 +439,9 @@ void Group::stepEnded(const Tween* tween) {
   }
   if (--unfinishedSteps_ > 0) return;
   forget(steps_);  // first, as a callback may start it again
-  const std::weak_ptr life = life_;
+  const auto life = life_.ref();
   finish();
-  if (!life.expired() && !isRunning_) Reset();
+  if (life && !isRunning_) Reset();
 }
 
 // ---- update --------------------------------------------------------------------------------------------------------

@@ -14,6 +14,7 @@
 #include <memory>
 #include <vector>
 
+#include "base/tasks/life.h"
 #include "engine/scene/object.h"
 #include "game/view/tween/ease.h"
 
@@ -104,7 +105,7 @@ class TweenCollection : public TweenMaker {
   TweenCollection* parent_ = nullptr;
   bool startsAtOnce_, isRunning_ = false;
   OnEnd onStart_, onEnd_, onInterrupt_;
-  std::shared_ptr<const bool> life_ = std::make_shared<const bool>(true);
+  base::Life life_;
 };
 
 // Runs its steps one after the other.

@@ -57,9 +57,9 @@ AttributionSdk::Config AdjustStrategy::configFor(const Session& session) {
                                 .LogLevel = session.LogLevel,
                                 .EventBuffering = settings_.EventBufferingEnabled,
                                 .SendInBackground = settings_.SendInBackground};
-  const auto guarded = [alive = std::weak_ptr(alive_)](auto call) {
+  const auto guarded = [alive = life_.ref()](auto call) {
     return [alive, call](const auto& argument) {
-      if (!alive.expired()) call(argument);
+      if (alive) call(argument);
     };
   };
   config.Responded = guarded([this](const AttributionSdk::Response& response) { onResponse(response); });

@@ -10,6 +10,7 @@
 #include <deque>
 
 #include "base/data/ordered.h"
+#include "base/tasks/life.h"
 #include "sdk/core/preferences.h"
 #include "sdk/services/attribution/attribution_sdk.h"
 #include "sdk/services/track/tracker.h"
@@ -129,7 +130,7 @@ class AdjustStrategy : public Strategy {
   std::string appLoadId_;
   std::deque<QueuedEvent> queuedEvents_;
   std::map<std::string, std::deque<std::string>> pendingEvents_;  // ids of events without a response, by token
-  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
+  base::Life life_;
 };
 
 class UATracker {

@@ -137,8 +137,8 @@ guilds::Operation GuildsService::newRequest(WebMethod method, std::string_view p
 
 template <class R, class AddData>
 Task<R> GuildsService::reportAction(Task<R> call, GuildAction action, AddData addData) {
-  call.onEnd([this, alive = std::weak_ptr(alive_), call, action = std::move(action), addData]() mutable {
-    if (alive.expired() || !call.succeeded() || !call.value().PeekSuccessful()) return;
+  call.onEnd([this, alive = life_.ref(), call, action = std::move(action), addData]() mutable {
+    if (!alive || !call.succeeded() || !call.value().PeekSuccessful()) return;
     if constexpr (!std::is_same_v<AddData, std::nullptr_t>) addData(action, call.value().SuccessValue());
     if (action.Name == "create_guild") ledTeams_.insert(action.Guild);
     action.ByLeader = ledTeams_.contains(action.Guild);
@@ -149,8 +149,8 @@ Task<R> GuildsService::reportAction(Task<R> call, GuildAction action, AddData ad
 
 template <class R, class F>
 Task<R> GuildsService::rememberLedTeams(Task<R> call, F player) {
-  call.onEnd([this, alive = std::weak_ptr(alive_), call, player] {
-    if (alive.expired() || !call.succeeded() || !call.value().PeekSuccessful()) return;
+  call.onEnd([this, alive = life_.ref(), call, player] {
+    if (!alive || !call.succeeded() || !call.value().PeekSuccessful()) return;
     const GuildPlayerBlob* playerBlob = player(call.value().GetValueOrDefaultOnError());
     const auto session = client_ ? client_->Session() : nullptr;
     if (!playerBlob || !session || session->PlayerId() != playerBlob->PlayerId) return;

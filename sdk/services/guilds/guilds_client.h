@@ -3,6 +3,7 @@
 
 #include <set>
 
+#include "base/tasks/life.h"
 #include "sdk/services/call.h"
 #include "sdk/services/guilds/guilds_notifier.h"
 #include "sdk/services/guilds/guilds_service.h"
@@ -95,11 +96,11 @@ class GuildsService final : public GuildsServiceBase {
   template <class R, class F>
   Task<R> rememberLedTeams(Task<R> call, F player);
   std::set<GuildId> ledTeams_;
-  std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
   // Starts a request; each operation adds its own parameters.
   template <class... P>
   ServiceOperation<GuildError> newRequest(WebMethod method, std::string_view path, const P&... parts) const;
   const ServiceClientPtr client_;
+  base::Life life_;
 };
 
 using GuildsPackage = NotifyingPackage<GuildsServiceBase, GuildsService, GuildsNotifierBase>;

@@ -145,8 +145,8 @@ void Service::WhenLoggedIn(std::function<void(std::optional<Pid>)> callback) {
   if (!Preconditions::False(isDisposed_, "disposed")) return;
   const auto ready = needs_.Client->WaitForReady();
   if (!ready) return;
-  ready.onEnd([this, alive = std::weak_ptr(alive_), callback = std::move(callback)] {
-    if (alive.expired()) return;
+  ready.onEnd([this, alive = life_.ref(), callback = std::move(callback)] {
+    if (!alive) return;
     const ServiceSessionPtr session = needs_.Client->Session();
     callback(session && session->HasPlayerId() ? std::optional(session->PlayerId()) : std::nullopt);
   });
@@ -199,8 +199,8 @@ void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<Even
   lane.stored->CloseFileOf(events);
   ++lane.batchesBeingSent;
   const auto sendTask = sender_.Send(events);
-  sendTask.onEnd([this, &lane, events, onDone, sendTask, loginBefore = loginToken(), alive = std::weak_ptr(alive_)] {
-    if (alive.expired()) {  // sent again at the next start; the server recognises them
+  sendTask.onEnd([this, &lane, events, onDone, sendTask, loginBefore = loginToken(), alive = life_.ref()] {
+    if (!alive) {  // sent again at the next start; the server recognises them
       ServiceLog::Warn("Attempting to end batch but trackStorage has already been disposed.");
       return void(sendTask.errors());
     }
@@ -319,7 +319,7 @@ void Service::pauseOrResumeQueues() {
 
 void Service::Dispose() {
   if (std::exchange(isDisposed_, true)) return;
-  alive_.reset();
+  life_.end();
   subscriptions_.end();
   saveDropped();
   for (const auto& lane : lanes_) lane->batcher->Dispose();

@@ -1,6 +1,7 @@
 // The tracking client of the game. For how to log events see tracker.h.
 #pragma once
 
+#include "base/tasks/life.h"
 #include "sdk/core/preferences.h"
 #include "sdk/services/track/flood.h"
 #include "sdk/services/track/sender.h"
@@ -102,9 +103,9 @@ class Service final : public Tracker {
   bool haveDroppedChanged_ = false;   // since the last save
   bool mustReportDropped_ = false;    // a send has succeeded since the last report
   base::Subscriptions subscriptions_;
-  std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
   bool isDisposed_ = false, hasConsent_ = false, isPaused_ = false;
   bool hasSessionEnded_ = false;  // the server has ended the session, and there is no new login yet
+  base::Life life_;
 };
 
 }  // namespace sdk::track

@@ -183,18 +183,18 @@ void LogService::sendQueued() {
   if (!queuedEntries_.empty()) {
     const int batch = storage_ ? storage_->BeginBatch() : 0;
     const auto logTask = Log(std::exchange(queuedEntries_, {}), {});
-    logTask.onEnd([this, logTask, alive = std::weak_ptr(alive_), storage = storage_, batch] {
+    logTask.onEnd([this, logTask, alive = life_.ref(), storage = storage_, batch] {
       const bool isLost = logTask.succeeded() && !logTask.value().PeekSuccessful();
       if (storage && !isLost) storage->EndBatch(batch);  // else the next start sends them again
       if (logTask.succeeded()) logTask.value().PreventUncheckedError();
-      if (logTask.succeeded() && !alive.expired()) QueuedLogResultsReceived.raise(logTask.value());
+      if (logTask.succeeded() && alive) QueuedLogResultsReceived.raise(logTask.value());
     });
   }
   if (!queuedMetrics_.empty()) {
     const auto logTask = LogPerformance(std::exchange(queuedMetrics_, {}));
-    logTask.onEnd([this, logTask, alive = std::weak_ptr(alive_)] {
+    logTask.onEnd([this, logTask, alive = life_.ref()] {
       if (logTask.succeeded()) logTask.value().PreventUncheckedError();
-      if (logTask.succeeded() && !alive.expired()) QueuedLogResultsReceived.raise(logTask.value());
+      if (logTask.succeeded() && alive) QueuedLogResultsReceived.raise(logTask.value());
     });
   }
 }

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "base/tasks/life.h"
 #include "sdk/core/result.h"
 #include "sdk/tasks/job_storage.h"
 #include "sdk/tasks/remote_log/performance_metric.h"
@@ -108,8 +109,7 @@ class LogService : public ILogService {
   std::vector<PerformanceMetricPtr> queuedMetrics_;
   base::Subscription readySubscription_;
   bool isDisposed_ = false;
-  // Replies may arrive after the service is destroyed.
-  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
+  base::Life life_;
 };
 
 }  // namespace sdk

@@ -95,8 +95,8 @@ void FTUESystem::onStateChanged() {
 
 // No event tells that a building is finished, the camera is free or the purse has room again, so check later.
 void FTUESystem::checkLater(double seconds) {
-  Root.BogTimeline->Insert(static_cast<float>(seconds) + 0.1f, [this, lives = std::weak_ptr(alive_)] {
-    if (lives.expired()) return;
+  Root.BogTimeline->Insert(static_cast<float>(seconds) + 0.1f, [this, alive = life_.ref()] {
+    if (!alive) return;
     const double secondsLeft = SecondsUntilBuilt(*Root.City, kNoTimeLimit);
     if (secondsLeft > 0 || Root.GameboardCameraSystem->IsPresenting() || isPurseFull(Root))
       checkLater(secondsLeft + kIdleSeconds);

@@ -8,6 +8,7 @@
 #include <unordered_map>
 
 #include "base/data/event.h"
+#include "base/tasks/life.h"
 #include "game/data/records/tutorial.h"
 #include "game/shell/model_root.h"
 
@@ -53,8 +54,8 @@ class FTUESystem {
 
   Bucket byState_, byParent_, byFlag_, byProject_;
   double stateChangedAt_ = 0;
-  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
   base::Subscriptions subscriptions_;
+  base::Life life_;
 };
 
 }  // namespace game
