@@ -103,7 +103,7 @@ void CitySim::searchDeliveryRoutes() {
   TileSet tiles;
   for (const int32_t source : Board.carSources) {
     const TilePtr tileData = Board.Get(source);
-    const auto& routing = ProtoBuilding::Find(DB(), tileData ? tileData->Id.value_or("") : "").RoutingData;
+    const auto& routing = ProtoBuilding::Find(Session.ProtoDB, tileData ? tileData->Id.value_or("") : "").RoutingData;
     if (!routing) continue;
     tiles.add(source);
     for (const int32_t customer : Board.GetDeliveryTargets(routing->TargetTag)) tiles.add(customer);
