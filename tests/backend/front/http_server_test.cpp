@@ -1,5 +1,6 @@
 #include "backend/front/http_server.h"
 
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include <atomic>
@@ -186,7 +187,7 @@ TEST(HttpServer, TellsOldClientsThatTheConnectionStays) {
   Loop loop;
   HttpServer server(loop, 0, kAnswer);
   RawClient old(server.port(), "GET /a HTTP/1.0\r\nHost: localhost\r\nConnection: keep-alive\r\n\r\n");
-  EXPECT_NE(old.receiveSome().find("Connection: keep-alive"), std::string::npos);
+  EXPECT_THAT(old.receiveSome(), testing::HasSubstr("Connection: keep-alive"));
 }
 
 TEST(HttpServer, RefusesHeadsThatOthersCouldReadInAnotherWay) {

@@ -1,3 +1,4 @@
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "game/data/records/project.h"
@@ -321,7 +322,7 @@ TEST(ChangedClock, LeavesNoDateInTheFuture) {
   EXPECT_FALSE(game::RemoveFutureTimes(blob));
   fill(ahead, ahead);
   EXPECT_TRUE(game::RemoveFutureTimes(blob));
-  EXPECT_EQ(blob.Serialize().find(std::to_string(ahead.ticks)), std::string::npos) << blob.Serialize();
+  EXPECT_THAT(blob.Serialize(), testing::Not(testing::HasSubstr(std::to_string(ahead.ticks))));
   EXPECT_FALSE(blob.Cities["0"]->TileDict[1]->ConstructionTime.isNone()) << "the building is still wrapped";
 }
 

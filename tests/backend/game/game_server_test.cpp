@@ -1,3 +1,4 @@
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "game/transactions/actions/cheat_grants.h"
@@ -232,8 +233,8 @@ TEST_F(GameServers, RefuseWhatDevicesMustNotDo) {
   EXPECT_EQ(result.ResultType, game::BatchResultType::TransactionFailure);
   for (size_t i = 0; i < std::size(actions); ++i)
     EXPECT_EQ(result.TransactionResults.at(i)->ResultType, actions[i].second) << i;
-  EXPECT_NE(players.readSave(player).BlobText->find("intro"), std::string::npos) << "the city is still there";
-  EXPECT_EQ(players.readSave(player).BlobText->find("half"), std::string::npos);
+  EXPECT_THAT(*players.readSave(player).BlobText, testing::HasSubstr("intro")) << "the city is still there";
+  EXPECT_THAT(*players.readSave(player).BlobText, testing::Not(testing::HasSubstr("half")));
   const auto visits =
       players.readBlob(host, sdk::BlobType::Append, game::VisitText::BlobName("0", game::VisitText::Week(now())));
   EXPECT_EQ(visits.value().Text, "~1|7|1|20000000001|4,-2,like") << "only once, although the batch was tried twice";
@@ -251,7 +252,7 @@ TEST_F(GameServers, KeepSavesThatDevelopersShare) {
   };
   EXPECT_TRUE(run(player.Value(), std::make_shared<game::CheatSaveSharedBlob>("my town"))->IsSuccess());
   EXPECT_TRUE(run(20000000002, std::make_shared<game::CheatLoadSharedBlob>("my_town"))->IsSuccess());
-  EXPECT_TRUE(players.readSave(sdk::Pid(20000000002)).BlobText->find("\"Coin\":300") != std::string::npos);
+  EXPECT_THAT(*players.readSave(sdk::Pid(20000000002)).BlobText, testing::HasSubstr("\"Coin\":300"));
   const auto blobList = std::dynamic_pointer_cast<game::GetSharedBlobListTransactionResult>(
       run(player.Value(), std::make_shared<game::CheatGetSharedBlobList>()));
   EXPECT_EQ(blobList->SharedBlobList->ToString(), "my_town");

@@ -1,3 +1,4 @@
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "backend/game/neighbours.h"
@@ -84,7 +85,7 @@ TEST_F(GameServerFaults, ShowOnceInTheNextCall) {
   EXPECT_EQ(fetchInitResult().TTL, 7);
   EXPECT_EQ(fetchInitResult().Blob, wholeBlob);
   backend.fault("game", "dataProtection", 1, Value::map({{"player", player}, {"mark", 2}}));
-  EXPECT_NE(fetchInitResult().Blob->find("\"GDPRFlag\":2"), std::string::npos);
+  EXPECT_THAT(*fetchInitResult().Blob, testing::HasSubstr("\"GDPRFlag\":2"));
 }
 
 TEST_F(GameServerFaults, LetDevelopersIntoTheCityOfAPlayer) {

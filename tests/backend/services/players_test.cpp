@@ -1,3 +1,4 @@
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -102,7 +103,8 @@ TEST_F(PlayersServices, KnowAnInstallationAgainAfterARestart) {
   EXPECT_EQ(errorCategoryOf(refresh("guessed")), "qis.auth.invalidAccountCredentials");
   refresh(Value(1));  // unreadable, not unknown: for that, a device would delete its account
   EXPECT_EQ(status, 400);
-  EXPECT_EQ(base::readFile(folder.file("accounts.bin")).find(credentials["secret"].asText()), std::string::npos);
+  EXPECT_THAT(base::readFile(folder.file("accounts.bin")),
+              testing::Not(testing::HasSubstr(credentials["secret"].asText())));
   EXPECT_NE(player(callIdentity("POST", "account/create", Value::map())), player(created));
 }
 
@@ -207,7 +209,7 @@ TEST_F(PlayersServices, GiveAnEmailAddressOnlyToItsOwner) {
             "qis.account.accountNotFound")
       << "a stranger's sign-on token must not open her account";
   const Value answer = callIdentity("PUT", "account/info", mail("mina@example.org"));
-  EXPECT_EQ(base::writeJson(answer["data"]).find(player(mina)), std::string::npos)
+  EXPECT_THAT(base::writeJson(answer["data"]), testing::Not(testing::HasSubstr(player(mina))))
       << "her player is only named after a proof";
 
   attach.asMap().set("login", mail("new@example.org", codeFor("new@example.org"))["login"]);
@@ -312,7 +314,8 @@ TEST_F(PlayersServices, KeepNothingOfAPlayerWhoLeftTheChat) {
     send("POST", std::string("conversation/") + call, Value::map({{"id", "chat"}, {"messageID", 0}}), token(ben));
   restart();
   for (const std::string& name : base::listFiles(folder.file("players/conversations")))
-    EXPECT_EQ(base::readFile(folder.file("players/conversations/" + name)).find(player(ben)), std::string::npos);
+    EXPECT_THAT(base::readFile(folder.file("players/conversations/" + name)),
+                testing::Not(testing::HasSubstr(player(ben))));
 }
 
 TEST_F(PlayersServices, DeliverALetterToEveryoneUntilAMailboxIsFull) {
@@ -403,7 +406,8 @@ TEST_F(PlayersServices, ForgetEverythingOfADeletedPlayer) {
     EXPECT_EQ(askForPage(newSession)["http_code"].asInt(), 410) << "the device must learn that the account was deleted";
     for (const std::string& directory : {files, folder.file("players/conversations")}) {
       for (const std::string& name : base::listFiles(directory))
-        EXPECT_EQ(base::readFile(base::joinPath(directory, name)).find("Adaville"), std::string::npos) << name;
+        EXPECT_THAT(base::readFile(base::joinPath(directory, name)), testing::Not(testing::HasSubstr("Adaville")))
+            << name;
     }
   };
   expectNothingNew();
@@ -753,7 +757,7 @@ TEST_F(PlayersServices, AcceptThreeAnswersToACaptcha) {
   backend->loop().call([&] { page = backend->find<Captchas>()->ask()["label"].asText(); });
   base::HttpCall opening;
   opening.url = page;
-  EXPECT_NE(kit::fetch(std::move(opening)).text.find("What is "), std::string::npos);
+  EXPECT_THAT(kit::fetch(std::move(opening)).text, testing::HasSubstr("What is "));
   for (const int expected : {403, 403, 403, 404}) {
     base::HttpCall call;
     call.method = "POST";

@@ -1,5 +1,6 @@
 // A power cut takes whatever was never flushed to the disk.
 #include <fcntl.h>
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
@@ -157,7 +158,7 @@ TEST(FullDisk, LetsTheServicesAcceptNothing) {
     isFull = false;
     const kit::Response second = send(path, body);
     EXPECT_EQ(second.status, 200) << path;
-    EXPECT_NE(second.text.find(answer), std::string::npos) << second.text;
+    EXPECT_THAT(second.text, testing::HasSubstr(answer));
   }
   EXPECT_TRUE(isFounded());
   const std::string messages = send("conversation/get", base::Value::map({{"ids", "town"}})).text;

@@ -1,5 +1,6 @@
 #include "base/io/crash_file.h"
 
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include <csignal>
@@ -33,8 +34,8 @@ TEST(CrashFile, SaysWhyAProgramCrashed) {
     const auto report = CrashFile::take(file);
     ASSERT_TRUE(report);
     EXPECT_TRUE(report->starts_with(cause)) << *report;
-    EXPECT_NE(report->find("Player 7\n"), std::string::npos);
-    EXPECT_EQ(report->find("At first"), std::string::npos);
+    EXPECT_THAT(*report, testing::HasSubstr("Player 7\n"));
+    EXPECT_THAT(*report, testing::Not(testing::HasSubstr("At first")));
     EXPECT_GT(report->size(), CrashFile::kMaxTextBytes + 100) << "the stack trace is missing";
     EXPECT_FALSE(CrashFile::take(file)) << "once";
   }

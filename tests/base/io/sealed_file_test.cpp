@@ -1,5 +1,6 @@
 #include "base/io/sealed_file.h"
 
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "tests/kit/full_disk.h"
@@ -40,7 +41,7 @@ TEST(SealedFile, ReadsTheNewestVersionIfOneCopyIsDamaged) {
       writeFile(damagedPath, spoiled);
       SealedFile after = file();
       EXPECT_EQ(after.read().value().content, "two");
-      EXPECT_NE(after.trouble().find(damagedPath), std::string::npos);
+      EXPECT_THAT(after.trouble(), testing::HasSubstr(damagedPath));
       for (const char* content : {"three", "four"}) after.write(content);
       EXPECT_EQ(readFile(damagedPath + ".damaged"), spoiled) << "the damaged file must be kept";
       removeFile(path);

@@ -1,3 +1,4 @@
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -67,8 +68,7 @@ TEST(Looks, SharedPartsTakeValuesAndUnknownOnesAreReported) {
   EXPECT_EQ(shape.corners[0].paint, glm::vec3(1, 0, 0));
   EXPECT_EQ(complaint(R"({"use": "post", "height": 2})", post), "look it: part \"post\" takes no \"height\"");
   EXPECT_EQ(complaint(R"({"box": [1, 1, 1], "paint": "rad"})"), "look it: there is no colour \"rad\"");
-  EXPECT_NE(complaint(R"({"use": "a"})", R"({"a": {"make": {"use": "a"}}})").find("contains itself"),
-            std::string::npos);
+  EXPECT_THAT(complaint(R"({"use": "a"})", R"({"a": {"make": {"use": "a"}}})"), testing::HasSubstr("contains itself"));
   EXPECT_NE(complaint(R"({"bux": [1, 1, 1]})"), "");
 }
 

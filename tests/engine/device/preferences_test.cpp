@@ -1,5 +1,6 @@
 #include "engine/device/preferences.h"
 
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -81,7 +82,7 @@ TEST_F(PreferencesTest, ADamagedFileIsSetAsideAndItsSecondCopyIsRead) {
     base::writeFile(file, text);
     Preferences store(file);
     EXPECT_FALSE(store.has("level"));
-    EXPECT_NE(store.warning().find("damaged"), std::string::npos);
+    EXPECT_THAT(store.warning(), testing::HasSubstr("damaged"));
     EXPECT_EQ(base::readFile(file + ".damaged"), text);
     store.set("level", 8);
     store.save();

@@ -1,3 +1,4 @@
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
@@ -78,11 +79,10 @@ TEST(RemindersTest, OutliveTheProgram) {
   setReminderTimers(std::make_shared<ReminderTimers>(units, "my city"));
   leave();
   EXPECT_TRUE(list->planned().empty()) << "the system timers show them now, so the game must not";
-  EXPECT_NE(base::readText(units + "/mycity-reminder-1.timer").find("OnCalendar=2026-06-01 08:00:00 UTC\n"),
-            std::string::npos);
-  EXPECT_NE(base::readText(units + "/mycity-reminder-1.service")
-                .find(R"(notify-send -- "100%% \"new\"" "$$5 \\ two\nlines")"),
-            std::string::npos);
+  EXPECT_THAT(base::readText(units + "/mycity-reminder-1.timer"),
+              testing::HasSubstr("OnCalendar=2026-06-01 08:00:00 UTC\n"));
+  EXPECT_THAT(base::readText(units + "/mycity-reminder-1.service"),
+              testing::HasSubstr(R"(notify-send -- "100%% \"new\"" "$$5 \\ two\nlines")"));
   service.call("_CancelAllLocalNotifications", {NativeObject()});
   handOverReminders();  // nothing is planned, but it waits for systemd
   EXPECT_TRUE(base::listFiles(units).empty());

@@ -1,5 +1,6 @@
 #include "engine/draw/queue.h"
 
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include <glm/gtc/matrix_transform.hpp>
@@ -215,7 +216,7 @@ TEST(Materials, AnUnknownShaderIsReportedOnceAndReplaced) {
   const Material a("Velvet"), b("Velvet");
   onMissing(nullptr);
   EXPECT_EQ(reports.size(), 1u);
-  EXPECT_NE(reports.at(0).find("Velvet"), std::string::npos);
+  EXPECT_THAT(reports.at(0), testing::HasSubstr("Velvet"));
   EXPECT_EQ(&b.shader(), &missingShader());
   EXPECT_EQ(findShader("Velvet"), nullptr);
 }

@@ -1,5 +1,6 @@
 #include "engine/scene/assets.h"
 
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "base/data/hold.h"
@@ -178,8 +179,8 @@ TEST_F(AssetFiles, AreRefusedWithPlaceAndCause) {
         load<SceneObject>("bad");
         ADD_FAILURE() << "an invalid file was accepted";
       } catch (const base::BadFormat& error) {
-        EXPECT_NE(error.message().find("bad.json"), std::string::npos);
-        EXPECT_NE(error.message().find(test.expected), std::string::npos) << error.message();
+        EXPECT_THAT(error.message(), testing::HasSubstr("bad.json"));
+        EXPECT_THAT(error.message(), testing::HasSubstr(test.expected));
       }
     }
   }
@@ -237,7 +238,7 @@ TEST_F(AssetFiles, MissingFilesAreNamedAndLeftOut) {
   mountFolder();
   EXPECT_FALSE(load<Panel>("panel")->brain);
   ASSERT_EQ(warnings.size(), 1u);
-  EXPECT_NE(warnings[0].find("\"data/gone\" is missing"), std::string::npos);
+  EXPECT_THAT(warnings[0], testing::HasSubstr("\"data/gone\" is missing"));
 }
 
 // The game can't start without its first templates, so the release has them twice.
@@ -359,7 +360,7 @@ TEST_F(AssetFiles, FilesOfABundleLiveAsLongAsIt) {
   base::writeFile(path, bytes.substr(0, bytes.size() / 2));
   const auto cut = opened(path);
   EXPECT_FALSE(cut->bundle());
-  EXPECT_NE(cut->error().find("city.bundle"), std::string::npos);
+  EXPECT_THAT(cut->error(), testing::HasSubstr("city.bundle"));
 }
 
 class Entry : public Component {

@@ -1,4 +1,5 @@
 // The order of the hooks, and that everything of an object ends with it.
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "tests/kit/scene/stage.h"
@@ -194,7 +195,7 @@ TEST_F(Hooks, ThatCreateObjectsWithoutEndAreStoppedWithAWarning) {
   const base::Hold quiet([] { sendFaultsTo({}); });
   makeObject("First").add<Breeder>();
   stage->frame();
-  EXPECT_NE(warning.find("keep creating"), std::string::npos);
+  EXPECT_THAT(warning, testing::HasSubstr("keep creating"));
 }
 
 TEST_F(Hooks, MayEndTheGame) {
@@ -202,8 +203,8 @@ TEST_F(Hooks, MayEndTheGame) {
   copy(*original);
   stage->frame();
   EXPECT_TRUE(stage->app->quitting());
-  EXPECT_NE(log.find("A.update B.update C.update A.late"), std::string::npos) << "the frame must finish";
-  EXPECT_NE(log.find("A.quitting"), std::string::npos);
+  EXPECT_THAT(log, testing::HasSubstr("A.update B.update C.update A.late")) << "the frame must finish";
+  EXPECT_THAT(log, testing::HasSubstr("A.quitting"));
   EXPECT_EQ(stage->app->world().count(), 0u);
 }
 

@@ -1,5 +1,6 @@
 #include "engine/scene/object.h"
 
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "engine/scene/faults.h"
@@ -176,7 +177,7 @@ TEST_F(Objects, AFailingListenerDoesNotStopAnEvent) {
   counter.listen(changed, [&](int amount) { counter.Add(amount); });
   changed.raise(2);
   EXPECT_EQ(counter.count, 2);
-  EXPECT_NE(reported.find("Counter: "), std::string::npos) << reported;
+  EXPECT_THAT(reported, testing::HasSubstr("Counter: "));
   counter.object().setActive(false);
   changed.raise(3);
   EXPECT_EQ(counter.count, 5) << "a hidden panel must be up to date when it is shown";

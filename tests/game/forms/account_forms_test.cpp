@@ -1,5 +1,6 @@
 #include "game/forms/account_forms.h"
 
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "engine/device/push_service.h"
@@ -63,10 +64,10 @@ TEST_F(OldNames, AccountsAndDevicesAnswerAsBefore) {
   const auto told = std::make_shared<Told>(), other = std::make_shared<Told>();
   SetCurrentTracker(other);
   QTrackUtil::TrackCount(told, "Dialog", {.Kingdom = "Settings"}, "First", 2);
-  EXPECT_TRUE(told->data.find(R"("kingdom":"settings")") != std::string::npos) << told->data;
+  EXPECT_THAT(told->data, testing::HasSubstr(R"("kingdom":"settings")"));
   EXPECT_TRUE(other->data.empty());
   QTrackUtil::TrackCount(told, "dialog", "A", "B", "C", 1);
-  EXPECT_TRUE(told->data.find(R"("kingdom":"a","phylum":"b","class":"c")") != std::string::npos) << told->data;
+  EXPECT_THAT(told->data, testing::HasSubstr(R"("kingdom":"a","phylum":"b","class":"c")"));
 
   const auto service = engine::emulatePushService(PushMessages::ClassName, game::QorvaneKilnCallbacks::ObjectName);
   for (const bool allowed : {false, true}) {

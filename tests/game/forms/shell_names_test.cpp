@@ -1,4 +1,5 @@
 // Functions of the shell under their old API names.
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "base/io/files.h"
@@ -43,13 +44,12 @@ TEST(ShellNames, CountsAndGrantsReachTheStatistics) {
   Stats::TrackEconomyGrant(5, 12, "quest", "", "", "3");
   ASSERT_EQ(heard->told.size(), 1u);
   for (const char* part : {"economy", "\"Coin\"", "game_grant", "free_credit", "\"quest\""})
-    EXPECT_NE(heard->told[0].find(part), std::string::npos) << part << " in " << heard->told[0];
+    EXPECT_THAT(heard->told[0], testing::HasSubstr(part));
   EXPECT_EQ(Stats::econReasonField({"a", {}, "c", {}, {}, {}, {}, {}, "9"}), "a//c//////9");
   heard->told.clear();
   forms::ProtoTrackStatCount{{"Story", 2, ProtoTrackStatTaxonomy{"Quest001"}, "First"}}.Track(*heard);
   ASSERT_EQ(heard->told.size(), 1u);
-  for (const char* part : {"Story", "Quest001", "First"})
-    EXPECT_NE(heard->told[0].find(part), std::string::npos) << part << " in " << heard->told[0];
+  for (const char* part : {"Story", "Quest001", "First"}) EXPECT_THAT(heard->told[0], testing::HasSubstr(part));
   SetCurrentTracker({});
 }
 
@@ -181,7 +181,7 @@ TEST(ShellNames, AGrantPaysOnlyWhatTapsHaveLeft) {
   const int32_t coins = city.device.blob().GetInventoryAmount("Coin");
   EXPECT_FALSE(GrantPayload::Schedule(timeline, earnings, shop, shop, nullptr, {}, 1));
   const auto coming = GrantPayload::Schedule(timeline, earnings, shop, shop, nullptr, {{"Coin", 5}, {"Cone", 3}}, 1);
-  EXPECT_NE(timeline.DebugString().find("GrantPayload"), std::string::npos);
+  EXPECT_THAT(timeline.DebugString(), testing::HasSubstr("GrantPayload"));
   EXPECT_EQ(coming->RobItem("Coin"), 5);
   EXPECT_EQ(coming->RobItem("Coin"), 0);
   coming->SilentGrant();

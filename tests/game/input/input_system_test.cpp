@@ -1,6 +1,7 @@
 // Recorded touches on a board with a building. All handlers log their calls.
 #include "game/input/input_system.h"
 
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "engine/device/screen.h"
@@ -170,7 +171,7 @@ TEST_F(Touches, TwoFingersTwistAndPinch) {
   fingers.up(kTouchPoint, 0);
   fingers.up(kFarPoint, 1);
   stage.frame();
-  EXPECT_EQ(takeEvents().find(" click"), std::string::npos)
+  EXPECT_THAT(takeEvents(), testing::Not(testing::HasSubstr(" click")))
       << "a pinch must not tap the building below the first finger";
 }
 

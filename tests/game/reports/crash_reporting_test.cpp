@@ -1,6 +1,7 @@
 // What error reports tell the game's developers.
 #include "game/shell/crash_reporting.h"
 
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "base/io/files.h"
@@ -33,7 +34,7 @@ TEST(CrashReporting, ReportsEachFaultOnceAndCountsErrors) {
   reporter->ReportLastCrash();
   ASSERT_EQ(entries.size(), 1u);
   EXPECT_EQ(entries[0].at("msg"), "The game has crashed: SIGSEGV");
-  EXPECT_NE(entries[0].at("trail")->find("App Paused"), std::string::npos);
+  EXPECT_THAT(*entries[0].at("trail"), testing::HasSubstr("App Paused"));
 
   EXPECT_EQ(reporter->TakeLastCrash(), "SIGSEGV");
   JXCrashReportingManager::SetUser("8");

@@ -1,4 +1,5 @@
 // What players are asked after a success, and what their answers do: stars, push messages, messages to support.
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -80,7 +81,7 @@ TEST_F(Asking, ForStarsLeadsContentPlayersToTheStore) {
   const kit::Browser browser;
   ASSERT_TRUE(AppRatingHelper::TryPromptUserForAppRating(root, true));
   for (const char* button : {"Stars/Star5", "Choices/Send"}) tapButton(button);
-  EXPECT_NE(browser.waitForAddresses().find("/store/"), std::string::npos);
+  EXPECT_THAT(browser.waitForAddresses(), testing::HasSubstr("/store/"));
   game.run([&] { return root.UIContext->DialogRoot->children().empty(); });
 }
 
@@ -160,8 +161,8 @@ TEST_F(Asking, ReceivesWhatThePhoneReports) {
     QorvaneKilnCallbacks::Instance().PushClicked.raise(base::Value::map({{"sendkey", key}}));
   std::string logText;
   for (const sdk::LogMessage& line : log.lines()) logText += line.Message + "\n";
-  EXPECT_NE(logText.find("ClientPackages.HandleDeeplink: city://park?id=7"), std::string::npos) << logText;
-  EXPECT_NE(logText.find(R"(Push notif click track: {"sendkey":"summer"})"), std::string::npos) << logText;
+  EXPECT_THAT(logText, testing::HasSubstr("ClientPackages.HandleDeeplink: city://park?id=7"));
+  EXPECT_THAT(logText, testing::HasSubstr(R"(Push notif click track: {"sendkey":"summer"})"));
   const auto isTracked = [&](const char* key) {
     return std::ranges::any_of(backend.received("tracking"),
                                [key](const base::Value& event) { return event["sendKey"] == base::Value(key); });

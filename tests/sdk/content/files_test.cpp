@@ -1,4 +1,5 @@
 // The places where content files are stored.
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "base/io/files.h"
@@ -128,7 +129,7 @@ TEST(ContentFiles, AHostIsAskedWhetherAFileExists) {
   for (const std::string& line :
        {"HttpFileStream(HEAD " + server.url("200") + "): Got response: HttpStatusCode.OK (200)",
         "GetFileLength(HEAD " + server.url("404") + "): Got response: HttpStatusCode.NotFound (404)"})
-    EXPECT_NE(log->GetAllLinesAsOneString().find(line), std::string::npos) << line;
+    EXPECT_THAT(log->GetAllLinesAsOneString(), testing::HasSubstr(line));
   server.setUnreachable(true);
   EXPECT_THROW(host.FileExists("200"), base::HttpFailure);
   EXPECT_THROW(host.Open("200", FileMode::Open, FileAccess::Read, FileShare::Read), base::BadOperation);

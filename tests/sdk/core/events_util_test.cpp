@@ -1,5 +1,7 @@
 #include "sdk/core/events_util.h"
 
+#include <gmock/gmock-matchers.h>
+
 #include "base/error/error.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
@@ -23,5 +25,5 @@ TEST(EventsUtil, AFailingHandlerDoesNotStopTheOthers) {
   EXPECT_EQ(ran, "12");
   const auto lines = log.take();
   ASSERT_EQ(lines.size(), 1u);
-  EXPECT_NE(lines[0].find("AFailingHandlerDoesNotStopTheOthers"), std::string::npos) << lines[0];
+  EXPECT_THAT(lines[0], testing::HasSubstr("AFailingHandlerDoesNotStopTheOthers"));
 }

@@ -1,5 +1,6 @@
 #include "sdk/core/record_json.h"
 
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "base/data/json.h"
@@ -72,7 +73,7 @@ TEST(RecordJson, HidesSecretsFromTheLog) {
       R"("token":"hidden"})");
   EXPECT_EQ(door.Own->Number, 0);  // not a number
   EXPECT_EQ(door.Own->Secret, "hidden");
-  EXPECT_EQ(sdk::logText(door).find("hidden"), std::string::npos);
+  EXPECT_THAT(sdk::logText(door), testing::Not(testing::HasSubstr("hidden")));
   EXPECT_EQ(log.take(),
             (std::vector<std::string>{
                 "INFO Unknown key 'sign' in parsing Key",
@@ -88,6 +89,6 @@ TEST(RecordJson, NamesTheMemberThatCannotBeRead) {
     sdk::FromJsonText<Door>(R"({"key":{"secret":5}})");
     FAIL();
   } catch (const base::Error& error) {
-    EXPECT_NE(std::string(error.message()).find("\"secret\" of Key"), std::string::npos) << error.message();
+    EXPECT_THAT(error.message(), testing::HasSubstr("\"secret\" of Key"));
   }
 }

@@ -1,5 +1,7 @@
 #include <thread>
 
+#include <gmock/gmock-matchers.h>
+
 #include "base/io/files.h"
 #include "base/io/host.h"
 #include "base/text/format.h"
@@ -77,7 +79,7 @@ TEST_F(Device, ConsoleGetsLinesOfOtherThreadsInTheNextFrame) {
   EXPECT_EQ(console.take(), Lines{"0 ERROR: last words"});
   testing::internal::CaptureStdout();
   Log<Bank>::Error("afterwards");
-  EXPECT_NE(testing::internal::GetCapturedStdout().find("ERROR: afterwards"), std::string::npos);
+  EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::HasSubstr("ERROR: afterwards"));
   Config::ClearAppenders();
   Config::SetCurrent(nullptr);
 }

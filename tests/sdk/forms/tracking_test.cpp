@@ -1,5 +1,6 @@
 #include "sdk/forms/tracking.h"
 
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "backend/services/table.h"
@@ -129,7 +130,7 @@ TEST(OlderTracking, HasAClassForEachEvent) {
   QTrackScheduledNotificationAction note;
   note.SourceChannel = note.ChannelEmail;
   note.Status = note.StatusCancelled;
-  EXPECT_NE(note.ToTrackEvent()->Data.find(R"("status":"canceled")"), std::string::npos);
+  EXPECT_THAT(note.ToTrackEvent()->Data, testing::HasSubstr(R"("status":"canceled")"));
   EXPECT_EQ(TrackEnums::StringValue(track::GoodsSubtype::Null), "null");
   EXPECT_EQ(TrackEnums::StringValue(static_cast<track::GoodsSubtype>(7)), "");
 }
@@ -160,7 +161,7 @@ TEST(OlderTracking, HasAClassForEachFactOfTheDevice) {
     EXPECT_EQ(said(load), R"(count.warm_app_load_id "counter":"warm_app_load_id",")" +
                               std::string(analyticsTriggered ? "kingdom" : "phylum") + R"(":"OnAppStarted")");
   }
-  EXPECT_NE(said(QTrackDeviceLocale()).find(R"(,"phylum":"device_platform_lang")"), std::string::npos);
+  EXPECT_THAT(said(QTrackDeviceLocale()), testing::HasSubstr(R"(,"phylum":"device_platform_lang")"));
 }
 
 }  // namespace

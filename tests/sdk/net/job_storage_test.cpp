@@ -1,3 +1,4 @@
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include <atomic>
@@ -92,7 +93,7 @@ TEST_F(FileJobs, SurviveAKillAtAnyMoment) {
   while (base::listFiles(files) != Texts{"TrackCalls0.txt"} || run.loaded.size() < 2) {
     const std::string now = everything();  // what a killed program would leave
     if (now.empty()) continue;
-    EXPECT_NE(now.find("a,1\n"), std::string::npos);
+    EXPECT_THAT(now, testing::HasSubstr("a,1\n"));
     run.main->ProcessQueue();
   }
   EXPECT_EQ(everything(), "a,1\nb,1\n");
@@ -109,7 +110,7 @@ TEST_F(FileJobs, AreSafeAsSoonAsTheyAreStored) {
     run.storage.Store(job);
     std::string found = base::readFile(safe);  // first, as a job may move from it to another file meanwhile
     for (const auto& name : base::listFiles(files)) found += base::readFile(file(name));
-    ASSERT_NE(found.find(job + ",1\n"), std::string::npos) << job;
+    ASSERT_THAT(found, testing::HasSubstr(job + ",1\n"));
   }
 }
 
@@ -216,6 +217,20 @@ TEST_F(FileJobs, ComeBackFromALongFile) {
   EXPECT_EQ(run.loaded.size(), 1300u);
 }
 
+// Their files have room for hundreds of jobs, which must not count.
+TEST_F(FileJobs, AreKeptIfManyKilledGamesHaveLeftOne) {
+  base::makeFolder(files);
+  for (int i = 2; i < 8; ++i) {
+    std::string backup = "a,1\n";
+    backup.resize(256 * 1024);
+    base::writeFile(file("TrackCalls.safe." + std::to_string(i) + ".old"), backup);
+  }
+  Launch run(folder);
+  run.storage.Init();
+  kit::waitUntil([&] { return base::fileExists(file("TrackCalls0.txt")); }, [] { std::this_thread::yield(); });
+  EXPECT_EQ(base::listFiles(files).size(), 6u + 1);
+}
+
 // Each killed start without a network leaves what was being written to a file: mostly nothing, now and then a job.
 TEST_F(FileJobs, AreFewFilesHoweverOftenTheGameIsKilled) {
   base::makeFolder(files);
@@ -234,7 +249,7 @@ TEST_F(FileJobs, AreFewFilesHoweverOftenTheGameIsKilled) {
   EXPECT_LE(base::listFiles(files).size(), 101u);
   std::string left;
   for (const auto& name : base::listFiles(files)) left += base::readFile(file(name));
-  EXPECT_NE(left.find("last,1\n"), std::string::npos);
+  EXPECT_THAT(left, testing::HasSubstr("last,1\n"));
 }
 
 TEST_F(FileJobs, LeaveNothingWhenThereIsNothing) {

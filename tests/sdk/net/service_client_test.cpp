@@ -1,6 +1,7 @@
 // The services client against the real backend, over real sockets.
 #include "sdk/net/service_client.h"
 
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "base/data/json.h"
@@ -182,10 +183,10 @@ TEST_F(Calls, WriteNoSecretIntoTheLog) {
   for (const auto& line : log.take()) text += line + "\n";
   for (const std::string secret : {"secret-token", "fresh-token", "install-secret", "login-secret", "it's", "it'\\''s",
                                    "cookie-one", "cookie-two", "H4sI"}) {
-    EXPECT_EQ(text.find(secret), std::string::npos) << secret << " in\n" << text;
+    EXPECT_THAT(text, testing::Not(testing::HasSubstr(secret)));
   }
-  EXPECT_NE(text.find("Request #0 - Service Call to login"), std::string::npos);
-  EXPECT_NE(text.find("curl -i -X POST"), std::string::npos);
+  EXPECT_THAT(text, testing::HasSubstr("Request #0 - Service Call to login"));
+  EXPECT_THAT(text, testing::HasSubstr("curl -i -X POST"));
 }
 
 TEST_F(Calls, NeitherReadNorLogEndlessAnswers) {

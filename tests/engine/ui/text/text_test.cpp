@@ -1,3 +1,4 @@
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -97,7 +98,7 @@ TEST(Text, EveryScriptHasLettersAndAnUnknownFontIsNamedOnce) {
   }
   onMissing({});
   ASSERT_EQ(reports.size(), 1u);
-  EXPECT_NE(reports[0].find("\"Comic\""), std::string::npos);
+  EXPECT_THAT(reports[0], testing::HasSubstr("\"Comic\""));
 }
 
 // The font has one letter, a house, stored like the emoji of phones: a picture without an outline.

@@ -1,5 +1,6 @@
 #include "game/city/agents/city_sim.h"
 
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include <glm/geometric.hpp>
@@ -99,7 +100,7 @@ TEST(CitySim, ACarsTimelineNamesItsErrand) {
   for (int i = 0; i < 240 && plans.empty(); ++i) town.runSeconds(1);
   for (const char* step :
        {" FadeTraffic\n", " CarSetJobKeys shopping 0,0 --> 4,0\n", " GrantPayload\n", " CarSetState\n"})
-    EXPECT_NE(plans.find(step), std::string::npos) << step << plans;
+    EXPECT_THAT(plans, testing::HasSubstr(step));
 }
 
 // Its card would have nothing to say about an empty plot.
@@ -372,6 +373,10 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
   town.sim.Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, "Coin", 6);
   runSeconds(10);
   EXPECT_EQ(waiting(), 40) << "with the coins from a balloon";
+  town.sim.Earnings.KeepSurplus(TileCoordinates(District::at(0, 0)), 50);
+  town.sim.Earnings.Reset();
+  runSeconds(10);
+  EXPECT_EQ(waiting(), 40) << "another city must not get these coins";
   player.Inventory.Set("Coin", 0);
   kit::acceptSave(town.device.processor());
   runSeconds(10);

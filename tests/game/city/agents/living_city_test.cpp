@@ -47,20 +47,18 @@ TEST(LivingCity, CarsAndPeopleComeAndGo) {
     if (agent.Kind() == AgentKind::Hero) heroes.insert(static_cast<Citizen&>(agent).Number());
   });
   const auto going = town.sim.OnAgentGone.on([&](Agent&) { --people; });
-  size_t mostAgents = 0, waiting = 0, seen = 0, hidden = 0, offers = 0;
+  size_t seen = 0, hidden = 0, offers = 0;
   for (int step = 0; step < 1200; ++step) {
     town.live(3);
+    ASSERT_LT(town.sim.Agents().size(), 60u);
+    ASSERT_LT(town.sim.Traffic.Waiting().size(), 60u);
     for (const auto& agent : town.sim.Agents()) {
       ++(agent->IsHidden() ? hidden : seen);
-      EXPECT_TRUE(agent->IsHidden() || standsFree(town, *agent)) << "an agent is visible inside a wall";
+      ASSERT_TRUE(agent->IsHidden() || standsFree(town, *agent)) << "an agent is visible inside a wall";
     }
     for (const auto& [number, hero] : town.sim.Heroes.Wandering()) offers += hero->OffersErrands();
-    mostAgents = std::max(mostAgents, town.sim.Agents().size());
-    waiting = std::max(waiting, town.sim.Traffic.Waiting().size());
   }
   EXPECT_GT(seen, hidden) << "most people should be visible";
-  EXPECT_LT(mostAgents, 60u);
-  EXPECT_LT(waiting, 60u);
   EXPECT_EQ(people, town.sim.Agents().size()) << "every arrival and departure must raise an event";
   EXPECT_GT(came[AgentKind::Car], 500);
   EXPECT_GT(came[AgentKind::MovingTruck], 10);

@@ -1,5 +1,6 @@
 #include "game/city/traffic/traffic_system.h"
 
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include <glm/geometric.hpp>
@@ -126,7 +127,7 @@ TEST_F(Street, ACarWaitsBehindAnotherThatStops) {
   car->givesWay = true;
   traffic.Add(TrafficPriority::LOW, 0, car, 0.3f, 0.1f);
   const std::string events = eventsAfter(0.05f);
-  EXPECT_EQ(events.find("meets"), std::string::npos) << events;
+  EXPECT_THAT(events, testing::Not(testing::HasSubstr("meets")));
   const auto start = car->trip->Sample(0).position.x;
   float last = start, longestStep = 0;
   for (float time = 0; time < car->trip->Seconds(); time += 0.05f) {
@@ -150,7 +151,7 @@ TEST_F(Street, ACarInAHurryDoesNotWaitAtHome) {
     const auto car = addDriver("car", {0, 1, 2, 3, 4, 5, 6, 7}, TrafficPriority::LOW, 0, 0.1f);
     if (hurries) car->longestDelay = 0.5f;
     const std::string events = eventsAfter(0.1f);
-    EXPECT_EQ(events.find("meets"), std::string::npos) << events;
+    EXPECT_THAT(events, testing::Not(testing::HasSubstr("meets")));
     EXPECT_TRUE(events.ends_with("car goes;")) << events;
     EXPECT_EQ(car->trip->Sample(2).position.x > 1, hurries);
     traffic.Remove(*car);
@@ -185,7 +186,7 @@ TEST_F(Street, SetsOutLaterIfTheWayStaysBlocked) {
   EXPECT_EQ(eventsAfter(5), "");
   const std::string events = eventsAfter(30);
   EXPECT_TRUE(events.ends_with("car goes;")) << events;
-  EXPECT_EQ(events.find("meets"), std::string::npos) << events;
+  EXPECT_THAT(events, testing::Not(testing::HasSubstr("meets")));
 }
 
 TEST_F(Street, WithoutAViewCarsDriveThroughEachOther) {

@@ -1,5 +1,6 @@
 #include "game/data/save/player_blob.h"
 
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "game/data/save/blob_fields.h"
@@ -185,7 +186,7 @@ TEST(PlayerBlob, WritesTheAgreedKeysInOrder) {
     index = full.find(key, index);
     ASSERT_NE(index, std::string::npos) << key << "is missing, or before its predecessor: " << full;
   }
-  EXPECT_NE(PlayerBlob().Serialize().find("\"dtst\":\"0:0\""), std::string::npos);
+  EXPECT_THAT(PlayerBlob().Serialize(), testing::HasSubstr("\"dtst\":\"0:0\""));
 }
 
 TEST(PlayerBlob, ReadsOldAndOddSavesAsAgreed) {
@@ -223,7 +224,7 @@ TEST(PlayerBlob, KeepsNullTexts) {
   PlayerBlob blob;
   blob.Deserialize(R"({"projectsc":{"bridge":null}})", true);
   EXPECT_EQ(blob.ComputeChecksum(), 462987567);
-  EXPECT_NE(blob.Serialize().find(R"("projectsc":{"bridge":null})"), std::string::npos);
+  EXPECT_THAT(blob.Serialize(), testing::HasSubstr(R"("projectsc":{"bridge":null})"));
   blob.Deserialize(R"({"citizenHoles":[12,null],"Discovered":["a",null]})", true);
   EXPECT_EQ(blob.CitizenNumberHoles, (std::vector<int32_t>{12, 0}));
   EXPECT_EQ(blob.DiscoveredIds.Count(), 2);
@@ -343,7 +344,7 @@ TEST(OperationLog, IsSentInMessagesOfLimitedLength) {
   for (const size_t i : {0, 1}) {
     EXPECT_EQ(messages[i].Message.find("(continued..."), OperationLog::kMaxLength);
     const std::string next = ", Part " + std::to_string(i + 2) + "\nI x";
-    EXPECT_NE(messages[i + 1].Message.find(next), std::string::npos);
+    EXPECT_THAT(messages[i + 1].Message, testing::HasSubstr(next));
   }
 }
 

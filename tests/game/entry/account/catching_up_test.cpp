@@ -33,14 +33,19 @@ TEST_F(Returning, DuringALessonShowsTheOtherDevicesCityAfterIt) {
   EXPECT_EQ(points(), 900);
 }
 
-struct Leaving : kit::ServedGame {};
+struct Leaving : kit::ServedGame {
+  // Does something that the server does not know yet.
+  ClientTransactionProcessor& playOn() {
+    ClientTransactionProcessor& processor = *logIn().TransactionProcessor;
+    game.run([&] { return processor.LastSyncedCas() && !processor.Batcher.GetFirstTransaction(); });
+    wait(processor.SynchronizeAsync());  // the first one has ended
+    wait(processor.CommitAsync(std::make_shared<SetBlobFlag>("camera", 1)));
+    return processor;
+  }
+};
 
 TEST_F(Leaving, SendsAtOnceWhatThePlayerHasDone) {
-  const ModelRoot& root = logIn();
-  ClientTransactionProcessor& processor = *root.TransactionProcessor;
-  game.run([&] { return processor.LastSyncedCas() && !processor.Batcher.GetFirstTransaction(); });
-  wait(processor.SynchronizeAsync());  // the first one has ended
-  wait(processor.CommitAsync(std::make_shared<SetBlobFlag>("camera", 1)));
+  const ClientTransactionProcessor& processor = playOn();
   const auto waiting = processor.Batcher.GetFirstTransaction();
   ASSERT_TRUE(waiting);
   const auto isSent = [&] { return processor.Batcher.GetFirstTransaction() != waiting; };
@@ -52,12 +57,16 @@ TEST_F(Leaving, SendsAtOnceWhatThePlayerHasDone) {
 
 // The city has gone back to the server's version.
 TEST_F(Leaving, TellsThePlayerIfTheServerHasRefusedProgress) {
-  const ModelRoot& root = logIn();
-  ClientTransactionProcessor& processor = *root.TransactionProcessor;
-  game.run([&] { return processor.LastSyncedCas() && !processor.Batcher.GetFirstTransaction(); });
-  wait(processor.SynchronizeAsync());
-  wait(processor.CommitAsync(std::make_shared<SetBlobFlag>("camera", 1)));
+  playOn();
   backend.fault("game", "rollback");
+  game.stage.app->setPaused(true);
+  game.run([] { return ToDoList::Instance().Contains("GenericDialog"); });
+}
+
+TEST_F(Leaving, AsksForAnUpdateIfANewerGameHasChangedTheCity) {
+  playOn();
+  backend.fault("game", "verdict", 1, static_cast<int32_t>(BatchResultType::HandledCasMismatch));
+  backend.fault("game", "newerBlob");
   game.stage.app->setPaused(true);
   game.run([] { return ToDoList::Instance().Contains("GenericDialog"); });
 }

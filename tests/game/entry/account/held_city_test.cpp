@@ -1,5 +1,6 @@
 // Which city a player has. Whatever happens to the key of the account, here or at the services, players get back their
 // own city, and no stranger takes it over.
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -218,7 +219,7 @@ TEST_F(HeldCity, SurvivesServicesThatDoNotKnowIt) {
   EXPECT_EQ(city(), salt);
   EXPECT_EQ(saltAtServices(), salt);
   EXPECT_TRUE(base::fileExists(file("replaced/account.key")));  // even if new services start numbering again
-  EXPECT_EQ(base::readFile(file("account.key.twin")).find(oldKey), std::string::npos)
+  EXPECT_THAT(base::readFile(file("account.key.twin")), testing::Not(testing::HasSubstr(oldKey)))
       << "if the new key is damaged, the city would return to the lost account";
   stop();
 

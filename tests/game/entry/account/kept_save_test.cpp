@@ -1,4 +1,5 @@
 // The save on the disk, when the phone goes into a pocket and when the disk was full.
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "game/account/synchronisation.h"
@@ -66,14 +67,14 @@ TEST_F(KeptSave, IsWrittenAsSoonAsTheDiskAllowsItAgain) {
   base::removeFolder(inTheWay);
   city.stage.frames(100, 0.1);
   EXPECT_FALSE(processor.Unsaved.Value());
-  EXPECT_NE(base::readFile(file("PlayerBlob.json")).find("\"seen\":7"), std::string::npos);
+  EXPECT_THAT(base::readFile(file("PlayerBlob.json")), testing::HasSubstr("\"seen\":7"));
 
   base::removeFile(inTheWay);
   base::makeFolder(inTheWay);
   act(8);
   base::removeFolder(inTheWay);
   city.stage.app->setPaused(true);
-  EXPECT_NE(base::readFile(file("PlayerBlob.json")).find("\"seen\":8"), std::string::npos)
+  EXPECT_THAT(base::readFile(file("PlayerBlob.json")), testing::HasSubstr("\"seen\":8"))
       << "the system may end a paused game at any time";
   city.stage.app->setPaused(false);
 }

@@ -1,5 +1,7 @@
 #include <set>
 
+#include <gmock/gmock-matchers.h>
+
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/scene/layers.h"
@@ -196,7 +198,7 @@ TEST_F(Hud, AFaultInAScreenDoesNotUndoAnAction) {
   EXPECT_TRUE(result->IsSuccess()) << result->ToString();
   EXPECT_EQ(flags["seen"], 3);
   engine::sendFaultsTo({});
-  EXPECT_NE(faults.find("hud_test.cpp:"), std::string::npos) << faults;
+  EXPECT_THAT(faults, testing::HasSubstr("hud_test.cpp:"));
 }
 
 // During a lesson the dialog that usually pays it can't open.
@@ -219,7 +221,7 @@ TEST_F(Hud, OfflineEarningsOfferNoChestIfThePurseIsFull) {
   const engine::SceneObject* chest = city.find("Chest");
   EXPECT_FALSE(chest->active());
   const std::string text = chest->parent()->parent()->find("Body")->get<engine::Label>()->text();
-  EXPECT_NE(text.find("1,235"), std::string::npos) << text;
+  EXPECT_THAT(text, testing::HasSubstr("1,235"));
   city.stage.frames(20);
   EXPECT_EQ(chest->parent()->parent()->find("Done")->transform().localScale().x, 1) << "nothing else is coming";
   ToDoList::Instance().Controller()->OnBackButton();
@@ -246,7 +248,7 @@ TEST_F(Hud, OnlyPlayersWhoHadCoinsLeftAreToldToSpendThem) {
     const engine::SceneObject* lost = city.find("Chest")->parent()->parent()->find("TooMuch");
     ASSERT_TRUE(lost->active());
     const std::string& text = lost->get<engine::Label>()->text();
-    EXPECT_NE(text.find(hint), std::string::npos) << text;
+    EXPECT_THAT(text, testing::HasSubstr(hint));
     ToDoList::Instance().Controller()->OnBackButton();
     for (int frame = 0; frame < 900 && city.find("Chest"); ++frame) city.stage.frame();
   }
@@ -521,7 +523,7 @@ TEST_F(Hud, TheScoreSaysWhatItOpens) {
     Tooltip::Show(*city.find("HUD/Safe/TopBar"), {}, "ScoreTooltip", "", "CityScoreTip");
     city.stage.frames(2);
     const std::string text = Tooltip::Shown()->find("Body")->get<engine::Label>()->text();
-    EXPECT_NE(text.find(words), std::string::npos) << text;
+    EXPECT_THAT(text, testing::HasSubstr(words));
     Tooltip::Hide();
   };
   shows(needed - 1, "new land opens");
@@ -559,7 +561,7 @@ TEST_F(Hud, ASheetThatClosesCannotBeClosedOnceMore) {
   std::string words;
   object->each<engine::Label>([&](const engine::Label& label) { words += label.text() + "\n"; });
   for (const std::string& fact : {T("Dialogs", land.SubdivisionId + "_desc"), std::to_string(land.UnlockAmount)})
-    EXPECT_NE(words.find(fact), std::string::npos) << fact << " is missing in " << words;
+    EXPECT_THAT(words, testing::HasSubstr(fact));
   sheet->Close([&] { ++closed; });
   city.stage.frame();
   DialogBase::Close(*object);

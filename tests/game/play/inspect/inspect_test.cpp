@@ -1,3 +1,4 @@
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include <map>
@@ -368,14 +369,14 @@ TEST_F(Inspecting, ATappedNumberExplainsItsCalculation) {
     }
     Tooltip::Hide();
   }
-  EXPECT_NE(tooltips["InfoRates"].find("level 1<br>"), std::string::npos) << tooltips["InfoRates"];
-  EXPECT_NE(tooltips["InfoRates"].find(" = "), std::string::npos) << tooltips["InfoRates"];
-  EXPECT_NE(tooltips["InfoRates"].find("|Guests are shared all over town. More homes bring more.|CarSedan"),
-            std::string::npos);
+  EXPECT_THAT(tooltips["InfoRates"], testing::HasSubstr("level 1<br>"));
+  EXPECT_THAT(tooltips["InfoRates"], testing::HasSubstr(" = "));
+  EXPECT_THAT(tooltips["InfoRates"],
+              testing::HasSubstr("|Guests are shared all over town. More homes bring more.|CarSedan"));
   EXPECT_EQ(tooltips["InfoCarsArrive"].find(std::to_string(RoundRateForDisplay(rates.guests)) + " shopper"), 0u)
       << tooltips["InfoCarsArrive"];
   EXPECT_EQ(shown["InfoCarsArrive"], std::to_string(RoundRateForDisplay(rates.guests)));
-  EXPECT_EQ(bubble.GetPoints().find("coin"), std::string::npos) << "coins have a row of their own";
+  EXPECT_THAT(bubble.GetPoints(), testing::Not(testing::HasSubstr("coin"))) << "coins have a row of their own";
 }
 
 TEST_F(Inspecting, TheEarningsStayWhileNewOnesAreCalculated) {
@@ -448,7 +449,7 @@ TEST_F(Inspecting, EachNumberStandsBesideItsName) {
     const TileCoordinates neighbour(kHome.index + step);
     if (root.GameboardModel->empty.contains(neighbour.index)) city.place(neighbour, "BuildingFactory_0");
   }
-  EXPECT_NE(rowsOf(kHome).find("InfoHappiness sad sooty"), std::string::npos);
+  EXPECT_THAT(rowsOf(kHome), testing::HasSubstr("InfoHappiness sad sooty"));
 }
 
 TEST_F(Inspecting, ANeighboursHouseCannotBeTurned) {

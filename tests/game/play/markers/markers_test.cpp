@@ -72,13 +72,27 @@ struct Markers : testing::Test, kit::PlayedCity {
   }
 };
 
-TEST_F(Markers, AComplaintStaysUntilTheHomeIsHappy) {
-  root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
-  EXPECT_EQ(shownBubbles("Complaint").size(), 0u);
+struct ComplaintBubbles : Markers {
+  ComplaintBubbles() { root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1); }
+  size_t shown() { return shownBubbles("Complaint").size(); }
   ComplaintSystem& system = *root->City->ComplaintSystemHappiness;
-  system.SpawnComplaint.raise(firstHome());
-  EXPECT_EQ(shownBubbles("Complaint"), std::vector<std::string>{"ComplaintGuitarPickHappiness"});
-  tapBubble("Complaint");  // it shows the reason
+  const int32_t home = firstHome();
+};
+
+TEST_F(ComplaintBubbles, StayUntilTheHomeIsHappy) {
+  EXPECT_EQ(shown(), 0u);
+  for (int time = 0; time < 3; ++time) {  // only two are heard at a time
+    system.SpawnComplaint.raise(home);
+    EXPECT_EQ(shownBubbles("Complaint"), std::vector<std::string>{"ComplaintGuitarPickHappiness"});
+    system.CloseComplaint.raise(home);
+    EXPECT_EQ(shown(), 0u);
+  }
+}
+
+TEST_F(ComplaintBubbles, ShowTheReasonUntilThePlayerGoesBack) {
+  system.SpawnComplaint.raise(home);
+  ASSERT_EQ(shown(), 1u);
+  tapBubble("Complaint");
   const auto isOpen = [] {
     const auto* bubble = engine::World::current().all<MakesRoom>().front();
     return bubble->Details->activeSelf();
@@ -89,29 +103,29 @@ TEST_F(Markers, AComplaintStaysUntilTheHomeIsHappy) {
   stage.frames(2);
   EXPECT_FALSE(isOpen());
   EXPECT_FALSE(ToDoList::Busy()) << "the game must not ask whether to quit";
-  system.CloseComplaint.raise(firstHome());
-  EXPECT_EQ(shownBubbles("Complaint").size(), 0u);
-  for (int later = 0; later < 2; ++later) {  // only two are heard at a time
-    system.SpawnComplaint.raise(firstHome());
-    EXPECT_EQ(shownBubbles("Complaint").size(), 1u);
-    system.CloseComplaint.raise(firstHome());
-  }
-  const auto neighbour = [&](int32_t step) { return (TileCoordinates(firstHome()) + TileCoordinates(step, 0)).index; };
-  for (const int32_t step : {0, 1, 2}) system.SpawnComplaint.raise(neighbour(step));
-  EXPECT_EQ(shownBubbles("Complaint").size(), 2u) << "more would hide the city";
-  for (const int32_t step : {0, 1, 2}) system.CloseComplaint.raise(neighbour(step));
-  EXPECT_EQ(shownBubbles("Complaint").size(), 0u);
+  system.CloseComplaint.raise(home);
+  EXPECT_EQ(shown(), 0u);
+}
 
+TEST_F(ComplaintBubbles, AreTooFewToHideTheCity) {
+  const auto neighbour = [&](int32_t step) { return (TileCoordinates(home) + TileCoordinates(step, 0)).index; };
+  for (const int32_t step : {0, 1, 2}) system.SpawnComplaint.raise(neighbour(step));
+  EXPECT_EQ(shown(), 2u);
+  for (const int32_t step : {0, 1, 2}) system.CloseComplaint.raise(neighbour(step));
+  EXPECT_EQ(shown(), 0u);
+}
+
+TEST_F(ComplaintBubbles, ReturnSomeTimeAfterThePlayerHasDismissedThem) {
   const auto complain = [&] {
-    system.SpawnComplaint.raise(firstHome());
-    return shownBubbles("Complaint").size();
+    system.SpawnComplaint.raise(home);
+    return shown();
   };
   ASSERT_EQ(complain(), 1u);
   tapBubble("Complaint");
   stage.frames(30);
   engine::PointerEvent finger;
   bubble("Complaint").object().find("Face/More/Buttons/Done")->get<engine::Button>()->OnPointerClicked(finger);
-  EXPECT_EQ(complain(), 0u) << "a dismissed complaint must not return at once";
+  EXPECT_EQ(complain(), 0u) << "not at once";
   EXPECT_TRUE(until([&] { return complain() == 1; }));
 }
 

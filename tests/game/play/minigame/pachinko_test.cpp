@@ -1,6 +1,8 @@
 // A game in the player's own city, with a real save.
 #include "game/play/minigame/pachinko.h"
 
+#include <gmock/gmock-matchers.h>
+
 #include "engine/scene/frame_time.h"
 #include "engine/ui/label.h"
 #include "engine/ui/widgets/button.h"
@@ -221,7 +223,7 @@ TEST_F(Pachinko, ABallWithoutWinningsIsGivenBackAndItsPocketMayCount) {
   };
   lose();
   const std::string text = game->object().find("All/Again/Sheet/Body")->get<engine::Label>()->text();
-  EXPECT_NE(text.find("no prize"), std::string::npos) << text;
+  EXPECT_THAT(text, testing::HasSubstr("no prize"));
   const engine::SceneObject& again = *game->object().find("All/Again");
   engine::PointerEvent finger;
   again.find("Sheet/Buttons")->below<engine::Button>()->OnPointerClicked(finger);
@@ -265,7 +267,7 @@ TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
   earnings.CollectAccumulatedGold();
   ASSERT_TRUE(city.until([&] { return city.top() == "CollectDialog"; }));
   const std::string text = city.find("Chest")->parent()->parent()->find("Body")->get<engine::Label>()->text();
-  EXPECT_NE(text.find("waiting on a roof"), std::string::npos) << text;
+  EXPECT_THAT(text, testing::HasSubstr("waiting on a roof"));
   city.root->BackButtonStack->OnBackButton();  // collects them, too
   city.stage.frames(300);
   EXPECT_EQ(blob.GetInventoryAmount("Coin"), maxGold);
@@ -297,7 +299,7 @@ TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
   city.stage.frames(30);
   ASSERT_EQ(city.top(), "GenericConfirmDialog");
   const std::string question = UIContext::Instance().DialogRoot->find("Body")->get<engine::Label>()->text();
-  EXPECT_NE(question.find("Your purse is full"), std::string::npos) << question;
+  EXPECT_THAT(question, testing::HasSubstr("Your purse is full"));
 }
 
 }  // namespace

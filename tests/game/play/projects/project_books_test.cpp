@@ -1,5 +1,8 @@
 // The books of projects, their cards, and what a finished project leads to.
 #include "game/play/projects/project_books.h"
+
+#include <gmock/gmock-matchers.h>
+
 #include "base/data/random.h"
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
@@ -292,7 +295,7 @@ TEST_F(ProjectBooks, APlayerWhoLacksCoinsReadsHowLongTheCityTakesToEarnThem) {
     city.stage.frames(30);
     const engine::SceneObject* dialog = UIContext::Instance().DialogRoot->children().back();
     const std::string hint = dialog->find("Hint")->get<engine::Label>()->text();
-    EXPECT_NE(hint.find(time), std::string::npos) << "\"" << hint << "\"";
+    EXPECT_THAT(hint, testing::HasSubstr(time));
     ToDoList::Instance().Controller()->OnBackButton();
     city.stage.frames(60);
   }

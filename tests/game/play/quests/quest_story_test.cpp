@@ -1,5 +1,8 @@
 // The order of the story: when it speaks, what it waits for, and what it leaves out.
 #include "game/play/quests/quest_story.h"
+
+#include <gmock/gmock-matchers.h>
+
 #include "base/data/random.h"
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
@@ -20,6 +23,7 @@
 #include "game/play/inspect/inspect_screens.h"
 #include "game/play/projects/project_screens.h"
 #include "game/play/quests/newest_seen.h"
+#include "game/play/quests/outro_camera.h"
 #include "game/play/quests/reward_cells.h"
 #include "game/play/tasks/task_screens.h"
 #include "game/play/tools/tool_screens.h"
@@ -188,7 +192,7 @@ TEST_F(Quests, AStepThatFailsDoesNotEndTheStory) {
   city.skipDialogs();
   engine::sendFaultsTo({});
   end = before;
-  EXPECT_NE(faults.find("Quest001"), std::string::npos) << faults;
+  EXPECT_THAT(faults, testing::HasSubstr("Quest001"));
   EXPECT_EQ(card.GetState(), State::OPEN);
   EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
 }
@@ -309,6 +313,27 @@ TEST_F(Quests, TheCameraGoesToAnOldBuildingThatAQuestAsksFor) {
   }));
   city.stage.frames(60);
   EXPECT_LT(tower.transform().localScale().y, 0.2f) << "it stands in front of the building";
+}
+
+TEST_F(Quests, AfterEachOutroTheCameraReturnsToWhereItWas) {
+  ProtoQuest quest;
+  quest.goalTileId = "BuildingPostOffice";
+  blob.Flags.Set("camera", 1);
+  city.skipDialogs();
+  acceptSave();
+  city.place({-5, 0}, quest.goalTileId);
+  city.stage.frames(300);
+  GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
+  OutroCamera outro(camera, *city.root->GameboardModel);
+  for (const glm::vec2 place : {glm::vec2(4, -10), glm::vec2(2, 6)}) {
+    camera.LookAtMe(place, 0.1f);
+    city.stage.frames(30);
+    outro.ShowBuilding(quest, false, city.root->ShownBoard);
+    ASSERT_NE(camera.FocusTarget(), place);
+    city.stage.frames(60);
+    outro.Return();
+    EXPECT_EQ(camera.FocusTarget(), place);
+  }
 }
 
 // The player has put the building down without merging it.

@@ -1,6 +1,8 @@
 // The tasks of the day, the notes about them, and the deliveries in the same list.
 #include <set>
 
+#include <gmock/gmock-matchers.h>
+
 #include "base/data/random.h"
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
@@ -186,8 +188,7 @@ TEST_F(DailyTasks, AGrownTownDrawsOnlyItsLatestGifts) {
   taskDay.DrawTasks([&] { areDrawn = true; });
   ASSERT_TRUE(until([&] { return areDrawn; }));
   ASSERT_FALSE(blob.DailyTasks.empty());
-  for (const auto& task : blob.DailyTasks)
-    EXPECT_NE(task->RewardId.value_or("").find("_great"), std::string::npos) << task->RewardId.value_or("");
+  for (const auto& task : blob.DailyTasks) EXPECT_THAT(task->RewardId.value_or(""), testing::HasSubstr("_great"));
 }
 
 TEST_F(DailyTasks, ATaskLeftFromTheFirstEveningIsWorthMoreTheNextMorning) {

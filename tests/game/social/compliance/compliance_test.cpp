@@ -1,4 +1,5 @@
 // What a player has agreed to, and what is left after they ask to be forgotten.
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -252,7 +253,7 @@ TEST_F(Compliance, TheServicesForgetAPlayerWhoAsksForIt) {
     const std::string folder = base::joinPath(players.folder(), ada.ToString());
     for (const std::string& name : base::listFiles(folder))
       EXPECT_TRUE(name == "save.bin" || name == "save.bin.twin" || name == "had_save" || name == "forgotten") << name;
-    EXPECT_EQ(players.readSave(ada).BlobText->find("\"Cities\":{\"0\""), std::string::npos);
+    EXPECT_THAT(*players.readSave(ada).BlobText, testing::Not(testing::HasSubstr("\"Cities\":{\"0\"")));
     EXPECT_EQ(backend.find<backend::Accounts>()->loginOf(ada), nullptr);
   });
   // The running game still sends what the player did meanwhile; then it learns of the request.

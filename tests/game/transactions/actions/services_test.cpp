@@ -1,3 +1,5 @@
+#include <gmock/gmock-matchers.h>
+
 #include "game/transactions/actions/buy_inventory_item.h"
 #include "game/transactions/actions/change_player_name.h"
 #include "game/transactions/actions/cheat_grants.h"
@@ -179,8 +181,8 @@ TEST(Cheats, RemoveASharedSaveFromTheListEvenIfItsFileRemains) {
   list.Contents.Blobs = {{deletion.BlobName}, {"other"}};
   EXPECT_TRUE(deletion.ProcessAsync(operation).value()->IsSuccess());
   EXPECT_EQ(list.Contents.ToString(), "other");
-  EXPECT_NE(log.TextSince(0).find("Failed to delete shared blob: " + deletion.BlobName + ", The disk is gone."),
-            std::string::npos);
+  EXPECT_THAT(log.TextSince(0),
+              testing::HasSubstr("Failed to delete shared blob: " + deletion.BlobName + ", The disk is gone."));
 }
 
 }  // namespace

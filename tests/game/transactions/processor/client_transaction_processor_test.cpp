@@ -1,5 +1,6 @@
 #include "game/transactions/processor/client_transaction_processor.h"
 
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "base/tasks/clock.h"
@@ -148,9 +149,8 @@ TEST_F(Processor, KeepsSuccessfulActionsOverARestart) {
   // The first batch may have been sent before the restart; nothing may join it.
   ASSERT_EQ(pendingBatchCount(), 2);
   EXPECT_EQ(device.processor().Batcher.BatchList.Batches[0]->Transactions.size(), 2);
-  EXPECT_NE(device.processor().Batcher.BatchList.Batches[0]->Transactions[0]->ClientProcessLog->find(
-                "Inventory.Add(Coin, 5)"),
-            std::string::npos);
+  EXPECT_THAT(*device.processor().Batcher.BatchList.Batches[0]->Transactions[0]->ClientProcessLog,
+              testing::HasSubstr("Inventory.Add(Coin, 5)"));
 }
 
 TEST_F(Processor, ASessionThatHasEndedIsNoErrorAndNotAskedTwice) {

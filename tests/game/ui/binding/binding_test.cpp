@@ -1,3 +1,5 @@
+#include <gmock/gmock-matchers.h>
+
 #include "base/error/error.h"
 #include "engine/scene/faults.h"
 #include "engine/scene/world.h"
@@ -106,7 +108,7 @@ TEST_F(Binding, AFaultInOneWidgetDoesNotAffectOthers) {
   shop.Rename("Butcher");
   EXPECT_EQ(text(otherLabel), "Butcher");
   ASSERT_FALSE(faults.empty());
-  EXPECT_NE(faults[0].find("UILabelBinder"), std::string::npos) << faults[0];
+  EXPECT_THAT(faults[0], testing::HasSubstr("UILabelBinder"));
 }
 
 TEST_F(Binding, AWidgetWaitsUntilItsViewModelHasWhatItShows) {

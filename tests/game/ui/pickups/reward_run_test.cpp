@@ -4,12 +4,14 @@
 
 #include "engine/ui/opacity_group.h"
 #include "engine/ui/rect.h"
+#include "game/data/records/daily_task.h"
 #include "game/data/records/project.h"
 #include "game/data/save/player_blob.h"
 #include "game/shell/sound.h"
 #include "game/ui/pickups/filling_meter.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/item_cap.h"
+#include "tests/kit/district/district.h"
 #include "tests/kit/screens/screens.h"
 
 namespace game {
@@ -136,6 +138,17 @@ TEST(ItemCap, IsThePriceOfTheNextPage) {
   EXPECT_EQ(cap(), book.ProjectChoices[3].Points);
   blob.ProjectScheduleProgress.Set(book.id, pages);
   EXPECT_EQ(cap(), 0) << "the book is complete";
+}
+
+TEST(ItemCap, OfADeliveryIsWhatItNeedsOfThisItem) {
+  kit::District town({"H"}, [](ContentMaker& content) {
+    auto& delivery = content.add<ProtoDynamicQuest>("picnic");
+    delivery.goal1 = {"Coin", 100};
+    delivery.goal2 = {"EPGreen", 2};
+  });
+  town.board.DynamicQuestId.SetValue("picnic");
+  EXPECT_EQ(GetDynamicQuestItemCap(town.city, "Coin"), 100);
+  EXPECT_EQ(GetDynamicQuestItemCap(town.city, "EPGreen"), 2);
 }
 
 }  // namespace

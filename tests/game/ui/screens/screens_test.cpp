@@ -1,5 +1,7 @@
 #include "game/ui/screens/screen_systems.h"
 
+#include <gmock/gmock-matchers.h>
+
 #include "base/data/random.h"
 #include "engine/device/input.h"
 #include "engine/draw/camera.h"
@@ -167,7 +169,7 @@ TEST_F(QueuedScreens, AScreenThatCannotBeginLetsTheNextOneIn) {
   add(innerList, "next", GameController::MID);
   stage.frame();
   engine::sendFaultsTo({});
-  EXPECT_NE(log.find("no template"), std::string::npos);
+  EXPECT_THAT(log, testing::HasSubstr("no template"));
   EXPECT_TRUE(log.ends_with("next+ ")) << log;
 }
 
@@ -369,7 +371,7 @@ TEST_F(Screens, ADialogTellsOnceThatItHasClosed) {
     EXPECT_FALSE(ToDoList::Busy());
   });
   ASSERT_TRUE(screens.dialog());
-  EXPECT_NE(screens.text("Much").find("1,250,000"), std::string::npos) << screens.text("Body");
+  EXPECT_THAT(screens.text("Much"), testing::HasSubstr("1,250,000")) << screens.text("Body");
   engine::callByName(screens.dialog(), "Close");
   EXPECT_FALSE(screens.dialog()->need<engine::OpacityGroup>().takesTouches) << "its buttons have been answered";
   engine::callByName(screens.dialog(), "Close");

@@ -3,6 +3,7 @@
 
 #include "base/io/files.h"
 #include "base/tasks/pool.h"
+#include "engine/draw/mesh_renderer.h"
 #include "game/shell/asset_manager.h"
 #include "game/view/buildings/building_asset.h"
 #include "game/view/buildings/springs_up.h"
@@ -53,6 +54,22 @@ TEST(ViewBuildings, ABuildingThatSpringsUpAgainBeforeItHasLandedReturnsToItsPlac
   }
   stage.frames(30, 0.1);
   EXPECT_EQ(house.transform().localPosition(), glm::vec3(0));
+}
+
+TEST(ViewBuildings, ABuildingThatMovesWhileItIsPaintedGetsAllItsColours) {
+  kit::Stage stage;
+  engine::SceneObject& house = engine::makeObject("House");
+  const auto& walls = house.add<engine::MeshRenderer>();
+  const auto unpainted = [&] {
+    engine::ValueBlock values;
+    walls.read(values);
+    return values.getFloat(engine::propertyId("_Bare"), 0);
+  };
+  SpringsUp::Begin(house);
+  stage.frames(6, 0.05);
+  ASSERT_GT(unpainted(), 0);
+  SpringsUp::Begin(house, {.from = glm::vec3(0, 1, 0), .paints = false});
+  EXPECT_EQ(unpainted(), 0);
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "game/view/tween/tween.h"
 
+#include <gmock/gmock-matchers.h>
+
 #include "base/data/hold.h"
 #include "engine/scene/faults.h"
 #include "engine/scene/world.h"
@@ -217,7 +219,7 @@ TEST_F(Tweens, APathOfOnePointStopsItsOwnSequenceOnly) {
   TweenLog::SendTo({});
   EXPECT_FALSE(flight.IsRunning());
   EXPECT_TRUE(log.starts_with("1An exception happened while running a tween.")) << log;
-  EXPECT_NE(log.find("\nTween Creator StackTrace:\n"), std::string::npos) << log;
+  EXPECT_THAT(log, testing::HasSubstr("\nTween Creator StackTrace:\n"));
 }
 
 // Each ease against figures worked out by hand.

@@ -1,3 +1,4 @@
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include <set>
@@ -296,8 +297,8 @@ TEST_F(Analytics, TheEconomyIsReportedWithItsBalances) {
     EXPECT_TRUE(service->OnGameEconomyAction(action));
     const Value& data = eventRecorder->events.at(1).second;
     std::string text = Json::Serialize(data);
-    EXPECT_NE(text.find(std::to_string(paidStart)), std::string::npos) << text;
-    EXPECT_NE(text.find(std::to_string(freeStart)), std::string::npos) << text;
+    EXPECT_THAT(text, testing::HasSubstr(std::to_string(paidStart)));
+    EXPECT_THAT(text, testing::HasSubstr(std::to_string(freeStart)));
   }
   std::string category;
   const auto hook = service->Hooks.GameEconomyAction.on(

@@ -1,3 +1,4 @@
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "sdk/core/json.h"
@@ -57,7 +58,7 @@ TEST(Attribution, TellsTheFirstRunInOrder) {
   for (const std::string& token : library->trackedTokens) library->config->Responded({token, true, "", "device"});
   EXPECT_EQ(successes, 3);
   ASSERT_EQ(associations->events.size(), 1u) << "only once, with the first answer";
-  EXPECT_NE(associations->events[0]->Data.find("adjust_device_tracking"), std::string::npos);
+  EXPECT_THAT(associations->events[0]->Data, testing::HasSubstr("adjust_device_tracking"));
 
   EXPECT_FALSE(tracker.OnLeveledUp("3")) << "the event has no token";
   EXPECT_FALSE(tracker.HasEventDefinition("boss"));
@@ -85,7 +86,7 @@ TEST(Attribution, TellsTheLogNoSecrets) {
   for (const std::string& line : log.take()) text += line + "\n";
   for (const std::string& secret :
        std::vector<std::string>{"app-token", "471", "device-id", DeviceInfo::DeviceUniqueIdentifier()})
-    EXPECT_EQ(text.find(secret), std::string::npos) << secret;
+    EXPECT_THAT(text, testing::Not(testing::HasSubstr(secret)));
   const char* lines[] = {"TRACE Attempting to track FTUE completion.",
                          "TRACE OnFTUECompleted call successful.",
                          "DEBUG Tracking events in untracked event queue.",

@@ -1,6 +1,8 @@
 // Whole stories of players and their accounts, over real sockets.
 #include <filesystem>
 
+#include <gmock/gmock-matchers.h>
+
 #include "backend/players/players.h"
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
@@ -27,7 +29,7 @@ LoginError errorOf(const AttachResult& result) {
   EXPECT_FALSE(result.IsSuccessful());
   const AttachError error = result.ErrorValue();
   const auto* info = std::get_if<LoginErrorInfo>(&error);
-  EXPECT_NE(result.ErrorInfo()->ToString().find(info ? "LoginError: " : "AttachConflict: "), std::string::npos);
+  EXPECT_THAT(result.ErrorInfo()->ToString(), testing::HasSubstr(info ? "LoginError: " : "AttachConflict: "));
   return info ? info->LoginError : LoginError::Unknown;
 }
 
@@ -325,7 +327,7 @@ TEST_F(Accounts, SecretsAreStoredOnlyWhereTheyAreNeeded) {
   for (const std::string& step : anna->steps) text += step + "\n";
   for (const std::string& secret :
        {account.InstallCredentials->Secret, account.QisToken->Token, account.SsoToken->Token, anna->networkUser})
-    EXPECT_EQ(text.find(secret), std::string::npos) << secret;
+    EXPECT_THAT(text, testing::Not(testing::HasSubstr(secret)));
   using std::filesystem::perms;
   EXPECT_EQ(std::filesystem::status(anna->folder.file("accounts.json")).permissions(),
             perms::owner_read | perms::owner_write);

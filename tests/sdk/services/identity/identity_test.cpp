@@ -1,4 +1,5 @@
 // The identity client with answers that the real service gives rarely or never.
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "sdk/services/identity/identity_client.h"
@@ -44,7 +45,7 @@ TEST_F(IdentityAnswers, AreAccountsOrErrors) {
     const IdentityServiceError& error = recovered.ErrorInfo()->Error;
     EXPECT_EQ(error.Category, test.category);
     EXPECT_EQ(error.Message, test.message);
-    EXPECT_NE(recovered.ErrorInfo()->ToString().find(test.message), std::string::npos);
+    EXPECT_THAT(recovered.ErrorInfo()->ToString(), testing::HasSubstr(test.message));
     const bool conflict = test.category == Category::ExtLoginAttachedToDifferentAccount;
     EXPECT_EQ(conflictingPlayer(error.Detail), conflict ? std::optional(Pid(int64_t{20000000002})) : std::nullopt);
   }

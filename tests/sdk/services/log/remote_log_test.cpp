@@ -1,6 +1,8 @@
 // The whole path of a log line: from worker threads, through the services' client and a socket, to the backend.
 #include "sdk/services/log/remote_log.h"
 
+#include <gmock/gmock-matchers.h>
+
 #include <thread>
 
 #include "backend/services/table.h"
@@ -70,7 +72,7 @@ TEST_F(RemoteLogs, ReachTheBackendOverHttp) {
   std::map<std::string, int> next;  // lines of one thread keep their order
   for (const auto& entry : entries) {
     const std::string message(entry["message"].asText());
-    EXPECT_EQ(message.find("abc123"), std::string::npos);
+    EXPECT_THAT(message, testing::Not(testing::HasSubstr("abc123")));
     const std::string thread = message.substr(message.find(" of ") + 4, 1);
     EXPECT_TRUE(message.starts_with("line " + std::to_string(next[thread]++) + " of ")) << message;
     EXPECT_EQ(entry["level"].asText(), "error");

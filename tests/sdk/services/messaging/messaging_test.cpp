@@ -1,3 +1,4 @@
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "backend/services/table.h"
@@ -17,7 +18,7 @@ TEST(Messages, ReachPlayersOutsideOfTheGame) {
   EXPECT_TRUE(ada.wait(messages.SendPushNotification(ben.pid, push)).IsSuccessful());
   const auto result = ada.wait(messages.SendBatchPushNotification({ben.pid, cleo.pid}, push));
   EXPECT_EQ(result.SuccessValue().size(), 2u);
-  EXPECT_NE(testing::internal::GetCapturedStdout().find("for player \"20000000002\": template 7"), std::string::npos);
+  EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::HasSubstr("for player \"20000000002\": template 7"));
   EXPECT_EQ(
       ada.wait(messages.SavePushNotificationContact(PushNotificationPlatform::Unknown, "city", "t", "en")).ErrorValue(),
       SavePushNotificationContactError::PreconditionFailure);

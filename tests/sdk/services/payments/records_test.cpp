@@ -1,3 +1,4 @@
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "base/io/files.h"
@@ -107,7 +108,7 @@ TEST(Transactions, ShowNoSecretsInTheLog) {
       .TransactionId = "t",
       .ReceiptData = "receipt-secret",
       .GooglePlay = TransactionData::GooglePlayData{"signature-secret", "", 0, "tokentoken-secret"}};
-  EXPECT_EQ(sold.ToString().find("secret"), std::string::npos) << sold.ToString();
+  EXPECT_THAT(sold.ToString(), testing::Not(testing::HasSubstr("secret")));
 }
 
 TEST(Retries, WaitLongerEachTimeAndCanBeHurried) {

@@ -1,6 +1,7 @@
 // Typed events for callers that want to know whether they were accepted.
 #include "sdk/services/track/areas.h"
 
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "backend/services/table.h"
@@ -89,8 +90,8 @@ TEST(TrackedCalls, AreAnsweredForOlderCallers) {
   again->BatchUuid = "earlier", again->BatchIndex = 3;
   service.AddTrackCall(first, true, false);
   service.AddTrackEvent(again, false, false);
-  EXPECT_NE(first->Data.find("appLoadId"), std::string::npos);
-  EXPECT_EQ(again->Data.find("appLoadId"), std::string::npos);
+  EXPECT_THAT(first->Data, testing::HasSubstr("appLoadId"));
+  EXPECT_THAT(again->Data, testing::Not(testing::HasSubstr("appLoadId")));
   EXPECT_EQ(again->BatchIndex, 3);
   EXPECT_TRUE(service.GetTrackCallFactory());
   EXPECT_EQ(service.AppLoadId(), service.CurrentAppLoadId());

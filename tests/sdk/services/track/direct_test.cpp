@@ -1,6 +1,7 @@
 // Calls that go directly to the server, and its answers.
 #include "sdk/services/track/direct.h"
 
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "backend/services/table.h"
@@ -79,7 +80,7 @@ TEST_F(TrackedDirectly, EachRunNamesTheOneBeforeAndANewVersionItsMemory) {
     std::string eventData;
     run.LogEvent = [&](const EventPtr& event) { return eventData += event->Data, true; };
     const std::optional<int64_t> id = run.Initialize("start", true);
-    EXPECT_NE(eventData.find(std::to_string(before.value_or(*id))), std::string::npos);
+    EXPECT_THAT(eventData, testing::HasSubstr(std::to_string(before.value_or(*id))));
     EXPECT_EQ(eventData.find("device_memory_capacity_bytes") != std::string::npos, isNew);
     before = id;
   }

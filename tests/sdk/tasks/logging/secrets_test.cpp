@@ -1,5 +1,6 @@
 #include "sdk/tasks/logging/secrets.h"
 
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "base/error/error.h"
@@ -35,8 +36,8 @@ TEST(Secrets, InTheAddressOfTheServicesAreHiddenOnTheConsole) {
   ConsoleAppender().WriteMessage(LogLevel::Warn, "Line", "Disconnecting from ws" + address,
                                  std::make_exception_ptr(base::Error("http" + address + ": no answer")));
   const std::string output = testing::internal::GetCapturedStdout();
-  EXPECT_NE(output.find("no answer"), std::string::npos);
-  EXPECT_EQ(output.find(secret), std::string::npos) << output;
+  EXPECT_THAT(output, testing::HasSubstr("no answer"));
+  EXPECT_THAT(output, testing::Not(testing::HasSubstr(secret)));
 }
 
 }  // namespace

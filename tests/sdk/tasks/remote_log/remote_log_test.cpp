@@ -1,5 +1,7 @@
 #include <thread>
 
+#include <gmock/gmock-matchers.h>
+
 #include "sdk/core/json.h"
 #include "sdk/tasks/remote_log/log_package.h"
 #include "sdk/tasks/remote_log/log_service_appender.h"
@@ -290,8 +292,8 @@ TEST_F(RemoteLog, AppenderSendsLinesOfAllThreadsWithoutSecrets) {
   EXPECT_EQ(field("exceptionMessage"), "no \"sessionToken\":***");
   EXPECT_EQ(field("PackageName") + field("PackageVersion"), "Maker.Shop1.2");
   EXPECT_EQ(body["modifiers"]["DeviceClientId"], Value("AndroidPhone"));
-  EXPECT_EQ(lines[0].find("hunter2"), std::string::npos);
-  EXPECT_EQ(lines[0].find("abc123"), std::string::npos);
+  EXPECT_THAT(lines[0], testing::Not(testing::HasSubstr("hunter2")));
+  EXPECT_THAT(lines[0], testing::Not(testing::HasSubstr("abc123")));
 
   // The service belongs to a thread that takes no more work, and no other thread may use it.
   main->Dispose();

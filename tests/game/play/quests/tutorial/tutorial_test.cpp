@@ -1,3 +1,5 @@
+#include <gmock/gmock-matchers.h>
+
 #include "engine/draw/camera.h"
 #include "engine/scene/faults.h"
 #include "engine/scene/layers.h"
@@ -365,7 +367,7 @@ TEST_F(Tutorial, AStepThatFailsIsPassedOver) {
   system.TryStart(lesson);
   city.stage.frames(60);
   engine::sendFaultsTo({});
-  EXPECT_NE(faults.find(lesson.id), std::string::npos) << faults;
+  EXPECT_THAT(faults, testing::HasSubstr(lesson.id));
   EXPECT_FALSE(isLessonRunning());
   EXPECT_TRUE(blob.CompletedFTUEs.Contains(lesson.id));
   EXPECT_EQ(city.root->TransactionProcessor->GetSuspendStateWithoutWaiting(), SuspendState::NotSuspended);

@@ -1,3 +1,4 @@
+#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "base/io/files.h"
@@ -234,8 +235,8 @@ TEST_F(Stores, TellTheLogWhatWentWrong) {
     answer(line.callback, line.answer);
     std::string text;
     for (const std::string& entry : log.take()) text += entry + "\n";
-    EXPECT_NE(text.find(line.logged), std::string::npos) << line.logged << " is missing from:\n" << text;
-    EXPECT_EQ(text.find("secret"), std::string::npos) << text;
+    EXPECT_THAT(text, testing::HasSubstr(line.logged));
+    EXPECT_THAT(text, testing::Not(testing::HasSubstr("secret")));
   };
   {
     GooglePlayStore google(needs());
@@ -274,6 +275,20 @@ TEST_F(Stores, KnowWhichSubscriptionsRun) {
   ASSERT_EQ(subscriptions.size(), 2u);
   EXPECT_EQ(subscriptions.at("running").CancelledAt.ticks, 0);
   EXPECT_GT(subscriptions.at("ended").CancelledAt.ticks, 0);
+}
+
+TEST_F(Stores, InABrowserSaveOnlyNewCards) {
+  kit::WebServer services;
+  services.on("iap/v3/purchases", {200, "{}"});
+  kit::Connection connection(services.url());
+  connection.login("mine", Pid(int64_t{20000000001}));
+  const InAppPurchaseService service(connection.client, InAppPurchaseSettings().Build());
+  for (const bool isSaved : {false, true}) {
+    connection.wait(service.MakeWebPurchase({.Id = "card", .IsUsingSavedCard = isSaved, .ShouldSaveCard = true}));
+    const Value request = Json::Deserialize(services.requests().back().body);
+    EXPECT_EQ(request["save_card"].asBool(), !isSaved);
+    EXPECT_EQ(request[isSaved ? "card_to_charge" : "payment_source_id"].asText(), "card");
+  }
 }
 
 TEST_F(Stores, CountTheStartAndTheEndOfEachAnswer) {
