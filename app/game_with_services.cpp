@@ -4,9 +4,9 @@
 #include "backend/players/accounts.h"
 #include "backend/players/players.h"
 #include "base/io/files.h"
+#include "game/entry/entry_types.h"
 #include "game/entry/game_component.h"
-#include "game/entry/types.h"
-#include "game/social/accounts/show.h"
+#include "game/social/accounts/account_screens.h"
 #include "sdk/tasks/logging/config.h"
 
 namespace app {

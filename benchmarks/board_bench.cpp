@@ -6,8 +6,8 @@
 #include "game/account/client_packages.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/entry/entry_types.h"
 #include "game/entry/session.h"
-#include "game/entry/types.h"
 #include "game/shell/local_player_info.h"
 #include "game/transactions/actions/registry.h"
 #include "game/view/board/shown_board.h"
@@ -41,11 +41,11 @@ const Figure change(
         stage.app->assets().addFolder(base::joinPath(content, part));
       game::RegisterActions();
       sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
-      game::ProtoDatabase definitions;
-      definitions.LoadFile(kit::shippedDefinitions());
+      game::ProtoDatabase db;
+      db.LoadFile(kit::shippedDefinitions());
       sdk::InMemoryPreferences preferences;
       game::ClientPackages packages({}, preferences);
-      game::Session session(definitions, packages, engine::makeObject("Game"), folder.path());
+      game::Session session(db, packages, engine::makeObject("Game"), folder.path());
       const auto startup = session.PerformStartupBlobCheckAsync();
       while (!startup.ended()) stage.frame();
       game::ModelRoot& root = session.Root;

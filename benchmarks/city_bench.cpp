@@ -3,7 +3,7 @@
 
 #include "base/io/files.h"
 #include "benchmarks/bench.h"
-#include "game/entry/types.h"
+#include "game/entry/entry_types.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/game_server/link.h"
 #include "tests/kit/town/living_town.h"

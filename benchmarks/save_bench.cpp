@@ -86,8 +86,8 @@ struct Player {
     device.processor().CommitAsync(action).value();
   }
   Nobody server;
-  ProtoDatabase definitions;
-  kit::Device device{server, definitions, sdk::Pid(20000000001)};
+  ProtoDatabase db;
+  kit::Device device{server, db, sdk::Pid(20000000001)};
   int count = 0;
 };
 Player& fresh() {
@@ -140,7 +140,7 @@ void actionRules() {
   static const Observable<int64_t> device;
   static kit::NoServices services;
   static const TransactionContext context(
-      {.PrimaryPid = &player, .DeviceId = &device, .ProtoDB = &fresh().definitions, .ServiceLocator = &services});
+      {.PrimaryPid = &player, .DeviceId = &device, .ProtoDB = &fresh().db, .ServiceLocator = &services});
   static PlayerBlob blob;
   if (blob.Cities.Count() == 0) build(blob);
   static int count = 0;

@@ -8,7 +8,7 @@
 #include "engine/draw/gl/device.h"
 #include "engine/draw/light.h"
 #include "engine/draw/visible.h"
-#include "game/entry/types.h"
+#include "game/entry/entry_types.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/board/view_clearer.h"
 #include "game/play/city/city_life.h"
@@ -28,11 +28,12 @@ using bench::Figure;
 struct ShownTown {
   kit::LivingTown town{300, 3, kit::LivingTown::Won::Everything};
   game::ModelRoot root;
-  game::GameboardCameraSystem camera;  // not controlled by a player
+  game::GameboardCameraSystem cameraSystem;  // not controlled by a player
   game::InputLimits limits;
   game::BackButtonStack backButton;
   game::ToDoList screens{engine::makeObject("Host"), backButton};
-  game::GameboardInputSystem fingers{town.db, town.board, *town.city.BuildModeModel, limits, screens};  // no touches
+  game::GameboardInputSystem inputSystem{town.db, town.board, *town.city.BuildModeModel, limits,
+                                         screens};  // no touches
   engine::Frame frame;
   std::optional<game::ShownBoard> shown;
 
@@ -45,8 +46,8 @@ struct ShownTown {
       town.stage.app->assets().addFolder(base::joinPath(content, part));
     root.CitySim = &town.sim;
     root.GameboardModel = &town.board;
-    root.GameboardCameraSystem = &camera;
-    root.GameboardInputSystem = &fingers;
+    root.GameboardCameraSystem = &cameraSystem;
+    root.GameboardInputSystem = &inputSystem;
     root.ShownBoard = &shown.emplace(game::ShowBoard(game::BoardModelsOf(town.city)));
     engine::makeObject("Life", &shown->root).add<game::CityLife>().Initialize(root);
     engine::Camera& camera = engine::makeObject("Camera").add<engine::Camera>();
@@ -104,12 +105,12 @@ const Figure plans(
       }
       models.Plan.BuildMode.SetValue(game::BuildModeType::ZONE);
       models.Plan.IsBuildPanel.SetValue(true);
-      auto& eye = engine::makeObject("Eye").add<game::GameboardCameraController>();
+      auto& camera = engine::makeObject("Camera").add<game::GameboardCameraController>();
       auto& viewClearer = engine::makeObject("ViewClearer").add<game::ViewClearer>();
-      viewClearer.Initialize(*shownTown.shown, models, eye);
+      viewClearer.Initialize(*shownTown.shown, models, camera);
       shownTown.next();
-      eye.transform().setEuler({40, 45, 0});
-      eye.transform().setPosition(eye.transform().forward() * -12.0f);
+      camera.transform().setEuler({40, 45, 0});
+      camera.transform().setPosition(camera.transform().forward() * -12.0f);
       double best = 1e9;
       for (int run = 0; run < 120; ++run) {
         const auto from = std::chrono::steady_clock::now();

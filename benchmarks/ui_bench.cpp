@@ -5,7 +5,7 @@
 #include "base/io/files.h"
 #include "benchmarks/bench.h"
 #include "engine/draw/camera.h"
-#include "engine/draw/types.h"
+#include "engine/draw/draw_types.h"
 #include "engine/scene/layers.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/card.h"

@@ -18,7 +18,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/translate.h"
-#include "game/social/show.h"
+#include "game/social/social_screens.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
 

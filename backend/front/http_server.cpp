@@ -38,8 +38,9 @@ using Parser = http::request_parser<http::string_body>;
 namespace {
 
 constexpr size_t kMaxHeadBytes = 8u << 10, kReadPieceBytes = 64u << 10;
-constexpr size_t kFilePieceBytes = 64u << 10;                 // of a file, sent at a time
-constexpr double kReadSeconds = 60, kClientCloseSeconds = 5;  // the client has this long to read
+constexpr size_t kFilePieceBytes = 64u << 10;  // of a file, sent at a time
+constexpr double kPieceSeconds = 60;           // the client has this long to read each piece
+constexpr double kClientCloseSeconds = 5;      // and this long to close the connection after the last one
 constexpr std::string_view kContinueResponse = "HTTP/1.1 100 Continue\r\n\r\n";
 
 struct Session {
@@ -116,7 +117,7 @@ Awaitable<bool> send(Session& session, Response response, bool keepsOpen, bool h
   std::string out = headOf(response, keepsOpen);
   for (size_t offset = 0;; offset += piece, out.clear()) {
     append(out, response, offset, std::min(piece, size - offset));
-    session.setTimeout(kReadSeconds);
+    session.setTimeout(kPieceSeconds);
     co_await asio::async_write(session.stream, asio::buffer(out), asio::use_awaitable);
     if (offset + piece >= size) break;
     if (delivery.pieceSeconds > 0) co_await pause(delivery.pieceSeconds);

@@ -12,7 +12,7 @@
 namespace backend {
 
 struct HttpLimits {
-  size_t connections = 250;     // further ones are answered with 503
+  size_t connections = 250;     // of callers: further ones get 503; and of guests: the oldest one is closed
   size_t bodyBytes = 4u << 20;  // packed, and also unpacked; larger bodies are answered with 413
   double silentSeconds = 60;    // of silence, until the connection is closed
 };

@@ -60,8 +60,8 @@ Judging::Judging(GameServer& server, sdk::Pid player, const game::BatchEndpointA
       batch_(args_.Batch ? *args_.Batch : throw base::BadArgument("The request contains no batch.")),
       save_(server.players_.readSave(player)),
       services_(server.players_, server.isProfane, server.findPurchase, server.openAccount),
-      definitions_(server.definitions_.get(batch_.ServerLabel, variantsOf(save_, batch_.VariantHash))),
-      setup_{player, args_.DeviceId, *definitions_, services_, server.options_.allowCheats} {}
+      db_(server.definitions_.get(batch_.ServerLabel, variantsOf(save_, batch_.VariantHash))),
+      setup_{player, args_.DeviceId, *db_, services_, server.options_.allowCheats} {}
 
 game::BatchResult Judging::run() {
   if (const auto result = earlierResult(save_, batch_)) return *result;

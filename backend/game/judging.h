@@ -24,7 +24,7 @@ class Judging {
   const game::TransactionBatch& batch_;
   StoredSave save_;
   ActionServices services_;
-  const std::shared_ptr<const game::IProtoDatabase> definitions_;
+  const std::shared_ptr<const game::IProtoDatabase> db_;
   const TrialSetup setup_;
   Refusals refusals_;
 };

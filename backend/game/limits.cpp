@@ -11,7 +11,7 @@ constexpr size_t kMaxKinds = 500;            // of what waits on a tile, or was 
 constexpr int32_t kMaxTilesPerLandTile = 2;  // a later release may have less land than the one the player built on
 
 static bool isOvergrown(const game::PlayerBlob& blob) {
-  const game::IProtoDatabase* db = blob.ProtoDb();
+  const game::IProtoDatabase* db = blob.ProtoDB();
   return std::ranges::any_of(blob.Cities, [&](const auto& entry) {
     const auto& [id, city] = entry;
     const std::string cityRecordId = game::CityData::GetCityProtoDataIdFromCityId(id);

@@ -123,7 +123,7 @@ std::shared_ptr<game::ModifyCity> buildingsOf(const Neighbour& neighbour) {
 
 // What no device does for them: unlocks cars and jobs, sets the income, and opens the land that is built on.
 void completeCity(game::PlayerBlob& blob) {
-  const game::IProtoDatabase& db = *blob.ProtoDb();
+  const game::IProtoDatabase& db = *blob.ProtoDB();
   game::CityData& cityData = *blob.Cities["0"];
   for (const char* flag : {"cars", "work"}) blob.SetFlag(flag, 1);
   blob.SetFlag(kPlansFlag, kTownPlansVersion);

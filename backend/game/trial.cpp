@@ -28,7 +28,7 @@ game::TransactionContext::Needs needsOf(const TrialSetup& setup, const game::Obs
           .AppId = "1",
           .PrimaryPid = &player,
           .DeviceId = &device,
-          .ProtoDB = &setup.definitions,
+          .ProtoDB = &setup.db,
           .Patcher = std::make_shared<game::CompositePatcher>(),
           .ExpressionContext = &expressions,
           .ServiceLocator = &setup.services,
@@ -63,7 +63,7 @@ void Trial::load(const game::TransactionBatch& batch, Refusals& refusals) {
   operation_.FetchRequestedData().value();
   game::PlayerBlob& blob = this->blob();
   expressions_.PlayerBlob = &blob;
-  expressions_.ProtoDB = &setup_.definitions;
+  expressions_.ProtoDB = &setup_.db;
   if (blob.Version > game::PlayerBlob::kVersion) throw game::NewerSave(blob.Version);
   if (blob.LoadState.Value() == game::BlobLoadState::NotLoaded)
     throw base::IoError(base::IoKind::Other, "The stored save cannot be read.");
@@ -95,7 +95,7 @@ void Trial::addFirstCitizens() {
   const game::TransactionContext context(std::move(needs));
   game::OperationContext operation(log_, context, blob());
   std::vector<std::string> trades;
-  for (const game::ProtoCitizen& kind : setup_.definitions.GetDataByType<game::ProtoCitizen>()) {
+  for (const game::ProtoCitizen& kind : setup_.db.GetDataByType<game::ProtoCitizen>()) {
     if (!kind.RarityId.empty()) trades.push_back(kind.id);  // the others do not live in cities
   }
   for (size_t i = 0; i < std::size(kNames) && !trades.empty(); ++i) {
@@ -146,7 +146,7 @@ bool Trial::run(const game::TransactionBatch& batch, Refusals& refusals) {
 // Refuses actions that are invalid for any save, without reading anything.
 TransactionResultPtr Trial::findRefusal(const game::Transaction& action) {
   if (dynamic_cast<const game::CheatAction*>(&action)) return setup_.allowCheats ? nullptr : refusal(CheatsNotAllowed);
-  if (action.ClaimsUnearned(game::PlayerBlob::GetHardCostCurrencyName(setup_.definitions).value_or("")))
+  if (action.ClaimsUnearned(game::PlayerBlob::GetHardCostCurrencyName(setup_.db).value_or("")))
     return refusal(UnrecoverableError, "No city earns this currency.");
   return nullptr;
 }

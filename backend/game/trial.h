@@ -13,13 +13,14 @@ using Refusals = base::OrderedMap<size_t, game::TransactionResultPtr>;  // by pl
 struct TrialSetup {
   sdk::Pid player;
   int64_t deviceId = 0;
-  const game::IProtoDatabase& definitions;
+  const game::IProtoDatabase& db;
   ActionServices& services;
   bool allowCheats = false;
 };
 
 class Trial {
  public:
+  // `setup` must outlive the trial.
   Trial(const TrialSetup& setup, const base::OrderedSet<std::string>& purchases);
 
   // Runs all actions, skipping those refused before. False: an action changed the save and was then refused; it is now

@@ -3,7 +3,7 @@
 #include "base/error/error.h"
 #include "base/tasks/thread_queue.h"
 #include "engine/scene/faults.h"
-#include "engine/scene/types.h"
+#include "engine/scene/scene_types.h"
 
 namespace engine {
 

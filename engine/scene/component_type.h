@@ -39,7 +39,7 @@ void registerComponent() {
   ComponentType::add(ComponentType::of<T>());
 }
 
-// For a module's types.cpp.
+// For a module's `…_types.cpp`.
 template <class... T>
 void registerComponents() {
   (registerComponent<T>(), ...);

@@ -21,11 +21,6 @@ void AudioSource::play() {
   sources().add(*this);
 }
 
-void AudioSource::setTime(float seconds) {
-  playedSeconds_ = std::clamp(seconds, 0.0f, clip ? clip->length() : 0.0f);
-  ++playId_;
-}
-
 void AudioSource::onEnabled() {
   if (playAutomatically) play();
 }

@@ -23,7 +23,6 @@ class AudioSource : public Component {
   void stop() { isPlaying_ = false; }
   bool playing() const { return isPlaying_ && clip; }
   float time() const { return playedSeconds_; }
-  void setTime(float seconds);
 
   void onEnabled() override;
   void onDisabled() override;
@@ -42,7 +41,7 @@ class AudioSource : public Component {
 // What a voice plays in a frame, for the sound output.
 struct VoiceState {
   uint64_t id;      // of the source
-  uint32_t playId;  // changes when it was restarted or moved
+  uint32_t playId;  // changes with each start
   const AudioClip* clip;
   float time, gain, pitch;
   bool loop;

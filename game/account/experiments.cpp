@@ -14,7 +14,7 @@ Experiments::Experiments(IProtoDatabase& db, const ClientTransactionProcessor& p
     : db_(db),
       processor_(processor),
       sdk_(sdk),
-      choiceSubscription_(processor.Variants.Changed.on(engine::safely([this] { Apply(); }))) {}
+      variantsSubscription_(processor.Variants.Changed.on(engine::safely([this] { Apply(); }))) {}
 
 void Experiments::Apply() {
   using Log = sdk::Log<Experiments>;

@@ -34,7 +34,7 @@ class Experiments {
   const ClientTransactionProcessor& processor_;
   sdk::ZarediVireve& sdk_;
   std::set<std::string> reported_;
-  base::Subscription choiceSubscription_;
+  base::Subscription variantsSubscription_;
   base::Life life_;
 };
 

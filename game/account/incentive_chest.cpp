@@ -13,7 +13,7 @@
 namespace game {
 
 base::OptText IncentiveChest::id() const {
-  const ProtoSetting* chest = processor_.PrimaryPlayerBlob.ProtoDb()->GetSetting(setting_);
+  const ProtoSetting* chest = processor_.PrimaryPlayerBlob.ProtoDB()->GetSetting(setting_);
   return chest ? base::OptText(chest->stringValue) : std::nullopt;
 }
 
@@ -24,7 +24,7 @@ bool IncentiveChest::IsWaiting() const {
 
 int32_t IncentiveChest::Gold() const {
   PlayerBlob& blob = processor_.PrimaryPlayerBlob;
-  const IProtoDatabase& db = *blob.ProtoDb();
+  const IProtoDatabase& db = *blob.ProtoDB();
   const auto* chest = db.GetDataByTypeAndId<ProtoChestLootTable>(id().value_or(""));
   if (!chest) return 0;
   const base::OptText gold = PlayerBlob::GetHardCostCurrencyName(db);

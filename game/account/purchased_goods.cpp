@@ -108,7 +108,7 @@ base::Task<> PurchasedGoods::openPurchasedChests() {
   const PlayerBlob& blob = processor_.PrimaryPlayerBlob;
   std::vector<std::string> bought;
   for (const base::OptText& id : blob.GrantedChests.Items()) {
-    const auto* chest = blob.ProtoDb()->GetDataByTypeAndId<ProtoChestLootTable>(id.value_or(""));
+    const auto* chest = blob.ProtoDB()->GetDataByTypeAndId<ProtoChestLootTable>(id.value_or(""));
     if (chest && chest->ChestType == ChestType::IAP) bought.push_back(chest->id);
   }
   for (const std::string& id : bought) {

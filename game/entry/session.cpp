@@ -24,10 +24,10 @@
 #include "game/performance/performance_system.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/city/city_sounds.h"
+#include "game/play/hud/hud_screens.h"
 #include "game/play/hud/screen_requests.h"
-#include "game/play/hud/show.h"
 #include "game/play/minigame/minigame_system.h"
-#include "game/play/projects/show.h"
+#include "game/play/projects/project_screens.h"
 #include "game/play/quests/notice_order.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/tutorial/ftue_system.h"
@@ -37,6 +37,7 @@
 #include "game/reports/stat_manager.h"
 #include "game/shell/content/file_loaders.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/root_entries.h"
 #include "game/social/accounts/accounts.h"
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/consent.h"
@@ -94,12 +95,12 @@ namespace {
 
 struct FramesAndClocks {
   FramesAndClocks(ModelRoot& root, const IProtoDatabase& db) : frames(db), performance(db, frames) {
-    root.FrameRateSystem = &frames;
-    root.PerformanceSystem = &performance;
-    root.SimulationScheduler = &simulationScheduler;
-    root.RealtimeScheduler = &realtimeScheduler;
-    root.RealtimeTimeline = &realtimeTimeline;
-    root.BogTimeline = &bogTimeline;
+    entries.Add(root.FrameRateSystem, &frames);
+    entries.Add(root.PerformanceSystem, &performance);
+    entries.Add(root.SimulationScheduler, &simulationScheduler);
+    entries.Add(root.RealtimeScheduler, &realtimeScheduler);
+    entries.Add(root.RealtimeTimeline, &realtimeTimeline);
+    entries.Add(root.BogTimeline, &bogTimeline);
   }
 
   FrameRateSystem frames;
@@ -107,6 +108,7 @@ struct FramesAndClocks {
   KilnSimulationTimeScheduler simulationScheduler;
   StopwatchScheduler realtimeScheduler{true};
   Timeline realtimeTimeline, bogTimeline;
+  RootEntries entries;
 };
 
 // The player's save, and the actions that change it here and on the server.
@@ -128,10 +130,10 @@ struct SavedGame {
         processor(context, server, player.Blob, save, loader ? loader->ServerVersion : std::nullopt),
         summaries(packages.Storage(), db) {
     TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
-    root.LocalPlayerInfo = &player;
-    root.TransactionContext = &context;
-    root.TransactionProcessor = &processor;
-    root.PlayerSummaries = &summaries;
+    entries.Add(root.LocalPlayerInfo, &player);
+    entries.Add(root.TransactionContext, &context);
+    entries.Add(root.TransactionProcessor, &processor);
+    entries.Add(root.PlayerSummaries, &summaries);
   }
 
   // Shared by all formats of the save.
@@ -144,6 +146,7 @@ struct SavedGame {
   ServiceClientEndpointCaller server;
   ClientTransactionProcessor processor;
   PlayerSummaryCache summaries;
+  RootEntries entries;
 };
 
 // The city on show, and how the player looks at it.
@@ -158,20 +161,20 @@ struct PlayedCity {
                  .LocalPlayer = [&player = saved.player] { return player.Pid.Value(); }}),
         minigames(db, saved.player.Blob, board),
         purse(saved.player.Blob, board) {
-    root.City = &systems;
-    root.GameboardModel = &board;
-    root.InventoryHelper = &board.InventoryHelper;
-    root.BuildModeModel = systems.BuildModeModel.get();
-    root.ToolBox = systems.ToolBox.get();
-    root.CitySim = systems.CitySim.get();
-    root.CitySimFast = systems.CitySimFast.get();
-    root.RoutingSystem = systems.RoutingSystem.get();
-    root.HappinessSystem = systems.HappinessSystem.get();
-    root.LandSubdivisionSystem = systems.LandSubdivisionSystem.get();
-    root.ProjectMonitoringSystem = systems.ProjectMonitoringSystem.get();
-    root.MinigameSystem = &minigames;
-    root.Purse = &purse;
-    root.GameboardCameraSystem = &camera;
+    entries.Add(root.City, &systems);
+    entries.Add(root.GameboardModel, &board);
+    entries.Add(root.InventoryHelper, &board.InventoryHelper);
+    entries.Add(root.BuildModeModel, systems.BuildModeModel.get());
+    entries.Add(root.ToolBox, systems.ToolBox.get());
+    entries.Add(root.CitySim, systems.CitySim.get());
+    entries.Add(root.CitySimFast, systems.CitySimFast.get());
+    entries.Add(root.RoutingSystem, systems.RoutingSystem.get());
+    entries.Add(root.HappinessSystem, systems.HappinessSystem.get());
+    entries.Add(root.LandSubdivisionSystem, systems.LandSubdivisionSystem.get());
+    entries.Add(root.ProjectMonitoringSystem, systems.ProjectMonitoringSystem.get());
+    entries.Add(root.MinigameSystem, &minigames);
+    entries.Add(root.Purse, &purse);
+    entries.Add(root.GameboardCameraSystem, &camera);
     subscriptions += board.LookAtRequested.on(engine::safely([this](float x, float z) {
       camera.LookAtMe({x, z}, kLookAtTownSeconds);
     }));
@@ -183,6 +186,7 @@ struct PlayedCity {
   Purse purse;
   GameboardCameraSystem camera;
   base::Subscriptions subscriptions;
+  RootEntries entries;
 };
 
 // Screens, touches on the city, and sounds.
@@ -194,10 +198,10 @@ struct Interface {
         sounds(host, db),
         gameSounds(sounds, screens.BackButton, screens.LoadingScreen),
         citySoundSubscriptions(PlayCitySounds(city)) {
-    root.ScreenRequests = &requests;
-    root.GameboardInputSystem = &touches;
-    root.SoundSystem = &sounds;
-    root.GameSounds = &gameSounds;
+    entries.Add(root.ScreenRequests, &requests);
+    entries.Add(root.GameboardInputSystem, &touches);
+    entries.Add(root.SoundSystem, &sounds);
+    entries.Add(root.GameSounds, &gameSounds);
     performance.Follow(screens.LoadingScreen, screens.Scenes);
     performance.Follow(screens.Inner);
   }
@@ -208,6 +212,7 @@ struct Interface {
   SoundSystem sounds;
   GameSounds gameSounds;
   const base::Subscriptions citySoundSubscriptions;
+  RootEntries entries;
 };
 
 // What the game and the services tell each other about the player: the save's changes, consent, purchases, experiments
@@ -231,9 +236,9 @@ struct PlayerServices {
                     .Folder = folder,
                     .StopTracking = [&packages] { packages.StopTracking(); }}),
         experiments(db, saved.processor, packages.Sdk()) {
-    root.Stats = &stats;
-    root.SessionStartStats = &startStats;
-    root.ComplianceHelper = &compliance;
+    entries.Add(root.Stats, &stats);
+    entries.Add(root.SessionStartStats, &startStats);
+    entries.Add(root.ComplianceHelper, &compliance);
     compliance.ClearNotifications = NotificationManager::ClearPhone;
     showNotices(root, db, packages, saved.processor);
     if (const auto& analytics = packages.Sdk().Analytics()) {
@@ -275,6 +280,7 @@ struct PlayerServices {
   std::optional<PurchasedGoods> purchasedGoods;  // only if the game sells something
   Experiments experiments;
   base::Subscriptions subscriptions;
+  RootEntries entries;
 };
 
 // Friends, the player's accounts, and messages to the player's phone.
@@ -289,9 +295,9 @@ struct Communication {
             },
             [&saved] { return saved.player.Pid.Value().Value(); }),
         messages(packages, saved.player, social.Friends()) {
-    root.Accounts = &accounts;
-    root.NotificationManager = &reminders;
-    root.PushMessages = &messages;
+    entries.Add(root.Accounts, &accounts);
+    entries.Add(root.NotificationManager, &reminders);
+    entries.Add(root.PushMessages, &messages);
     SessionLog::Info("***** Getting Launch reason after game load");
     messages.CheckLaunchReason();
     NotificationManager::ClearPhone();  // the player is here, so reminders are obsolete
@@ -301,6 +307,7 @@ struct Communication {
   Accounts accounts;
   NotificationManager reminders;
   PushMessages messages;
+  RootEntries entries;
 };
 
 // These keep `root`: they also use the shown city, which is loaded later.
@@ -310,9 +317,9 @@ struct QuestsAndLessons {
         taskDay(city.systems.Session, city.board, city.systems.CitySim->Earnings, city.purse),
         story(root),
         lessons(root) {
-    root.ExpressionEvalContext = &expressions;
-    root.TaskDay = &taskDay;
-    root.FTUESystem = &lessons;
+    entries.Add(root.ExpressionEvalContext, &expressions);
+    entries.Add(root.TaskDay, &taskDay);
+    entries.Add(root.FTUESystem, &lessons);
     subscriptions += story.FirstTimeFlowCompleted.on(engine::safely([&packages] {
       if (const auto& analytics = packages.Sdk().Analytics()) analytics->OnFtueCompleted();
     }));
@@ -328,6 +335,7 @@ struct QuestsAndLessons {
   QuestStory story;
   FTUESystem lessons;
   base::Subscriptions subscriptions;
+  RootEntries entries;
 };
 
 }  // namespace
@@ -381,12 +389,7 @@ Session::Session(ProtoDatabase& db, ClientPackages& packages, engine::SceneObjec
   packages.ServerVersion = [this] { return parts_->saved.processor.BatchLabel(); };
 }
 
-Session::~Session() {
-  Root.ClientPackages->ServerVersion = nullptr;
-  Root.Accounts = nullptr;  // screens that close with the session ask for them
-  Root.PushMessages = nullptr;
-  Root.TaskDay = nullptr;
-}
+Session::~Session() { Root.ClientPackages->ServerVersion = nullptr; }
 
 base::Task<> Session::PerformStartupBlobCheckAsync(std::function<base::Task<bool>()> askToTryAgain) {
   return parts_->services.synchronisation.PerformStartupBlobCheckAsync([this] { return parts_->showCity(); },

@@ -18,7 +18,7 @@
 #include "game/shell/player_prefs.h"
 #include "game/shell/statistics.h"
 #include "game/social/compliance/compliance_helper.h"
-#include "game/social/compliance/show.h"
+#include "game/social/compliance/compliance_screens.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/save_dialogs.h"

@@ -3,11 +3,11 @@
 
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
+#include "game/social/accounts/account_screens.h"
 #include "game/social/accounts/accounts.h"
-#include "game/social/accounts/show.h"
 #include "game/social/app_rating.h"
 #include "game/social/compliance/compliance_helper.h"
-#include "game/social/compliance/show.h"
+#include "game/social/compliance/compliance_screens.h"
 #include "game/social/notifications/native_replies.h"
 #include "game/social/notifications/notification_manager.h"
 #include "game/social/notifications/phone_reminders.h"

@@ -6,7 +6,7 @@
 #include "game/account/client_packages.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
-#include "game/play/hud/show.h"
+#include "game/play/hud/hud_screens.h"
 #include "game/play/minigame/minigame.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/model_root.h"

@@ -6,7 +6,7 @@
 #include "game/forms/interface_forms.h"
 #include "game/shell/content/dlc_system_coordinator.h"
 #include "game/shell/model_root.h"
-#include "game/social/show.h"
+#include "game/social/social_screens.h"
 #include "game/ui/screens/exit_game.h"
 #include "game/ui/screens/loading_transitions.h"
 #include "game/ui/screens/save_dialogs.h"

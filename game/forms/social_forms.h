@@ -8,7 +8,7 @@
 #include "game/shell/player_prefs.h"
 #include "game/social/contest_results.h"
 #include "game/social/network/social_picture_cache.h"
-#include "game/social/show.h"
+#include "game/social/social_screens.h"
 
 namespace game {
 

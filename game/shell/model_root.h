@@ -1,5 +1,5 @@
-// The running session: a pointer to each of its systems, null until the system exists. Include the header of each
-// system that you use; this one includes none, so it costs nothing.
+// The running session: a pointer to each of its systems, null before the system exists and once it ends. Include the
+// header of each system that you use; this one includes none, so it costs nothing.
 //
 //   void Shop::onStarted() { board_ = ModelRoot::Instance().GameboardModel; }
 //

@@ -2,8 +2,8 @@
 #include "engine/scene/safely.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/social/chat_row.h"
-#include "game/social/show.h"
 #include "game/social/social_panel.h"
+#include "game/social/social_screens.h"
 
 namespace game {
 

@@ -17,8 +17,8 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/translate.h"
-#include "game/social/show.h"
 #include "game/social/social_panel.h"
+#include "game/social/social_screens.h"
 #include "game/transactions/actions/set_minigame_result.h"
 #include "game/ui/screens/offline.h"
 

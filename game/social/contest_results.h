@@ -1,4 +1,4 @@
-// Contests that have ended. `ShowContestResults` in show.h shows the player's place in one.
+// Contests that have ended. `ShowContestResults` in social_screens.h shows the player's place in one.
 #pragma once
 
 #include <cstdint>

@@ -5,7 +5,7 @@
 #include "game/shell/player_prefs.h"
 #include "game/shell/translate.h"
 #include "game/social/player_name.h"
-#include "game/social/show.h"
+#include "game/social/social_screens.h"
 #include "game/transactions/actions/change_player_name.h"
 #include "game/transactions/processor/detached.h"
 #include "game/ui/screens/screen.h"

@@ -1,8 +1,8 @@
 // An entry in the daily tasks: a neighbour has a game, and this leads to it.
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/shell/model_root.h"
-#include "game/social/show.h"
 #include "game/social/social_panel.h"
+#include "game/social/social_screens.h"
 
 namespace game {
 

@@ -6,7 +6,7 @@
 #include "game/shell/player_prefs.h"
 #include "game/shell/translate.h"
 #include "game/social/notifications/push_messages.h"
-#include "game/social/show.h"
+#include "game/social/social_screens.h"
 #include "game/transactions/actions/new_player.h"
 #include "game/ui/screens/screen.h"
 #include "sdk/tasks/logging/log.h"

@@ -8,7 +8,7 @@
 #include "game/shell/player_prefs.h"
 #include "game/social/app_rating.h"
 #include "game/social/player_name.h"
-#include "game/social/show.h"
+#include "game/social/social_screens.h"
 
 namespace game {
 

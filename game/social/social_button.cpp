@@ -11,7 +11,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/social/contest_results.h"
-#include "game/social/show.h"
+#include "game/social/social_screens.h"
 #include "game/ui/context/city_covered.h"
 #include "game/ui/screens/to_do_list.h"
 

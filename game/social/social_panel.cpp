@@ -6,7 +6,7 @@
 #include "game/play/hud/hud_room.h"
 #include "game/shell/model_root.h"
 #include "game/shell/translate.h"
-#include "game/social/show.h"
+#include "game/social/social_screens.h"
 #include "game/ui/widgets/groups.h"
 
 namespace game {

@@ -8,13 +8,13 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame.h"
-#include "game/play/projects/show.h"
-#include "game/play/quests/show.h"
+#include "game/play/projects/project_screens.h"
+#include "game/play/quests/quest_screens.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
 #include "game/social/network/graph_stand_in.h"
 #include "game/social/player_name.h"
-#include "game/social/show.h"
+#include "game/social/social_screens.h"
 #include "game/transactions/actions/new_player.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/simple_dialog.h"
@@ -85,10 +85,10 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
                     }}),
       scores_(chats_, packages, *root.TransactionProcessor),
       questions_(root) {
-  root_.ChatManager = &chats_;
-  root_.PlayerNameCache = &players_;
-  root_.GameFacebookWrapper = &network_;
-  root_.SocialManager = &friends_;
+  entries_.Add(root_.ChatManager, &chats_);
+  entries_.Add(root_.PlayerNameCache, &players_);
+  entries_.Add(root_.GameFacebookWrapper, &network_);
+  entries_.Add(root_.SocialManager, &friends_);
   followChats(packages);
   if (root.ProtoDB->SettingAsBool("fb_friends_onoff")) followNetwork(packages);
   askForName(packages);
@@ -148,10 +148,6 @@ void SocialSystems::continueVisit(const std::string& city) const {
 SocialSystems::~SocialSystems() {
   subscriptions_.end();
   chats_.Dispose();
-  root_.SocialManager = nullptr;
-  root_.GameFacebookWrapper = nullptr;
-  root_.PlayerNameCache = nullptr;
-  root_.ChatManager = nullptr;
 }
 
 }  // namespace game

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/neighbours/players/player_name_cache.h"
+#include "game/shell/root_entries.h"
 #include "game/social/network/social_manager.h"
 #include "game/social/quiet_questions.h"
 #include "game/social/score_news.h"
@@ -33,6 +34,7 @@ class SocialSystems {
   ScoreNews scores_;
   const QuietQuestions questions_;
   base::Subscriptions subscriptions_;
+  RootEntries entries_;
 };
 
 }  // namespace game

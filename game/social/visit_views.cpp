@@ -5,7 +5,7 @@
 #include "engine/ui/text/markup.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/save/player_blob.h"
-#include "game/play/hud/show.h"
+#include "game/play/hud/hud_screens.h"
 #include "game/shell/model_root.h"
 #include "game/shell/translate.h"
 #include "game/social/chat_row.h"

@@ -6,8 +6,8 @@
 namespace sdk::content {
 
 // Far above any real release.
-constexpr int64_t kMaxRelease = 1 << 30;  // bytes
-constexpr int64_t kMaxRead = 16 << 20;    // bytes of definitions and texts, which are read as a whole
+constexpr int64_t kMaxReleaseBytes = 1 << 30;
+constexpr int64_t kMaxReadBytes = 16 << 20;  // of definitions and texts, which are read as a whole
 constexpr size_t kMaxFiles = 5000;
 
 std::string ManifestFile::MakeHashedPath(const std::string& path, const base::OptText& hash) {
@@ -104,11 +104,11 @@ base::OptText Manifest::FindFault() const {
   for (const ManifestFile* file : files) {
     for (const int64_t bytes : {file->Size, file->CompressedSize}) {
       if (bytes < 0) return "The file \"" + file->Path + "\" has a negative size.";
-      size += std::min(bytes, kMaxRelease + 1);
+      size += std::min(bytes, kMaxReleaseBytes + 1);
     }
-    if (file->IsProtoDB() || file->IsLoc()) read += std::min(file->Size, kMaxRead + 1);
-    if (size > kMaxRelease) return "The release has more than 1 GB.";
-    if (read > kMaxRead) return "The definitions and texts have more than 16 MB.";
+    if (file->IsProtoDB() || file->IsLoc()) read += std::min(file->Size, kMaxReadBytes + 1);
+    if (size > kMaxReleaseBytes) return "The release has more than 1 GB.";
+    if (read > kMaxReadBytes) return "The definitions and texts have more than 16 MB.";
     if (!file->Hash) return "The file \"" + file->Path + "\" has no hash.";
     // To make such a folder, the device would delete its own "manifest.zip".
     if (file->Path.find('.') < file->Path.find_last_of("/\\") + 1)

@@ -33,8 +33,8 @@ bool VerifyingPipeline::CheckLocalFiles(const StreamCopyArgs& args, bool forceVe
   return verifier_.HasValidHash();
 }
 
-VerifyCopyPipeline::VerifyCopyPipeline(LoggerPtr logger, ExpectedFile local, bool skipVerifyIfSizeMatches)
-    : VerifyingPipeline("VerifyCopyPipeline", std::move(logger), std::move(local), skipVerifyIfSizeMatches) {}
+VerifyCopyPipeline::VerifyCopyPipeline(LoggerPtr logger, ExpectedFile plain, bool trustsSize)
+    : VerifyingPipeline("VerifyCopyPipeline", std::move(logger), std::move(plain), trustsSize) {}
 
 void VerifyCopyPipeline::write(std::string_view bytes) {
   if (verifier_.position() + static_cast<int64_t>(bytes.size()) > verifier_.ExpectedSize) {
@@ -69,12 +69,11 @@ void VerifyCopyPipeline::Reset() {
   verifier_.Reset();
 }
 
-VerifyDecompressCopyPipeline::VerifyDecompressCopyPipeline(LoggerPtr logger, ExpectedFile uncompressed,
-                                                           ExpectedFile compressed, bool skipVerifyIfSizeMatches)
-    : VerifyingPipeline("VerifyDecompressCopyPipeline", std::move(logger), std::move(uncompressed),
-                        skipVerifyIfSizeMatches),
-      packed_(std::move(compressed.File)),
-      packedSize_(compressed.Size),
+VerifyDecompressCopyPipeline::VerifyDecompressCopyPipeline(LoggerPtr logger, ExpectedFile plain, ExpectedFile packed,
+                                                           bool trustsSize)
+    : VerifyingPipeline("VerifyDecompressCopyPipeline", std::move(logger), std::move(plain), trustsSize),
+      packed_(std::move(packed.File)),
+      packedSize_(packed.Size),
       unpacked_({&verifier_, plain_.get()}) {
   if (!packed_) throw base::BadArgument("compressedFile");
 }

@@ -61,7 +61,7 @@ class VerifyingPipeline : public Pipeline {
 // Stores the bytes as they come.
 class VerifyCopyPipeline final : public VerifyingPipeline {
  public:
-  VerifyCopyPipeline(LoggerPtr logger, ExpectedFile local, bool skipVerifyIfSizeMatches);
+  VerifyCopyPipeline(LoggerPtr logger, ExpectedFile plain, bool trustsSize);
   void write(std::string_view bytes) override;
   void flush() override { plain_->flush(); }
   bool CheckLocalFilesAndPrepareToResume(int64_t& resumePosition, const StreamCopyArgs& args) override;
@@ -71,8 +71,7 @@ class VerifyCopyPipeline final : public VerifyingPipeline {
 // Gets a compressed file: keeps the compressed bytes, so that a later start can resume, and stores the unpacked file.
 class VerifyDecompressCopyPipeline final : public VerifyingPipeline {
  public:
-  VerifyDecompressCopyPipeline(LoggerPtr logger, ExpectedFile uncompressed, ExpectedFile compressed,
-                               bool skipVerifyIfSizeMatches);
+  VerifyDecompressCopyPipeline(LoggerPtr logger, ExpectedFile plain, ExpectedFile packed, bool trustsSize);
   void write(std::string_view bytes) override;
   void flush() override { plain_->flush(); }
   bool CheckLocalFilesAndPrepareToResume(int64_t& resumePosition, const StreamCopyArgs& args) override;

@@ -40,7 +40,7 @@ class LocaleFormatter {
   std::string formatCurrency(double raw, std::string_view currencyLocale, std::string_view type) const;
   std::string formatDate(const base::Date& date, const std::string& type) const;
   std::string formatTime(const base::Date& date, const std::string& type) const;
-  // `flags`: the `Reltime` values as characters, in their order: "-+.smhdwMy$#%".
+  // `flags`: the `RelativeTime` values as characters, in their order: "-+.smhdwMy$#%".
   std::string formatRelativeTime(int seconds, std::string_view flags) const;
   std::string formatRelativeTimeRaw(int seconds, int flags) const;
   std::string formatDuration(int raw) const { return std::to_string(raw); }

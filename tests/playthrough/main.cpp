@@ -42,8 +42,7 @@ class Playthrough {
  public:
   Playthrough() {
     game::RegisterActions();
-    if (!definitions_.LoadFile(kit::shippedDefinitions()))
-      throw base::Error("There is no content; build everything first.");
+    if (!db_.LoadFile(kit::shippedDefinitions())) throw base::Error("There is no content; build everything first.");
     game::TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions_.FunctionTable);
     sdk::ServicesSettings settings;
     settings.QorvaneAppId = "1";
@@ -53,7 +52,7 @@ class Playthrough {
     client_ = std::make_shared<sdk::ServiceClient>(web_, settings.Build());
     login();
     endpoints_.emplace(client_, "tallmast-prod");
-    device_.emplace(*endpoints_, definitions_, player_, install_);
+    device_.emplace(*endpoints_, db_, player_, install_);
     device_->expressions = &expressions_;
     device_->services = std::make_shared<Services>(client_);
     device_->start();
@@ -156,7 +155,7 @@ class Playthrough {
     return plots;
   }
   int32_t storedChecksum() {
-    game::PlayerBlob blob(player_, &definitions_, nullptr);
+    game::PlayerBlob blob(player_, &db_, nullptr);
     backend_.loop().call(
         [&] { blob.Deserialize(backend_.find<backend::Players>()->readSave(player_).BlobText, true); });
     return blob.ComputeChecksum();
@@ -166,7 +165,7 @@ class Playthrough {
   std::shared_ptr<sdk::FrameThreadDispatcher> dispatcher_ = std::make_shared<sdk::FrameThreadDispatcher>();
   std::shared_ptr<sdk::KilnWebClient> web_ =
       std::make_shared<sdk::KilnWebClient>(kit::Connection::settingsWithLongTimeout(), dispatcher_);
-  game::ProtoDatabase definitions_;
+  game::ProtoDatabase db_;
   game::ProtoExpressionBaseEvalContext expressions_;
   sdk::ServiceClientPtr client_;
   sdk::Pid player_;

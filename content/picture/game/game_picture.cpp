@@ -11,7 +11,7 @@
 #include "engine/scene/layers.h"
 #include "engine/ui/rect.h"
 #include "engine/ui/text/font.h"
-#include "game/entry/types.h"
+#include "game/entry/entry_types.h"
 #include "game/shell/texts.h"
 #include "game/ui/binding/spawn_binders.h"
 #include "game/view/tween/tween.h"

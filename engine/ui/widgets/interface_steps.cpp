@@ -3,7 +3,7 @@
 #include "engine/ui/layout.h"
 #include "engine/ui/pointer/event_system.h"
 #include "engine/ui/text/glyph_atlas.h"
-#include "engine/ui/widgets/types.h"
+#include "engine/ui/widgets/widget_types.h"
 
 namespace engine {
 

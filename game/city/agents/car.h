@@ -32,7 +32,7 @@ class Car final : public Agent {
   };
 
   // It sets out once the street is free. `hurries`: the player is waiting to see it.
-  static void Send(CitySim& sim, Purpose purpose, game::Route route, bool hurries = false);
+  static void Send(Streets& streets, Purpose purpose, game::Route route, bool hurries = false);
 
   AgentKind Kind() const override { return isTruck() ? AgentKind::MovingTruck : AgentKind::Car; }
   const std::string& TemplatePath() const override;
@@ -62,7 +62,7 @@ class Car final : public Agent {
   };
   struct Tour;
 
-  Car(CitySim& sim, Purpose purpose, game::Route route, const ProtoCar& data);
+  Car(Streets& streets, Purpose purpose, game::Route route, const ProtoCar& data);
   bool isTruck() const { return purpose_ == Purpose::TAXI; }
   void countAsSent();
   void countAsReturned();
@@ -71,7 +71,6 @@ class Car final : public Agent {
   void arrive(Tour& tour, const Trip::Passage& passage);
   void deliver(Tour& tour, float time, int32_t buildingIndex, Payload& atBuilding, Payload& overCar);
   void visit(Tour& tour, float time, int32_t buildingIndex, Payload& atBuilding);
-  void addLoot(Payload& payload, const std::vector<ProtoCityLootDrop>& drops);
   void earnAt(float time, Earning earning);
   void setAt(float time, State state);
   void setAt(float time, Job job);

@@ -26,7 +26,8 @@ void trackTap(const CitySim& sim, const Car& car, const char* action) {
 // Items that the player needs for the current delivery, or else for projects.
 std::vector<std::string> wantedPoints(const CitySim& sim) {
   std::vector<std::string> wantedItems;
-  const auto* quest = sim.DB().GetDataByTypeAndId<ProtoDynamicQuest>(sim.Board.DynamicQuestId.Value().value_or(""));
+  const auto* quest =
+      sim.Session.ProtoDB.GetDataByTypeAndId<ProtoDynamicQuest>(sim.Board.DynamicQuestId.Value().value_or(""));
   if (quest) {
     for (const auto* goal : {&quest->goal1, &quest->goal2}) {
       if (*goal && !(*goal)->item.empty() &&
@@ -35,7 +36,7 @@ std::vector<std::string> wantedPoints(const CitySim& sim) {
     }
   }
   if (!wantedItems.empty()) return wantedItems;
-  for (const auto& schedule : sim.DB().GetDataByType<ProtoProjectSchedule>()) {
+  for (const auto& schedule : sim.Session.ProtoDB.GetDataByType<ProtoProjectSchedule>()) {
     if (sim.Session.LocalBlob.DiscoveredIds.Contains(schedule.ItemId)) wantedItems.push_back(schedule.ItemId);
   }
   return wantedItems;

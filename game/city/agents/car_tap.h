@@ -5,6 +5,8 @@
 
 namespace game {
 
+class CitySim;
+
 enum class CarTap : uint8_t { Inspect, Collected, PeopleOut, Nothing };
 
 struct CarTapResult {

@@ -1,6 +1,6 @@
 #include "game/city/agents/citizen.h"
 
-#include "game/city/agents/city_sim.h"
+#include "game/city/agents/streets.h"
 #include "game/transactions/actions/wander_citizen.h"
 #include "sdk/tasks/logging/log.h"
 
@@ -13,21 +13,27 @@ constexpr float kRunningFactor = 8;
 constexpr float kHeroKeptSeconds = 60;
 }  // namespace
 
-std::shared_ptr<Citizen> Citizen::Make(CitySim& sim, std::shared_ptr<const CitizenData> data, game::Route route,
-                                       int32_t indexHint) {
-  const auto* record = sim.DB().GetDataByTypeAndId<ProtoCitizen>(data->Id.value_or(""));
+std::shared_ptr<Citizen> Citizen::Make(Streets& streets, CitizenSender& sender, std::shared_ptr<const CitizenData> data,
+                                       game::Route route, int32_t indexHint) {
+  const auto* record = streets.Session.ProtoDB.GetDataByTypeAndId<ProtoCitizen>(data->Id.value_or(""));
   if (!record || record->Acceleration <= 0 || record->MaxSpeed <= 0 || route.data.size() < 2) {
-    sdk::Log<CitySim>::Error("The citizen {0} has no record, or cannot walk.", data->Id.value_or(""));
+    sdk::Log<Citizen>::Error("The citizen {0} has no record, or cannot walk.", data->Id.value_or(""));
     return nullptr;
   }
-  const std::shared_ptr<Citizen> citizen(new Citizen(sim, std::move(data), *record, std::move(route), indexHint));
-  sim.Traffic.Add(TrafficPriority::HIGH, citizen->isHero() ? kHeroWaitSeconds : 0, citizen, kPersonLength, kBodyRadius);
+  const std::shared_ptr<Citizen> citizen(
+      new Citizen(streets, sender, std::move(data), *record, std::move(route), indexHint));
+  streets.Traffic.Add(TrafficPriority::HIGH, citizen->isHero() ? kHeroWaitSeconds : 0, citizen, kPersonLength,
+                      kBodyRadius);
   return citizen;
 }
 
-Citizen::Citizen(CitySim& sim, std::shared_ptr<const CitizenData> data, const ProtoCitizen& record, game::Route route,
-                 int32_t indexHint)
-    : Agent(sim, std::move(route), kPersonLength), data_(std::move(data)), record_(record), indexHint_(indexHint) {
+Citizen::Citizen(Streets& streets, CitizenSender& sender, std::shared_ptr<const CitizenData> data,
+                 const ProtoCitizen& record, game::Route route, int32_t indexHint)
+    : Agent(streets, std::move(route), kPersonLength),
+      sender_(sender),
+      data_(std::move(data)),
+      record_(record),
+      indexHint_(indexHint) {
   planTrip();
 }
 
@@ -42,24 +48,18 @@ void Citizen::SetErrands(std::vector<std::string> errands) {
 }
 
 // The same hero may still be out on an earlier trip.
-bool Citizen::ShouldDelaySpawn() const { return !hasSpawned_ && isHero() && sim_.Heroes.IsWandering(Number()); }
+bool Citizen::ShouldDelaySpawn() const { return !hasSpawned_ && sender_.IsWandering(Number()); }
 
 void Citizen::Spawn() {
   schedule();
   if (std::exchange(hasSpawned_, true)) return;
-  sim_.AddAgent(shared_from_this());
-  if (!isHero()) return;
-  sim_.Heroes.OnSetOut(std::static_pointer_cast<Citizen>(shared_from_this()));
-  sim_.Commit(std::make_shared<WanderCitizen>(Number(), indexHint_));
+  streets_.AddAgent(shared_from_this());
+  sender_.OnSetOut(std::static_pointer_cast<Citizen>(shared_from_this()));
+  if (isHero()) streets_.Commit(std::make_shared<WanderCitizen>(Number(), indexHint_));
 }
 
 void Citizen::scheduleEvents() {
-  Timeline.Insert(PlannedTrip().Seconds(), [this] {
-    if (isHero())
-      sim_.Heroes.OnReturned(Number());
-    else
-      sim_.Walkers.OnArrived(Route().data.back(), Data().Level);
-  });
+  Timeline.Insert(PlannedTrip().Seconds(), [this] { sender_.OnReturned(*this); });
 }
 
 void Citizen::Reroute(game::Route route) {
@@ -70,7 +70,7 @@ void Citizen::Reroute(game::Route route) {
   // Cancel the old trip's events, and keep the hero until the new trip starts.
   Timeline.Reset();
   Timeline.Insert(kHeroKeptSeconds, nullptr);
-  sim_.Traffic.Reroute(TrafficPriority::HIGH, kRunnerWaitSeconds, shared_from_this());
+  streets_.Traffic.Reroute(TrafficPriority::HIGH, kRunnerWaitSeconds, shared_from_this());
 }
 
 }  // namespace game

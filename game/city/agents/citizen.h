@@ -8,11 +8,24 @@
 
 namespace game {
 
+class Citizen;
+
+// What sends people out, and hears from them.
+class CitizenSender {
+ public:
+  virtual bool IsWandering(int32_t) const { return false; }  // a hero who is still out can't set out again
+  virtual void OnSetOut(std::shared_ptr<Citizen>) {}
+  virtual void OnReturned(const Citizen& citizen) = 0;
+
+ protected:
+  ~CitizenSender() = default;
+};
+
 class Citizen final : public Agent {
  public:
   // `indexHint`: the hero's position in the player's list.
-  static std::shared_ptr<Citizen> Make(CitySim& sim, std::shared_ptr<const CitizenData> data, game::Route route,
-                                       int32_t indexHint);
+  static std::shared_ptr<Citizen> Make(Streets& streets, CitizenSender& sender, std::shared_ptr<const CitizenData> data,
+                                       game::Route route, int32_t indexHint);
 
   AgentKind Kind() const override { return isHero() ? AgentKind::Hero : AgentKind::Walker; }
   const std::string& TemplatePath() const override { return record_.Prefab; }
@@ -36,12 +49,13 @@ class Citizen final : public Agent {
   void Cull() override {}
 
  private:
-  Citizen(CitySim& sim, std::shared_ptr<const CitizenData> data, const ProtoCitizen& record, game::Route route,
-          int32_t indexHint);
+  Citizen(Streets& streets, CitizenSender& sender, std::shared_ptr<const CitizenData> data, const ProtoCitizen& record,
+          game::Route route, int32_t indexHint);
   bool isHero() const { return record_.Type == CitizenType::HERO; }
   void planTrip();
   void scheduleEvents() override;
 
+  CitizenSender& sender_;
   const std::shared_ptr<const CitizenData> data_;
   const ProtoCitizen& record_;
   const int32_t indexHint_;

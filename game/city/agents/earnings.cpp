@@ -65,6 +65,16 @@ void CityEarnings::Earn(const Earner& earner, const std::string& item, float amo
   }
 }
 
+void CityEarnings::AddLoot(Payload& payload, const std::vector<ProtoCityLootDrop>& drops) const {
+  for (const ProtoCityLootDrop& drop : drops) {
+    if (drop.ItemId.empty()) continue;
+    auto amount = static_cast<int32_t>(drop.Amount);
+    const float chance = (drop.Amount - static_cast<float>(amount)) * 1000;
+    if (chance > 0 && static_cast<float>(random_(1000)) < chance) ++amount;
+    payload.set(drop.ItemId, payload.valueOr(drop.ItemId, 0) + amount);
+  }
+}
+
 void CityEarnings::LeaveAtBuilding(TileCoordinates tile, const std::string& item, int32_t amount) {
   addWaiting(tapToCollect_, tile, item, amount);
 }

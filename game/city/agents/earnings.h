@@ -35,6 +35,8 @@ class CityEarnings {
   // The running city earns this, after its loot tables are resolved. What is not collected automatically waits at the
   // building.
   void Earn(const Earner& earner, const std::string& item, float amount);
+  // Adds what a car will earn. The fraction of an amount is the chance of one more item.
+  void AddLoot(Payload& payload, const std::vector<ProtoCityLootDrop>& drops) const;
   // The player gets this at once, for an action of their own, such as a tap on a car. Resolves loot tables, too.
   void Grant(CollectReason reason, const std::string& item, int32_t amount, const Each& onItem = {});
   // Leaves it at the building until the player collects it.

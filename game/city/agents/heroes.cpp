@@ -4,7 +4,8 @@
 
 #include "base/tasks/clock.h"
 #include "game/city/agents/citizen.h"
-#include "game/city/agents/city_sim.h"
+#include "game/city/agents/streets.h"
+#include "game/city/agents/trip_planner.h"
 #include "game/data/records/setting.h"
 #include "game/data/save/player_blob.h"
 #include "game/transactions/actions/citizens.h"
@@ -34,15 +35,15 @@ void Heroes::Reset() {
   wandering_.clear();
   pendingOffers_ = 0;
   checksSoon_ = false;
-  sim_.Timeline.Insert(kFirstOfferSeconds, "CitizenPickAction",
-                       [this] { makeOffers(randomFromSetting("heroCitizenPickInitial", 1, 0)); });
+  planner_.Timeline.Insert(kFirstOfferSeconds, "CitizenPickAction",
+                           [this] { makeOffers(randomFromSetting("heroCitizenPickInitial", 1, 0)); });
 }
 
 void Heroes::Update() {
   if (!std::exchange(checksSoon_, false)) return;
-  const IProtoDatabase& db = sim_.DB();
+  const IProtoDatabase& db = streets_.Session.ProtoDB;
   const float perBuilding = db.SettingAsFloat("heroCitizenPerBuilding");
-  const float wantedCount = std::min(std::max(perBuilding * static_cast<float>(sim_.Board.GetBuildingCount()),
+  const float wantedCount = std::min(std::max(perBuilding * static_cast<float>(streets_.Board.GetBuildingCount()),
                                               static_cast<float>(db.SettingAsInt("heroCitizenMin"))),
                                      static_cast<float>(db.SettingAsInt("heroCitizenMax")));
   for (auto heroCount = static_cast<float>(wandering_.size() + queued_.size()); heroCount < wantedCount; ++heroCount)
@@ -54,21 +55,22 @@ void Heroes::spawn() {
   if (!hero.data) return;
   const std::vector<int32_t> sources = sourceBuildings(*hero.record).items();
   if (sources.empty()) return;
-  const int32_t home = sources[static_cast<size_t>(sim_.Random(static_cast<int32_t>(sources.size())))];
-  const std::vector<int32_t> targets = sim_.Board.GetDeliveryTargets(hero.record->TargetTag).items();
-  sim_.TryFromEachTile(home, [&](int32_t start) {
-    const RouteMapPtr routes = sim_.Routing.Route(start);
+  const int32_t home = sources[static_cast<size_t>(planner_.Random(static_cast<int32_t>(sources.size())))];
+  const std::vector<int32_t> targets = streets_.Board.GetDeliveryTargets(hero.record->TargetTag).items();
+  planner_.TryFromEachTile(home, [&](int32_t start) {
+    const RouteMapPtr routes = planner_.Routing.Route(start);
     const RoutingCoord* target =
-        RoutingSystem::SelectTarget(*routes, targets, sim_.Random(RoutingSystem::kRandomRange));
+        RoutingSystem::SelectTarget(*routes, targets, planner_.Random(RoutingSystem::kRandomRange));
     if (!target) return false;
-    sim_.Routing.Route(target->coord);
+    planner_.Routing.Route(target->coord);
     const int32_t number = hero.data->Number;
     queued_.add(number);
-    sim_.BuildTrip(
-        {start, {target->coord}, RoutingType::ENTER, 0}, sim_.CityToken(),
+    planner_.BuildTrip(
+        {start, {target->coord}, RoutingType::ENTER, 0}, planner_.CityToken(),
         [this, hero](Route route) {
-          sim_.Earnings.Earn({route.data.front().index}, "CitizenSent", 1);
-          if (!Citizen::Make(sim_, hero.data, std::move(route), hero.index)) queued_.remove(hero.data->Number);
+          streets_.Earnings.Earn({route.data.front().index}, "CitizenSent", 1);
+          if (!Citizen::Make(streets_, *this, hero.data, std::move(route), hero.index))
+            queued_.remove(hero.data->Number);
         },
         [this, number] { queued_.remove(number); });
     return true;
@@ -77,14 +79,14 @@ void Heroes::spawn() {
 
 // Weighted by level and rarity. Heroes at the end of the list have been out more recently.
 Heroes::Choice Heroes::chooseHero() const {
-  const IProtoDatabase& db = sim_.DB();
+  const IProtoDatabase& db = streets_.Session.ProtoDB;
   const std::vector<int32_t> levels = numbersInSetting(db, "heroCitizenWanderWeightsLevel"),
                              rarities = numbersInSetting(db, "heroCitizenWanderWeightsRarity");
   TileSet busy;
-  for (const auto& errand : sim_.Session.LocalBlob.CitizenActions) busy.add(errand->Number);
+  for (const auto& errand : streets_.Session.LocalBlob.CitizenActions) busy.add(errand->Number);
   std::vector<std::pair<Choice, int32_t>> eligible;
   int32_t total = 0, index = -1;
-  for (const auto& citizen : sim_.Board.Citizens) {
+  for (const auto& citizen : streets_.Board.Citizens) {
     ++index;
     const int32_t number = citizen->Number;
     const auto* record = db.GetDataByTypeAndId<ProtoCitizen>(citizen->Id.value_or(""));
@@ -95,7 +97,7 @@ Heroes::Choice Heroes::chooseHero() const {
     eligible.push_back({{citizen, record, index}, weight});
     total += weight;
   }
-  int32_t left = sim_.Random(total);
+  int32_t left = planner_.Random(total);
   for (const auto& [choice, weight] : eligible) {
     if ((left -= weight) < 1) return choice;
   }
@@ -103,13 +105,13 @@ Heroes::Choice Heroes::chooseHero() const {
 }
 
 TileSet Heroes::sourceBuildings(const ProtoCitizen& record) const {
-  const TileSet* main = record.MainBuilding.empty() ? nullptr : sim_.Board.GetTilesById(record.MainBuilding);
+  const TileSet* main = record.MainBuilding.empty() ? nullptr : streets_.Board.GetTilesById(record.MainBuilding);
   if (main && !main->empty()) return *main;
   if (record.ZoneType != ZoneType::EMPTY) {
-    TileSet zone = sim_.Board.GetTilesByType(record.ZoneType);
+    TileSet zone = streets_.Board.GetTilesByType(record.ZoneType);
     if (!zone.empty() || record.ZoneType == ZoneType::HOME) return zone;
   }
-  return sim_.Board.GetTilesByType(ZoneType::HOME);
+  return streets_.Board.GetTilesByType(ZoneType::HOME);
 }
 
 void Heroes::OnSetOut(std::shared_ptr<Citizen> hero) {
@@ -121,7 +123,8 @@ void Heroes::OnSetOut(std::shared_ptr<Citizen> hero) {
   makeOffer();
 }
 
-void Heroes::OnReturned(int32_t number) {
+void Heroes::OnReturned(const Citizen& returned) {
+  const int32_t number = returned.Number();
   const auto* found = wandering_.find(number);
   const std::shared_ptr<Citizen> hero = found ? *found : nullptr;
   wandering_.remove(number);
@@ -134,7 +137,7 @@ void Heroes::OnReturned(int32_t number) {
 // Lets a wandering hero offer errands, or else the next one to set out.
 void Heroes::makeOffer() {
   const std::vector<int32_t> numbers = wandering_.keys();
-  const auto count = static_cast<int32_t>(numbers.size()), start = sim_.Random(count);
+  const auto count = static_cast<int32_t>(numbers.size()), start = planner_.Random(count);
   for (int32_t i = 0; i < count; ++i) {
     Citizen& hero = *wandering_.at(numbers[static_cast<size_t>((start + i) % count)]);
     if (hero.OffersErrands()) continue;
@@ -148,14 +151,14 @@ void Heroes::makeOffer() {
 std::vector<std::string> Heroes::drawErrands(const Citizen& hero) const {
   std::vector<std::pair<std::string, int32_t>> fitting;
   int32_t total = 0;
-  for (const ProtoCitizenAction& errand : sim_.DB().GetDataByType<ProtoCitizenAction>()) {
+  for (const ProtoCitizenAction& errand : streets_.Session.ProtoDB.GetDataByType<ProtoCitizenAction>()) {
     if (errand.CitizenId != hero.Data().Id || LevelPosition(errand, hero.Data().Level) < 0) continue;
     fitting.emplace_back(errand.id, EquallyWeightCitizenActions ? 1 : errand.Weight);
     total += fitting.back().second;
   }
   std::vector<std::string> drawn;
   for (int32_t i = 0; i < kMaxErrands && total > 0; ++i) {
-    int32_t left = sim_.Random(total);
+    int32_t left = planner_.Random(total);
     const auto next = std::ranges::find_if(fitting, [&](const auto& errand) { return (left -= errand.second) < 0; });
     if (next == fitting.end()) break;
     drawn.push_back(next->first);
@@ -167,38 +170,39 @@ std::vector<std::string> Heroes::drawErrands(const Citizen& hero) const {
 
 // A single number from the setting, or a random one between two.
 int32_t Heroes::randomFromSetting(const char* setting, int32_t scale, int32_t otherwise) const {
-  const std::vector<int32_t> limits = numbersInSetting(sim_.DB(), setting);
+  const std::vector<int32_t> limits = numbersInSetting(streets_.Session.ProtoDB, setting);
   if (limits.empty()) return otherwise * scale;
-  return limits[0] * scale + (limits.size() > 1 ? sim_.Random((limits[1] - limits[0]) * scale) : 0);
+  return limits[0] * scale + (limits.size() > 1 ? planner_.Random((limits[1] - limits[0]) * scale) : 0);
 }
 
 void Heroes::makeOffers(int32_t count) {
   CheckSoon();  // heroes may have found no route before
-  const int32_t maxOffers = sim_.DB().SettingAsInt("heroCitizenPickMax");
+  const int32_t maxOffers = streets_.Session.ProtoDB.SettingAsInt("heroCitizenPickMax");
   for (; count > 0; --count) {
     int32_t offers = pendingOffers_;
     for (const auto& [number, hero] : wandering_) offers += hero->OffersErrands();
     if (offers < maxOffers && offers < static_cast<int32_t>(wandering_.size())) makeOffer();
   }
   const auto seconds = static_cast<float>(randomFromSetting("heroCitizenPickDuration", 100, kUsualOfferSeconds)) / 100;
-  sim_.Timeline.Insert(std::max(seconds, 1.0f), "CitizenPickAction", [this] { makeOffers(1); });
+  planner_.Timeline.Insert(std::max(seconds, 1.0f), "CitizenPickAction", [this] { makeOffers(1); });
 }
 
 std::optional<int32_t> Heroes::GetCitizenActionTarget(const Citizen& hero, const ProtoCitizenAction& errand) {
-  const int32_t tileIndex = sim_.TileUnder(hero).index;
+  const int32_t tileIndex = TileUnder(hero.Sample().position).index;
   if (errand.Type == CitizenActionType::SELF) return tileIndex;
-  const RouteMapPtr routes = sim_.Routing.Route(tileIndex);
+  const RouteMapPtr routes = planner_.Routing.Route(tileIndex);
   if (errand.Type == CitizenActionType::RANDOM_BUILDING) {
-    const std::vector<int32_t> targets = sim_.Board.GetDeliveryTargets(errand.TargetTag).items();
+    const std::vector<int32_t> targets = streets_.Board.GetDeliveryTargets(errand.TargetTag).items();
     const RoutingCoord* target =
-        RoutingSystem::SelectTarget(*routes, targets, sim_.Random(RoutingSystem::kRandomRange));
+        RoutingSystem::SelectTarget(*routes, targets, planner_.Random(RoutingSystem::kRandomRange));
     return target ? std::optional(target->coord) : std::nullopt;
   }
-  const TileSet* buildings =
-      errand.Type == CitizenActionType::SPECIFIC_BUILDING ? sim_.Board.GetTilesById(errand.TargetBuilding) : nullptr;
+  const TileSet* buildings = errand.Type == CitizenActionType::SPECIFIC_BUILDING
+                                 ? streets_.Board.GetTilesById(errand.TargetBuilding)
+                                 : nullptr;
   if (!buildings) return std::nullopt;
   const std::vector<int32_t> tiles = buildings->items();
-  const auto count = static_cast<int32_t>(tiles.size()), start = sim_.Random(count);
+  const auto count = static_cast<int32_t>(tiles.size()), start = planner_.Random(count);
   for (int32_t i = 0; i < count; ++i) {
     const int32_t tileIndex = tiles[static_cast<size_t>((start + i) % count)];
     if (routes->contains(tileIndex)) return tileIndex;
@@ -210,16 +214,16 @@ std::optional<int32_t> Heroes::GetCitizenActionTarget(const Citizen& hero, const
 bool Heroes::ExecuteCitizenAction(Citizen& hero, const ProtoCitizenAction& errand) {
   const std::optional<int32_t> target = GetCitizenActionTarget(hero, errand);
   if (!target) return false;
-  sim_.Commit(std::make_shared<game::ExecuteCitizenAction>(errand.id, hero.Number(), *target, base::offsetNow()));
+  streets_.Commit(std::make_shared<game::ExecuteCitizenAction>(errand.id, hero.Number(), *target, base::offsetNow()));
   hero.SetErrands({});
-  const RoutingCoord* route = sim_.Routing.Route(sim_.TileUnder(hero).index)->find(*target);
+  const RoutingCoord* route = planner_.Routing.Route(TileUnder(hero.Sample().position).index)->find(*target);
   if (route) hero.Reroute({route->Walk(), {}, {}});
   return true;
 }
 
 // Also works during a visit, as the hero belongs to the player.
 void Heroes::Collect(int32_t errandNumber, std::function<void()> onEnd) {
-  CommitDetached(sim_.Session.Processor, std::make_shared<CollectCitizenAction>(errandNumber, base::offsetNow()),
+  CommitDetached(streets_.Session.Processor, std::make_shared<CollectCitizenAction>(errandNumber, base::offsetNow()),
                  std::move(onEnd));
 }
 

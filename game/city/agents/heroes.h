@@ -8,27 +8,25 @@
 #include <string>
 #include <vector>
 
+#include "game/city/agents/citizen.h"
 #include "game/city/board/tile_getter.h"
 
 namespace game {
 
-class Citizen;
-class CitySim;
-struct CitizenData;
-struct ProtoCitizen;
+class TripPlanner;
 struct ProtoCitizenAction;
 
-class Heroes {
+class Heroes final : public CitizenSender {
  public:
-  explicit Heroes(CitySim& sim) : sim_(sim) {}
+  Heroes(Streets& streets, TripPlanner& planner) : streets_(streets), planner_(planner) {}
 
   void CheckSoon() { checksSoon_ = true; }  // call when more heroes may be needed
   void Update();
   void Reset();
 
-  void OnSetOut(std::shared_ptr<Citizen> hero);
-  void OnReturned(int32_t number);
-  bool IsWandering(int32_t number) const { return wandering_.contains(number); }
+  void OnSetOut(std::shared_ptr<Citizen> hero) override;
+  void OnReturned(const Citizen& hero) override;
+  bool IsWandering(int32_t number) const override { return wandering_.contains(number); }
   const base::OrderedMap<int32_t, std::shared_ptr<Citizen>>& Wandering() const { return wandering_; }
 
   // The errand's target tile for this hero, or null if there is none now.
@@ -57,7 +55,8 @@ class Heroes {
   std::vector<std::string> drawErrands(const Citizen& hero) const;
   int32_t randomFromSetting(const char* setting, int32_t scale, int32_t otherwise) const;
 
-  CitySim& sim_;
+  Streets& streets_;
+  TripPlanner& planner_;
   TileSet queued_;  // hero numbers whose trip is being planned or waits for a free road
   base::OrderedMap<int32_t, std::shared_ptr<Citizen>> wandering_;
   int32_t pendingOffers_ = 0;  // offers for the next heroes to set out

@@ -1,7 +1,8 @@
 #include "game/city/agents/taxis.h"
 
 #include "game/city/agents/car.h"
-#include "game/city/agents/city_sim.h"
+#include "game/city/agents/streets.h"
+#include "game/city/agents/trip_planner.h"
 
 namespace game {
 
@@ -15,35 +16,35 @@ void Taxis::Reset() {
   checksSoon_ = false;
 }
 
-void Taxis::Update() {
-  if (!std::exchange(checksSoon_, false) || !sim_.Board.AreCarTaxisEnabled()) return;
-  for (int32_t missing = WantedFor(sim_.TotalCars()) - Count(); missing > 0; --missing) spawn();
+void Taxis::Update(Streets& streets, TripPlanner& planner) {
+  if (!std::exchange(checksSoon_, false) || !streets.Board.AreCarTaxisEnabled()) return;
+  for (int32_t missing = WantedFor(streets.TotalCars()) - Count(); missing > 0; --missing) spawn(streets, planner);
 }
 
-void Taxis::spawn() {
-  std::vector<int32_t> places = sim_.Board.GetDeliveryTargets(kAllTargetTags).items();
+void Taxis::spawn(Streets& streets, TripPlanner& planner) {
+  std::vector<int32_t> places = streets.Board.GetDeliveryTargets(kAllTargetTags).items();
   if (places.empty()) return;
-  const auto it = places.begin() + sim_.Random(static_cast<int32_t>(places.size()));
+  const auto it = places.begin() + planner.Random(static_cast<int32_t>(places.size()));
   const int32_t home = *it;
   places.erase(it);
-  sim_.TryFromEachTile(home, [&](int32_t start) {
-    const RouteMapPtr routes = sim_.Routing.FindAllRoutes(start);
+  planner.TryFromEachTile(home, [&](int32_t start) {
+    const RouteMapPtr routes = planner.Routing.FindAllRoutes(start);
     if (!routes) return false;
     const std::vector<int32_t> open =
-        sim_.Routing.FindValidTargets(start, places, [&](int32_t, int32_t target, const TileData&) {
-          return routes->contains(target) && sim_.Routing.FindAllRoutes(target) != nullptr;
+        planner.Routing.FindValidTargets(start, places, [&](int32_t, int32_t target, const TileData&) {
+          return routes->contains(target) && planner.Routing.FindAllRoutes(target) != nullptr;
         });
     std::vector<int32_t> stops;  // may repeat
     for (int32_t i = 0; i < kTaxiStops; ++i) {
       if (const RoutingCoord* target =
-              RoutingSystem::SelectTarget(*routes, open, sim_.Random(RoutingSystem::kRandomRange)))
+              RoutingSystem::SelectTarget(*routes, open, planner.Random(RoutingSystem::kRandomRange)))
         stops.push_back(target->coord);
     }
     if (stops.empty()) return false;
     ++queuedCount_;
-    sim_.BuildTrip(
-        {start, std::move(stops), RoutingType::ADJACENT, kTaxiPauseSeconds}, sim_.CityToken(),
-        [&sim = sim_](Route route) { Car::Send(sim, Car::Purpose::TAXI, std::move(route)); }, [this] { OnGaveUp(); });
+    planner.BuildTrip(
+        {start, std::move(stops), RoutingType::ADJACENT, kTaxiPauseSeconds}, planner.CityToken(),
+        [&streets](Route route) { Car::Send(streets, Car::Purpose::TAXI, std::move(route)); }, [this] { OnGaveUp(); });
     return true;
   });
 }

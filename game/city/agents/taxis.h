@@ -5,14 +5,13 @@
 
 namespace game {
 
-class CitySim;
+class Streets;
+class TripPlanner;
 
 class Taxis {
  public:
-  explicit Taxis(CitySim& sim) : sim_(sim) {}
-
   void CheckSoon() { checksSoon_ = true; }  // call when more trucks may be needed
-  void Update();
+  void Update(Streets& streets, TripPlanner& planner);
   void Reset();
   void OnSetOut() {
     ++drivingCount_;
@@ -28,9 +27,8 @@ class Taxis {
   static constexpr int32_t WantedFor(int32_t cars) { return (2 * cars + 9) / 18; }
 
  private:
-  void spawn();
+  void spawn(Streets& streets, TripPlanner& planner);
 
-  CitySim& sim_;
   int32_t drivingCount_ = 0, queuedCount_ = 0;
   bool checksSoon_ = false;
 };

@@ -3,24 +3,26 @@
 #pragma once
 
 #include "base/data/event.h"
-#include "game/data/records/tile_coordinates.h"
+#include "game/city/agents/citizen.h"
 
 namespace game {
 
-class CitySim;
+class TripPlanner;
 
-class Walkers {
+class Walkers final : public CitizenSender {
  public:
-  explicit Walkers(CitySim& sim) : sim_(sim) {}
+  Walkers(Streets& streets, TripPlanner& planner) : streets_(streets), planner_(planner) {}
 
   void Spawn(int32_t people, float x, float z);  // at a position on the board
+  void OnReturned(const Citizen& walker) override { OnArrived(walker.Route().data.back(), walker.Data().Level); }
   void OnArrived(TileCoordinates home, int32_t people);
 
   base::Event<float, float> Burst;                // position where they leave the truck
   base::Event<TileCoordinates, int32_t> MovedIn;  // a walker has arrived: home, people
 
  private:
-  CitySim& sim_;
+  Streets& streets_;
+  TripPlanner& planner_;
 };
 
 }  // namespace game

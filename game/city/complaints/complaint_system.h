@@ -5,7 +5,7 @@
 
 #include <map>
 
-#include "game/city/agents/city_sim.h"
+#include "game/city/rates/city_sim_fast.h"
 
 namespace game {
 

@@ -62,7 +62,7 @@ const std::vector<uint8_t>* ExperimentVariant::GetBinary(const ProtoDataOverride
 
 std::vector<ExperimentOverrides::Choice> ExperimentOverrides::FilterInvalidOverrides(
     const Value& variants, const Records<ProtoDataOverride>& dataOverrides) {
-  ProtoExpressionOverrideValidationContext context(&protodb_);
+  ProtoExpressionOverrideValidationContext context(&db_);
   OverrideValidationExpressionFunctionRegistry::ProtoExpressionInit(*context.FunctionTable);
   if (RegisterAdditionalValidationFunctions) RegisterAdditionalValidationFunctions(*context.FunctionTable);
 

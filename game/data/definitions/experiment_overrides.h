@@ -41,7 +41,7 @@ class ExperimentOverrides {
     base::Any Value;
   };
 
-  explicit ExperimentOverrides(const IProtoDatabase& protodb) : protodb_(protodb) {}
+  explicit ExperimentOverrides(const IProtoDatabase& db) : db_(db) {}
 
   // Writes all valid overrides to the records as loaded, in the order of the content. Returns the changed records.
   base::OrderedMap<std::string, ProtoData*> Apply(const base::Value& variants, const Find& find);
@@ -71,12 +71,12 @@ class ExperimentOverrides {
 
  private:
   std::vector<Choice> choices(const base::Value& variants) {
-    return FilterInvalidOverrides(variants, protodb_.GetDataByType<ProtoDataOverride>());
+    return FilterInvalidOverrides(variants, db_.GetDataByType<ProtoDataOverride>());
   }
   template <class Write>
   static void eachValue(const Choice& choice, Write write);
 
-  const IProtoDatabase& protodb_;
+  const IProtoDatabase& db_;
   std::optional<std::vector<Choice>> cachedChoices_;  // for ApplyTo
 };
 

@@ -114,8 +114,8 @@ int32_t BuffHelper::Apply(const IProtoDatabase& db, const PlayerBlob& blob, Buff
   return db.Derived<BuffCache>()->of(db, blob)->apply(type, tileType, amount);
 }
 
-int32_t BuffHelper::GetMaxGold(const IProtoDatabase& protoDB, const PlayerBlob& blob) {
-  return Apply(protoDB, blob, BuffType::GOLD_CAP, kMaxGold);
+int32_t BuffHelper::GetMaxGold(const IProtoDatabase& db, const PlayerBlob& blob) {
+  return Apply(db, blob, BuffType::GOLD_CAP, kMaxGold);
 }
 
 // ---- records whose answers depend on buffs ----

@@ -29,7 +29,7 @@ struct BuffHelper {
 
   // The limit of coins, not of the gold that is sold for money.
   static constexpr int32_t kMaxGold = 2500;  // before buffs
-  static int32_t GetMaxGold(const IProtoDatabase& protoDB, const PlayerBlob& blob);
+  static int32_t GetMaxGold(const IProtoDatabase& db, const PlayerBlob& blob);
 };
 
 }  // namespace game

@@ -7,12 +7,12 @@
 
 namespace game {
 
-void ProtoChestLootTable::PostLoadFixup(IProtoDatabaseFixupMapper& protodb) {
+void ProtoChestLootTable::PostLoadFixup(IProtoDatabaseFixupMapper& db) {
   const auto resolve = [&](ProtoFixedLootInfo& drop, std::string_view list) {
     const std::string fault =
         "ProtoChestLootTable " + id + " " + std::string(list) + " has an invalid ProtoInventoryItem.ItemName";
     if (drop.ItemName.empty()) return sdk::Log<ProtoChestLootTable>::Error(fault);
-    drop.Item = protodb.GetDataByTypeAndId<ProtoInventoryItem>(drop.ItemName, id);
+    drop.Item = db.GetDataByTypeAndId<ProtoInventoryItem>(drop.ItemName, id);
     if (!drop.Item) sdk::Log<ProtoChestLootTable>::Error("{0}: {1}", fault, drop.ItemName);
   };
   for (ProtoFixedLootInfo& drop : FixedDrops) resolve(drop, "FixedDrops");
@@ -32,10 +32,10 @@ void ProtoProject::ResetFixup() {
 }
 
 // If several steps name the same project, it keeps the index of the last one.
-void ProtoProjectSchedule::PostLoadFixup(IProtoDatabaseFixupMapper& protodb) {
+void ProtoProjectSchedule::PostLoadFixup(IProtoDatabaseFixupMapper& db) {
   const auto stamp = [&](const std::string& projectId, size_t step) {
     if (projectId.empty()) return true;
-    auto* project = protodb.GetDataByTypeAndId<ProtoProject>(projectId, {});
+    auto* project = db.GetDataByTypeAndId<ProtoProject>(projectId, {});
     if (!project) return false;
     project->ProjectIndex = static_cast<int32_t>(step);
     project->ProjectScheduleId = id;
@@ -54,9 +54,9 @@ base::OptText ProtoProjectSchedule::StatProjectPair(int32_t progress, const base
   return step.Project2.empty() ? step.Project1 : step.Project1 + ":" + step.Project2;
 }
 
-void ProtoCyclicFixupExample::PostLoadFixup(IProtoDatabaseFixupMapper& protodb) {
+void ProtoCyclicFixupExample::PostLoadFixup(IProtoDatabaseFixupMapper& db) {
   if (StrRef.empty()) return;
-  ResolvedRef = protodb.GetDataByTypeAndId<ProtoCyclicFixupExample>(StrRef, id);
+  ResolvedRef = db.GetDataByTypeAndId<ProtoCyclicFixupExample>(StrRef, id);
   if (!ResolvedRef) {
     sdk::Log<ProtoCyclicFixupExample>::Error("Could not find ProtoCyclicFixupExample \"{0}\"", StrRef);
   }

@@ -97,7 +97,7 @@ struct ProtoChestLootTable : ProtoData {
   std::vector<ProtoRandomLootInfoList> RandomDrops;  // groups of random drops
   game::ChestType ChestType = game::ChestType::IAP;
 
-  void PostLoadFixup(IProtoDatabaseFixupMapper& protodb) override;
+  void PostLoadFixup(IProtoDatabaseFixupMapper& db) override;
   void ResetFixup() override;
 };
 

@@ -78,7 +78,7 @@ struct ProtoCyclicFixupExample : ProtoData {
   std::string Data;
 
   const ProtoCyclicFixupExample* ResolvedRef = nullptr;
-  void PostLoadFixup(IProtoDatabaseFixupMapper& protodb) override;
+  void PostLoadFixup(IProtoDatabaseFixupMapper& db) override;
   void ResetFixup() override { ResolvedRef = nullptr; }
 };
 

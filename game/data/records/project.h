@@ -78,7 +78,7 @@ struct ProtoProjectSchedule : ProtoData {
   std::vector<ProtoProjectChoice> ProjectChoices;
   int32_t UISortIndex = 0;
 
-  void PostLoadFixup(IProtoDatabaseFixupMapper& protodb) override;
+  void PostLoadFixup(IProtoDatabaseFixupMapper& db) override;
   // The name of a page's projects in the statistics: `current` if given, else "a" or "a:b"; empty for a missing page.
   base::OptText StatProjectPair(int32_t progress, const base::OptText& current) const;
 };

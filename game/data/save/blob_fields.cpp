@@ -81,7 +81,7 @@ template <>
 struct Element<std::shared_ptr<CityData>> {
   static std::shared_ptr<CityData> read(const Value& value, const PlayerBlob& blob, const std::string& cityId) {
     const auto* cityRecord =
-        blob.ProtoDb() ? blob.ProtoDb()->GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(cityId))
+        blob.ProtoDB() ? blob.ProtoDB()->GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(cityId))
                        : nullptr;
     return std::make_shared<CityData>(value, cityRecord);
   }

@@ -53,11 +53,11 @@ std::vector<const BlobField*> fieldsInOrder(std::string_view order, Part BlobFie
 
 }  // namespace
 
-PlayerBlob::PlayerBlob(int32_t chestSeed, const IProtoDatabase* protodb, std::shared_ptr<const IPatcher> patcher)
-    : ChestSeed(chestSeed), protodb_(protodb), patcher_(std::move(patcher)) {}
+PlayerBlob::PlayerBlob(int32_t chestSeed, const IProtoDatabase* db, std::shared_ptr<const IPatcher> patcher)
+    : ChestSeed(chestSeed), db_(db), patcher_(std::move(patcher)) {}
 
-PlayerBlob::PlayerBlob(sdk::Pid playerId, const IProtoDatabase* protodb, std::shared_ptr<const IPatcher> patcher)
-    : PlayerBlob(static_cast<int32_t>(playerId.Value()), protodb, std::move(patcher)) {}
+PlayerBlob::PlayerBlob(sdk::Pid playerId, const IProtoDatabase* db, std::shared_ptr<const IPatcher> patcher)
+    : PlayerBlob(static_cast<int32_t>(playerId.Value()), db, std::move(patcher)) {}
 
 const char* PlayerBlob::GetBlobNameForBlobType(PlayerBlobType mode) {
   switch (mode) {
@@ -99,7 +99,7 @@ void PlayerBlob::Deserialize(const base::OptText& blobAsString, bool throwIfBadJ
     }
     if (!json.isMap() && throwIfBadJson) throw base::BadFormat("Malformed JSON");
   }
-  PlayerBlob blob(ChestSeed.Value(), protodb_);  // on any failure, the current save stays unchanged
+  PlayerBlob blob(ChestSeed.Value(), db_);  // on any failure, the current save stays unchanged
   blob.read(json);
   if (patcher_) patcher_->PatchBlob(blob);
   CopyFrom(blob);
@@ -138,7 +138,7 @@ void PlayerBlob::SetInventoryAmount(const std::string& key, int32_t amount) {
 }
 
 int32_t PlayerBlob::AddInventoryAmount(const std::string& key, int32_t amountToAdd, bool isPaid) {
-  const auto* item = protodb_ ? protodb_->GetDataByTypeAndId<ProtoInventoryItem>(key) : nullptr;
+  const auto* item = db_ ? db_->GetDataByTypeAndId<ProtoInventoryItem>(key) : nullptr;
   const int32_t cap =
       item && item->MaxInventoryCount > 0 ? item->MaxInventoryCount : std::numeric_limits<int32_t>::max();
   const int32_t current = GetInventoryAmount(key);

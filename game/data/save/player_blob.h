@@ -49,9 +49,9 @@ class PlayerBlob final : public IRegularBlob {
   static constexpr const char* Inventory_EP_HealthSafety_ID = "EPPink";
   static constexpr const char* Inventory_EP_IndustryTech_ID = "EPWhite";
 
-  explicit PlayerBlob(int32_t chestSeed = 0, const IProtoDatabase* protodb = nullptr,
+  explicit PlayerBlob(int32_t chestSeed = 0, const IProtoDatabase* db = nullptr,
                       std::shared_ptr<const IPatcher> patcher = nullptr);
-  PlayerBlob(sdk::Pid playerId, const IProtoDatabase* protodb, std::shared_ptr<const IPatcher> patcher);
+  PlayerBlob(sdk::Pid playerId, const IProtoDatabase* db, std::shared_ptr<const IPatcher> patcher);
   PlayerBlob(const PlayerBlob&) = delete;
   PlayerBlob& operator=(const PlayerBlob&) = delete;
 
@@ -118,7 +118,7 @@ class PlayerBlob final : public IRegularBlob {
   Observable<BlobLoadState> LoadState;
   base::Event<const sdk::BlobDataResult&> HandledFetchResult;
 
-  const IProtoDatabase* ProtoDb() const { return protodb_; }
+  const IProtoDatabase* ProtoDB() const { return db_; }
 
   // ---- the stored text ----
   std::string Serialize(PlayerBlobType type = PlayerBlobType::Full) const;
@@ -158,7 +158,7 @@ class PlayerBlob final : public IRegularBlob {
  private:
   void read(const base::Value& json);
 
-  const IProtoDatabase* protodb_;
+  const IProtoDatabase* db_;
   std::shared_ptr<const IPatcher> patcher_;
   std::optional<sdk::Cas> cas_;
 };

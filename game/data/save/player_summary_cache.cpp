@@ -26,7 +26,7 @@ bool CustomPlayerInfo::IsExpired(int32_t expireSeconds) const {
 }
 
 int32_t PlayerSummaryCache::GetSummaryExpirationSeconds() const {
-  return proto_.SettingAsInt("PlayerSummaryExpireSeconds");
+  return db_.SettingAsInt("PlayerSummaryExpireSeconds");
 }
 
 const CustomPlayerInfoPtr* PlayerSummaryCache::findUnexpired(sdk::Pid playerId, int32_t expireSeconds) const {

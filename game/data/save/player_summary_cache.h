@@ -34,8 +34,7 @@ using CustomPlayerInfoPtr = std::shared_ptr<CustomPlayerInfo>;
 class PlayerSummaryCache {
  public:
   using Summaries = base::OrderedMap<sdk::Pid, CustomPlayerInfoPtr>;
-  PlayerSummaryCache(sdk::IStorageService& storage, const IProtoDatabase& protodata)
-      : storage_(storage), proto_(protodata) {}
+  PlayerSummaryCache(sdk::IStorageService& storage, const IProtoDatabase& db) : storage_(storage), db_(db) {}
 
   int32_t GetSummaryExpirationSeconds() const;
   // Null for players without a summary, or if the storage does not answer.
@@ -47,7 +46,7 @@ class PlayerSummaryCache {
   const CustomPlayerInfoPtr* findUnexpired(sdk::Pid playerId, int32_t expireSeconds) const;
 
   sdk::IStorageService& storage_;
-  const IProtoDatabase& proto_;
+  const IProtoDatabase& db_;
   Summaries infos_;
   base::Life life_;
 };

@@ -115,11 +115,11 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
     return;
   }
 
-  const bool hasCoins = markers_ && board.TapToCollectData.TryGetValue(tap.origin.index);
-  showEffect(tap, hasCoins);
+  const bool hasEarnings = markers_ && board.TapToCollectData.TryGetValue(tap.origin.index);
+  showEffect(tap, hasEarnings);
   if (tapAction(tap)) return;                               // what the template adds, such as a minigame
   if (markers_ && markers_->HandleTap(tap.origin)) return;  // the bubble over the building
-  if (hasCoins) showEffect(tap);                            // too few coins to give: plays the building's sound
+  if (hasEarnings) showEffect(tap);                         // too few coins to give: plays the building's sound
   CollapseComplaints();
   requests_->CityPanelRequested.raise();
   if (isSign(*tile)) return input_->LandRequested.raise(*tile);

@@ -20,8 +20,8 @@
 #include "game/play/city/watched_place.h"
 #include "game/play/critters/balloon.h"
 #include "game/play/critters/gameboard_view_critters.h"
-#include "game/play/inspect/show.h"
-#include "game/play/inspect/types.h"
+#include "game/play/inspect/inspect_screens.h"
+#include "game/play/inspect/inspect_types.h"
 #include "game/play/markers/building_markers.h"
 #include "game/play/markers/complaint_marker.h"
 #include "game/play/quests/quest_card.h"
@@ -29,8 +29,8 @@
 #include "game/play/quests/quest_story.h"
 #include "game/play/tasks/task_day.h"
 #include "game/play/tools/merge_handle.h"
-#include "game/play/tools/show.h"
-#include "game/play/tools/types.h"
+#include "game/play/tools/tool_screens.h"
+#include "game/play/tools/tool_types.h"
 #include "game/reports/loading_report.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
@@ -39,7 +39,7 @@
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_settings.h"
 #include "game/view/colors/global_shader_manager.h"
-#include "game/view/life/types.h"
+#include "game/view/life/life_types.h"
 
 namespace game {
 

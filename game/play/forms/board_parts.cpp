@@ -8,7 +8,7 @@
 #include "game/data/records/building.h"
 #include "game/input/input_system.h"
 #include "game/play/markers/building_markers.h"
-#include "game/play/tools/show.h"
+#include "game/play/tools/tool_screens.h"
 #include "game/shell/model_root.h"
 #include "game/view/animation/movers.h"
 #include "game/view/board/shown_board.h"

@@ -106,7 +106,10 @@ void RouteBuilder::FinalizeCitizen(std::shared_ptr<const CitizenData> citizen, R
   sim_->BuildTrip({home_, waypoints_, type, pauseSeconds}, life_,
                   [&sim = *sim_, citizen = std::move(citizen), indexHint](Route route) {
                     sim.Earnings.Earn({route.data.front().index}, "CitizenSent", 1);
-                    Citizen::Make(sim, citizen, std::move(route), indexHint);
+                    const auto* record = sim.Session.ProtoDB.GetDataByTypeAndId<ProtoCitizen>(citizen->Id.value_or(""));
+                    const bool isHero = record && record->Type == CitizenType::HERO;
+                    Citizen::Make(sim, isHero ? static_cast<CitizenSender&>(sim.Heroes) : sim.Walkers, citizen,
+                                  std::move(route), indexHint);
                   });
 }
 

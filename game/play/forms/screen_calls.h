@@ -2,12 +2,12 @@
 #pragma once
 
 #include "game/data/records/quest.h"
-#include "game/play/hud/show.h"
-#include "game/play/inspect/show.h"
-#include "game/play/projects/show.h"
-#include "game/play/quests/show.h"
-#include "game/play/tasks/show.h"
-#include "game/play/tools/show.h"
+#include "game/play/hud/hud_screens.h"
+#include "game/play/inspect/inspect_screens.h"
+#include "game/play/projects/project_screens.h"
+#include "game/play/quests/quest_screens.h"
+#include "game/play/tasks/task_screens.h"
+#include "game/play/tools/tool_screens.h"
 
 namespace game::forms {
 

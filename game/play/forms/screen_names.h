@@ -5,7 +5,7 @@
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/play/critters/gameboard_view_critters.h"
-#include "game/play/hud/show.h"
+#include "game/play/hud/hud_screens.h"
 #include "game/play/inspect/building_bubble.h"
 #include "game/play/projects/project_books.h"
 #include "game/play/tasks/daily_task_text.h"

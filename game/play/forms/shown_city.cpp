@@ -1,6 +1,7 @@
 #include "game/play/forms/shown_city.h"
 
 #include "engine/scene/frame_time.h"
+#include "game/city/agents/city_sim.h"
 #include "game/city/city_systems.h"
 #include "game/city/complaints/complaint_system.h"
 #include "game/city/happiness/happiness_system.h"

@@ -4,7 +4,7 @@
 #include "game/data/records/city.h"
 #include "game/play/hud/city_titles.h"
 #include "game/play/hud/hud_root.h"
-#include "game/play/hud/show.h"
+#include "game/play/hud/hud_screens.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/ui/screens/screen.h"

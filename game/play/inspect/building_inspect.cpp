@@ -10,7 +10,7 @@
 #include "game/play/inspect/glow_lights.h"
 #include "game/play/inspect/inspect_panel.h"
 #include "game/play/inspect/inspect_screen.h"
-#include "game/play/inspect/show.h"
+#include "game/play/inspect/inspect_screens.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/view/board/shown_board.h"

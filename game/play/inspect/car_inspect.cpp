@@ -11,7 +11,7 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/inspect/inspect_panel.h"
 #include "game/play/inspect/inspect_screen.h"
-#include "game/play/inspect/show.h"
+#include "game/play/inspect/inspect_screens.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/translate.h"
 #include "game/ui/binding/view_model.h"

@@ -9,7 +9,7 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/inspect/citizen_card.h"
 #include "game/play/inspect/inspect_screen.h"
-#include "game/play/inspect/show.h"
+#include "game/play/inspect/inspect_screens.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
 #include "game/view/board/shown_board.h"

@@ -3,7 +3,7 @@
 #include "game/play/inspect/glow_lights.h"
 #include "game/play/inspect/inspect_panel.h"
 #include "game/play/inspect/inspect_screen.h"
-#include "game/play/inspect/show.h"
+#include "game/play/inspect/inspect_screens.h"
 #include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/colors/ground_colors.h"

@@ -2,6 +2,7 @@
 #include "game/play/markers/marker_types.h"
 
 #include <set>
+#include <tuple>
 
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
@@ -176,23 +177,22 @@ class CollectMarkers final : public IMarkerKind {
   std::vector<MarkedTile> GetTiles() override {
     const bool collectsByItself = board_.IsAutoCollectEnabled(kCoin);
     constexpr int64_t kMoveFactor = 2;  // the richer roof must have twice as much, or bubbles would jump to and fro
-    constexpr int64_t kWantedSum = int64_t{1} << 40;  // more than any roof can hold, so wanted points come first
-    std::vector<std::pair<int64_t, int32_t>> candidates;
+    // Those with points for the quest first, then the richest.
+    std::vector<std::tuple<bool, int64_t, int32_t>> roofs;
     for (const auto& [tileIndex, waiting] : board_.TapToCollectData) {
       int32_t sum = 0;
       for (const auto& [id, amount] : waiting->Items()) sum += amount;
       const int32_t coins = waiting->Items().valueOr(kCoin, 0);
       if (sum > coins || coins >= (collectsByItself ? 1 : kMinCoins))
-        candidates.emplace_back(
-            (bubbleTiles_.contains(tileIndex) ? -sum * kMoveFactor : -sum) - (isWanted(tileIndex) ? kWantedSum : 0),
-            tileIndex);
+        roofs.emplace_back(!isWanted(tileIndex), bubbleTiles_.contains(tileIndex) ? -sum * kMoveFactor : -sum,
+                           tileIndex);
     }
-    std::ranges::sort(candidates);
+    std::ranges::sort(roofs);
     // Only these get a bubble, but a tap also collects from any other roof with enough coins. Few coins without a
     // bubble stay, or a busy park could never be inspected.
     bubbleTiles_.clear();
     std::vector<MarkedTile> tiles;
-    for (const auto& [sum, tileIndex] : candidates) {
+    for (const auto& [isUnwanted, negativeSum, tileIndex] : roofs) {
       const bool getsBubble = bubbleTiles_.size() < kMaxBubbles;
       if (getsBubble) bubbleTiles_.insert(tileIndex);
       const auto* waiting = board_.TapToCollectData.TryGetValue(tileIndex);

@@ -8,7 +8,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/presentation.h"
 #include "game/play/hud/hud_room.h"
-#include "game/play/hud/show.h"
+#include "game/play/hud/hud_screens.h"
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/local_player_info.h"

@@ -11,7 +11,7 @@
 #include "game/data/records/currencies.h"
 #include "game/data/records/project.h"
 #include "game/data/save/player_blob.h"
-#include "game/play/hud/show.h"
+#include "game/play/hud/hud_screens.h"
 #include "game/play/minigame/day.h"
 #include "game/shell/short_number.h"
 #include "game/shell/sound.h"

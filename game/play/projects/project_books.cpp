@@ -12,7 +12,7 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_room.h"
-#include "game/play/projects/show.h"
+#include "game/play/projects/project_screens.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
 #include "game/shell/translate.h"

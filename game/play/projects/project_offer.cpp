@@ -16,7 +16,7 @@
 #include "game/data/records/setting.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/projects/project_books.h"
-#include "game/play/projects/show.h"
+#include "game/play/projects/project_screens.h"
 #include "game/shell/model_root.h"
 #include "game/shell/short_number.h"
 #include "game/shell/statistics.h"

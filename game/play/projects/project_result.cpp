@@ -14,10 +14,10 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/projects/new_sights.h"
-#include "game/play/projects/show.h"
+#include "game/play/projects/project_screens.h"
 #include "game/play/quests/quest_hints.h"
+#include "game/play/quests/quest_screens.h"
 #include "game/play/quests/quest_story.h"
-#include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
 #include "game/view/camera/gameboard_camera_system.h"
 

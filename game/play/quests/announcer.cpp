@@ -9,7 +9,7 @@
 #include "game/data/records/loot.h"
 #include "game/play/hud/screen_requests.h"
 #include "game/play/markers/collect_bubble.h"
-#include "game/play/quests/show.h"
+#include "game/play/quests/quest_screens.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/transactions/processor/save_replaced.h"

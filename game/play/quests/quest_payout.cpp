@@ -8,7 +8,7 @@
 #include "game/data/records/currencies.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/quests/quest_card.h"
-#include "game/play/quests/show.h"
+#include "game/play/quests/quest_screens.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/pickups/reward_run.h"
 

@@ -96,13 +96,12 @@ QuestStory::QuestStory(CityRoot& root)
       payout_(root.City->Session, *root.GameboardModel, root.CitySim->Earnings),
       unshownOutros_(*root.ProtoDB, root.LocalPlayerInfo->Blob),
       outroCamera_(*root.GameboardCameraSystem, *root.GameboardModel) {
-  root_.QuestStory = this;
+  entries_.Add(root_.QuestStory, this);
 }
 
 QuestStory::~QuestStory() {
   subscriptions_.end();
   for (engine::RoutineRef* routine : {&storyRoutine_, &growthRoutine_}) routine->stop();
-  root_.QuestStory = nullptr;
 }
 
 void QuestStory::Begin() {

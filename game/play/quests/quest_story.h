@@ -13,6 +13,7 @@
 #include "game/play/quests/quest_points_finder.h"
 #include "game/play/quests/quest_reminder.h"
 #include "game/play/quests/unshown_outros.h"
+#include "game/shell/root_entries.h"
 
 namespace game {
 
@@ -132,6 +133,7 @@ class QuestStory {
   std::optional<double> rewardedAt_;  // when the last reward had arrived, since this start
   std::vector<std::function<void()>> afterStoryCalls_;
   engine::RoutineRef storyRoutine_, growthRoutine_;
+  RootEntries entries_;
 };
 
 }  // namespace game

@@ -25,7 +25,7 @@
 #include "game/play/critters/animal.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/screen_requests.h"
-#include "game/play/projects/show.h"
+#include "game/play/projects/project_screens.h"
 #include "game/play/quests/interface_points.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_steps.h"

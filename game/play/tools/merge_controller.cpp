@@ -18,7 +18,7 @@
 #include "game/play/tools/merge_mode.h"
 #include "game/play/tools/merge_sequence.h"
 #include "game/play/tools/refusal.h"
-#include "game/play/tools/show.h"
+#include "game/play/tools/tool_screens.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"

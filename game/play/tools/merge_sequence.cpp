@@ -68,8 +68,8 @@ class ExpectedBuildings final : public engine::Component {
             constexpr double kFreshSeconds = 1;
             if (!found || engine::frameTime().now - found.mapped().second >= kFreshSeconds) return;
             const SpringsUp::How& expected = found.mapped().first;
-            if (expected.from && !expected.paints)
-              return city.AnimateLowering(spawnTile, object, *expected.from, expected.delay);
+            if (expected.motion == SpringsUp::Motion::Fall)
+              return city.AnimateLowering(spawnTile, object, expected.from, expected.delay);
             SpringsUp::Begin(object, expected);
           }));
   }
@@ -244,7 +244,9 @@ void scatterResults(const Merge& merge, const ProtoBuilding& building, const std
   const auto placeOf = [&](int32_t i) { return TileCoordinates(group[static_cast<size_t>(i)]); };
   ShownBoard* shown = merge.root->ShownBoard;
   for (int32_t i = 1; i < yield.results; ++i)
-    AnimateNextBuilding(shown, placeOf(i), {.from = middle, .leap = kLeapHeight, .delay = leapsAfter(i)});
+    AnimateNextBuilding(
+        shown, placeOf(i),
+        {.motion = SpringsUp::Motion::Leap, .from = middle, .leapHeight = kLeapHeight, .delay = leapsAfter(i)});
   const int32_t gifts = yield.results - yield.plain;
   if (gifts < 1) return;
   const glm::vec3 overGift =

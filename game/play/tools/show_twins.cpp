@@ -9,7 +9,7 @@
 #include "game/play/quests/interface_points.h"
 #include "game/play/quests/quest_cursor.h"
 #include "game/play/quests/quest_hints.h"
-#include "game/play/tools/show.h"
+#include "game/play/tools/tool_screens.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/pickups/flyoff.h"

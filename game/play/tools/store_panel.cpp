@@ -1,7 +1,7 @@
 // The shop. Its offers come from the device's stores; without a store there is no shop.
 #include "game/account/client_packages.h"
 #include "game/play/hud/hud_root.h"
-#include "game/play/tools/show.h"
+#include "game/play/tools/tool_screens.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/screen.h"

@@ -2,7 +2,7 @@
 #include "game/city/city_systems.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/play/hud/hud_room.h"
-#include "game/play/tools/show.h"
+#include "game/play/tools/tool_screens.h"
 #include "game/shell/model_root.h"
 #include "game/ui/screens/screen.h"
 #include "game/view/camera/gameboard_camera_system.h"

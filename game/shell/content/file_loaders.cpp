@@ -41,8 +41,8 @@ base::Task<> LocalizationLoader::LoadFile(FileRef file, const ManifestFile& entr
 void LocalizationLoader::UnloadFile(const FileRef& file) { assets_.RemoveLocale(file); }
 
 void ProtoDBLoader::LoadProtoDbFile(const std::string& path) {
-  protoDB_.Clear();
-  if (!protoDB_.LoadFile(path)) throw RestartRequiredException("The definitions in " + path + " cannot be read.");
+  db_.Clear();
+  if (!db_.LoadFile(path)) throw RestartRequiredException("The definitions in " + path + " cannot be read.");
   ProtoDBLoadCount.SetValue(ProtoDBLoadCount.Value() + 1);
 }
 

@@ -61,8 +61,8 @@ class LocalizationLoader final : public DlcFileLoader {
 class ProtoDBLoader final : public DlcFileLoader {
  public:
   static constexpr const char* kServerVersionInfoKey = "serverVersionInfo";
-  ProtoDBLoader(ProtoDatabase& protoDB, std::function<ClientTransactionProcessor*()> processor)
-      : DlcFileLoader(".protodb"), protoDB_(protoDB), processor_(std::move(processor)) {}
+  ProtoDBLoader(ProtoDatabase& db, std::function<ClientTransactionProcessor*()> processor)
+      : DlcFileLoader(".protodb"), db_(db), processor_(std::move(processor)) {}
 
   base::OptText ServerVersion;              // the server's name for the current definitions
   Observable<int32_t> ProtoDBLoadCount{0};  // experiments are applied again whenever it grows
@@ -72,7 +72,7 @@ class ProtoDBLoader final : public DlcFileLoader {
   static base::OptText GetServerVerionFromManifestFile(const sdk::content::ManifestFile& entry);  // public for tools
 
  private:
-  ProtoDatabase& protoDB_;
+  ProtoDatabase& db_;
   const std::function<ClientTransactionProcessor*()> processor_;  // returns null before the session
   base::Life life_;
 };

@@ -21,7 +21,7 @@ class ReleaseContent {
 
   void add(const std::string& file) {
     if (file.ends_with(".bundle")) addBundle(file);
-    if (file.ends_with(".protodb") && !definitions_.LoadFile(file)) throw base::BadFormat("no definitions");
+    if (file.ends_with(".protodb") && !db_.LoadFile(file)) throw base::BadFormat("no definitions");
     if (!file.ends_with(".bytes")) return;
     auto texts = sdk::localization::ReadPackage(base::readFile(file));
     if (!texts.IsSuccessful()) throw base::BadFormat("no texts");
@@ -29,15 +29,15 @@ class ReleaseContent {
   }
 
   base::OptText findFault(bool isWhole) const {
-    if (!definitions_.IsLoaded().Value()) return "There are no definitions.";
+    if (!db_.IsLoaded().Value()) return "There are no definitions.";
     std::set<std::string> wantedAssets;
-    for (const ProtoBuilding& building : definitions_.GetDataByType<ProtoBuilding>()) {
+    for (const ProtoBuilding& building : db_.GetDataByType<ProtoBuilding>()) {
       const std::string& assetPath = building.ConstructionData.BuildingAssetPath;
       if (assetPath.empty()) continue;  // bare land
       if (!texts_.Find("Dialogs", building.id + "_name")) return "\"" + building.id + "\" has no name.";
       wantedAssets.insert(assetPath);
     }
-    for (const ProtoQuest& quest : definitions_.GetDataByType<ProtoQuest>()) {
+    for (const ProtoQuest& quest : db_.GetDataByType<ProtoQuest>()) {
       const std::string& key = quest.locKey.empty() ? quest.id : quest.locKey;
       if (!texts_.Find("Dialogs", key + "_directive")) return "\"" + quest.id + "\" has no text.";
     }
@@ -84,7 +84,7 @@ class ReleaseContent {
 
   std::set<std::string> assets_;  // paths without extension, and bare names
   std::map<std::string, std::set<std::string>> references_;
-  ProtoDatabase definitions_;
+  ProtoDatabase db_;
   sdk::localization::LocPackage texts_;
 };
 

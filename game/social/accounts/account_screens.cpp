@@ -1,4 +1,5 @@
 // The account in the settings, and the page of a player who has signed in.
+#include "game/social/accounts/account_screens.h"
 #include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/local_player_info.h"
@@ -7,7 +8,6 @@
 #include "game/shell/translate.h"
 #include "game/social/accounts/accounts.h"
 #include "game/social/accounts/question.h"
-#include "game/social/accounts/show.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/offline.h"
 #include "game/ui/screens/save_dialogs.h"

@@ -8,7 +8,7 @@
 #include "game/input/locks.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
-#include "game/social/accounts/show.h"
+#include "game/social/accounts/account_screens.h"
 #include "game/transactions/actions/new_player.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
@@ -77,7 +77,7 @@ Accounts::~Accounts() {
 
 sdk::AuthenticationFlowTracking& Accounts::tracking() const { return *packages_.Sdk().Authentication()->Tracking(); }
 
-const IProtoDatabase& Accounts::definitions() const { return *processor_.PrimaryPlayerBlob.ProtoDb(); }
+const IProtoDatabase& Accounts::db() const { return *processor_.PrimaryPlayerBlob.ProtoDB(); }
 
 void Accounts::OnScreenOpened() {
   if (IsWorking()) return;
@@ -94,7 +94,7 @@ void Accounts::TrackButtons(Source source) {
 }
 
 bool Accounts::ShouldHideEmailLogin() const {
-  return GetState() == State::Anonymous && definitions().SettingAsText("fb_master_onoff") == "1";
+  return GetState() == State::Anonymous && db().SettingAsText("fb_master_onoff") == "1";
 }
 
 // ---- changes -------------------------------------------------------------------------------------------------------
@@ -378,7 +378,7 @@ base::Task<> Accounts::attach(Method method, Source source) {
 base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
   if (HasGivenUp()) co_return;
   using enum sdk::TrackPromptAction;
-  const bool asksPlayer = definitions().SettingAsBool("confirmRecoverAccount_ONOFF");
+  const bool asksPlayer = db().SettingAsBool("confirmRecoverAccount_ONOFF");
   if (asksPlayer) {
     if (conflict.PlayerId)
       Log::Info("Securing conflict on {0} with player {1}", base::nameOf(method), conflict.PlayerId->ToString());

@@ -53,7 +53,7 @@ class Accounts : public AccountStatus {
   using Method = sdk::AuthenticationMethod;
   using Work = std::function<base::Task<>()>;
   sdk::AuthenticationFlowTracking& tracking() const;
-  const IProtoDatabase& definitions() const;
+  const IProtoDatabase& db() const;
   base::Task<bool> tryBegin();
   base::Task<HardSyncResult> change(Work work);
   base::Task<HardSyncResult> settleIn(sdk::Pid oldPlayer, std::optional<sdk::AccountDetails> oldAccount);

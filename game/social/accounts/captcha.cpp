@@ -1,7 +1,7 @@
 // Asks the question of a captcha page in a dialog of the game.
 #include "engine/ui/widgets/text_field.h"
+#include "game/social/accounts/account_screens.h"
 #include "game/social/accounts/question.h"
-#include "game/social/accounts/show.h"
 
 namespace game {
 

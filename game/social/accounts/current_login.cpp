@@ -1,8 +1,8 @@
 #include "game/social/accounts/current_login.h"
 
 #include "game/account/client_packages.h"
+#include "game/social/accounts/account_screens.h"
 #include "game/social/accounts/account_status.h"
-#include "game/social/accounts/show.h"
 #include "game/ui/screens/offline.h"
 #include "game/ui/screens/save_dialogs.h"
 #include "sdk/services/authentication/authentication_package.h"

@@ -1,8 +1,8 @@
 // The social network of a player who also has another login: connecting, logging out there, and the one-time reward.
 #include "game/account/client_packages.h"
 #include "game/data/records/i_proto_database.h"
+#include "game/social/accounts/account_screens.h"
 #include "game/social/accounts/accounts.h"
-#include "game/social/accounts/show.h"
 #include "game/social/network/social_manager.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/bootstrap/settings.h"
@@ -56,7 +56,7 @@ void Accounts::notifyFacebookChange(FacebookState before) {
   const bool isConnected = GetFacebookState() == FacebookState::Connected;
   if (isConnected == (before == FacebookState::Connected)) return;
   FacebookConnectedChanged.raise();
-  if (isConnected && definitions().SettingAsBool("fb_friends_onoff")) friends_.Load();
+  if (isConnected && db().SettingAsBool("fb_friends_onoff")) friends_.Load();
 }
 
 // Only in the player's own city: after a change of players the game restarts first.

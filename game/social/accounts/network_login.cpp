@@ -1,5 +1,5 @@
 // The page on which the social network asks for user and password.
-#include "game/social/accounts/show.h"
+#include "game/social/accounts/account_screens.h"
 #include "game/social/accounts/text_entry.h"
 #include "sdk/services/authentication/network_stand_in.h"
 

@@ -1,7 +1,7 @@
 // Dialogs that ask who will play, and whether the player is sure.
+#include "game/social/accounts/account_screens.h"
 #include "game/social/accounts/accounts.h"
 #include "game/social/accounts/question.h"
-#include "game/social/accounts/show.h"
 
 namespace game {
 

@@ -10,7 +10,7 @@
 #include "game/shell/player_prefs.h"
 #include "game/shell/translate.h"
 #include "game/shell/web_pages.h"
-#include "game/social/compliance/show.h"
+#include "game/social/compliance/compliance_screens.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "sdk/core/collections_util.h"
 #include "sdk/core/json.h"

@@ -4,7 +4,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/social/compliance/compliance_helper.h"
-#include "game/social/compliance/show.h"
+#include "game/social/compliance/compliance_screens.h"
 #include "game/ui/screens/screen.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "sdk/tasks/task.h"

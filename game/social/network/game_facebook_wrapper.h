@@ -80,12 +80,15 @@ class GameFacebookWrapper {
     DebugInviteAppFriends();
     InviteNonAppFriends();
   }
+  // The usual one: the texts are "MFS_KEY_title" and "MFS_KEY_subtitle" of "Dialogs".
   void SendNormalRequests(std::vector<std::string> to, const std::string& key, Sent onDone, const std::string& filter);
   using Ids = std::vector<std::string>;
+  // The same with texts of your own; empty ones fail.
   void Request(Ids to, const std::string& title, const std::string& message, const base::Value& data,
                const std::string& filter, std::function<void(const Ids& to)> done, std::function<void()> failed);
   // The answer: {"data": …, "fbids": "7,9"}, or null and why.
   using Answered = std::function<void(const base::Value& reply, const base::OptText& error)>;
+  // Without the checks and the log of `Request`, which calls it.
   void SendRequestToFacebookFriends(Ids to, const std::string& title, const std::string& message,
                                     const std::string& data, Answered answered, const std::string& filter);
 

@@ -41,7 +41,7 @@ struct Planner {
   const PlayerBlob& blob;
   const MinigameSystem& games;
   const ReminderOptions& options;
-  const IProtoDatabase& db = *blob.ProtoDb();
+  const IProtoDatabase& db = *blob.ProtoDB();
 
   // `delay` in seconds; 0 or less: no reminder.
   void plan(const Kind& kind, const std::string& suffix, double delay,

@@ -33,10 +33,7 @@ static constexpr const char* kPlayerClass = "com.qorvane.kiln.KilnPlayer";
 PushMessages* PushMessages::Current() { return ModelRoot::Current() ? ModelRoot::Current()->PushMessages : nullptr; }
 
 PushMessages::PushMessages(ClientPackages& packages, const LocalPlayerInfo& player, const SocialManager& friends)
-    : packages_(packages),
-      player_(player),
-      friends_(friends),
-      consent_(player.Blob, definitions(), [this](bool agreed) {
+    : packages_(packages), player_(player), friends_(friends), consent_(player.Blob, db(), [this](bool agreed) {
         if (std::exchange(hasConsent_, agreed) != agreed) registerIfWanted();
       }) {
   loginSubscription_ = packages_.LoggedIn.Changed.on(engine::safely([this] { registerIfWanted(); }));
@@ -49,7 +46,7 @@ PushMessages::PushMessages(ClientPackages& packages, const LocalPlayerInfo& play
       }));
 }
 
-const IProtoDatabase& PushMessages::definitions() const { return *player_.Blob.ProtoDb(); }
+const IProtoDatabase& PushMessages::db() const { return *player_.Blob.ProtoDB(); }
 
 // ---- this phone ----------------------------------------------------------------------------------------------------
 
@@ -116,7 +113,7 @@ base::Task<sdk::Result<>> PushMessages::RegisterDeviceToken(std::string token) {
 // ---- messages to others --------------------------------------------------------------------------------------------
 
 const ProtoPushNotification* PushMessages::OfType(PushNotificationType type) const {
-  for (const ProtoPushNotification& message : definitions().GetDataByType<ProtoPushNotification>()) {
+  for (const ProtoPushNotification& message : db().GetDataByType<ProtoPushNotification>()) {
     if (message.pushNotificationType == type) return &message;
   }
   PushLog::Error("*****PN: Error !!! can't find push notification Type = {0}", static_cast<int32_t>(type));
@@ -141,7 +138,7 @@ void PushMessages::SendToFriend(const std::string& player, PushNotificationType 
 
 void PushMessages::PushNotification(const std::string& player, const std::string& locale, const std::string& id,
                                     const base::Value& templateParameters) {
-  const auto* message = definitions().GetDataByTypeAndId<ProtoPushNotification>(id);
+  const auto* message = db().GetDataByTypeAndId<ProtoPushNotification>(id);
   if (!message) return PushLog::Error("*****PN: Error !!! can't find push notification ID = {0}", id);
   Send(*message, player, locale, templateParameters);
 }
@@ -152,7 +149,7 @@ void PushMessages::Send(const ProtoPushNotification& message, const std::string&
     return PushLog::Error(
         "*****PN: PushNotificationSend - Attempted to send push notification to invalid destination id = {0}", player);
   }
-  if (!message.settingId.empty() && !definitions().SettingAsBool(message.settingId))
+  if (!message.settingId.empty() && !db().SettingAsBool(message.settingId))
     return PushLog::Error("*****PN: Settings ID control {0} does not allow {1} to be sent", message.settingId,
                           message.id);
   sdk::LogExceptions(sendAndLog(message, player, locale, templateParameters));

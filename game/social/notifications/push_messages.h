@@ -56,7 +56,7 @@ class PushMessages {
   base::Task<> sendAndLog(const ProtoPushNotification& message, std::string player, std::string locale,
                           base::Value templateParameters);
 
-  const IProtoDatabase& definitions() const;
+  const IProtoDatabase& db() const;
 
   ClientPackages& packages_;
   const LocalPlayerInfo& player_;

@@ -30,13 +30,13 @@ Outcome ChestTransactionHelper::GrantChest(Turn& turn, const std::string& chestI
   PlayerBlob& blob = turn.Blob;
   const auto* chest = turn.ProtoDB.GetDataByTypeAndId<ProtoChestLootTable>(chestId);
   if (!chest) return {TransactionResultType::UnknownProtoDataID, chestId};
-  const ChestProtoExpressionEvalContext context(turn.Session.ExpressionContext().FunctionTable, &blob, &turn.ProtoDB,
+  const ChestProtoExpressionEvalContext context(turn.Context.ExpressionContext().FunctionTable, &blob, &turn.ProtoDB,
                                                 timestamp);
   const auto roll = ChestLootTableHelper::RollChestLootTable(chest, blob, context);
   if (roll.empty()) {
     return {TransactionResultType::BadLootTableRoll,
             base::format("{0} roll for {1}'s seed {2} and UseCount {3} returned null or empty roll", chestId,
-                         toText(turn.Session.PrimaryPid()), blob.ChestSeed.Value(),
+                         toText(turn.Context.PrimaryPid()), blob.ChestSeed.Value(),
                          blob.ChestTypeOpenCounts[base::nameOf(chest->ChestType)])};
   }
   for (const auto& [item, amount] : roll) {

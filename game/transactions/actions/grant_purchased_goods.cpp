@@ -54,7 +54,7 @@ base::Task<TransactionResultPtr> GrantPurchasedGoods::ProcessWithTimestampAsync(
   Turn turn(*this, operation);
   if (IsGranted(turn.Blob, PurchaseTransactionId))
     co_return Outcome(TransactionResultType::GoodsAlreadyGranted).AsResult();
-  if (turn.Session.IsServer()) {
+  if (turn.Context.IsServer()) {
     auto question = isValid(operation);
     const bool hasReceipt = co_await question;
     if (!hasReceipt) co_return Outcome(TransactionResultType::InvalidPurchase).AsResult();
@@ -106,7 +106,7 @@ Outcome GrantPurchasedGoods::grant(Turn& turn) const {
   // The player holds each kind once. This one was bought on another device, which has not opened it yet.
   if (blob.GrantedChests.Contains(chest->id)) ChestTransactionHelper::GrantChest(turn, chest->id, Timestamp);
   blob.AddGrantedChestIfNotPresent(chest->id);
-  const auto goods = ChestLootTableHelper::PeekChestLootTable(chest, 0, 0, turn.Session.ExpressionContext(), Timestamp);
+  const auto goods = ChestLootTableHelper::PeekChestLootTable(chest, 0, 0, turn.Context.ExpressionContext(), Timestamp);
   UpdatePurchaseHistory(blob, goods, base::toText(Timestamp, "MM/dd/yyyy HH:mm:ss zzz"), turn.ProtoDB);
   turn.Done();
   return {TransactionResultType::Success, product->ChestGrantId};

@@ -4,11 +4,11 @@ namespace game {
 
 Turn::Turn(Transaction& action, OperationContext& operation)
     : Operation(operation),
-      Session(operation.TransactionContext()),
-      ProtoDB(Session.ProtoDB()),
+      Context(operation.TransactionContext()),
+      ProtoDB(Context.ProtoDB()),
       Blob(operation.BlobContext().GetPrimaryPlayerBlobOrThrow()),
       action_(action),
-      isFirst_(!Session.IsServer() && !action.Found),
+      isFirst_(!Context.IsServer() && !action.Found),
       hasRun_(action.ChecksumAtEnd != 0) {
   if (isFirst_) action_.Found.emplace();
 }

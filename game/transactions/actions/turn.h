@@ -18,7 +18,7 @@ class Turn {
   Turn(Transaction& action, OperationContext& operation);  // throws MissingPrimaryBlob without a save
 
   OperationContext& Operation;
-  const TransactionContext& Session;
+  const TransactionContext& Context;
   const IProtoDatabase& ProtoDB;
   PlayerBlob& Blob;
   // The current quest, which counts the events; replaced by the next one on completion.

@@ -73,13 +73,13 @@ void VisitCity::logActions(Turn& turn) {
   ++blob.VisitNum;
   rememberHost(blob, HostPlayerId, Timestamp);
 
-  const std::string entry = VisitText::Entry(Salt, VisitNum + 1, turn.Session.PrimaryPid().Value(), Actions);
+  const std::string entry = VisitText::Entry(Salt, VisitNum + 1, turn.Context.PrimaryPid().Value(), Actions);
   const sdk::BlobId blobId = this->blobId();
   base::OptText visits;
   // If the text could not be read, adding might duplicate an entry.
   if (!turn.Operation.BlobContext().TryGetAppendBlob(blobId, visits)) return;
   if (visits && visits->find(entry) != std::string::npos) return;
-  turn.Session.ServiceLocator().Storage().AppendToBlob(blobId, entry, VisitText::kLifetimeSeconds);
+  turn.Context.ServiceLocator().Storage().AppendToBlob(blobId, entry, VisitText::kLifetimeSeconds);
 }
 
 }  // namespace game

@@ -6,6 +6,16 @@ namespace game {
 
 using enum sdk::LogLevel;
 
+base::Task<> ActionRunner::Prepare(Operation& operation, std::vector<TransactionPtr> transactions) {
+  for (const TransactionPtr& transaction : transactions) {
+    if (!transaction) continue;
+    const auto requesting = operations_.AwaitOutside(operation, transaction->RequestData(operation));
+    co_await requesting;
+  }
+  const auto fetchTask = operations_.AwaitOutside(operation, operation.FetchRequestedData());
+  co_await fetchTask;
+}
+
 base::Task<std::vector<TransactionResultPtr>> ActionRunner::Run(OperationContext& operation,
                                                                 std::vector<TransactionPtr> transactions) {
   const BlobModificationLogger changes(blob_, operation.OperationLog());

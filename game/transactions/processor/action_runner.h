@@ -2,8 +2,7 @@
 // actions are refused until `AcceptSave`.
 #pragma once
 
-#include "base/tasks/life.h"
-#include "game/transactions/processor/operation_context.h"
+#include "game/transactions/processor/operation_queue.h"
 #include "game/transactions/processor/transaction.h"
 #include "game/transactions/saving/object_storage.h"
 
@@ -13,10 +12,17 @@ class ActionRunner {
  public:
   // `logsSave`: whether the whole save is logged after each change. The waits of actions end with `owner`.
   ActionRunner(const TransactionContext& context, PlayerBlobStorage& stored, const bool& logsSave,
-               const base::Life& owner)
-      : context_(context), blobStorage_(stored), blob_(stored.Blob), logsSave_(logsSave), ownerLife_(owner) {}
+               OperationQueue& operations, const base::Life& owner)
+      : context_(context),
+        blobStorage_(stored),
+        blob_(stored.Blob),
+        logsSave_(logsSave),
+        operations_(operations),
+        ownerLife_(owner) {}
 
-  // The data that the actions have requested must be loaded.
+  // Reads all that the actions need. Throws before any of them has changed something.
+  base::Task<> Prepare(Operation& operation, std::vector<TransactionPtr> transactions);
+  // Call `Prepare` first.
   base::Task<std::vector<TransactionResultPtr>> Run(OperationContext& operation,
                                                     std::vector<TransactionPtr> transactions);
   // Call after the save was loaded or replaced. Returns its checksum.
@@ -32,6 +38,7 @@ class ActionRunner {
   PlayerBlobStorage& blobStorage_;
   PlayerBlob& blob_;
   const bool& logsSave_;
+  OperationQueue& operations_;
   const base::Life& ownerLife_;
   int32_t checksum_ = 0;
 };

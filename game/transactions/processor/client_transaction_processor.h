@@ -9,11 +9,13 @@
 // (operation_queue.h). Never await one of these calls inside an action, or in the work passed to a hard sync or a
 // change of label: it would deadlock.
 //
-// Its parts are in commit.cpp, push.cpp, pull.cpp, rebase.cpp and synchronize.cpp.
+// This class decides what happens in which order: see commit.cpp, push.cpp, pull.cpp and synchronize.cpp. Other classes
+// do the steps: `ActionRunner` runs actions, `Rebaser` runs pending ones again, and `BatchSender` sends them.
 #pragma once
 
 #include "game/transactions/processor/action_runner.h"
 #include "game/transactions/processor/operation_queue.h"
+#include "game/transactions/processor/rebaser.h"
 #include "game/transactions/processor/sync_results.h"
 #include "game/transactions/processor/synced_state.h"
 #include "game/transactions/processor/transaction_batcher.h"
@@ -77,7 +79,7 @@ class ClientTransactionProcessor {
   TransactionBatcher Batcher;
   Observable<base::OptText> Variants;  // the player's experiment variants, as assigned by the server
   // True while another copy of the save is taken and later actions run again: their events are not new.
-  bool IsRerunningActions() const { return rerunning_.held(); }
+  bool IsRerunningActions() const { return rebaser_.Rerunning.held(); }
   const std::string& VariantHash() const { return variantHash_; }
   const base::OptText& BatchLabel() const { return batchLabel_; }
   std::optional<int32_t> LastSyncedChecksum() const { return synced_.Checksum; }
@@ -103,7 +105,6 @@ class ClientTransactionProcessor {
 
  private:
   void load();
-  struct Push;
   // Ends an operation: stores its result and writes the files.
   template <class T>
   base::Task<T> thenSave(Operation& operation, base::Task<T> running);
@@ -112,19 +113,11 @@ class ClientTransactionProcessor {
   base::Task<TransactionResultPtr> commitAndSave(Operation& operation, TransactionPtr transaction,
                                                  int32_t ownerGeneration);
   base::Task<TransactionResultPtr> commit(Operation& operation, TransactionPtr transaction, int32_t ownerGeneration);
-  // Reads all that the actions need. Throws before any of them has changed something.
-  base::Task<> prepare(Operation& operation, std::vector<TransactionPtr> transactions);
-  base::Task<> preparePending(Operation& operation, std::vector<TransactionPtr> others = {});  // and `others`
   void writeFiles(OperationLog& log);
 
   base::Task<PushResult> push(Operation& operation);
   base::Task<PushResult> pushBatches(Operation& operation);
   base::Task<bool> giveBack(Operation& operation);
-  base::Task<bool> pushBatch(Operation& operation, Push& state, TransactionBatchPtr batch);
-  base::Task<> handleBatchAnswer(OperationContext& operation, Push& state, TransactionBatch& batch,
-                                 BatchResult& answer);
-
-  void forgetServer();  // for a save that has nothing in common with the server's
 
   enum class TakeServerSave : uint8_t { IfDifferent, Always };
   base::Task<PullResult> pull(Operation& operation, TakeServerSave take);
@@ -137,14 +130,12 @@ class ClientTransactionProcessor {
   bool isServerBehind(const InitResult& answer) const;
   bool isAnotherCity(const InitResult& answer, const PlayerBlob& remote) const;
   bool holdsOnlyBegunCity(const PlayerBlob& remote) const;
-  enum class Refused : uint8_t { Keep, Drop };  // actions that can never succeed on the current save
-  base::Task<RebaseResult> rebase(OperationContext& operation, Refused refused);
-  base::Task<bool> rebaseOnLastSynced(Operation& operation, std::string* commonSave = nullptr);
 
   base::Task<SyncResult> synchronize(Operation& operation);
   base::Task<HardSyncResult> hardSynchronize(Operation& operation, Work taskFunction,
                                              std::shared_ptr<base::Hold> actionLock);
   ResumeResultType resume(OperationContext& operation, ResumeType type);
+  void forgetServer();  // for a save that has nothing in common with the server's
   base::OrderedSet<std::string> activeVariantHashes() const;
 
   const TransactionContext& context_;
@@ -156,9 +147,9 @@ class ClientTransactionProcessor {
   bool isSuspended() const { return batchesBeforeSuspension_.has_value(); }
   std::optional<size_t> batchesBeforeSuspension_;  // their number while suspended; these are still sent
   SaveTrouble whyUnsaved_ = SaveTrouble::Disk;
-  base::HoldCounter rerunning_;
   OperationQueue operations_;
   ActionRunner runner_;
+  Rebaser rebaser_;
   base::Life life_;  // ends the operations first
 };
 

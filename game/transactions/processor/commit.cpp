@@ -37,7 +37,8 @@ ClientTransactionProcessor::ClientTransactionProcessor(const TransactionContext&
       initLabel_(initLabel),
       batchLabel_(std::move(initLabel)),
       operations_(context, primaryPlayerBlob, Owner, life_),
-      runner_(context, save.Blob, LogBlobContents, life_) {
+      runner_(context, save.Blob, LogBlobContents, operations_, life_),
+      rebaser_(save, Batcher, synced_, runner_, variantHash_, batchLabel_) {
   if (context.IsServer()) throw base::BadArgument("Incorrect context");
 }
 
@@ -95,7 +96,7 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::commitAndSave(Opera
 base::Task<TransactionResultPtr> ClientTransactionProcessor::commit(Operation& operation, TransactionPtr transaction,
                                                                     int32_t ownerGeneration) {
   OperationLog& log = operation.OperationLog();
-  const auto preparing = prepare(operation, {transaction});
+  const auto preparing = runner_.Prepare(operation, {transaction});
   co_await preparing;
   if (ownerGeneration != Owner.Generation()) {
     log.AppendLine(Warn, "The action was meant for the previous player's city.");
@@ -119,29 +120,6 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::commit(Operation& o
   }
   Batcher.CheckChecksums(log);
   co_return results.front();
-}
-
-base::Task<> ClientTransactionProcessor::prepare(Operation& operation, std::vector<TransactionPtr> transactions) {
-  for (const TransactionPtr& transaction : transactions) {
-    if (!transaction) continue;
-    const auto requesting = operations_.AwaitOutside(operation, transaction->RequestData(operation));
-    co_await requesting;
-  }
-  const auto fetchTask = operations_.AwaitOutside(operation, operation.FetchRequestedData());
-  co_await fetchTask;
-}
-
-// The player can continue while the data is read.
-base::Task<> ClientTransactionProcessor::preparePending(Operation& operation, std::vector<TransactionPtr> others) {
-  size_t preparedCount = 0;
-  do {
-    std::vector<TransactionPtr> unprepared = Batcher.AllTransactions();
-    unprepared.erase(unprepared.begin(),
-                     unprepared.begin() + static_cast<std::ptrdiff_t>(std::exchange(preparedCount, unprepared.size())));
-    std::ranges::move(std::exchange(others, {}), std::back_inserter(unprepared));
-    const auto preparing = prepare(operation, std::move(unprepared));
-    co_await preparing;
-  } while (Batcher.AllTransactions().size() > preparedCount);
 }
 
 static SaveTrouble reasonOf(const std::exception_ptr& failure) {

@@ -3,7 +3,6 @@
 #include "game/data/save/newer_save.h"
 #include "game/data/save/player_blob.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "game/transactions/processor/future_times.h"
 #include "game/transactions/processor/session_ended.h"
 
 namespace game {
@@ -115,7 +114,7 @@ base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, Ta
   }
   if (response.ServerTime && correctDates(Batcher.AllTransactions(), base::adoptServerTime(*response.ServerTime)) &&
       !Owner.IsAnotherPlayer()) {
-    const auto rebasing = rebaseOnLastSynced(operation);
+    const auto rebasing = rebaser_.RunOnLastSynced(operation);
     co_await rebasing;
   }
   const auto judging = handleInitAnswer(operation, std::move(response), take);
@@ -222,7 +221,7 @@ base::Task<PullResult> ClientTransactionProcessor::takeServerSave(Operation& ope
     Batcher.Clear();
   }
   try {
-    const auto preparing = bringsOldCity ? base::finished() : preparePending(operation);
+    const auto preparing = bringsOldCity ? base::finished() : rebaser_.Prepare(operation);
     co_await preparing;
   } catch (...) {  // pending actions could not run again, and would disappear from the screen
     const std::string message = base::messageOf(std::current_exception());
@@ -233,14 +232,14 @@ base::Task<PullResult> ClientTransactionProcessor::takeServerSave(Operation& ope
     synced_.RememberSettled(*batch);
     Batcher.RemoveBatch(batch, false);
   }
-  base::Hold rerunning = rerunning_.take();
+  base::Hold rerunning = rebaser_.Rerunning.take();
   PrimaryPlayerBlob.CopyFrom(remote);
   if (PrimaryPlayerBlob.LoadState.Value() == BlobLoadState::Corrupted) {  // intact again, pending actions may run
     PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::LoadedExisting);
   }
   const int32_t checksum = runner_.AcceptSave();
   std::string synced = PrimaryPlayerBlob.Serialize();
-  const auto rebasing = rebase(operation, Refused::Drop);
+  const auto rebasing = rebaser_.Run(operation, Rebaser::Refused::Drop);
   PullResult result{PullResultType::FastForward, answer, {}, {}};
   result.RebaseResult = co_await rebasing;
   rerunning.release();

@@ -1,4 +1,5 @@
 // Brings device and server to the same state in as few calls as possible, and prevents it when that must not happen.
+// Also recovers a damaged save.
 #include "game/data/save/player_blob.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 
@@ -93,6 +94,38 @@ bool ClientTransactionProcessor::ReplaceUnlessOwnedBy(sdk::Pid player) {
   if (!Owner.AwaitReplacementUnlessOwnedBy(player)) return false;
   PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::Corrupted);
   return true;
+}
+
+base::Task<bool> ClientTransactionProcessor::LoadLastSyncedBlobAndRebaseAsync() {
+  return operations_.Run<bool>(Exclusive::Server, "", [this](Operation& operation) {
+    return thenSave<bool>(operation, rebaser_.RunOnLastSynced(operation));
+  });
+}
+
+void ClientTransactionProcessor::StartOver() {
+  save_.CopyAside();
+  Batcher.Clear();
+  forgetServer();
+  save_.Blob.TakeText(std::nullopt);  // the files must not hold a part of the old save
+  PrimaryPlayerBlob.Deserialize({}, false);
+  PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::CreatedNew);
+}
+
+base::Task<BlobRecoveryResultType> ClientTransactionProcessor::RecoverBlobIfCorruptAsync() {
+  using enum BlobRecoveryResultType;
+  const auto& state = PrimaryPlayerBlob.LoadState;
+  if (state.Value() != BlobLoadState::Corrupted) co_return NotCorrupt;
+  const auto rebasing = Owner.AwaitsReplacement() ? base::finished(false) : LoadLastSyncedBlobAndRebaseAsync();
+  const bool hasRebased = co_await base::within(life_, rebasing);
+  if (hasRebased || state.Value() != BlobLoadState::Corrupted) co_return RecoveredFromLocalData;
+  const auto pullTask = PullAsync(true);
+  const PullResult pulled = co_await base::within(life_, pullTask);
+  const PullResultType type = pulled.ResultType;
+  if (type == PullResultType::NoRemoteBlob) co_return NothingLeft;
+  if (type != PullResultType::AlreadyInSync && type != PullResultType::Rebased && type != PullResultType::FastForward)
+    co_return Failed;
+  PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::LoadedExisting);
+  co_return RecoveredFromRemoteData;
 }
 
 base::Task<SuspendState> ClientTransactionProcessor::SuspendAsync() {

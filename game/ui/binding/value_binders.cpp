@@ -4,8 +4,8 @@
 #include "engine/scene/assets.h"
 #include "engine/ui/sprite_asset.h"
 #include "game/shell/asset_manager.h"
+#include "game/ui/binding/binding_types.h"
 #include "game/ui/binding/text_binders.h"
-#include "game/ui/binding/types.h"
 
 namespace game {
 

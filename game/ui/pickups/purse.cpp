@@ -10,7 +10,7 @@
 
 namespace game {
 
-int32_t Purse::Limit() const { return BuffHelper::GetMaxGold(*blob_.ProtoDb(), blob_); }
+int32_t Purse::Limit() const { return BuffHelper::GetMaxGold(*blob_.ProtoDB(), blob_); }
 
 int32_t Purse::Room() const { return Limit() - board_.GetInventoryObservable(kCoin).Value(); }
 

@@ -25,7 +25,7 @@ using engine::SceneObject;
 
 namespace {
 
-// In the order of the counters: what the city earns, then the player's own yellow stars.
+// In the order of the counters: what the city earns, then the player's good deeds.
 const std::vector<const char*>& itemsInCounterOrder() {
   static const std::vector<const char*> items = [] {
     std::vector<const char*> ids;
@@ -57,13 +57,17 @@ int32_t GetDynamicQuestItemCap(const CitySystems& city, const std::string& item)
 
 std::vector<int32_t> GetNumDoobersPerSpawnForDooberAmount(int32_t amount) {
   if (amount < 4) return std::vector<int32_t>(static_cast<size_t>(std::max(amount, 0)), 1);
-  const int32_t n = static_cast<int32_t>(2 * std::sqrt(static_cast<float>(amount))) + amount / 20;
-  const float c = static_cast<float>(n) * 0.5f;
-  const float a = static_cast<float>(amount) / (c * (c * static_cast<float>(n)) + c * (c * c) / -3);
+  // The sizes of the batches follow a parabola: few icons at first, most in the middle, few at the end.
+  constexpr float kAreaCorrection = 1.2f;  // the area by which `steepness` divides is a little too large
+  const int32_t count = static_cast<int32_t>(2 * std::sqrt(static_cast<float>(amount))) + amount / 20;
+  const float middle = static_cast<float>(count) * 0.5f;
+  const float steepness =
+      static_cast<float>(amount) / (middle * (middle * static_cast<float>(count)) + middle * (middle * middle) / -3);
   std::vector<int32_t> batches;
   float carried = 0;
-  for (int32_t i = 0; i < n; ++i) {
-    const float from = static_cast<float>(i) + 0.5f - c, share = (c * (c * a) - a * from * from) * 1.2f;
+  for (int32_t i = 0; i < count; ++i) {
+    const float fromMiddle = static_cast<float>(i) + 0.5f - middle;
+    const float share = (middle * (middle * steepness) - steepness * fromMiddle * fromMiddle) * kAreaCorrection;
     int32_t batch = 1;
     if (share > 1) {
       batch = static_cast<int32_t>(share);

@@ -14,8 +14,9 @@ void ShowExitGame() {
               .BackButton = 1,
               .Priority = GameController::EXITGAME,
               .CannotBegin = [] {
-                const bool isDropped = ToDoList::OuterInstance().Controller();  // by a lesson
-                if (!isDropped) BackButtonStack::ExitGame();
+                // An open lesson drops the question. Without one, it could not be shown, and the player must still get
+                // out.
+                if (!ToDoList::OuterInstance().Controller()) BackButtonStack::ExitGame();
               }});
 }
 

@@ -24,12 +24,12 @@ ScreenSystems::ScreenSystems(ModelRoot& root, engine::SceneObject& host, const I
       Scrim(host, db),
       LoadingScreen(host, db),
       Scenes(host, &LoadingScreen) {
-  root.UIContext = &Context;
-  root.BackButtonStack = &BackButton;
-  root.OuterToDoList = &Outer;
-  root.InnerToDoList = &Inner;
-  root.DialogScrimSystem = &Scrim;
-  root.SceneTransitionHelper = &Scenes;
+  entries_.Add(root.UIContext, &Context);
+  entries_.Add(root.BackButtonStack, &BackButton);
+  entries_.Add(root.OuterToDoList, &Outer);
+  entries_.Add(root.InnerToDoList, &Inner);
+  entries_.Add(root.DialogScrimSystem, &Scrim);
+  entries_.Add(root.SceneTransitionHelper, &Scenes);
   BackButton.InputDisablerHandler = &disabled_;
   BackButton.DefaultHandler = &leaveGame_;
   screenSubscription_ = UIDialogSpawnBinder::ScreenRequested().on(

@@ -2,6 +2,7 @@
 // key.
 #pragma once
 
+#include "game/shell/root_entries.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/loading_transitions.h"
 #include "game/ui/screens/scrim.h"
@@ -39,6 +40,7 @@ class ScreenSystems {
     bool OnBackButton() override;
     const BackButtonStack& stack;
   } leaveGame_{BackButton};
+  RootEntries entries_;
 };
 
 }  // namespace game

@@ -222,7 +222,7 @@ int32_t GameboardView::distanceFromBuildings(TileCoordinates tile) const {
 }
 
 void GameboardView::AnimateLowering(TileCoordinates tile, SceneObject& object, const glm::vec3& from, float delay) {
-  SpringsUp::Begin(object, {.from = from, .delay = delay, .paints = false});
+  SpringsUp::Begin(object, {.motion = SpringsUp::Motion::Fall, .from = from, .delay = delay});
   const Data* tileView = Find(tile);
   if (!tileView || !tileView->data) return;
   const Footprint ground(ProtoBuilding::Find(models_->ProtoDB, tileView->data->Id.value_or("")),

@@ -3,7 +3,7 @@
 #include "base/error/error.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
-#include "game/view/animation/types.h"
+#include "game/view/animation/animation_types.h"
 #include "game/view/board/building_manager.h"
 #include "game/view/board/inspected_land.h"
 #include "game/view/colors/ghost_material.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "engine/draw/models_below.h"
 #include "engine/scene/frame_time.h"
@@ -14,7 +15,7 @@ namespace {
 struct Key {
   float time, size;
 };
-// Seconds after the arrival, scale.
+// Seconds since the building is at its place, scale.
 constexpr Key kGrowthScales[] = {{0, 0.25f}, {0.14f, 1.16f}, {0.27f, 0.95f}, {0.4f, 1},
                                  {0.5f, 1},  {0.6f, 1.08f},  {0.8f, 1}};
 constexpr Key kLeapScales[] = {{0, 1},    {0.06f, 0.7f}, {0.17f, 1.12f}, {0.28f, 0.96f},
@@ -23,14 +24,23 @@ constexpr Key kLandingScales[] = {{0, 1.1f}, {0.02f, 0.8f}, {0.08f, 0.8f}, {0.17
 constexpr float kWidestScale = 1.12f;  // limit, so that it does not reach into its neighbours
 constexpr float kPaintBeginsSeconds = 0.13f, kPaintEndsSeconds = 0.53f;
 
-template <size_t N>
-float scaleAt(const Key (&keys)[N], float time) {
-  for (size_t i = 1; i < N; ++i) {
+struct Course {
+  float flightSeconds;  // until it is at its place
+  std::span<const Key> scales;
+  bool paints;  // false: not a new building, so it stays painted, and visible during the delay
+};
+constexpr Course kCourses[] = {{0, kGrowthScales, true},  // in the order of `Motion`
+                               {SpringsUp::kFlightSeconds, kLeapScales, true},
+                               {SpringsUp::kFallSeconds, kLandingScales, false}};
+const Course& courseOf(const SpringsUp::How& how) { return kCourses[static_cast<size_t>(how.motion)]; }
+
+float scaleAt(std::span<const Key> keys, float time) {
+  for (size_t i = 1; i < keys.size(); ++i) {
     if (time >= keys[i].time) continue;
     const float share = std::clamp((time - keys[i - 1].time) / (keys[i].time - keys[i - 1].time), 0.0f, 1.0f);
     return keys[i - 1].size + (keys[i].size - keys[i - 1].size) * share * share * (3 - 2 * share);
   }
-  return keys[N - 1].size;
+  return keys.back().size;
 }
 }  // namespace
 
@@ -38,8 +48,8 @@ void SpringsUp::Begin(engine::SceneObject& object, const How& how) {
   auto* spring = object.get<SpringsUp>();
   if (!spring) spring = &object.add<SpringsUp>();
   if (spring->elapsedSeconds_ < 0) spring->restPosition_ = object.transform().localPosition();
-  const bool isPainting = spring->elapsedSeconds_ >= 0 && spring->settings_.paints;
-  if (isPainting && !how.paints) setValue(object, "_Bare", 0.0f);  // nothing would finish it
+  const bool isPainting = spring->elapsedSeconds_ >= 0 && courseOf(spring->settings_).paints;
+  if (isPainting && !courseOf(how).paints) setValue(object, "_Bare", 0.0f);  // nothing would finish it
   spring->settings_ = how;
   spring->startsSmall_ = false;
   spring->elapsedSeconds_ = 0;
@@ -60,36 +70,32 @@ void SpringsUp::onUpdate() {
 
 void SpringsUp::show() {
   engine::Transform& ownTransform = transform();
-  const float flightSeconds = !settings_.from ? 0 : settings_.leap > 0 ? kFlightSeconds : kFallSeconds;
+  const auto& [flightSeconds, scales, paints] = courseOf(settings_);
   const float secondsSinceStart = elapsedSeconds_ - settings_.delay,
               secondsSinceLanding = secondsSinceStart - flightSeconds;
   const auto resize = [this](const glm::vec3& size) { CombinedScale::Set(object(), CombinedScale::By::Growing, size); };
-  if (secondsSinceStart < 0) return resize(glm::vec3(settings_.paints ? 0 : 1));
+  if (secondsSinceStart < 0) return resize(glm::vec3(paints ? 0 : 1));
   if (secondsSinceLanding < 0) {
     const float share = secondsSinceStart / flightSeconds;
-    glm::vec3 now = *settings_.from +
-                    (restPosition_ - *settings_.from) * (settings_.leap > 0 ? share : 1 - (1 - share) * (1 - share));
-    now.y = settings_.from->y + (restPosition_.y - settings_.from->y) * share * share +
-            settings_.leap * 4 * share * (1 - share);
+    const bool leaps = settings_.motion == Motion::Leap;
+    const glm::vec3 way = restPosition_ - settings_.from;
+    glm::vec3 now = settings_.from + way * (leaps ? share : 1 - (1 - share) * (1 - share));
+    now.y = settings_.from.y + way.y * share * share + settings_.leapHeight * 4 * share * (1 - share);
     ownTransform.setLocalPosition(now);
-    if (settings_.paints) setValue(object(), "_Bare", kUnpaintedShare);
-    return resize(glm::vec3(startsSmall_ ? 0.1f + 0.9f * share : settings_.leap > 0 ? 0.55f + 0.45f * share : 1));
+    if (paints) setValue(object(), "_Bare", kUnpaintedShare);
+    return resize(glm::vec3(startsSmall_ ? 0.1f + 0.9f * share : leaps ? 0.55f + 0.45f * share : 1));
   }
   ownTransform.setLocalPosition(restPosition_);
-  const float size = !settings_.paints ? scaleAt(kLandingScales, secondsSinceLanding)
-                     : settings_.from  ? scaleAt(kLeapScales, secondsSinceLanding)
-                                       : scaleAt(kGrowthScales, secondsSinceLanding);
+  const float size = scaleAt(scales, secondsSinceLanding);
   const float width = std::min(1 / std::sqrt(size), kWidestScale);
   resize({width, size, width});
-  if (settings_.paints)
+  if (paints)
     setValue(
         object(), "_Bare",
         std::min(1 - std::clamp((secondsSinceLanding - kPaintBeginsSeconds) / (kPaintEndsSeconds - kPaintBeginsSeconds),
                                 0.0f, 1.0f),
                  kUnpaintedShare));
-  const float endSeconds = settings_.paints ? kGrowthScales[std::size(kGrowthScales) - 1].time
-                                            : kLandingScales[std::size(kLandingScales) - 1].time;
-  if (secondsSinceLanding < endSeconds) return;
+  if (secondsSinceLanding < scales.back().time) return;
   resize(glm::vec3(1));
   elapsedSeconds_ = -1;
   settledAt_ = engine::frameTime().now;

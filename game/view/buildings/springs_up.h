@@ -1,12 +1,11 @@
 // The animation of a new building: it springs up in white cardboard, gets its colours from the ground up, and settles.
-// A building that comes from elsewhere starts at its old place.
+// Further results of a merge leap to their places. A building that was moved or just planned falls, already painted.
 //
 //   SpringsUp::Begin(house);
-//   SpringsUp::Begin(house, {.from = place, .leap = 0.75f, .delay = 0.28f});
+//   SpringsUp::Begin(house, {.motion = SpringsUp::Motion::Leap, .from = place, .leapHeight = 0.75f});
 #pragma once
 
 #include <glm/vec3.hpp>
-#include <optional>
 
 #include "engine/scene/component.h"
 #include "game/shell/bindable.h"
@@ -18,11 +17,12 @@ class SpringsUp final : public engine::Component {
   static constexpr float kFallSeconds = 0.18f;     // seconds to fall after it is released
   static constexpr float kFlightSeconds = 0.3f;    // seconds of a leap
   static constexpr float kUnpaintedShare = 0.99f;  // below 1, as 1 would turn the lawn to cardboard, too
+  enum class Motion { Grow, Leap, Fall };
   struct How {
-    std::optional<glm::vec3> from = {};  // start position, in the parent's space
-    float leap = 0;                      // height of the jump
+    Motion motion = Motion::Grow;
+    glm::vec3 from{0};     // start position, in the parent's space; unused by `Grow`
+    float leapHeight = 0;  // only for `Leap`
     float delay = 0;
-    bool paints = true;  // false: not a new building, so it stays painted and visible
   };
   static void Begin(engine::SceneObject& object, const How& how);
   static void Begin(engine::SceneObject& object) { Begin(object, How()); }

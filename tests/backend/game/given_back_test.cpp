@@ -166,6 +166,8 @@ TEST_F(SaveFromTheDevice, KeepsThePurchasesOfTheSaveThatItReplaces) {
   };
   EXPECT_EQ(grant(), Success);
   EXPECT_EQ(grant(), GoodsAlreadyGranted);
+  world.server.edit(world.player, [](game::PlayerBlob& blob) { blob.PurchaseHistory.Clear(); });
+  EXPECT_EQ(grant(), GoodsAlreadyGranted) << "the save lists only the latest purchases";
   world.server.restoreSave(world.player, older);
   EXPECT_EQ(grant(), Success);
 }

@@ -25,7 +25,7 @@
 #include "game/data/records/presentation.h"
 #include "game/data/records/project.h"
 #include "game/data/records/quest.h"
-#include "game/entry/types.h"
+#include "game/entry/entry_types.h"
 #include "game/transactions/actions/acknowledge_minigame_result.h"
 #include "game/transactions/actions/advance_population.h"
 #include "game/transactions/actions/collect_citizen_action.h"

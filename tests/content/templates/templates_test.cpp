@@ -10,7 +10,7 @@
 #include "engine/ui/picture.h"
 #include "engine/ui/sprite_asset.h"
 #include "engine/ui/theme.h"
-#include "game/entry/types.h"
+#include "game/entry/entry_types.h"
 #include "game/ui/binding/binder.h"
 #include "game/ui/binding/state_binders.h"
 #include "game/ui/binding/text_binders.h"

@@ -4,8 +4,8 @@
 
 #include "base/io/files.h"
 #include "engine/draw/camera.h"
+#include "engine/draw/draw_types.h"
 #include "engine/draw/particle_renderer.h"
-#include "engine/draw/types.h"
 #include "engine/scene/assets.h"
 #include "tests/kit/scene/stage.h"
 

@@ -3,8 +3,8 @@
 #include "base/io/files.h"
 #include "engine/motion/animator.h"
 #include "engine/motion/clip_player.h"
+#include "engine/motion/motion_types.h"
 #include "engine/motion/particles.h"
-#include "engine/motion/types.h"
 #include "tests/kit/scene/stage.h"
 
 namespace engine {

@@ -3,7 +3,7 @@
 #include "base/io/files.h"
 #include "content/sounds_tool/sound_maker.h"
 #include "engine/sound/audio_source.h"
-#include "engine/sound/types.h"
+#include "engine/sound/sound_types.h"
 #include "tests/kit/scene/stage.h"
 #include "tests/kit/wait.h"
 #include "tests/kit/wave.h"

@@ -156,9 +156,10 @@ TEST(Layout, GridsFillLineByLine) {
   ui.find("D").setActive(false);
   ui.frame();
   EXPECT_EQ(ui.find("Grid").get<Rect>()->size().y, 50);
-  ui.find("Grid").get<GridLayout>()->padding = {.left = 8, .right = 8};
+  ui.find("Grid").get<GridLayout>()->padding = {.left = 12, .right = 4};
   ui.frame();
   EXPECT_EQ(ui.find("Grid").get<Rect>()->size().y, 105) << "three cells no longer fit beside each other";
+  EXPECT_EQ(ui.find("A").get<Rect>()->anchored().x, 12 + 52 + 50) << "in the middle of what the padding leaves";
 }
 
 }  // namespace

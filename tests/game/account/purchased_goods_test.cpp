@@ -46,13 +46,13 @@ class BoughtGoods : public testing::Test {
     content.Data.set("gold_pack", product);
     const std::string file = folder_.file("content.protodb");
     base::writeFile(file, GeneratedSerializer::Serialize(content));
-    definitions_.LoadFile(file);
+    db_.LoadFile(file);
     backend_.emplace(backend::Options{.definitions = file, .allowCheats = true}, backend::allServices());
     backend_->loop().call([&] { backend_->tokens().allow("anna", anna_.ToString()); });
     connection_.emplace(backend_->url(), ClientPackages::AppId);
     connection_->login("anna", anna_);
     server_.emplace(connection_->client, ClientPackages::BaseEndpointURL);
-    device_.emplace(*server_, definitions_, anna_, 1001);
+    device_.emplace(*server_, db_, anna_, 1001);
     TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions_.FunctionTable);
     device_->expressions = &expressions_;
   }
@@ -106,7 +106,7 @@ class BoughtGoods : public testing::Test {
 
   const sdk::Pid anna_{int64_t{20000000001}};
   const base::TempFolder folder_;
-  ProtoDatabase definitions_;
+  ProtoDatabase db_;
   ProtoExpressionBaseEvalContext expressions_;
   std::optional<backend::Backend> backend_;
   std::optional<kit::Connection> connection_;
@@ -158,7 +158,7 @@ TEST_F(BoughtGoods, AreGivenWhenTheGameResumesIfTheServerRefusedThemAtFirst) {
 TEST_F(BoughtGoods, AreGivenTwiceIfTwoPhonesBuyThemInTheSameMinute) {
   Game phone(*this);
   beginCity();
-  kit::Device other(*server_, definitions_, anna_, 1002);
+  kit::Device other(*server_, db_, anna_, 1002);
   other.expressions = &expressions_;
   const base::TempFolder folder;
   Game tablet(*this, other, folder);
@@ -187,7 +187,7 @@ TEST_F(BoughtGoods, AreNotGivenAgainOnceTheSaveNoLongerListsThem) {
   device_->start();
   connection_->wait(device_->processor().SynchronizeAsync());
   device_->kill();
-  kit::Device tablet(*server_, definitions_, anna_, 1002);
+  kit::Device tablet(*server_, db_, anna_, 1002);
   tablet.expressions = &expressions_;
   tablet.start();
   connection_->wait(tablet.processor().PullAsync(true));

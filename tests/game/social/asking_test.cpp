@@ -17,7 +17,7 @@
 #include "game/social/app_rating.h"
 #include "game/social/notifications/native_replies.h"
 #include "game/social/notifications/push_messages.h"
-#include "game/social/show.h"
+#include "game/social/social_screens.h"
 #include "game/social/support.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"

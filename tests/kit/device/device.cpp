@@ -56,8 +56,8 @@ void FaultyFiles::step() {
   throw base::IoError(base::IoKind::NoSpace, "no space");
 }
 
-Device::Device(game::IEndpointCaller& server, const game::IProtoDatabase& definitions, sdk::Pid player, int64_t id)
-    : player(player), id(id), server_(server), definitions_(definitions) {
+Device::Device(game::IEndpointCaller& server, const game::IProtoDatabase& db, sdk::Pid player, int64_t id)
+    : player(player), id(id), server_(server), db_(db) {
   logErrorsOnly();
 }
 
@@ -66,11 +66,11 @@ Device::Session::Session(Device& device)
                .AppId = "1",
                .PrimaryPid = &device.player,
                .DeviceId = &device.id,
-               .ProtoDB = &device.definitions_,
+               .ProtoDB = &device.db_,
                .Patcher = std::make_shared<game::CompositePatcher>(),
                .ExpressionContext = device.expressions,
                .ServiceLocator = device.services.get()}),
-      blob(device.player.Value(), &device.definitions_, context.Patcher()),
+      blob(device.player.Value(), &device.db_, context.Patcher()),
       save(blob, device.folder.path(), device.files,
            device.copiesToDisk ? game::FlushedCopy::Open(device.folder.path(), game::PlayerSave::FileNames(),
                                                          std::to_string(device.powerOns_))

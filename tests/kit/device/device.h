@@ -80,7 +80,7 @@ class FilesInMemory final : public game::SaveFiles {
 
 class Device {
  public:
-  Device(game::IEndpointCaller& server, const game::IProtoDatabase& definitions, sdk::Pid player, int64_t id = 0);
+  Device(game::IEndpointCaller& server, const game::IProtoDatabase& db, sdk::Pid player, int64_t id = 0);
 
   // Loads the save as the game does at its start. False if save and pending actions did not match.
   bool start();
@@ -115,7 +115,7 @@ class Device {
     game::ClientTransactionProcessor processor;
   };
   game::IEndpointCaller& server_;
-  const game::IProtoDatabase& definitions_;
+  const game::IProtoDatabase& db_;
   int powerOns_ = 1;
   std::unique_ptr<Session> session_;
 };

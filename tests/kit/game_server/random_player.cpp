@@ -119,134 +119,140 @@ struct ActionMaker {
   template <class Make>
   constexpr ActionMaker(Make)
       : type(&base::typeOf<typename std::invoke_result_t<Make, const RandomArguments&>::element_type>),
-        make([](const RandomArguments& m) -> TransactionPtr { return Make()(m); }) {}
+        make([](const RandomArguments& args) -> TransactionPtr { return Make()(args); }) {}
 
   const base::Type& (*type)();
-  TransactionPtr (*make)(const RandomArguments& m);
+  TransactionPtr (*make)(const RandomArguments& args);
 };
 constexpr ActionMaker kMakers[] = {
     [](const RandomArguments&) { return makeAction<AcceptTermsOfService>(); },
-    [](const RandomArguments& m) {
-      return makeAction<AcknowledgeContest>(AcknowledgeContest::GetContestNum(m.now) - m.randomBelow(3),
-                                            m.randomBelow(20), m.now);
+    [](const RandomArguments& args) {
+      return makeAction<AcknowledgeContest>(AcknowledgeContest::GetContestNum(args.now) - args.randomBelow(3),
+                                            args.randomBelow(20), args.now);
     },
-    [](const RandomArguments& m) { return makeAction<AcknowledgeMinigameResult>(kCity, "Pachinko", m.now); },
-    [](const RandomArguments& m) { return makeAction<AcknowledgeVisit>(kCity, m.randomPlace(), 20000000002); },
-    [](const RandomArguments& m) {
-      return makeAction<AddMilestoneStatFlag>("Milestone" + std::to_string(m.randomBelow(5)));
+    [](const RandomArguments& args) { return makeAction<AcknowledgeMinigameResult>(kCity, "Pachinko", args.now); },
+    [](const RandomArguments& args) { return makeAction<AcknowledgeVisit>(kCity, args.randomPlace(), 20000000002); },
+    [](const RandomArguments& args) {
+      return makeAction<AddMilestoneStatFlag>("Milestone" + std::to_string(args.randomBelow(5)));
     },
     [](const RandomArguments&) { return makeAction<AdvancePopulation>(kCity); },
-    [](const RandomArguments& m) { return makeAction<AppRating>("Android", "1.0", m.now); },
-    [](const RandomArguments& m) {
-      const TileCoordinates tile = m.randomPlace();
+    [](const RandomArguments& args) { return makeAction<AppRating>("Android", "1.0", args.now); },
+    [](const RandomArguments& args) {
+      const TileCoordinates tile = args.randomPlace();
       return makeAction<BankTapToCollectCurrency>(
-          kCity, std::vector{ModifyTapToCollectBankAction{tile.x, tile.y, m.randomPayload()}},
-          BankTapToCollectCurrency::CollectReason::NORMAL, m.now);
+          kCity, std::vector{ModifyTapToCollectBankAction{tile.x, tile.y, args.randomPayload()}},
+          BankTapToCollectCurrency::CollectReason::NORMAL, args.now);
     },
-    [](const RandomArguments& m) { return makeAction<BuyInventoryItem>(m.id<ProtoInventoryItem>(), m.randomBelow(4)); },
-    [](const RandomArguments& m) { return makeAction<ChangePlayerLocale>(m.randomBelow(2) ? "en_US" : "de_DE"); },
-    [](const RandomArguments& m) {
-      return makeAction<ChangePlayerName>(m.randomBelow(4) ? "Mina" + std::to_string(m.randomBelow(9)) : "the mayor",
-                                          "en");
+    [](const RandomArguments& args) {
+      return makeAction<BuyInventoryItem>(args.id<ProtoInventoryItem>(), args.randomBelow(4));
     },
-    [](const RandomArguments& m) {
-      return makeAction<ChestClaim>(m.blob.GrantedChests.Count() ? m.blob.GrantedChests[0].value_or("none") : "none",
-                                    m.now);
+    [](const RandomArguments& args) { return makeAction<ChangePlayerLocale>(args.randomBelow(2) ? "en_US" : "de_DE"); },
+    [](const RandomArguments& args) {
+      return makeAction<ChangePlayerName>(
+          args.randomBelow(4) ? "Mina" + std::to_string(args.randomBelow(9)) : "the mayor", "en");
     },
-    [](const RandomArguments& m) { return makeAction<CollectBank>(kCity, m.now); },
-    [](const RandomArguments& m) { return makeAction<CollectCitizenAction>(m.randomBelow(10), m.now); },
-    [](const RandomArguments& m) {
-      return makeAction<CollectCityCurrency>(kCity, CollectCityCurrency::CollectReason(m.randomBelow(3)),
-                                             m.randomPayload(), m.now);
+    [](const RandomArguments& args) {
+      return makeAction<ChestClaim>(
+          args.blob.GrantedChests.Count() ? args.blob.GrantedChests[0].value_or("none") : "none", args.now);
     },
-    [](const RandomArguments& m) {
-      const TileCoordinates tile = m.randomPlace();
-      return makeAction<CollectCritter>(kCity, tile.x, tile.y, m.id<ProtoCritter>(), m.randomBelow(2) == 1);
+    [](const RandomArguments& args) { return makeAction<CollectBank>(kCity, args.now); },
+    [](const RandomArguments& args) { return makeAction<CollectCitizenAction>(args.randomBelow(10), args.now); },
+    [](const RandomArguments& args) {
+      return makeAction<CollectCityCurrency>(kCity, CollectCityCurrency::CollectReason(args.randomBelow(3)),
+                                             args.randomPayload(), args.now);
     },
-    [](const RandomArguments& m) { return makeAction<CollectTapToCollectCurrency>(kCity, m.randomPlace(), m.now); },
-    [](const RandomArguments& m) { return makeAction<CompleteDailyTask>(m.randomBelow(4) - 1, m.now); },
-    [](const RandomArguments& m) { return makeAction<CompleteDynamicQuest>(m.blob, m.now); },
-    [](const RandomArguments& m) { return makeAction<CompleteFTUE>(m.id<ProtoFTUE>()); },
-    [](const RandomArguments& m) {
-      return makeAction<CompleteProject>(m.id<ProtoProjectSchedule>(), m.id<ProtoProject>(), m.now);
+    [](const RandomArguments& args) {
+      const TileCoordinates tile = args.randomPlace();
+      return makeAction<CollectCritter>(kCity, tile.x, tile.y, args.id<ProtoCritter>(), args.randomBelow(2) == 1);
     },
-    [](const RandomArguments& m) {
-      return makeAction<ConsumeCityVisits>(kCity, m.cityData.Salt, m.randomBelow(100), m.now);
+    [](const RandomArguments& args) {
+      return makeAction<CollectTapToCollectCurrency>(kCity, args.randomPlace(), args.now);
     },
-    [](const RandomArguments& m) {
-      return makeAction<EmitPopulation>(kCity, 1 + m.randomBelow(5), std::vector<int32_t>{m.tile(), m.tile()});
+    [](const RandomArguments& args) { return makeAction<CompleteDailyTask>(args.randomBelow(4) - 1, args.now); },
+    [](const RandomArguments& args) { return makeAction<CompleteDynamicQuest>(args.blob, args.now); },
+    [](const RandomArguments& args) { return makeAction<CompleteFTUE>(args.id<ProtoFTUE>()); },
+    [](const RandomArguments& args) {
+      return makeAction<CompleteProject>(args.id<ProtoProjectSchedule>(), args.id<ProtoProject>(), args.now);
+    },
+    [](const RandomArguments& args) {
+      return makeAction<ConsumeCityVisits>(kCity, args.cityData.Salt, args.randomBelow(100), args.now);
+    },
+    [](const RandomArguments& args) {
+      return makeAction<EmitPopulation>(kCity, 1 + args.randomBelow(5), std::vector<int32_t>{args.tile(), args.tile()});
     },
     [](const RandomArguments&) { return makeAction<EnsureFTUEFlagsSet>(); },
-    [](const RandomArguments& m) {
-      return makeAction<ExecuteCitizenAction>(m.id<ProtoCitizenAction>(), m.citizen(), m.tile(), m.now);
+    [](const RandomArguments& args) {
+      return makeAction<ExecuteCitizenAction>(args.id<ProtoCitizenAction>(), args.citizen(), args.tile(), args.now);
     },
-    [](const RandomArguments& m) {
-      return makeAction<GrantPurchasedGoods>("purchase" + std::to_string(m.randomBelow(9)), m.id<ProtoInAppPurchase>(),
-                                             "web", m.now);
+    [](const RandomArguments& args) {
+      return makeAction<GrantPurchasedGoods>("purchase" + std::to_string(args.randomBelow(9)),
+                                             args.id<ProtoInAppPurchase>(), "web", args.now);
     },
-    [](const RandomArguments& m) { return makeAction<IncrementSessionCount>(m.now); },
-    [](const RandomArguments& m) {
-      const auto [id, tiles] = m.randomTwins();
+    [](const RandomArguments& args) { return makeAction<IncrementSessionCount>(args.now); },
+    [](const RandomArguments& args) {
+      const auto [id, tiles] = args.randomTwins();
       return makeAction<MergeTiles>(kCity, id, tiles);
     },
-    [](const RandomArguments& m) {
+    [](const RandomArguments& args) {
       ModifyCityAction action;
-      const TileCoordinates tile = m.randomPlace();
+      const TileCoordinates tile = args.randomPlace();
       action.X = tile.x, action.Z = tile.y;
-      action.Data =
-          std::make_shared<TileData>(m.randomBelow(3) ? "BuildingHomeBasic_0" : m.id<ProtoBuilding>(), tile.index);
+      action.Data = std::make_shared<TileData>(args.randomBelow(3) ? "BuildingHomeBasic_0" : args.id<ProtoBuilding>(),
+                                               tile.index);
       return makeAction<ModifyCity>(kCity, std::vector{action});
     },
-    [](const RandomArguments& m) { return makeAction<NewCity>(kCity, m.now); },
+    [](const RandomArguments& args) { return makeAction<NewCity>(kCity, args.now); },
     [](const RandomArguments&) { return makeAction<NewPlayer>(true); },
-    [](const RandomArguments& m) {
-      const TileCoordinates tile = m.randomPlace();
+    [](const RandomArguments& args) {
+      const TileCoordinates tile = args.randomPlace();
       return makeAction<PaintBuilding>(kCity, tile.x, tile.y, "palette_shop_sunny");
     },
-    [](const RandomArguments& m) { return makeAction<RefreshDailyTasks>(m.now); },
-    [](const RandomArguments& m) {
-      return makeAction<SetBlobFlag>("Flag" + std::to_string(m.randomBelow(9)), m.randomBelow(3));
+    [](const RandomArguments& args) { return makeAction<RefreshDailyTasks>(args.now); },
+    [](const RandomArguments& args) {
+      return makeAction<SetBlobFlag>("Flag" + std::to_string(args.randomBelow(9)), args.randomBelow(3));
     },
-    [](const RandomArguments& m) { return makeAction<SetCityCurrencyPerHour>(kCity, m.randomPayload(), m.now); },
-    [](const RandomArguments& m) {
-      return makeAction<SetLastSeenRank>(AcknowledgeContest::GetContestNum(m.now), m.randomBelow(20));
+    [](const RandomArguments& args) {
+      return makeAction<SetCityCurrencyPerHour>(kCity, args.randomPayload(), args.now);
     },
-    [](const RandomArguments& m) {
-      return makeAction<SetMinigameResult>(m.randomBelow(2) ? 0 : 20000000002, kCity, "Pachinko",
-                                           std::vector<MinigameResult>{{m.currency(), m.randomBelow(9)}});
+    [](const RandomArguments& args) {
+      return makeAction<SetLastSeenRank>(AcknowledgeContest::GetContestNum(args.now), args.randomBelow(20));
     },
-    [](const RandomArguments& m) { return makeAction<StartDynamicQuest>(m.db, m.blob); },
-    [](const RandomArguments& m) {
-      return makeAction<TrainCitizen>(std::vector<int32_t>{m.citizen(), m.citizen()});
+    [](const RandomArguments& args) {
+      return makeAction<SetMinigameResult>(args.randomBelow(2) ? 0 : 20000000002, kCity, "Pachinko",
+                                           std::vector<MinigameResult>{{args.currency(), args.randomBelow(9)}});
     },
-    [](const RandomArguments& m) {
-      const auto* cityRecord = m.db.GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(kCity));
+    [](const RandomArguments& args) { return makeAction<StartDynamicQuest>(args.db, args.blob); },
+    [](const RandomArguments& args) {
+      return makeAction<TrainCitizen>(std::vector<int32_t>{args.citizen(), args.citizen()});
+    },
+    [](const RandomArguments& args) {
+      const auto* cityRecord = args.db.GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(kCity));
       const auto& land = cityRecord->Subdivisions;
-      const bool any = !land.empty() && m.randomBelow(5) > 0;
+      const bool any = !land.empty() && args.randomBelow(5) > 0;
       const std::string id =
-          any ? land[static_cast<size_t>(m.randomBelow(static_cast<int32_t>(land.size())))].SubdivisionId : "sea";
+          any ? land[static_cast<size_t>(args.randomBelow(static_cast<int32_t>(land.size())))].SubdivisionId : "sea";
       return makeAction<UnlockLandSubdivision>(kCity, id);
     },
-    [](const RandomArguments& m) {
-      const TileCoordinates tile = m.randomPlace();
+    [](const RandomArguments& args) {
+      const TileCoordinates tile = args.randomPlace();
       return makeAction<UpgradeBuilding>(kCity, tile.x, tile.y);
     },
     [](const RandomArguments&) { return makeAction<UpgradeCaps>(kCity); },
-    [](const RandomArguments& m) { return makeAction<ViewProject>(m.id<ProtoProjectSchedule>()); },
-    [](const RandomArguments& m) { return makeAction<VisitCity>(20000000002, kCity, m.now); },
-    [](const RandomArguments& m) {
-      const TileCoordinates tile = m.randomPlace();
+    [](const RandomArguments& args) { return makeAction<ViewProject>(args.id<ProtoProjectSchedule>()); },
+    [](const RandomArguments& args) { return makeAction<VisitCity>(20000000002, kCity, args.now); },
+    [](const RandomArguments& args) {
+      const TileCoordinates tile = args.randomPlace();
       return makeAction<VisitCity>(20000000002, kCity, 7, std::vector<VisitCityAction>{{tile.x, tile.y, "like"}},
-                                   m.blob.VisitNum, m.now);
+                                   args.blob.VisitNum, args.now);
     },
-    [](const RandomArguments& m) { return makeAction<WanderCitizen>(m.citizen(), m.tile()); },
+    [](const RandomArguments& args) { return makeAction<WanderCitizen>(args.citizen(), args.tile()); },
 };
 
 }  // namespace
 
-TransactionPtr anyAction(base::Random& random, const PlayerBlob& blob, const IProtoDatabase& definitions,
+TransactionPtr anyAction(base::Random& random, const PlayerBlob& blob, const IProtoDatabase& db,
                          const base::OffsetDate& now) {
-  const RandomArguments randomArguments{random, blob, definitions, now, *blob.Cities[kCity]};
+  const RandomArguments randomArguments{random, blob, db, now, *blob.Cities[kCity]};
   while (true) {
     try {
       return kMakers[random.between(0, static_cast<int32_t>(std::size(kMakers)))].make(randomArguments);

@@ -11,8 +11,8 @@
 namespace kit {
 
 // One action of any kind for the save as it is. Many are refused, which is intended.
-game::TransactionPtr anyAction(base::Random& random, const game::PlayerBlob& blob,
-                               const game::IProtoDatabase& definitions, const base::OffsetDate& now);
+game::TransactionPtr anyAction(base::Random& random, const game::PlayerBlob& blob, const game::IProtoDatabase& db,
+                               const base::OffsetDate& now);
 
 // The classes of the actions that it chooses from: "PaintBuilding".
 std::set<std::string_view> actionsToChoose();

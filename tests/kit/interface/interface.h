@@ -4,8 +4,8 @@
 
 #include "base/io/files.h"
 #include "engine/draw/camera.h"
+#include "engine/draw/draw_types.h"
 #include "engine/draw/gl/device.h"
-#include "engine/draw/types.h"
 #include "engine/scene/layers.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/theme.h"

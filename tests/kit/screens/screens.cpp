@@ -3,7 +3,7 @@
 #include "base/io/files.h"
 #include "engine/ui/label.h"
 #include "engine/ui/theme.h"
-#include "game/entry/types.h"
+#include "game/entry/entry_types.h"
 #include "game/view/tween/tween.h"
 #include "tests/kit/game_server/link.h"
 

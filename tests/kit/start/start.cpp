@@ -2,8 +2,8 @@
 
 #include "engine/draw/camera.h"
 #include "engine/ui/theme.h"
+#include "game/entry/entry_types.h"
 #include "game/entry/game_component.h"
-#include "game/entry/types.h"
 #include "game/social/compliance/consent.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/game_server/link.h"

@@ -7,7 +7,7 @@
 #include "game/data/save/player_blob.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/translate.h"
-#include "game/social/show.h"
+#include "game/social/social_screens.h"
 #include "game/transactions/actions/ensure_ftue_flags_set.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "tests/kit/changed_save.h"

@@ -26,7 +26,7 @@
 #include "game/play/city/city_life.h"
 #include "game/play/city/subdivision_sign.h"
 #include "game/play/markers/guitar_pick.h"
-#include "game/play/tools/show.h"
+#include "game/play/tools/tool_screens.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/sound.h"
 #include "game/transactions/actions/modify_city.h"
@@ -310,7 +310,7 @@ TEST_F(Play, ABubbleOverAHeroDoesNotBlink) {
     route.stops.push_back({static_cast<int32_t>(route.data.size()) - 1, test.inShop});
     const auto walkBack = walk(shop, home);
     route.data.insert(route.data.end(), walkBack.begin() + 1, walkBack.end());
-    const auto hero = Citizen::Make(sim, data, route, 0);
+    const auto hero = Citizen::Make(sim, sim.Heroes, data, route, 0);
     const auto isOut = [&] { return sim.Heroes.IsWandering(data->Number); };
     for (int i = 0; i < 600 && !isOut(); ++i) stage.frame(0.05);
     ASSERT_TRUE(isOut());
@@ -325,7 +325,7 @@ TEST_F(Play, ABubbleOverAHeroDoesNotBlink) {
     EXPECT_EQ(changes, test.changes) << "the hero " << test.what;
   }
 
-  const auto hero = Citizen::Make(sim, data, {walk(home, shop), {}, {}}, 0);
+  const auto hero = Citizen::Make(sim, sim.Heroes, data, {walk(home, shop), {}, {}}, 0);
   ASSERT_TRUE(start.until([&] { return sim.Heroes.IsWandering(data->Number); }));
   const auto& life = *stage.app->world().first<CityLife>();
   hero->SetErrands({"GardenerWaters"});

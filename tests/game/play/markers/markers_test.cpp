@@ -1,6 +1,8 @@
 // The bubbles of buildings, over the shipped city.
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "base/tasks/clock.h"
 #include "engine/device/input.h"
 #include "engine/draw/mesh_renderer.h"
@@ -345,6 +347,26 @@ TEST_F(Markers, EveryRoofGivesItsCoinsAlsoWithoutABubble) {
   EXPECT_EQ(shownBubbles("BuildingCollect").size(), 4u) << "more markers would hide the city";
   auto* markers = engine::World::current().first<BuildingMarkers>();
   for (const int32_t tile : rich) EXPECT_TRUE(markers->HandleTap(TileCoordinates(tile))) << tile;
+}
+
+TEST_F(Markers, PointsForTheQuestGetTheirBubbleBeforeAnyCoins) {
+  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest006");  // the next one asks for a sun point
+  std::vector<std::pair<std::string, int32_t>> earned{{"EPYellow", 1}, {"EPGreen", 2}, {"Coin", 30},
+                                                      {"Coin", 50},    {"Coin", 20},   {"Coin", 40}};
+  for (const auto& [tile, data] : root->GameboardModel->City()->TileDict.Items()) {
+    if (earned.empty() || data->ZoneType(*root->ProtoDB) == ZoneType::EMPTY || data->Offset != TileReference::O)
+      continue;
+    root->GameboardModel->GetTapToCollectObservable(tile).Set(earned.back().first, earned.back().second);
+    earned.pop_back();
+  }
+  ASSERT_EQ(shownBubbles("BuildingCollect").size(), 4u);
+  std::set<std::string> marked;
+  for (const GuitarPick* bubble : engine::World::current().all<GuitarPick>()) {
+    const auto* model = bubble->object().below<BuildingCollectViewModel>(engine::Search::All);
+    for (const std::string& item : model ? model->GetItems() : std::vector<std::string>())
+      marked.insert(item + " " + std::to_string(model->AmountOf(item)));
+  }
+  EXPECT_EQ(marked, (std::set<std::string>{"EPYellow 1", "Coin 50", "Coin 40", "Coin 30"}));
 }
 
 TEST_F(Markers, ATapOnARoofSaysThatThePurseIsFull) {

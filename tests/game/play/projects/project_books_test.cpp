@@ -20,7 +20,7 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/projects/project_result.h"
-#include "game/play/projects/show.h"
+#include "game/play/projects/project_screens.h"
 #include "game/shell/translate.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/free_room.h"

@@ -5,7 +5,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_tween.h"
-#include "game/play/quests/show.h"
+#include "game/play/quests/quest_screens.h"
 #include "game/shell/translate.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/save_dialogs.h"

@@ -7,7 +7,7 @@
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/newest_seen.h"
-#include "game/play/quests/show.h"
+#include "game/play/quests/quest_screens.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/widgets/tooltip.h"
 #include "game/view/board/shown_board.h"

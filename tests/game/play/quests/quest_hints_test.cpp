@@ -5,7 +5,7 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/play/board/gameboard_input_system.h"
-#include "game/play/tools/show.h"
+#include "game/play/tools/tool_screens.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/pickups/flyoff.h"
 #include "tests/game/play/quests/quests.h"

@@ -13,8 +13,8 @@
 #include "game/entry/game_component.h"
 #include "game/input/locks.h"
 #include "game/shell/local_player_info.h"
+#include "game/social/accounts/account_screens.h"
 #include "game/social/accounts/accounts.h"
-#include "game/social/accounts/show.h"
 #include "game/social/network/social_manager.h"
 #include "game/social/support.h"
 #include "game/ui/context/ui_context.h"
@@ -205,7 +205,9 @@ TEST_F(SigningIn, TheSocialNetworkIsThankedForAndCanBeLeft) {
   EXPECT_GT(thanks, 0);
   int changes = 0;
   const base::Subscription subscription = accounts.FacebookConnectedChanged.on([&] { ++changes; });
+  EXPECT_FALSE(root.SocialManager->IsLoggedIn()) << "no login can bring this account back yet";
   signIn();
+  EXPECT_TRUE(root.SocialManager->IsLoggedIn());
   game.run([&] { return gold() == before + thanks; });
   EXPECT_EQ(accounts.TakeReward(), thanks);
   const auto disconnectTask = accounts.ToggleFacebook(sdk::TrackAuthenticationPromptSource::SettingsPage);

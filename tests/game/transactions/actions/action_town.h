@@ -18,7 +18,7 @@ namespace game {
 inline const base::OffsetDate kNoon = base::OffsetDate::utc(base::Date::of(2024, 5, 6, 12));
 
 // Server storage in memory, and services with prepared answers.
-class Services final : public IServiceLocator, public sdk::IStorageService {
+class FakeServices final : public IServiceLocator, public sdk::IStorageService {
  public:
   base::OrderedMap<sdk::BlobId, std::string> texts;
   std::optional<bool> profane = false;
@@ -152,7 +152,7 @@ class ActionTown {
   std::shared_ptr<CityData> cityData;
   Observable<sdk::Pid> player{sdk::Pid(int64_t{42})};
   Observable<int64_t> device;
-  Services services;
+  FakeServices services;
   ProtoExpressionBaseEvalContext expressions{&blob, &db};
   TransactionContext context{
       {ClientServerType::Client, "city", &player, &device, &db, nullptr, &expressions, &services}};

@@ -132,9 +132,9 @@ class Processor : public testing::Test {
     return device.start();
   }
 
-  ProtoDatabase definitions;
+  ProtoDatabase db;
   Server server;
-  kit::Device device{server, definitions, sdk::Pid(20000000001)};
+  kit::Device device{server, db, sdk::Pid(20000000001)};
 };
 
 TEST_F(Processor, KeepsSuccessfulActionsOverARestart) {

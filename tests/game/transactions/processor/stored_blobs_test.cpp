@@ -34,9 +34,9 @@ struct CountingOperation {
   BusyStorage storage;
   const Observable<sdk::Pid> player{sdk::Pid(int64_t{42})};
   const Observable<int64_t> device{};
-  const ProtoDatabase definitions;
+  const ProtoDatabase db;
   const TransactionContext context{
-      {.PrimaryPid = &player, .DeviceId = &device, .ProtoDB = &definitions, .ServiceLocator = &storage}};
+      {.PrimaryPid = &player, .DeviceId = &device, .ProtoDB = &db, .ServiceLocator = &storage}};
   PlayerBlob own;
   OperationLog log;
   OperationContext operation{log, context, own};

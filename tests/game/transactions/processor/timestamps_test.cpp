@@ -61,11 +61,11 @@ TEST(Timestamps, AreJudgedByTheServer) {
     NothingStored services;
     const Observable<sdk::Pid> player{sdk::Pid(int64_t{42})};
     const Observable<int64_t> device{deviceId};
-    const ProtoDatabase definitions;
+    const ProtoDatabase db;
     const TransactionContext context({.ClientServer = ClientServerType::Server,
                                       .PrimaryPid = &player,
                                       .DeviceId = &device,
-                                      .ProtoDB = &definitions,
+                                      .ProtoDB = &db,
                                       .ServiceLocator = &services,
                                       .AllowCheats = cheats});
     OperationLog log;

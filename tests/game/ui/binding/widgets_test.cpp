@@ -6,7 +6,7 @@
 #include "engine/ui/label.h"
 #include "engine/ui/opacity_group.h"
 #include "engine/ui/widgets/button.h"
-#include "game/entry/types.h"
+#include "game/entry/entry_types.h"
 #include "game/shell/statistics.h"
 #include "game/ui/binding/text_binders.h"
 #include "game/ui/binding/tween_binders.h"

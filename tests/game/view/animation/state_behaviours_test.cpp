@@ -2,7 +2,7 @@
 
 #include "engine/scene/faults.h"
 #include "engine/ui/label.h"
-#include "game/entry/types.h"
+#include "game/entry/entry_types.h"
 #include "game/shell/engine_notices.h"
 #include "game/view/animation/event_helper.h"
 #include "game/view/animation/movers.h"

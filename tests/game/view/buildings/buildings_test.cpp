@@ -49,7 +49,7 @@ TEST(ViewBuildings, ABuildingThatSpringsUpAgainBeforeItHasLandedReturnsToItsPlac
   kit::Stage stage;
   engine::SceneObject& house = engine::makeObject("House");
   for (int start = 0; start < 2; ++start) {
-    SpringsUp::Begin(house, {.from = glm::vec3(0, 1, 0)});
+    SpringsUp::Begin(house, {.motion = SpringsUp::Motion::Fall, .from = glm::vec3(0, 1, 0)});
     stage.frames(3, 0.05);
   }
   stage.frames(30, 0.1);
@@ -68,7 +68,7 @@ TEST(ViewBuildings, ABuildingThatMovesWhileItIsPaintedGetsAllItsColours) {
   SpringsUp::Begin(house);
   stage.frames(6, 0.05);
   ASSERT_GT(unpainted(), 0);
-  SpringsUp::Begin(house, {.from = glm::vec3(0, 1, 0), .paints = false});
+  SpringsUp::Begin(house, {.motion = SpringsUp::Motion::Fall, .from = glm::vec3(0, 1, 0)});
   EXPECT_EQ(unpainted(), 0);
 }
 

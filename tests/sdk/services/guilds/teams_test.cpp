@@ -122,6 +122,7 @@ TEST(Teams, AreJoinedOnlyByThoseWhoMayAndWant) {
     EXPECT_TRUE(ada.wait(ada.teams.GuildInvitePlayer(team, ben.pid)).IsSuccessful());
     EXPECT_TRUE(ben.wait(ben.teams.PlayerInviteRespond(ben.pid, team, accepts)).IsSuccessful());
     EXPECT_EQ(isIn(ben), accepts);
+    EXPECT_TRUE(ada.wait(ada.teams.GuildInvitesSent(team)).SuccessValue().empty()) << "Ben has answered";
   }
   EXPECT_EQ(ben.wait(ben.teams.GuildDelete(team)).ErrorValue(), GuildError::PermissionDenied);
   EXPECT_TRUE(ada.wait(ada.teams.MemberRoleAdd(team, ben.pid, GuildRole::Owner)).IsSuccessful());

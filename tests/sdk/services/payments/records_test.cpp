@@ -3,9 +3,11 @@
 
 #include "base/io/files.h"
 #include "sdk/core/json.h"
+#include "sdk/net/web_client.h"
 #include "sdk/services/payments/catalog.h"
 #include "sdk/services/payments/request_repository.h"
 #include "tests/kit/wait.h"
+#include "tests/sdk/net/fake_transfer.h"
 
 namespace sdk::payments {
 namespace {
@@ -39,6 +41,26 @@ TEST(Catalogues, AreAcceptedOnlyWithTheirDigest) {
                                                       {file(list, "other"), CatalogError::InvalidDigest},
                                                       {file(Value::list(), "key"), CatalogError::NoProducts}};
   for (const auto& [text, error] : bad) EXPECT_EQ(parseCatalog(text, "key").ErrorValue(), error) << text;
+}
+
+TEST(Catalogues, AreAwaitedOnlyAsLongAsTheSettingsSay) {
+  const auto usesClock = base::useClock(std::make_shared<base::ManualClock>());
+  const auto queue = base::LoopQueue::make();
+  const auto frames = std::make_shared<FrameThreadDispatcher>();
+  FakeTransfers transfers;
+  const auto web = std::make_shared<KilnWebClient>(std::make_shared<const NetSettings>(), frames);
+  web->CreateKilnWebRequestProxy = transfers.factory();
+  InAppPurchaseSettings settings;
+  settings.AssetHost = "host";
+  settings.Catalog.MaxRetries = 0;
+  settings.CatalogTimeout = base::TimeSpan::exactSeconds(7);
+  const auto fetching = CatalogService(web, settings.Build()).FetchProducts();
+  ASSERT_EQ(transfers.all.size(), 1u);
+  EXPECT_EQ(transfers.all[0].call.timeoutSeconds, 7);
+  transfers.all[0].timedOut = true;
+  frames->Update();
+  queue->run();
+  EXPECT_EQ(fetching.value().ErrorValue(), CatalogError::RequestFailed);
 }
 
 TEST(ProductIds, AreReversedAndCutTo45Characters) {

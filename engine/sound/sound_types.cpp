@@ -1,4 +1,4 @@
-#include "engine/sound/types.h"
+#include "engine/sound/sound_types.h"
 
 #include "base/error/error.h"
 #include "engine/sound/audio_source.h"

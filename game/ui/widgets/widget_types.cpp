@@ -1,4 +1,4 @@
-#include "game/ui/widgets/types.h"
+#include "game/ui/widgets/widget_types.h"
 
 #include "game/input/lets_clicks_pass.h"
 #include "game/ui/widgets/adaptive.h"

@@ -1,4 +1,4 @@
-#include "engine/motion/types.h"
+#include "engine/motion/motion_types.h"
 
 #include <glm/vec4.hpp>
 
@@ -7,7 +7,7 @@
 #include "engine/motion/color.h"
 #include "engine/motion/particles.h"
 #include "engine/scene/authored.h"
-#include "engine/scene/types.h"
+#include "engine/scene/scene_types.h"
 
 namespace engine {
 

@@ -1,4 +1,4 @@
-#include "game/play/projects/types.h"
+#include "game/play/projects/project_types.h"
 
 namespace game {
 

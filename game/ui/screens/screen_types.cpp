@@ -1,4 +1,4 @@
-#include "game/ui/screens/types.h"
+#include "game/ui/screens/screen_types.h"
 
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/dialog_base.h"

@@ -1,4 +1,4 @@
-#include "game/view/animation/types.h"
+#include "game/view/animation/animation_types.h"
 
 #include "game/view/animation/accents.h"
 #include "game/view/animation/attached.h"

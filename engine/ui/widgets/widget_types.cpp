@@ -1,7 +1,7 @@
-#include "engine/ui/widgets/types.h"
+#include "engine/ui/widgets/widget_types.h"
 
 #include "engine/ui/pointer/pick.h"
-#include "engine/ui/types.h"
+#include "engine/ui/ui_types.h"
 #include "engine/ui/widgets/button.h"
 #include "engine/ui/widgets/scroll_view.h"
 #include "engine/ui/widgets/slider.h"

@@ -1,4 +1,4 @@
-#include "game/play/tasks/types.h"
+#include "game/play/tasks/task_types.h"
 
 namespace game {
 

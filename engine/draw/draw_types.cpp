@@ -1,11 +1,11 @@
-#include "engine/draw/types.h"
+#include "engine/draw/draw_types.h"
 
 #include "engine/draw/camera.h"
 #include "engine/draw/light.h"
 #include "engine/draw/mesh_renderer.h"
 #include "engine/draw/particle_renderer.h"
 #include "engine/draw/video.h"
-#include "engine/motion/types.h"
+#include "engine/motion/motion_types.h"
 #include "engine/scene/faults.h"
 
 namespace engine {

@@ -1,4 +1,4 @@
-#include "game/ui/binding/types.h"
+#include "game/ui/binding/binding_types.h"
 
 #include "engine/scene/authored.h"
 #include "game/ui/binding/function_binders.h"

@@ -1,4 +1,4 @@
-#include "game/play/hud/types.h"
+#include "game/play/hud/hud_types.h"
 
 #include "game/play/hud/coin_wallet.h"
 #include "game/play/hud/collect_score.h"

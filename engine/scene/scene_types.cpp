@@ -1,4 +1,4 @@
-#include "engine/scene/types.h"
+#include "engine/scene/scene_types.h"
 
 #include <glm/gtc/quaternion.hpp>
 #include <glm/vec2.hpp>

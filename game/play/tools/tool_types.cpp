@@ -1,4 +1,4 @@
-#include "game/play/tools/types.h"
+#include "game/play/tools/tool_types.h"
 
 #include "engine/scene/object.h"
 #include "game/play/tools/build_cost.h"

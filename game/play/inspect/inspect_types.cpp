@@ -1,4 +1,4 @@
-#include "game/play/inspect/types.h"
+#include "game/play/inspect/inspect_types.h"
 
 #include "game/play/inspect/building_bubble.h"
 #include "game/play/inspect/citizen_card.h"

@@ -1,4 +1,4 @@
-#include "game/play/minigame/types.h"
+#include "game/play/minigame/minigame_types.h"
 
 #include "game/play/minigame/pachinko.h"
 #include "game/play/minigame/parts.h"

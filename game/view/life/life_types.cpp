@@ -1,4 +1,4 @@
-#include "game/view/life/types.h"
+#include "game/view/life/life_types.h"
 
 #include "game/city/traffic/traffic_settings.h"
 #include "game/view/life/blips.h"

@@ -1,4 +1,4 @@
-#include "game/social/types.h"
+#include "game/social/social_types.h"
 
 #include "game/social/social_button.h"
 

@@ -1,4 +1,4 @@
-#include "game/ui/pickups/types.h"
+#include "game/ui/pickups/pickup_types.h"
 
 #include "game/ui/pickups/doober.h"
 #include "game/ui/pickups/flag_disabler.h"

@@ -1,10 +1,11 @@
 // Connects touches on the city to the inspect screens.
+#include "game/play/inspect/inspect_screens.h"
+
 #include "engine/scene/safely.h"
 #include "game/city/agents/car.h"
 #include "game/city/agents/citizen.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/screen_requests.h"
-#include "game/play/inspect/show.h"
 
 namespace game {
 

@@ -1,4 +1,4 @@
-#include "game/play/quests/types.h"
+#include "game/play/quests/quest_types.h"
 
 namespace game {
 

@@ -33,7 +33,7 @@ enum class AnnouncementType : int32_t {
 // `subject`: the critter, building, item or buff.
 void ShowAnnouncement(AnnouncementType type, std::string subject = {});
 base::Event<>& MilestoneCelebrated();  // raised after the celebration of a new city size, if nothing else follows
-// Only the celebration: `ShowProjectComplete` (play/projects/show.h) also shows what the project brings.
+// Only the celebration: `ShowProjectComplete` (play/projects/project_screens.h) also shows what the project brings.
 void CelebrateProject(const ProtoProject& project, std::function<void()> whenShown, std::function<void()> whenClosed);
 
 // A building the player was given flies to the button where it can be found.

@@ -1,4 +1,4 @@
-#include "engine/ui/types.h"
+#include "engine/ui/ui_types.h"
 
 #include "engine/scene/component_type.h"
 #include "engine/ui/canvas.h"

@@ -1,4 +1,6 @@
 // Connects buttons and touches to the building screens.
+#include "game/play/tools/tool_screens.h"
+
 #include <cmath>
 
 #include "base/tasks/clock.h"
@@ -12,7 +14,6 @@
 #include "game/play/hud/screen_requests.h"
 #include "game/play/tools/merge_mode.h"
 #include "game/play/tools/refusal.h"
-#include "game/play/tools/show.h"
 #include "game/shell/model_root.h"
 #include "game/view/board/shown_board.h"
 #include "game/view/buildings/combined_scale.h"
