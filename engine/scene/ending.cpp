@@ -104,17 +104,17 @@ void World::retireTree(SceneObject& object) {
   deadObjects_.emplace_back(&object);
 }
 
-// Hooks of other objects still use the systems of the entry object: so scene objects go first, then persistent ones,
-// and the entry object last.
-static int removalOrder(const SceneObject& object) {
-  for (const auto& component : object.components()) {
-    if (component->type().updateOrder == UpdateOrder::Entry) return 2;
-  }
-  return object.persistent() ? 1 : 0;
+static bool isEntry(const SceneObject* object) {
+  return std::ranges::any_of(object->components(),
+                             [](const auto& component) { return component->type().updateOrder == UpdateOrder::Entry; });
 }
 
+// Hooks and destructors of other objects still use the systems of the entry object. So scene objects go first, then
+// persistent ones, and the entry object once all others are freed.
 void World::removeDestroyed() {
-  while (!doomedObjects_.empty() || !doomedComponents_.empty() || !deadObjects_.empty() || !deadComponents_.empty()) {
+  std::vector<Ref<SceneObject>> entryObjects;
+  while (!doomedObjects_.empty() || !doomedComponents_.empty() || !deadObjects_.empty() || !deadComponents_.empty() ||
+         !entryObjects.empty()) {
     std::vector<Component*> components;
     components.swap(doomedComponents_);
     for (Component* component : components) {
@@ -132,10 +132,18 @@ void World::removeDestroyed() {
     }
     std::vector<SceneObject*> objects;
     objects.swap(doomedObjects_);
-    std::stable_sort(objects.begin(), objects.end(),
-                     [](auto* a, auto* b) { return removalOrder(*a) < removalOrder(*b); });
+    const auto others = std::stable_partition(objects.begin(), objects.end(), isEntry);
+    entryObjects.insert(entryObjects.end(), objects.begin(), others);
+    objects.erase(objects.begin(), others);
+    std::ranges::stable_partition(objects, [](const SceneObject* object) { return !object->persistent(); });
     for (SceneObject* object : objects) callLastHooks(*object);
     if (!doomedObjects_.empty() || !doomedComponents_.empty()) continue;  // their hooks may still use removed objects
+    if (deadObjects_.empty() && deadComponents_.empty()) {
+      for (const auto& entry : std::exchange(entryObjects, {})) {
+        if (SceneObject* object = entry.getUntilRemoved()) callLastHooks(*object);
+      }
+      continue;
+    }
 
     // Destructors may end more.
     const auto deadComponents = std::move(deadComponents_);

@@ -373,11 +373,19 @@ class Witness : public Component {
   static inline base::Event<> news;         // lives as long as the process
   static inline base::TaskSource<> answer;  // never comes
   static inline int runningTasks = 0;
+  static inline int livingCount = 0;  // without templates
+  ~Witness() override { livingCount -= isCounted_; }
   void onCreated() override {
+    livingCount += isCounted_ = true;
     newsSubscription_ = news.on([this] { (void)object(); });
     waitFor(life_.ref(), answer.task());
   }
-  void onDestroyed() override { destroyedNames.push_back(object().name()); }
+  void onDestroyed() override {
+    destroyedNames.push_back(object().name());
+    if (object().name() == "Entry") {
+      EXPECT_EQ(livingCount, 1) << "destructors of the others still use the entry object's systems";
+    }
+  }
 
  private:
   static base::Task<> waitFor(base::LifeRef life, base::Task<> answer) {
@@ -388,6 +396,7 @@ class Witness : public Component {
     auto wait = base::within(life, answer);
     co_await wait;
   }
+  bool isCounted_ = false;
   base::Subscription newsSubscription_;
   base::Life life_;
 };
