@@ -82,8 +82,10 @@ struct CitySigns {
 
   void fade(bool isHidden) {
     constexpr float kLeaveSeconds = 0.15f, kAppearSeconds = 0.25f;
-    const UIContext& context = UIContext::Instance();
-    if (isHidden) roots = {context.HUDRoot, context.GuitarPickRoot, context.FlyoffRoot};
+    if (isHidden) {
+      const UIContext& context = UIContext::Instance();
+      roots = {context.HUDRoot, context.GuitarPickRoot, context.FlyoffRoot};
+    }
     for (size_t i = 0; i < roots.size(); ++i) {
       if (!roots[i]) continue;
       auto& group = roots[i]->getOrAdd<engine::OpacityGroup>();

@@ -192,13 +192,11 @@ TEST_F(Hud, AFaultInAScreenDoesNotUndoAnAction) {
   // Follows the save like any screen, and fails.
   const base::Subscription screen =
       flags.CollectionModified.on(engine::safely([] { throw base::NoObject("the label has another name"); }));
-  std::string faults;
-  engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { faults += text; }});
   const auto result = city.root->TransactionProcessor->CommitAsync(std::make_shared<SetBlobFlag>("seen", 3)).value();
   EXPECT_TRUE(result->IsSuccess()) << result->ToString();
   EXPECT_EQ(flags["seen"], 3);
-  engine::sendFaultsTo({});
-  EXPECT_THAT(faults, testing::HasSubstr("hud_test.cpp:"));
+  EXPECT_THAT(city.faults, testing::ElementsAre(testing::HasSubstr("hud_test.cpp:")));
+  city.faults.clear();
 }
 
 // During a lesson the dialog that usually pays it can't open.

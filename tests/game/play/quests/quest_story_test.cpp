@@ -6,7 +6,6 @@
 #include "base/data/random.h"
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
-#include "engine/scene/faults.h"
 #include "engine/scene/frame_time.h"
 #include "engine/ui/label.h"
 #include "engine/ui/widgets/button.h"
@@ -186,13 +185,11 @@ TEST_F(Quests, AStepThatFailsDoesNotEndTheStory) {
   const base::Subscription audioSubscription = AudioRaised().on([](const AudioRequest& sound) {
     if (sound.id == "QuestComplete") throw base::NoObject("the step that ends the quest");
   });
-  std::string faults;
-  engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { faults += text; }});
   reachGoal();
   city.skipDialogs();
-  engine::sendFaultsTo({});
   end = before;
-  EXPECT_THAT(faults, testing::HasSubstr("Quest001"));
+  EXPECT_THAT(city.faults, testing::ElementsAre(testing::HasSubstr("Quest001")));
+  city.faults.clear();
   EXPECT_EQ(card.GetState(), State::OPEN);
   EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
 }

@@ -6,7 +6,6 @@
 #include "base/data/random.h"
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
-#include "engine/scene/faults.h"
 #include "engine/scene/frame_time.h"
 #include "engine/ui/label.h"
 #include "engine/ui/widgets/button.h"
@@ -596,12 +595,9 @@ TEST_F(DailyTasks, AfterTheListWasOpenOnlyNewlyFinishedTasksAreAnnounced) {
 TEST_F(DailyTasks, NoNoteBeginsWhileTheCityCloses) {
   beginDay({"task_score"});
   EXPECT_FALSE(showsTaskNoteWithin(7));
-  std::string faults;
-  engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { faults += text; }});
   engine::destroy(engine::Ref<engine::SceneObject>(city.find("HUD/Safe/Daily")));
   blob.DailyTasks[0]->Progress.SetValue(3);
-  engine::sendFaultsTo({});
-  EXPECT_EQ(faults, "");
+  EXPECT_TRUE(city.faults.empty());
 }
 
 // Thanks, and the chest of the night, come first. A note that is shown can be read before anybody speaks.

@@ -1,7 +1,6 @@
 #include <gmock/gmock-matchers.h>
 
 #include "engine/draw/camera.h"
-#include "engine/scene/faults.h"
 #include "engine/scene/layers.h"
 #include "engine/ui/opacity_group.h"
 #include "engine/ui/rect.h"
@@ -362,12 +361,10 @@ TEST_F(Tutorial, AStepThatFailsIsPassedOver) {
   const base::Subscription failingSubscription = CountTracked().on([](const CountStat& stat) {
     if (stat.counter == "ftue" && stat.genus == "1") throw base::NoObject("the second step");
   });
-  std::string faults;
-  engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { faults += text; }});
   system.TryStart(lesson);
   city.stage.frames(60);
-  engine::sendFaultsTo({});
-  EXPECT_THAT(faults, testing::HasSubstr(lesson.id));
+  EXPECT_THAT(city.faults, testing::ElementsAre(testing::HasSubstr(lesson.id)));
+  city.faults.clear();
   EXPECT_FALSE(isLessonRunning());
   EXPECT_TRUE(blob.CompletedFTUEs.Contains(lesson.id));
   EXPECT_EQ(city.root->TransactionProcessor->GetSuspendStateWithoutWaiting(), SuspendState::NotSuspended);
