@@ -21,7 +21,7 @@ class PlayerBlob;
 
 struct CitySession {
   const IProtoDatabase& ProtoDB;
-  PlayerBlob& LocalBlob;                  // the local player's, even during visits
+  const PlayerBlob& LocalBlob;            // the local player's, even during visits
   engine::SceneObject& Host;              // runs the routines of the systems
   ClientTransactionProcessor* Processor;  // changes the save
   // Where other players store likes and reactions; null: no visitors.

@@ -6,7 +6,7 @@
 
 namespace game {
 
-void CurrentCity::switchTo(std::shared_ptr<PlayerBlob> blob, const std::string& cityId,
+void CurrentCity::switchTo(std::shared_ptr<const PlayerBlob> blob, const std::string& cityId,
                            std::shared_ptr<CityData> cityData, std::optional<sdk::Pid> visitHost) {
   blob_ = std::move(blob);
   if (cityData) city_ = std::move(cityData);

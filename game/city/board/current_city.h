@@ -20,8 +20,8 @@ class CurrentCity {
  public:
   explicit CurrentCity(const IProtoDatabase& db) : db_(db) {}
 
-  const std::shared_ptr<PlayerBlob>& Blob() const { return blob_; }  // the owner's save
-  const std::shared_ptr<CityData>& City() const { return city_; }    // null until the first city is shown
+  const std::shared_ptr<const PlayerBlob>& Blob() const { return blob_; }  // the owner's save
+  const std::shared_ptr<CityData>& City() const { return city_; }          // null until the first city is shown
   bool IsVisiting() const { return visitHost_.has_value(); }
   sdk::Pid VisitHost() const { return visitHost_.value_or(sdk::Pid()); }
 
@@ -32,12 +32,12 @@ class CurrentCity {
 
  protected:
   // Without a city, as it is still being founded, the last one remains.
-  void switchTo(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, std::shared_ptr<CityData> cityData,
+  void switchTo(std::shared_ptr<const PlayerBlob> blob, const std::string& cityId, std::shared_ptr<CityData> cityData,
                 std::optional<sdk::Pid> visitHost);
 
  private:
   const IProtoDatabase& db_;
-  std::shared_ptr<PlayerBlob> blob_;
+  std::shared_ptr<const PlayerBlob> blob_;
   std::shared_ptr<CityData> city_;
   std::optional<sdk::Pid> visitHost_;
 };

@@ -24,8 +24,8 @@ GameboardModel::GameboardModel(const CitySession& session)
       session_(session) {}
 
 // A pointer without ownership, as the session owns the save.
-std::shared_ptr<PlayerBlob> GameboardModel::localBlob() const {
-  return {std::shared_ptr<PlayerBlob>(), &session_.LocalBlob};
+std::shared_ptr<const PlayerBlob> GameboardModel::localBlob() const {
+  return {std::shared_ptr<const PlayerBlob>(), &session_.LocalBlob};
 }
 
 base::Task<> GameboardModel::Start() {
@@ -35,7 +35,7 @@ base::Task<> GameboardModel::Start() {
   return Init(localBlob(), "0", false, true);
 }
 
-base::Task<> GameboardModel::Init(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, bool wasVisiting,
+base::Task<> GameboardModel::Init(std::shared_ptr<const PlayerBlob> blob, const std::string& cityId, bool wasVisiting,
                                   bool initialLoad) {
   if (const auto* cityData = blob->Cities.TryGetValue(cityId)) {
     bind(std::move(blob), cityId, *cityData, {.wasVisiting = wasVisiting, .initialLoad = initialLoad});
@@ -55,7 +55,7 @@ base::Task<> GameboardModel::createCity(std::string cityId, bool initialLoad) {
   bind(Blob(), cityId, cityData, {.initialLoad = initialLoad});
 }
 
-void GameboardModel::Visit(sdk::Pid hostPlayerId, std::shared_ptr<PlayerBlob> hostBlob, const std::string& cityId,
+void GameboardModel::Visit(sdk::Pid hostPlayerId, std::shared_ptr<const PlayerBlob> hostBlob, const std::string& cityId,
                            std::shared_ptr<CityData> cityData) {
   bind(std::move(hostBlob), cityId, std::move(cityData), {.visitHost = hostPlayerId});
 }
@@ -64,7 +64,7 @@ void GameboardModel::EndVisit() {
   if (IsVisiting()) sdk::LogExceptions(Init(localBlob(), "0", true, false));
 }
 
-void GameboardModel::bind(std::shared_ptr<PlayerBlob> blob, const std::string& cityId,
+void GameboardModel::bind(std::shared_ptr<const PlayerBlob> blob, const std::string& cityId,
                           std::shared_ptr<CityData> cityData, Arrival arrival) {
   EndOfflineWait();
   // While the last save still exists: its changes must not reach the new city.

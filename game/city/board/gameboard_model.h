@@ -25,8 +25,9 @@ class GameboardModel : public CurrentCity,       // which city, and whose
 
   // ---- from one city to another ----
   base::Task<> Start();  // loads the local player's city, or founds it; throws if that fails
-  base::Task<> Init(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, bool wasVisiting, bool initialLoad);
-  void Visit(sdk::Pid hostPlayerId, std::shared_ptr<PlayerBlob> hostBlob, const std::string& cityId,
+  base::Task<> Init(std::shared_ptr<const PlayerBlob> blob, const std::string& cityId, bool wasVisiting,
+                    bool initialLoad);
+  void Visit(sdk::Pid hostPlayerId, std::shared_ptr<const PlayerBlob> hostBlob, const std::string& cityId,
              std::shared_ptr<CityData> cityData);
   void EndVisit();
   base::Event<> Bound;                   // for the city's systems: another city was bound and is not shown yet
@@ -64,12 +65,12 @@ class GameboardModel : public CurrentCity,       // which city, and whose
     bool wasVisiting = false, initialLoad = false;
     std::optional<sdk::Pid> visitHost = {};
   };
-  void bind(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, std::shared_ptr<CityData> cityData,
+  void bind(std::shared_ptr<const PlayerBlob> blob, const std::string& cityId, std::shared_ptr<CityData> cityData,
             Arrival arrival);
   void followSave();
   void welcome(Arrival arrival);
   base::Task<> createCity(std::string cityId, bool initialLoad);
-  std::shared_ptr<PlayerBlob> localBlob() const;
+  std::shared_ptr<const PlayerBlob> localBlob() const;
 
   const CitySession& session_;
   base::Subscription citiesSubscription_;

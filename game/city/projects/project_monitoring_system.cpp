@@ -123,7 +123,7 @@ bool ProjectMonitoringSystem::MeetsProjectPointRequirement(const ProtoProject& p
 
 void ProjectMonitoringSystem::OnGameboardInitialized() {
   playerSubscriptions_.end();
-  PlayerBlob& blob = session_.LocalBlob;
+  const PlayerBlob& blob = session_.LocalBlob;
   playerSubscriptions_ +=
       blob.ProjectScheduleProgress.CollectionModified.on([this](const auto& change) { onProgress(change); });
   playerSubscriptions_ +=

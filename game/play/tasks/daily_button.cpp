@@ -92,7 +92,7 @@ void DynamicQuestButtonViewModel::onStarted() {
     return;
   }
   GameboardModel& board = *root_->GameboardModel;
-  PlayerBlob& blob = root_->LocalPlayerInfo->Blob;
+  const PlayerBlob& blob = root_->LocalPlayerInfo->Blob;
   listen(board.DynamicQuestId.Changed, [this] {
     followQuest();
     if (!quest() && !isCoolingDown_) start(coolDown(cooldownSeconds));
