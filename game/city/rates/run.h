@@ -1,3 +1,4 @@
+// For the files of `CitySimFast`, which compute its rates in several steps.
 #pragma once
 
 #include "base/tasks/clock.h"

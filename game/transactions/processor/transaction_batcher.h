@@ -1,3 +1,4 @@
+// The actions that the server doesn't have yet, in the batches in which `BatchSender` sends them.
 #pragma once
 
 #include "game/data/save/regular_blob.h"

@@ -549,6 +549,20 @@ TEST_F(DeletedPlayer, HasNoTeamPurchaseOrAddress) {
   expectOnlyHerMark();
 }
 
+TEST_F(PlayersServices, ConsumeAPurchaseOnlyOnce) {
+  options.allowCheats = true;  // for a simulated purchase
+  restart();
+  const Value player = callIdentity("POST", "account/create", Value::map());
+  send("POST", "iap/v3/transactions",
+       Value::map({{"transaction_identifier", "order1"}, {"device", Value::map({{"store", "simulator"}})}}),
+       token(player));
+  const std::string consume = "iap/v3/transactions/unconsumed/order1/consume";
+  send("POST", consume, {}, token(player));
+  EXPECT_EQ(status, 200);
+  send("POST", consume, {}, token(player));
+  EXPECT_EQ(status, 403);
+}
+
 // What is stored in a room is nested deeper there than in the request.
 TEST_F(PlayersServices, CanReadEveryMessageTheyAccepted) {
   const Value one = callIdentity("POST", "account/create", Value::map());

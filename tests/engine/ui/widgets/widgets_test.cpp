@@ -311,6 +311,9 @@ TEST_F(Widgets, InAMirroredInterfaceStartAtTheRight) {
     EXPECT_FALSE(corners.empty()) << name;
     for (const Vertex& corner : corners) EXPECT_GT(corner.position.x, 0) << name;
   }
+  ui.show(R"({"name": "Price", "Rect": {"size": [400, 88]}, "Label": {"text": "20", "align": "End"}})");
+  ui.frame();
+  for (const Vertex& corner : ui.find("Price").get<Graphic>()->paintIfStale().vertices) EXPECT_LT(corner.position.x, 0);
 }
 
 }  // namespace

@@ -23,6 +23,9 @@ TEST(Land, PutsSignsOnTheCheapestAreas) {
     ProtoSubdivision lake{"lake", 99, SubdivisionType::Premium};
     lake.Tiles = {{9, 0}}, lake.SignCoordinate = lake.Tiles.front();
     cityRecord.Subdivisions.push_back(lake);
+    ProtoSubdivision beach{"beach", 5, SubdivisionType::Premium};
+    beach.Tiles = {{10, 0}}, beach.SignCoordinate = beach.Tiles.front();
+    cityRecord.Subdivisions.push_back(beach);
   });
   std::vector<std::string> events;
   const auto signs =
@@ -53,6 +56,9 @@ TEST(Land, PutsSignsOnTheCheapestAreas) {
       << "the areas beside the road are still locked";
   city.land.TryUnlockSubdivision({4, 0});
   EXPECT_TRUE(city.land.IsClosestUnlock(District::at(5, 0)));
+  EXPECT_TRUE(city.land.IsActiveSign(District::at(10, 0)));
+  city.land.TryUnlockSubdivision({10, 0});
+  EXPECT_FALSE(city.land.IsActiveSign(District::at(10, 0))) << "the land is open";
   city.board.Visit(sdk::Pid(int64_t{42}), std::make_shared<PlayerBlob>(0, &city.db), "0", std::make_shared<CityData>());
   EXPECT_TRUE(amounts().empty()) << "nobody can buy land in a neighbour's city";
 }
