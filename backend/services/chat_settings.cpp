@@ -16,7 +16,9 @@ const Value& ChatSettings::settingsOf(const std::string& player) {
 }
 
 void ChatSettings::save(const std::string& player) {
-  players_.writeBlob(sdk::Pid(player), BlobType::Private, {kChatSettings, base::writeJson(settings_[player])});
+  auto changed = settings_.extract(player);  // if the write fails, the next call reads the old file again
+  players_.writeBlob(sdk::Pid(player), BlobType::Private, {kChatSettings, base::writeJson(changed.mapped())});
+  settings_.insert(std::move(changed));
 }
 
 bool ChatSettings::ignores(const std::string& player, const std::string& other) {

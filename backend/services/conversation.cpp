@@ -68,12 +68,12 @@ class Conversation : public Service, public Chat {
 
   void sendMessage(const std::string& player, const std::string& room, const std::string& text,
                    const Value& meta) override {
-    Room* found = rooms_.find(room);
-    if (!found) found = &createRoom(player, Value::map({{"id", room}}));
-    addSubscriber(*found, player);
+    const Room* found = rooms_.find(room);
+    Room changed = found ? *found : newRoom(player, Value::map({{"id", room}}));
+    addSubscriber(changed, player);
     // The game waits for the first greetings. They can be said again, but not what players have written.
-    const bool areAlone = std::ranges::all_of(found->subscribers(), isNeighbour);
-    sendMessage(*found, player, text, meta, "en", areAlone ? base::Flush::Later : base::Flush::Now);
+    const bool areAlone = std::ranges::all_of(changed.subscribers(), isNeighbour);
+    sendMessage(changed, player, text, meta, "en", areAlone ? base::Flush::Later : base::Flush::Now);
   }
   bool isEmpty(const std::string& room) const override { return roomOrEmpty(room).isEmpty(); }
   bool hasRecentMessageFrom(const std::string& player, const std::string& room) const override {
@@ -110,7 +110,7 @@ class Conversation : public Service, public Chat {
   // ---- rooms ----
   Value create(const std::string& player, const Value& body) {
     if (body["id"].isText() && rooms_.find(body["id"].asText())) refuseChat("objectExists", "The Conversation exists.");
-    Room& room = createRoom(player, body);
+    Room room = newRoom(player, body);
     addSubscriber(room, player);
     rooms_.saveNow(room);
     return roomView(room, player, body);
@@ -128,24 +128,25 @@ class Conversation : public Service, public Chat {
   Value join(const std::string& player, const Value& body) {
     Room* room = rooms_.find(body["id"].asText());
     if (!room) {
-      room = &createRoom(player, body);
+      room = &rooms_.add(newRoom(player, body));
       rooms_.saveSoon(*room);
     }
     if (!room->isReadableBy(player)) refuseChatAccess("read");
     if (!room->isSubscribed(player)) {
       addSubscriber(*room, player);
+      rooms_.saveSoon(*room);
       notify(room->subscribers(), "joinConversation", *room, player);
     }
     return roomView(*room, player, body);
   }
   Value subscribe(const std::string& player, const Value& body) {
-    Room& room = rooms_.readableBy(player, body["id"]);
+    Room room = rooms_.readableBy(player, body["id"]);
     addSubscriber(room, player);
     rooms_.saveNow(room);
     return roomView(room, player, body);
   }
   Value unsubscribe(const std::string& player, const Value& body) {
-    Room& room = rooms_.readableBy(player, body["id"]);
+    Room room = rooms_.readableBy(player, body["id"]);
     room.leave(player);
     rooms_.saveNow(room);
     notify(room.subscribers(), "leaveConversation", room, player);
@@ -184,7 +185,7 @@ class Conversation : public Service, public Chat {
     return summary;
   }
   Value editMeta(const std::string& player, const Value& body) {
-    Room& room = rooms_.managedBy(player, body["id"]);
+    Room room = rooms_.managedBy(player, body["id"]);
     if (base::writeJson(body["meta"]).size() > kMaxMetaBytes) refuseChat("badInput", "The metadata is too long.");
     room.part("meta") = body["meta"].isMap() ? body["meta"] : Value::map();
     rooms_.saveNow(room);
@@ -192,23 +193,21 @@ class Conversation : public Service, public Chat {
     return Value::map({{"conversationID", room.id()}, {"audience", "1:Many"}, {"modifiedTime", secondsNow()}});
   }
 
-  Room& createRoom(const std::string& player, const Value& body) {
+  static Room newRoom(const std::string& player, const Value& body) {
     const std::string id = body["id"].isText() ? std::string(body["id"].asText()) : base::Guid::random().text();
     if (id.empty() || id.size() > kMaxIdBytes) refuseChat("badInput", "The id is empty or too long.");
     if (base::writeJson(body["meta"]).size() > kMaxMetaBytes) refuseChat("badInput", "The metadata is too long.");
     const std::string access = body["accessType"].isText() ? std::string(body["accessType"].asText()) : "public";
     const auto others = body["subscribers"].isList() ? playersIn(body["subscribers"]) : std::vector<std::string>();
-    Room& room = rooms_.add(Room(Room::newState(id, player, access, body["meta"])));
+    Room room(Room::newState(id, player, access, body["meta"]));
     room.part("owners").asMap().set(player, true);
-    for (const std::string& other : others)
-      room.part("subscribers").asMap().set(other, secondsNow());  // the caller saves
+    for (const std::string& other : others) room.part("subscribers").asMap().set(other, secondsNow());
     return room;
   }
-  void addSubscriber(Room& room, const std::string& player) {
+  static void addSubscriber(Room& room, const std::string& player) {
     if (room.isSubscribed(player)) return;
     room.part("subscribers").asMap().set(player, secondsNow());
     room.part("invites").asMap().remove(player);
-    rooms_.saveSoon(room);
   }
   Value roomView(const Room& room, const std::string& player, const Value& body) {
     return room.shownTo(player, body["filters"], settings_.ignoredBy(player));
@@ -223,7 +222,7 @@ class Conversation : public Service, public Chat {
 
   // ---- messages ----
   Value message(const std::string& player, const Value& body) {
-    Room& room = rooms_.writableBy(player, body["id"]);
+    Room room = rooms_.writableBy(player, body["id"]);
     std::string text(body["text"].isText() ? body["text"].asText() : "");
     if (text.size() > kMaxMessageBytes) refuseChat("badInput", "The message is too long.");
     checkMeta(body["meta"]);
@@ -236,7 +235,7 @@ class Conversation : public Service, public Chat {
     return messageResponse(room, id);
   }
   Value editMessage(const std::string& player, const Value& body) {
-    Room& room = rooms_.writableBy(player, body["id"]);
+    Room room = rooms_.writableBy(player, body["id"]);
     Value message = existingMessage(room, body);
     if (message["qid"].asText() != player) refuseChatAccess("write");
     if (!body["meta"].isMap()) refuseChat("badInput", "The metadata cannot be used.");
@@ -276,14 +275,8 @@ class Conversation : public Service, public Chat {
   // Writes the message to disk, then sends it to everyone who wants it.
   int64_t sendMessage(Room& room, const std::string& player, const std::string& text, const Value& meta,
                       const Value& language, base::Flush flush = base::Flush::Now) {
-    const Room before(room.state().clone());
     const int64_t id = room.addMessage(player, text, meta, language);
-    try {
-      rooms_.saveNow(room, flush);
-    } catch (const base::IoError&) {  // or it would appear twice when the player tries again
-      room = before;
-      throw;
-    }
+    rooms_.saveNow(room, flush);
     const Value& message = *room.message(id);
     std::vector<std::string> listeners = room.subscribers();
     std::erase_if(listeners, [&](const std::string& other) {
@@ -305,7 +298,7 @@ class Conversation : public Service, public Chat {
 
   // ---- invitations ----
   Value invite(const std::string& player, const Value& body) {
-    Room& room = rooms_.writableBy(player, body["id"]);
+    Room room = rooms_.writableBy(player, body["id"]);
     Value invited = Value::list(), existing = Value::list(), subscribed = Value::list(), refused = Value::list();
     for (const std::string& other : playersIn(body["qids"])) {
       if (room.isSubscribed(other)) {
@@ -329,7 +322,7 @@ class Conversation : public Service, public Chat {
                        {"timestamp", secondsNow()}});
   }
   Value cancelInvite(const std::string& player, const Value& body) {
-    Room& room = rooms_.writableBy(player, body["id"]);
+    Room room = rooms_.writableBy(player, body["id"]);
     Value cancelled = Value::list(), missing = Value::list();
     for (const std::string& other : playersIn(body["qids"])) {
       const bool isOwnInvite = room.part("invites")[other]["by"] == Value(player);
@@ -344,13 +337,14 @@ class Conversation : public Service, public Chat {
   Value accept(const std::string& player, const Value& body) { return answerInvite(player, body, true); }
   Value decline(const std::string& player, const Value& body) { return answerInvite(player, body, false); }
   Value answerInvite(const std::string& player, const Value& body, bool accepts) {
-    Room* room = rooms_.find(body["id"].asText());
-    const Value invitation = room ? room->part("invites")[player] : Value();
+    const Room* found = rooms_.find(body["id"].asText());
+    const Value invitation = found ? found->state()["invites"][player] : Value();
     if (!invitation.isMap()) refuseChat("badInput", "no pending invite available");
-    room->part("invites").asMap().remove(player);
-    if (accepts) addSubscriber(*room, player);
-    rooms_.saveNow(*room);
-    notify({std::string(invitation["by"].asText())}, accepts ? "accept" : "decline", *room, player);
+    Room room = *found;
+    room.part("invites").asMap().remove(player);
+    if (accepts) addSubscriber(room, player);
+    rooms_.saveNow(room);
+    notify({std::string(invitation["by"].asText())}, accepts ? "accept" : "decline", room, player);
     return Value::map();
   }
   Value incomingInvites(const std::string& player, const Value&) {
@@ -381,7 +375,7 @@ class Conversation : public Service, public Chat {
   Value hideUsers(const std::string& player, const Value& body) { return setHidden(player, body, true); }
   Value showUsers(const std::string& player, const Value& body) { return setHidden(player, body, false); }
   Value setHidden(const std::string& player, const Value& body, bool isHidden) {
-    Room& room = rooms_.managedBy(player, body["id"]);
+    Room room = rooms_.managedBy(player, body["id"]);
     for (const std::string& other : playersIn(body["offensiveQIDs"])) {
       if (isHidden)
         room.part("hidden").asMap().set(other, true);
@@ -392,7 +386,7 @@ class Conversation : public Service, public Chat {
     return roomView(room, player, body);
   }
   Value removePlayers(const std::string& player, const Value& body) {
-    Room& room = rooms_.managedBy(player, body["id"]);
+    Room room = rooms_.managedBy(player, body["id"]);
     const std::vector<std::string> removed = playersIn(body["qids"]);
     for (const std::string& other : removed) room.leave(other);
     rooms_.saveNow(room);

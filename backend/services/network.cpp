@@ -86,11 +86,13 @@ class Network : public Service {
   void forgetPlayer(const std::string& player) override {
     std::set<std::string> userIds;
     for (const auto& login : accounts_.loginsOf(sdk::Pid(player))) {
-      if (login->Type != "FB" || users_.erase(login->Id) == 0) continue;
+      if (login->Type != "FB") continue;
+      users_.erase(login->Id);
       userIds.insert(login->Id);
       JsonFile(folder_, kNetwork, login->Id).remove();
     }
-    for (const auto& [id, user] : users_) {
+    for (const auto& [id, storedUser] : users_) {
+      const Value user = storedUser.clone();
       const size_t removed = std::erase_if(user["requests"].asList(), [&](const Value& request) {
         return userIds.contains(std::string(request["from"]["id"].asText()));
       });
@@ -121,9 +123,11 @@ class Network : public Service {
     if (!id) throw Refusal(plainResponse(Value::map({{"error", "Too many attempts. Wait a moment."}})));
     return ids_[token] = *id;
   }
+  // Writes the file first: if that fails, the user in memory is unchanged, so a retry does not deliver twice.
   void saveUser(const Value& user) {
     const std::string id(user["id"].asText());
     JsonFile(folder_, kNetwork, id).write(user);
+    users_[id] = user;
     guests_.erase(id);
   }
   bool isPlayer(const Value& user) const {
@@ -196,16 +200,18 @@ class Network : public Service {
     for (const std::string& id : recipients) {
       Value delivered = request.clone();
       delivered.asMap().set("id", newSecret() + "_" + id);
-      users_[id]["requests"].asList().push_back(delivered);
-      saveUser(users_[id]);
+      const Value user = users_[id].clone();
+      user["requests"].asList().push_back(delivered);
+      saveUser(user);
       reachedIds.asList().push_back(id);
     }
     return plainResponse(Value::map({{"to", reachedIds}}));
   }
   Response remove(const Call& call, Value& self) {
+    const Value user = self.clone();
     const size_t removed = std::erase_if(
-        self["requests"].asList(), [&](const Value& request) { return request["id"].asText() == call["request"]; });
-    if (removed > 0) saveUser(self);
+        user["requests"].asList(), [&](const Value& request) { return request["id"].asText() == call["request"]; });
+    if (removed > 0) saveUser(user);
     return plainResponse(Value::map({{"success", removed > 0}}));
   }
 

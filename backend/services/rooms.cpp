@@ -163,7 +163,7 @@ Value Room::shownTo(const std::string& player, const Value& filters, const Value
 
 Rooms::Rooms(std::string folder)
     : folder_(std::move(folder)), delayedWrites_([this](const std::string& id, base::Flush flush) {
-        if (const Room* room = find(id)) saveNow(*room, flush);
+        if (const Room* room = find(id)) write(*room, flush);
       }) {
   for (Value& state : JsonFile::all(folder_, kConversations)) add(Room(std::move(state)));
 }
@@ -175,13 +175,13 @@ Room& Rooms::readableBy(const std::string& player, const Value& id) {
   return *room;
 }
 
-Room& Rooms::writableBy(const std::string& player, const Value& id) {
+Room Rooms::writableBy(const std::string& player, const Value& id) {
   Room& room = readableBy(player, id);
   if (!room.isSubscribed(player) || room.isBlocked(player)) refuseChatAccess("write");
   return room;
 }
 
-Room& Rooms::managedBy(const std::string& player, const Value& id) {
+Room Rooms::managedBy(const std::string& player, const Value& id) {
   Room& room = readableBy(player, id);
   if (!room.part("owners").find(player)) refuseChatAccess("grant");
   return room;
@@ -195,11 +195,11 @@ Room* Rooms::find(std::string_view id) {
 void Rooms::forget(const std::string& player) {
   for (auto next = rooms_.begin(); next != rooms_.end();) {
     const auto it = next++;
-    Room& room = it->second;
+    Room room = it->second;
     const bool isFounder = room.creator() == player;
     if (!room.forget(player)) continue;
     if (!isFounder || !room.subscribers().empty()) {
-      saveNow(room);
+      saveNow(std::move(room));
       continue;
     }
     JsonFile(folder_, kConversations, room.id()).remove();
@@ -208,14 +208,19 @@ void Rooms::forget(const std::string& player) {
   }
 }
 
-void Rooms::saveNow(const Room& room, base::Flush flush) {
+void Rooms::saveNow(Room room, base::Flush flush) {
+  write(room, flush);
+  rooms_.insert_or_assign(room.id(), std::move(room));
+}
+
+void Rooms::write(const Room& room, base::Flush flush) {
   JsonFile(folder_, kConversations, room.id()).write(room.state(), flush);
   delayedWrites_.remove(room.id());
 }
 
 void Rooms::saveSoon(const Room& room) {
   delayedWrites_.add(room.id());
-  if (delayedWrites_.size() > kMaxUnsavedRooms) saveNow(room);
+  if (delayedWrites_.size() > kMaxUnsavedRooms) write(room);
 }
 
 // ---- calls ----

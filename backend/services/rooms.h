@@ -12,6 +12,9 @@ namespace backend {
 class Room {
  public:
   explicit Room(base::Value state) : state_(std::move(state)) {}
+  Room(const Room& other) : state_(other.state_.clone()) {}  // copied values would still share their contents
+  Room(Room&&) = default;
+  Room& operator=(Room&&) = default;
   static base::Value newState(const std::string& id, const std::string& creator, const std::string& access,
                               const base::Value& meta);
 
@@ -52,10 +55,11 @@ class Rooms {
  public:
   explicit Rooms(std::string folder);
 
-  // For a player's call: these respond with an error if there is no such room, or if the player may not use it so.
+  // For a player's call: these respond with an error if there is no such room, or if the player may not use it so. The
+  // last two return a copy: edit it, then call `saveNow`.
   Room& readableBy(const std::string& player, const base::Value& id);
-  Room& writableBy(const std::string& player, const base::Value& id);
-  Room& managedBy(const std::string& player, const base::Value& id);  // by its founder
+  Room writableBy(const std::string& player, const base::Value& id);
+  Room managedBy(const std::string& player, const base::Value& id);  // by its founder
 
   Room* find(std::string_view id);
   const Room* find(std::string_view id) const { return const_cast<Rooms*>(this)->find(id); }
@@ -63,13 +67,17 @@ class Rooms {
   std::map<std::string, Room, std::less<>>& all() { return rooms_; }
   void forget(const std::string& player);  // deletes the rooms in which the player was alone
 
-  void saveNow(const Room& room, base::Flush flush = base::Flush::Now);
+  // Writes the edited copy of a room, or a new one, then puts it in place. If the disk is full, nothing has changed,
+  // and the player can try again.
+  void saveNow(Room room, base::Flush flush = base::Flush::Now);
   // For changes that need not be on the disk at once. Writes immediately if so many are waiting that stopping would be
   // slow.
   void saveSoon(const Room& room);
   void writePeriodically(Loop& loop) { delayedWrites_.writePeriodically(loop); }
 
  private:
+  void write(const Room& room, base::Flush flush = base::Flush::Now);
+
   const std::string folder_;
   std::map<std::string, Room, std::less<>> rooms_;
   DelayedWrites delayedWrites_;

@@ -76,7 +76,7 @@ void TripPlanner::TryFromEachTile(int32_t tileIndex, const std::function<bool(in
   const Footprint ground(ProtoBuilding::Find(db_, tileData->Id.value_or("")), tileData->Rotation);
   const int32_t first = Random(ground.size());
   for (int32_t i = 0; i < ground.size(); ++i) {
-    if (serves((origin + ground.TileAt((first + i) % ground.size())).index)) return;
+    if (serves((origin + ground.OffsetAt((first + i) % ground.size())).index)) return;
   }
 }
 

@@ -198,7 +198,7 @@ void BoardTiles::applyTileChange(int32_t tileIndex, const TileData* before, cons
   if (before && now && now->Offset == TileReference::O && IsBuilt(*before) != IsBuilt(*now)) {
     const Footprint ground(ProtoBuilding::Find(db_, now->Id.value_or("")), now->Rotation);
     for (int32_t i = 1; i < ground.size(); ++i) {
-      const int32_t part = (TileCoordinates(tileIndex) + ground.TileAt(i)).index;
+      const int32_t part = (TileCoordinates(tileIndex) + ground.OffsetAt(i)).index;
       if (Has(part)) countTargets(part, ProtoBuilding::Find(db_, Get(part)->Id.value_or("")));
     }
   }

@@ -2,7 +2,7 @@
 // its sides.
 //
 //   const Footprint ground(building, tile.Rotation);
-//   for (int32_t i = 0; i < ground.size(); ++i) plan(origin + ground.TileAt(i), ground.PartAt(i));
+//   for (int32_t i = 0; i < ground.size(); ++i) plan(origin + ground.OffsetAt(i), ground.PartAt(i));
 #pragma once
 
 #include "game/city/board/tile_getter.h"
@@ -25,7 +25,7 @@ struct Footprint {
 
   // Tiles are numbered row by row, along x.
   constexpr int32_t size() const { return x * z; }
-  constexpr TileCoordinates TileAt(int32_t i) const { return {i % x, i / x}; }
+  constexpr TileCoordinates OffsetAt(int32_t i) const { return {i % x, i / x}; }
   constexpr TileReference PartAt(int32_t i) const { return static_cast<TileReference>((i % x > 0) | (i >= x) << 1); }
 
   // Relative to the first tile, in tiles.

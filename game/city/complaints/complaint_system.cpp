@@ -121,7 +121,7 @@ static std::optional<std::vector<TileCoordinates>> roadsBeside(const IProtoDatab
   std::vector<TileCoordinates> roads;
   for (int32_t i = 0; i < ground.size(); ++i) {
     for (const TileCoordinates& step : TileCoordinates::AllNeighbors) {
-      const TileCoordinates tile = origin + ground.TileAt(i) + step;
+      const TileCoordinates tile = origin + ground.OffsetAt(i) + step;
       if (board.IsRoad(tile)) roads.push_back(tile);
     }
   }

@@ -84,7 +84,7 @@ std::vector<BuildModeModel::Part> BuildModeModel::partsOf(TileCoordinates origin
   const std::string id = building.Id.value_or("");
   const Footprint ground = id.empty() ? Footprint() : Footprint(ProtoBuilding::Find(db_, id), building.Rotation);
   std::vector<Part> parts;
-  for (int32_t i = 0; i < ground.size(); ++i) parts.push_back({origin + ground.TileAt(i), ground.PartAt(i)});
+  for (int32_t i = 0; i < ground.size(); ++i) parts.push_back({origin + ground.OffsetAt(i), ground.PartAt(i)});
   return parts;
 }
 

@@ -14,7 +14,7 @@ constexpr float kBetweenStopsFactor = 4 / std::numbers::pi_v<float>;  // average
 constexpr const char* kUsualCar = "CarSedan";
 
 int32_t tileOfPart(int32_t source, const CitySimFast::JobData& job, int32_t number) {
-  return (TileCoordinates(source) + job.ground.TileAt(number)).index;
+  return (TileCoordinates(source) + job.ground.OffsetAt(number)).index;
 }
 }  // namespace
 

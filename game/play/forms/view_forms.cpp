@@ -129,7 +129,7 @@ int32_t InspectBuildingViewModel::GetCurrencyPerHour(const std::string& key, boo
   const Footprint ground(bubble.Building(), bubble.Data().Rotation);
   float sum = 0;
   for (int32_t i = 0; i < (all ? ground.size() : 1); ++i)
-    sum += bubble.City().CitySimFast->GetTileAcc((bubble.Tile() + ground.TileAt(i)).index).valueOr(key, 0.0f);
+    sum += bubble.City().CitySimFast->GetTileAcc((bubble.Tile() + ground.OffsetAt(i)).index).valueOr(key, 0.0f);
   return RoundRateForDisplay(sum);
 }
 

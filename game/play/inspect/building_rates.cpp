@@ -18,7 +18,7 @@ BuildingRates::BuildingRates(const IProtoDatabase& db, const GameboardModel& boa
   const auto sum = [&](const std::string& key) {
     float total = 0;
     for (int32_t i = 0; i < ground.size(); ++i)
-      total += sim.GetTileAcc((tile + ground.TileAt(i)).index).valueOr(key, 0.0f);
+      total += sim.GetTileAcc((tile + ground.OffsetAt(i)).index).valueOr(key, 0.0f);
     return total;
   };
   guests = sum("CarArrive");

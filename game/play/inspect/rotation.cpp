@@ -10,7 +10,7 @@ namespace game {
 
 static bool fits(const GameboardModel& board, TileCoordinates origin, const Footprint& ground) {
   for (int32_t i = 0; i < ground.size(); ++i) {
-    const TileCoordinates tile = origin + ground.TileAt(i);
+    const TileCoordinates tile = origin + ground.OffsetAt(i);
     if (board.GetOriginTile(tile) == origin) continue;
     if (!board.Get(tile) || board.ZoneAt(tile.index) != ZoneType::EMPTY) return false;
     if (board.IsUnlocked && !board.IsUnlocked(tile.index)) return false;
@@ -36,13 +36,13 @@ std::vector<ModifyCityAction> PlanRotation(const IProtoDatabase& db, const Gameb
   };
   const ProtoBuilding* lawn = ProtoBuilding::GetCakeEmpty(db);
   for (int32_t i = 0; i < before.size(); ++i) {
-    const TileCoordinates part = before.TileAt(i), tile = origin + part;
+    const TileCoordinates part = before.OffsetAt(i), tile = origin + part;
     if (part.x >= after.x || part.y >= after.z)
       addChange(tile, std::make_shared<TileData>(lawn ? lawn->id : TileData::kEmptyPlotId, tile.index));
   }
   addChange(origin, turnedTile);
   for (int32_t i = 1; i < after.size(); ++i)
-    addChange(origin + after.TileAt(i), std::make_shared<TileData>(building.id, after.PartAt(i)));
+    addChange(origin + after.OffsetAt(i), std::make_shared<TileData>(building.id, after.PartAt(i)));
   return changes;
 }
 

@@ -64,7 +64,7 @@ Outcome BankTapToCollectCurrency::Process(Turn& turn) {
       tap->Payload.set(id, std::max(base::saturatingAdd(tap->Payload.valueOr(id, 0), pair.Amount - less), 0));
     }
 
-    if (canHoldCurrency(turn.ProtoDB, TileAt(*cityData, tileIndex).get())) {
+    if (canHoldCurrency(turn.ProtoDB, TileDataAt(*cityData, tileIndex).get())) {
       for (const CurrencyPair& pair : earnings.Payload) {
         const std::string id = pair.Id.value_or("");
         cityData->TapToCollectModified.raise(waiting, TapToCollectModification::SET, tileIndex, id,

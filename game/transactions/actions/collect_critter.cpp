@@ -27,7 +27,7 @@ Outcome CollectCritter::Process(Turn& turn) {
   const auto* critter = turn.ProtoDB.GetDataByTypeAndId<ProtoCritter>(CritterId);
   if (!critter) return TransactionResultType::UnknownCritter;
   std::optional<int32_t> tileIndex = TileCoordinates::Index(X, Z);
-  const auto tileData = TileAt(*cityData, *tileIndex);
+  const auto tileData = TileDataAt(*cityData, *tileIndex);
   // Older versions stored the building's id.
   const bool isLate = turn.RecordOrCheckLate(seedOn(tileData)) && !(tileData && turn.Found() == tileData->Id);
   if (isLate) tileIndex = indexOfSeed(*cityData, turn.Found());  // the park may be elsewhere by now, or stored

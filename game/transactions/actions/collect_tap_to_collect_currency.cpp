@@ -17,7 +17,7 @@ Outcome CollectTapToCollectCurrency::Process(Turn& turn) {
   if (!cityData) return TransactionResultType::UnknownCity;
   turn.Checkpoint();
   const int32_t tileIndex = TileCoordinates::Index(X, Z);
-  const auto tileData = TileAt(*cityData, tileIndex);
+  const auto tileData = TileDataAt(*cityData, tileIndex);
   const std::string buildingId = tileData ? tileData->Id.value_or("") : "";
   auto result = std::make_shared<CollectTapToCollectCurrencyResult>();
   if (const auto* waiting = cityData->TapToCollect.find(tileIndex)) {

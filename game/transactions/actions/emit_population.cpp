@@ -37,7 +37,7 @@ Outcome EmitPopulation::Process(Turn& turn) {
     anyHome = std::min(anyHome.value_or(home), home);
   }
   for (size_t i = 0; anyHome && i < Homes.size(); ++i) {
-    const auto home = TileAt(*cityData, Homes[i]);
+    const auto home = TileDataAt(*cityData, Homes[i]);
     ChangeTile(*cityData, isHome(home) && !isSite(*home) ? Homes[i] : anyHome->second,
                [&](TileData& tileData) { tileData.Population = base::saturatingAdd(tileData.Population, People(i)); });
   }

@@ -46,7 +46,7 @@ class Plan {
  public:
   Plan(Turn& turn, const CityData& cityData, std::vector<ModifyCityAction> changes)
       : turn_(turn), planned_(std::move(changes)) {
-    for (const ModifyCityAction& change : planned_) currentTiles_.push_back(TileAt(cityData, change.Coord().index));
+    for (const ModifyCityAction& change : planned_) currentTiles_.push_back(TileDataAt(cityData, change.Coord().index));
     droppedGroups_.assign(planned_.size(), false);
     findSources();
     findGroups();
@@ -169,7 +169,7 @@ class Plan {
 std::vector<ModifyCityAction> FindPossibleChanges(Turn& turn, const CityData& cityData,
                                                   std::vector<ModifyCityAction>& planned) {
   if (!turn.WasAccepted()) {
-    for (ModifyCityAction& change : planned) change.Over = TileAt(cityData, change.Coord().index);
+    for (ModifyCityAction& change : planned) change.Over = TileDataAt(cityData, change.Coord().index);
     turn.RecordOrCheckLate(std::to_string(Plan(turn, cityData, planned).excessCount()));
     return planned;
   }

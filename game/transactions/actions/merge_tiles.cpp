@@ -28,7 +28,7 @@ int32_t MergeTiles::GetMergeCost(const IProtoDatabase& db, const PlayerBlob& blo
 static void mergeBuildings(CityData& cityData, const std::vector<MergeTilesAction>& targets, const MergeYield& yield,
                            const std::string& upgraded, const std::string& openLand) {
   int32_t population = 0;  // without an odd last building, which keeps its own people
-  for (int32_t i = 0; i < yield.merged; ++i) population += TileAt(cityData, targets[i].Coord().index)->Population;
+  for (int32_t i = 0; i < yield.merged; ++i) population += TileDataAt(cityData, targets[i].Coord().index)->Population;
   const int32_t share = population / yield.results;
   for (int32_t i = yield.merged - 1; i >= 0; --i) {
     const int32_t tileIndex = targets[i].Coord().index;
@@ -36,7 +36,7 @@ static void mergeBuildings(CityData& cityData, const std::vector<MergeTilesActio
       cityData.TileDict.Set(tileIndex, std::make_shared<TileData>(openLand, tileIndex));
       continue;
     }
-    const auto tileData = std::make_shared<TileData>(*TileAt(cityData, tileIndex));
+    const auto tileData = std::make_shared<TileData>(*TileDataAt(cityData, tileIndex));
     tileData->Id = upgraded;
     tileData->Population = i == yield.results - 1 ? population - share * (yield.results - 1) : share;
     tileData->Bonus = i == yield.plain;  // only the first bonus building shines
@@ -51,7 +51,7 @@ Outcome MergeTiles::Process(Turn& turn) {
   // Another device may have merged them, or put other houses there, which must not be merged in their place.
   uint32_t seedsHash = 0;
   for (const MergeTilesAction& target : Actions) {
-    const auto tileData = TileAt(*cityData, target.Coord().index);
+    const auto tileData = TileDataAt(*cityData, target.Coord().index);
     seedsHash =
         seedsHash * 1000003 + (tileData && tileData->Id == TileId ? static_cast<uint32_t>(tileData->Seed) + 1 : 0);
   }
@@ -59,7 +59,7 @@ Outcome MergeTiles::Process(Turn& turn) {
 
   std::set<int32_t> targets;
   for (const MergeTilesAction& target : Actions) {
-    const auto tileData = TileAt(*cityData, target.Coord().index);
+    const auto tileData = TileDataAt(*cityData, target.Coord().index);
     if (!tileData || tileData->Id != TileId) return TransactionResultType::InvalidCityModification;
     // A tile that is listed twice would be emptied and then upgraded: the building would be lost.
     if (!targets.insert(target.Coord().index).second) return TransactionResultType::InvalidCityModification;
@@ -81,7 +81,7 @@ Outcome MergeTiles::Process(Turn& turn) {
   const Credit coins = CreditItem(turn, kCoin, -cost, kCreditPrice);
 
   for (const MergeTilesAction& target : Actions) {
-    const auto tileData = TileAt(*cityData, target.Coord().index);
+    const auto tileData = TileDataAt(*cityData, target.Coord().index);
     QuestHelper::BuildAnyExcept(turn.Blob, turn.ProtoDB, *tileData, turn.Quest);
     QuestHelper::Build(turn.Blob, turn.ProtoDB, *tileData, turn.Quest);
   }

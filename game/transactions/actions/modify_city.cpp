@@ -48,7 +48,7 @@ Outcome ModifyCity::Process(Turn& turn) {
   if (!cityData) return TransactionResultType::UnknownCity;
   for (const ModifyCityAction& change : Actions) {
     if (!change.Data) return TransactionResultType::InvalidCityModification;
-    const auto before = turn.WasAccepted() ? nullptr : TileAt(*cityData, change.Coord().index);
+    const auto before = turn.WasAccepted() ? nullptr : TileDataAt(*cityData, change.Coord().index);
     const bool isUnchanged = !before || (before->Id == change.Data->Id && before->Seed == change.Data->Seed);
     if (!isUnchanged && IsUnknown(turn.ProtoDB, *before)) return TransactionResultType::InvalidCityModification;
   }
@@ -60,7 +60,7 @@ Outcome ModifyCity::Process(Turn& turn) {
   std::map<std::string, int32_t> newlyBuilt;  // new finished buildings by id, each counted at its first tile
   for (const ModifyCityAction& change : changes) {
     const int32_t tileIndex = change.Coord().index;
-    const auto before = TileAt(*cityData, tileIndex);
+    const auto before = TileDataAt(*cityData, tileIndex);
     const std::string id = change.Data->Id.value_or("");
     const bool wasBuilt = before && before->ConstructionTime.isNone(),
                willBeBuilt = change.Data->ConstructionTime.isNone();

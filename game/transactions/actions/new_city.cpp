@@ -16,7 +16,7 @@ void placeBuilding(const IProtoDatabase& db, CityData& cityData, const TileCoord
   const auto tileData = std::make_shared<TileData>(buildingId, coordinates.index);
   int32_t roads = 0;
   for (size_t i = 0; i < TileCoordinates::CardinalNeighbors.size(); ++i) {
-    const auto neighbour = TileAt(cityData, (coordinates + TileCoordinates::CardinalNeighbors[i]).index);
+    const auto neighbour = TileDataAt(cityData, (coordinates + TileCoordinates::CardinalNeighbors[i]).index);
     if (neighbour && neighbour->ZoneType(db) == ZoneType::ROAD) roads |= 1 << i;
   }
   while (tileData->Rotation < 4 && TileData::PickRotation(roads, tileData->Rotation) < 0) ++tileData->Rotation;
@@ -75,7 +75,7 @@ std::shared_ptr<CityData> NewCity::CreateNewCity(const IProtoDatabase& db, Playe
   cityData->LastBankTime.SetValue(Timestamp);
   for (const Painted& painted : kPainted) {
     const int32_t tileIndex = TileCoordinates::Index(painted.x, painted.z);
-    const auto tileData = TileAt(*cityData, tileIndex);
+    const auto tileData = TileDataAt(*cityData, tileIndex);
     if (tileData && tileData->Id == painted.building)
       ChangeTile(*cityData, tileIndex, [&](TileData& changed) { changed.PaletteId = painted.palette; });
   }

@@ -10,7 +10,7 @@ Outcome PaintBuilding::Process(Turn& turn) {
   const auto cityData = turn.City(CityId);
   if (!cityData) return TransactionResultType::UnknownCity;
   const int32_t tileIndex = TileCoordinates::Index(X, Z);
-  const auto before = TileAt(*cityData, tileIndex);
+  const auto before = TileDataAt(*cityData, tileIndex);
   const bool isLate =
       turn.RecordOrCheckLate(before ? before->Id.value_or("") + " " + before->PaletteId.value_or("") : std::string());
   turn.Checkpoint();

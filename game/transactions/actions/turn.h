@@ -66,12 +66,12 @@ class Turn {
 };
 
 // The tile under a packed index, or null.
-std::shared_ptr<TileData> TileAt(const CityData& cityData, int32_t tileIndex);
+std::shared_ptr<TileData> TileDataAt(const CityData& cityData, int32_t tileIndex);
 
 // Tiles are never changed in place, so that subscribers see a new object at the same index.
 template <class Change>
 bool ChangeTile(CityData& cityData, int32_t tileIndex, Change change) {
-  const auto old = TileAt(cityData, tileIndex);
+  const auto old = TileDataAt(cityData, tileIndex);
   if (!old) return false;
   const auto tileData = old->Clone();
   change(*tileData);

@@ -12,7 +12,7 @@ Outcome UpgradeBuilding::Process(Turn& turn) {
   const auto cityData = turn.City(CityId);
   if (!cityData) return TransactionResultType::UnknownCity;
   const int32_t tileIndex = TileCoordinates::Index(X, Z);
-  const auto tileData = TileAt(*cityData, tileIndex);
+  const auto tileData = TileDataAt(*cityData, tileIndex);
   // Outside of the city: the caller's fault, so the result is `Exception`, not a refusal.
   if (!tileData) throw base::NoObject("There is no tile to upgrade.");
   if (!tileData->Id) return TransactionResultType::UnknownTileId;

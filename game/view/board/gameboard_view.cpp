@@ -228,7 +228,7 @@ void GameboardView::AnimateLowering(TileCoordinates tile, SceneObject& object, c
   const Footprint ground(ProtoBuilding::Find(models_->ProtoDB, tileView->data->Id.value_or("")),
                          tileView->data->Rotation);
   for (int32_t i = 0; i < ground.size(); ++i) {
-    if (SceneObject* lawn = spawnLawn(tile + ground.TileAt(i)))
+    if (SceneObject* lawn = spawnLawn(tile + ground.OffsetAt(i)))
       engine::destroyLater(lawn, delay + SpringsUp::kFallSeconds);
   }
 }

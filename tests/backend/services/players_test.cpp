@@ -291,6 +291,9 @@ TEST_F(PlayersServices, KnowWhoMayReadATalkAndWhoHas) {
   send("POST", "conversation/create", talk, token(carl));  // must not replace hers
   for (const Value& speaker : {ada, ben, ada}) send("POST", "conversation/message", talk, token(speaker));
   send("POST", "conversation/markRead", talk, token(ben));
+  talk.asMap().set("qids", Value::list({player(carl)}));
+  EXPECT_EQ(send("POST", "conversation/invite", talk, token(ada))["invitedQIDs"].size(), 1u);
+  EXPECT_EQ(send("POST", "conversation/cancelInvite", talk, token(ben))["unavailableInvites"].size(), 1u) << "Ada's";
   restart();
   const auto read = [&](const Value& account) {
     const Value install = Value::map({{"install_credentials", account["data"]["install_credentials"]}, {"token", ""}});
@@ -447,7 +450,7 @@ struct DeletedPlayer : PlayersServices {
     return files;
   }
   // Until then, files in each of these folders name her.
-  void deleteAda(const std::vector<std::string>& folders) {
+  void deleteAda(const std::vector<std::string>& folders, bool isDiskFullAtFirst = true) {
     const std::set<std::string> files = naming();
     for (const std::string& name : folders)
       EXPECT_TRUE(std::ranges::any_of(files, [&](const auto& file) { return file.ends_with(" of " + name); })) << name;
@@ -455,6 +458,10 @@ struct DeletedPlayer : PlayersServices {
     base::HttpCall call;
     call.method = "POST";
     call.url = backend->url() + "portal/delete?pin=" + std::string(page["data"]["pin"].asText());
+    if (isDiskFullAtFirst) {  // the second try must still find what the first could not delete
+      const kit::FullDisk full;
+      EXPECT_EQ(kit::fetch(call).status, 503);
+    }
     EXPECT_EQ(kit::fetch(std::move(call)).status, 200);
   }
   void expectOnlyHerMark() {
@@ -501,7 +508,7 @@ TEST_F(DeletedPlayer, HasVisitedNobody) {
   };
   visit(ada, "like");
   visit(ben, "star");
-  deleteAda({benId});
+  deleteAda({benId}, false);  // a full disk would damage Ben's own file, and its damaged copy is kept for him
   const std::string left(send("GET", path, {}, token(ben))["data"][visits][benId]["data"]["blob"].asText());
   EXPECT_EQ(left, "~1|7|1|-----------|4,-2,like~1|7|1|0|4,-2,star");
   expectOnlyHerMark();

@@ -139,6 +139,10 @@ TEST(FullDisk, LetsTheServicesAcceptNothing) {
                        .body = base::writeJson(body)});
   };
   const auto town = base::Value::map({{"id", "town"}, {"text", "Hello"}});
+  const auto ada = base::Value::list({"20000000001"});
+  const auto change = base::Value::map(
+      {{"id", "town"}, {"messageID", 1}, {"meta", base::Value::map({{"mood", "glad"}})}, {"offensiveQIDs", ada}});
+  const auto readTown = [&] { return send("conversation/get", base::Value::map({{"ids", "town"}})).text; };
   EXPECT_EQ(send("conversation/join", town).status, 200);
   const struct {
     const char* path;
@@ -149,11 +153,20 @@ TEST(FullDisk, LetsTheServicesAcceptNothing) {
        "results"},
       {"guilds/v3/app/1/guild", base::Value::map({{"name", "Swans"}}), "Swans"},
       {"leaderboards/v2/app/1/leaderboard/race/id/20000000001", base::Value::map({{"incr", 5}}), "\"score\":5,"},
-      {"conversation/message", town, "Hello"}};
+      {"conversation/create", base::Value::map({{"id", "club"}}), "club"},
+      {"conversation/message", town, "Hello"},
+      {"conversation/editMessage", change, "glad"},
+      {"conversation/invite", base::Value::map({{"id", "town"}, {"qids", base::Value::list({"7"})}}),
+       R"("invitedQIDs":["7"])"},
+      {"conversation/hideUsers", change, "UserHidden"},
+      {"conversation/ignoreUsers", change, "{}"},
+      {"conversation/removePlayers", base::Value::map({{"id", "town"}, {"qids", ada}}), "removedQIDs"}};
   const auto isFounded = [&] { return Players(folder.path()).readSave(sdk::Pid(20000000001)).BlobText.has_value(); };
   for (const auto& [path, body, answer] : calls) {
+    const std::string before = readTown();
     isFull = true;
     EXPECT_EQ(send(path, body).status, 503) << path;
+    EXPECT_EQ(readTown(), before) << path;
     EXPECT_EQ(isFounded(), path != calls[0].path);
     isFull = false;
     const kit::Response second = send(path, body);
@@ -161,7 +174,7 @@ TEST(FullDisk, LetsTheServicesAcceptNothing) {
     EXPECT_THAT(second.text, testing::HasSubstr(answer));
   }
   EXPECT_TRUE(isFounded());
-  const std::string messages = send("conversation/get", base::Value::map({{"ids", "town"}})).text;
+  const std::string messages = readTown();
   EXPECT_EQ(messages.find("Hello"), messages.rfind("Hello")) << messages;
 
   const kit::Response pin = send("compliance/v1/apps/1/players/20000000001/pin", base::Value::map());
