@@ -19,15 +19,16 @@ TEST(RemindersTest, ReplaceTheNativeService) {
   plan(R"({"firedateunixts": "4300", "id": "7", "alertBody": "late"})");
   plan(R"({"firedateunixts": "200", "id": "7", "alertBody": "one game is open"})");
   plan(R"({"firedateunixts": "680", "id": "7", "alertBody": "all games are open"})");
+  plan(R"({"firedateunixts": "9000", "id": "7", "alertBody": "later"})");
   plan(R"({"firedateunixts": "9000", "id": "8"})");
   service.call("_ClearNotifications", {NativeObject()});
-  EXPECT_EQ(list->planned().size(), 3u)
+  EXPECT_EQ(list->planned().size(), 4u)
       << "one reminder per kind and hour; clearing only removes reminders already shown";
   const auto due = list->takeDue(4300);
   ASSERT_EQ(due.size(), 2u);
   EXPECT_EQ(due[0].content["alertBody"].asText(), "all games are open");
   plan(R"({"firedateunixts": "9000", "id": "88"})");
-  service.call("_CancelLocalNotifications", {NativeObject(), std::string("8,9")});
+  service.call("_CancelLocalNotifications", {NativeObject(), std::string("7,8,9")});
   ASSERT_EQ(list->planned().size(), 1u);
   EXPECT_EQ(list->planned()[0].content["id"].asText(), "88");
   NativeBridge::current().remove("com.example.Notification");

@@ -35,7 +35,8 @@ TEST(Plurals, FollowTheLanguage) {
     for (const char* text : row.counts) {
       base::Decimal count;
       ASSERT_EQ(base::parse(text, count), base::Parse::Ok);
-      EXPECT_EQ(locale.Pluralizer.ForDecimal(count), row.plural) << row.locale << " " << text;
+      EXPECT_EQ(LocaleEnums::StringValue(locale.Pluralizer.ForDecimal(count)), LocaleEnums::StringValue(row.plural))
+          << row.locale << " " << text;
     }
   }
 }

@@ -46,12 +46,10 @@ class FileJobs : public testing::Test {
   base::TempFolder folder;
   const std::string files = folder.file("trackCalls");
   std::string file(const std::string& name) { return base::joinPath(files, name); }
-  void start(Launch& run, size_t jobs = 0) {
+  void start(Launch& run, size_t jobs = 0, kit::Place place = kit::Place::current()) {
     run.storage.Init();
-    while (run.loaded.size() < jobs || !base::fileExists(file("TrackCalls0.txt"))) {
-      run.main->ProcessQueue();
-      std::this_thread::yield();
-    }
+    kit::waitUntil([&] { return run.loaded.size() >= jobs && base::fileExists(file("TrackCalls0.txt")); },
+                   [&] { run.main->ProcessQueue(); }, place);
   }
 };
 

@@ -91,6 +91,20 @@ TEST(Happiness, ReachesHomesThatAreBuiltLater) {
   }
 }
 
+TEST(Happiness, SendsCarsOutInAYoungCityOnlyWhenItGrows) {
+  District city({"P#H#."}, [](ContentMaker& content) {
+    content.addSetting("happinessTrggersOutingCityScoreThreshold", "100");
+    content.addSetting("happinessTriggerOutingChance", "1");
+  });
+  int outings = 0;
+  const auto subscription = city.board.OutingWanted.on([&](TileCoordinates) { ++outings; });
+  city.reloadBoard();
+  EXPECT_EQ(outings, 0) << "all homes would send out a car at each start";
+  city.build(4, 0, 'P');
+  city.stage.frames(300);
+  EXPECT_EQ(outings, 1);
+}
+
 // Its tiles lose their happiness one by one.
 TEST(Happiness, ALargeParkCountsOnceUntilItIsGone) {
   District city({"B H", "   "}, [](ContentMaker& content) {

@@ -12,6 +12,7 @@
 #include "game/play/quests/quest_screens.h"
 #include "game/play/quests/reward_cells.h"
 #include "game/play/tools/tool_screens.h"
+#include "game/transactions/actions/collect_city_currency.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
@@ -313,6 +314,30 @@ TEST_F(QuestRewards, CoinsThatFindNoRoomWaitOnARoof) {
   for (const auto& [tile, roof] : blob.Cities["0"]->TapToCollect)
     largest = std::max(largest, roof->Payload.valueOr("Coin", 0));
   EXPECT_GE(largest, 100);
+}
+
+// An action has left them there, and it runs again, too.
+TEST_F(QuestRewards, ASyncDoesNotLeaveCoinsOnARoofASecondTime) {
+  ClientTransactionProcessor& processor = *city.root->TransactionProcessor;
+  const auto coinsOnRoofs = [&] {
+    int32_t sum = 0;
+    for (const auto& [tile, roof] : blob.Cities["0"]->TapToCollect) sum += roof->Payload.valueOr("Coin", 0);
+    return sum;
+  };
+  for (const int32_t x : {-7, -6}) city.place({x, 0}, "BuildingRoad_0");
+  const std::vector<CurrencyPair> fullPurse{{"Coin", 100000}};
+  processor
+      .CommitAsync(std::make_shared<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::NORMAL, fullPurse,
+                                                         base::offsetNow()))
+      .value();
+  for (const int32_t x : {-5, -4}) city.place({x, 0}, "BuildingHomeBasic_0");  // cost less than the quest gives
+  city.stage.frames(2);
+  const int32_t before = coinsOnRoofs();
+  ASSERT_GT(before, 0);
+  processor.Owner.Changed.raise();  // the story forgets what it has told
+  ASSERT_TRUE(processor.LoadLastSyncedBlobAndRebaseAsync().value());
+  city.stage.frames(2);
+  EXPECT_EQ(coinsOnRoofs(), before);
 }
 
 }  // namespace

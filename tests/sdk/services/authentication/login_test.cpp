@@ -116,6 +116,9 @@ TEST_F(Accounts, ThePlayerContinuesOnAnotherDeviceByEmail) {
   anna->address = "no address";
   EXPECT_EQ(errorOf(anna->attach(AuthenticationMethod::QorvaneEmailUnverified)), LoginError::InvalidEmailAddress);
   anna->address = "anna@example.org";
+  backend.fault("identity", "cut", -1);
+  EXPECT_EQ(errorOf(anna->attach(AuthenticationMethod::QorvaneEmailUnverified)), LoginError::NoConnection);
+  backend.fault("identity", "cut", 0);
   anna->wrongCodes = 2;
   const AttachResult attached = anna->attach(AuthenticationMethod::QorvaneEmailUnverified);
   ASSERT_TRUE(attached.IsSuccessful()) << attached.ErrorInfo()->ToString();
