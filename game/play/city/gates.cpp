@@ -9,7 +9,7 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "game/city/agents/gated_way.h"
-#include "game/city/board/gameboard_model.h"
+#include "game/city/board/board_tiles.h"
 #include "game/view/board/board_touch.h"
 #include "game/view/board/gameboard_view_city.h"
 #include "game/view/buildings/roof_height.h"
@@ -24,7 +24,7 @@ constexpr float kGateOpensSeconds = 0.35f;
 glm::vec2 middleOfTile(TileCoordinates tile) { return glm::vec2(tile.x, tile.y) + 0.5f; }
 }  // namespace
 
-Gates::Gates(const GameboardModel& board, const GameboardViewCity& city, engine::SceneObject& parent)
+Gates::Gates(const BoardTiles& board, const GameboardViewCity& city, engine::SceneObject& parent)
     : board_(board), city_(city), parent_(parent) {}
 
 Gates::Key Gates::keyOf(const Side& side) {

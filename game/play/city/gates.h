@@ -10,13 +10,13 @@
 
 namespace game {
 
-class GameboardModel;
+class BoardTiles;
 class GameboardViewCity;
 
 class Gates {
  public:
   // All of them must outlive this.
-  Gates(const GameboardModel& board, const GameboardViewCity& city, engine::SceneObject& parent);
+  Gates(const BoardTiles& board, const GameboardViewCity& city, engine::SceneObject& parent);
   // Whether the building on `plot` has a wall towards `road` that is wide enough for a car, or for a person.
   bool FitsBetween(TileCoordinates road, TileCoordinates plot, bool drives);
   // Opens a gate of this height, and returns its distance from the plot's edge, or nothing where there is no wall. Call
@@ -45,7 +45,7 @@ class Gates {
   const Wall& wallAt(const Side& side);
   void measure(const Side& side, Wall& wall) const;
 
-  const GameboardModel& board_;
+  const BoardTiles& board_;
   const GameboardViewCity& city_;
   engine::SceneObject& parent_;
   std::map<Key, Wall> walls_;

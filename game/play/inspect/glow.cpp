@@ -3,7 +3,7 @@
 #include <cmath>
 #include <map>
 
-#include "game/city/board/gameboard_model.h"
+#include "game/city/board/board_tiles.h"
 
 namespace game {
 
@@ -17,7 +17,7 @@ using Strengths = base::OrderedMap<int32_t, int32_t>;
 
 class GlowSequence {
  public:
-  explicit GlowSequence(const GameboardModel& board) : board_(board) {}
+  explicit GlowSequence(const BoardTiles& board) : board_(board) {}
 
   // Call first: notes the strongest light, and adds the dark ends of the lit streets.
   void startFrom(const Strengths& strengths) {
@@ -100,14 +100,14 @@ class GlowSequence {
   };
   bool isRoad(int32_t tileIndex) const { return board_.Get(tileIndex) && board_.ZoneAt(tileIndex) == ZoneType::ROAD; }
 
-  const GameboardModel& board_;
+  const BoardTiles& board_;
   int32_t maxStrength_ = 0;
   std::vector<Glow> lights_;
 };
 
 }  // namespace
 
-std::vector<Glow> GlowOfPark(const GameboardModel& board, const HappinessSystem& happiness, TileCoordinates park) {
+std::vector<Glow> GlowOfPark(const BoardTiles& board, const HappinessSystem& happiness, TileCoordinates park) {
   const Strengths strengths = happiness.GetCoords(park);
   GlowSequence sequence(board);
   sequence.startFrom(strengths);
@@ -125,7 +125,7 @@ std::vector<Glow> GlowOfPark(const GameboardModel& board, const HappinessSystem&
   return sequence.take();
 }
 
-std::vector<Glow> GlowOfAllParks(const GameboardModel& board, const HappinessSystem& happiness) {
+std::vector<Glow> GlowOfAllParks(const BoardTiles& board, const HappinessSystem& happiness) {
   const Strengths strengths = happiness.GetAllCoords();
   GlowSequence sequence(board);
   sequence.startFrom(strengths);

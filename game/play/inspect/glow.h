@@ -25,8 +25,8 @@ struct Glow {
 };
 
 // Sorted by discovery, not by time; keep that order for equal times.
-std::vector<Glow> GlowOfPark(const GameboardModel& board, const HappinessSystem& happiness, TileCoordinates park);
+std::vector<Glow> GlowOfPark(const BoardTiles& board, const HappinessSystem& happiness, TileCoordinates park);
 // Streets reached by several parks are brighter.
-std::vector<Glow> GlowOfAllParks(const GameboardModel& board, const HappinessSystem& happiness);
+std::vector<Glow> GlowOfAllParks(const BoardTiles& board, const HappinessSystem& happiness);
 
 }  // namespace game

@@ -4,14 +4,14 @@
 #include <glm/common.hpp>
 
 #include "engine/draw/camera.h"
+#include "game/city/board/board_tiles.h"
 #include "game/city/board/footprint.h"
-#include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/ui/context/ui_context.h"
 
 namespace game {
 
-engine::Box ScreenBoxOf(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile, float roof) {
+engine::Box ScreenBoxOf(const IProtoDatabase& db, const BoardTiles& board, TileCoordinates tile, float roof) {
   constexpr float kCoreShare = 0.4f;  // of its footprint, to each side
   const UIContext& context = UIContext::Instance();
   const TilePtr tileData = board.Get(tile);

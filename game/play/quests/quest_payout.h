@@ -11,7 +11,7 @@ namespace game {
 
 class CityEarnings;
 class CitySystems;
-class GameboardModel;
+class BoardWallet;
 class IProtoDatabase;
 class PlayerBlob;
 struct CitySession;
@@ -30,7 +30,7 @@ bool EndsWithScene(const ProtoQuest& quest);  // an advisor says thanks in a sce
 
 class QuestPayout {
  public:
-  QuestPayout(const CitySession& session, GameboardModel& board, CityEarnings& earnings)
+  QuestPayout(const CitySession& session, BoardWallet& board, CityEarnings& earnings)
       : session_(session), board_(board), earnings_(earnings) {}
   void HoldPurseFor(const ProtoQuest& quest);  // call before the quest's rewards are granted
   // For quests whose rewards were granted before this start, but never shown: takes the coins off the counter until
@@ -47,7 +47,7 @@ class QuestPayout {
   void holdPurse();
 
   const CitySession& session_;
-  GameboardModel& board_;
+  BoardWallet& board_;
   CityEarnings& earnings_;
   std::shared_ptr<base::Hold> purseHold_;  // holds the counter until the coins have arrived
   std::weak_ptr<bool> flight_;             // the last coins, until they have reached the purse

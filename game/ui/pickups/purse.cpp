@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "game/city/board/gameboard_model.h"
+#include "game/city/board/board_wallet.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/currencies.h"
 #include "game/data/save/player_blob.h"

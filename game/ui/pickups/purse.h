@@ -12,12 +12,12 @@ class SceneObject;
 
 namespace game {
 
-class GameboardModel;
+class BoardWallet;
 class PlayerBlob;
 
 class Purse {
  public:
-  Purse(const PlayerBlob& blob, GameboardModel& board) : blob_(blob), board_(board) {}  // both must outlive this
+  Purse(const PlayerBlob& blob, BoardWallet& board) : blob_(blob), board_(board) {}  // both must outlive this
 
   int32_t Limit() const;        // in coins
   int32_t Room() const;         // until the limit
@@ -31,7 +31,7 @@ class Purse {
 
  private:
   const PlayerBlob& blob_;
-  GameboardModel& board_;
+  BoardWallet& board_;
 };
 
 // Shows the words. A refusal that is still visible is not repeated.

@@ -9,7 +9,7 @@
 
 namespace game {
 
-std::string ShownPalette(const IProtoDatabase& db, const GameboardModel& board, const BuildModeModel& plan,
+std::string ShownPalette(const IProtoDatabase& db, const BoardTiles& board, const BuildModeModel& plan,
                          TileCoordinates tile) {
   const TilePtr currentTile = board.Get(tile);
   if (!currentTile || !currentTile->PaletteId.value_or("").empty()) return currentTile ? *currentTile->PaletteId : "";

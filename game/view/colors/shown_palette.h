@@ -8,11 +8,11 @@
 namespace game {
 
 class BuildModeModel;
-class GameboardModel;
+class BoardTiles;
 class IProtoDatabase;
 
 // The palette's id; for a building that was never painted, that of its model. Empty if no palette matches.
-std::string ShownPalette(const IProtoDatabase& db, const GameboardModel& board, const BuildModeModel& plan,
+std::string ShownPalette(const IProtoDatabase& db, const BoardTiles& board, const BuildModeModel& plan,
                          TileCoordinates tile);
 
 }  // namespace game
