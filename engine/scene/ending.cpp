@@ -135,7 +135,8 @@ void World::removeDestroyed() {
     const auto others = std::stable_partition(objects.begin(), objects.end(), isEntry);
     entryObjects.insert(entryObjects.end(), objects.begin(), others);
     objects.erase(objects.begin(), others);
-    std::ranges::stable_partition(objects, [](const SceneObject* object) { return !object->persistent(); });
+    std::stable_partition(objects.begin(), objects.end(),
+                          [](const SceneObject* object) { return !object->persistent(); });
     for (SceneObject* object : objects) callLastHooks(*object);
     if (!doomedObjects_.empty() || !doomedComponents_.empty()) continue;  // their hooks may still use removed objects
     if (deadObjects_.empty() && deadComponents_.empty()) {

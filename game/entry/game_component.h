@@ -28,6 +28,7 @@ class GameController;
 
 class GameComponent final : public engine::Component {
  public:
+  static constexpr int kUpdateOrder = engine::UpdateOrder::Entry;  // first in each frame, and the last to end
   GameComponent();
   ~GameComponent() override;
   static GameComponent* Instance();  // null before the first start and between two starts
