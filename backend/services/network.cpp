@@ -202,7 +202,12 @@ class Network : public Service {
       delivered.asMap().set("id", newSecret() + "_" + id);
       const Value user = users_[id].clone();
       user["requests"].asList().push_back(delivered);
-      saveUser(user);
+      try {
+        saveUser(user);
+      } catch (const base::IoError&) {
+        if (reachedIds.size() == 0) throw;
+        break;  // after an error the sender tries again, and would reach the first friends twice
+      }
       reachedIds.asList().push_back(id);
     }
     return plainResponse(Value::map({{"to", reachedIds}}));
