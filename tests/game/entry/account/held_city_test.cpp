@@ -8,6 +8,7 @@
 #include "backend/players/accounts.h"
 #include "backend/players/players.h"
 #include "backend/services/table.h"
+#include "base/data/per_run.h"
 #include "engine/device/preferences.h"
 #include "engine/ui/widgets/button.h"
 #include "game/account/city_account.h"
@@ -247,12 +248,15 @@ TEST_F(HeldCity, IsKeptWhenThePlayerStartsANewOne) {
   game->ClientPackages->Prompts().AskCode = nullptr;  // cancels it
   game->ClientPackages->Prompts().TryAgain = [](bool) { return base::finished(false); };
   device.expectRestart();
+  static base::PerRun<int> friendsCount;
+  *friendsCount = 1;
   bool hasLeft = false;
   const base::Subscription subscription = game->ClientPackages->Login().StartOverRequested.on([&] { hasLeft = true; });
   askForProof();
   game->ClientPackages->Update(60);  // until the question is repeated
   device.run([&] { return hasLeft; });
   awaitRestart();
+  EXPECT_EQ(*friendsCount, 0) << "the next player must not see the last one's friends";
   agree();
   EXPECT_TRUE(game->ClientPackages->Pid.Value() != ada);
   EXPECT_NE(city(), salt);
