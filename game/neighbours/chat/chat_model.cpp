@@ -132,35 +132,33 @@ void ChatModel::showFailure() {
   ChatFetchFailed.raise();
 }
 
-// Inserts missing messages in their places, without duplicates.
 void ChatModel::addMissed(const sdk::Conversation& conversation) {
   for (const Message& message : conversation.Messages) {
-    const int32_t index = find(message.MessageId);
-    if (isHidden(message)) {
-      if (index >= 0) Deleted(message.MessageId);
-    } else if (message.MessageId > LastChatMessageId) {
+    if (isHidden(message))
+      Deleted(message.MessageId);
+    else
       Received(message);
-    } else if (index < 0) {
-      const auto& items = Messages.Items();
-      const auto later =
-          std::find_if(items.begin(), items.end(), [&](const auto& m) { return m->Id > message.MessageId; });
-      const auto newIndex = static_cast<int32_t>(later - items.begin());
-      if (newIndex == 0 && Messages.Count() >= kMaxMessages) continue;  // older than the list's limit
-      if (!isOwn(message.Pid) && newIndex >= firstUnread()) UnreadMessages.SetValue(UnreadMessages.Value() + 1);
-      Messages.Insert(newIndex, toChatMessage(message));
-    }
   }
   ChatDataFetched.raise();
 }
 
 // ---- events of the channel ----------------------------------------------------------------------------------------
 
+// Also takes missed messages, and those that the channel repeats after a reconnection: each has its place by its id.
 void ChatModel::Received(const Message& message) {
-  if (isHidden(message) || (message.MessageId > 0 && find(message.MessageId) >= 0)) return;
-  LastChatMessageId = std::max(LastChatMessageId, message.MessageId);
-  if (!isOwn(message.Pid)) UnreadMessages.SetValue(UnreadMessages.Value() + 1);
+  const int64_t id = message.MessageId;
+  if (isHidden(message) || (id > 0 && find(id) >= 0)) return;
+  const auto& items = Messages.Items();
+  const auto later = std::find_if(items.begin(), items.end(), [&](const auto& m) { return id > 0 && m->Id > id; });
+  const auto index = static_cast<int32_t>(later - items.begin());
+  if (index == 0 && Messages.Count() >= kMaxMessages) return;  // older than the list's limit
+  LastChatMessageId = std::max(LastChatMessageId, id);
+  if (!isOwn(message.Pid) && index >= firstUnread()) UnreadMessages.SetValue(UnreadMessages.Value() + 1);
   Players.Add(message.Pid);
-  Messages.Add(toChatMessage(message));
+  if (index == Messages.Count())
+    Messages.Add(toChatMessage(message));
+  else
+    Messages.Insert(index, toChatMessage(message));
   if (Messages.Count() > kMaxMessages) Messages.RemoveAt(0);
 }
 

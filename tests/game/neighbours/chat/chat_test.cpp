@@ -85,10 +85,17 @@ TEST(TeamChat, SurvivesBrokenLinesRestartsAndANightsSleep) {
   }
   say(ada, "good morning");
   everybodyKnows("a night");
+  const std::string lostText = ada.chat.Messages[40]->Text;
   ada.chat.Deleted(ada.chat.Messages[40]->Id);  // as if this message had been lost on its way
   ada.chats.CatchUp();
-  ada.until([&] { return ada.chat.Messages.Count() == ChatModel::kMaxMessages; });
+  ada.until([&] { return std::ranges::count(ada.messageTexts(), lostText) == 1; });
   everybodyKnows("a lost message");
+  sdk::conversation::Message repeated{.MessageId = ada.chat.Messages[40]->Id, .Text = lostText};
+  repeated.Pid = sdk::Pid(int64_t{20000000003});
+  repeated.Meta = Value::map({{"MessageType", 1}});
+  ada.chat.Deleted(repeated.MessageId);
+  ada.chat.Received(repeated);  // the channel repeats messages after a reconnection
+  everybodyKnows("a repeated message");
 
   ada.chat.MarkAllMessagesRead();
   ada.until([&] { return Device(*backend, 20000000001).chat.UnreadMessages.Value() == 0; });  // also after a restart
