@@ -115,7 +115,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   CachedCatalog firstCatalog();
   std::optional<CachedCatalog> shippedCatalog() const;
   Task<> start();
-  Task<> closeStore(std::shared_ptr<StoreBase> given);
+  Task<> closeStore(std::shared_ptr<StoreBase> overrideStore);
   Task<Result<>> startStore();
   enum class StoreState { Started, TimedOut, Failed };
   Task<StoreState> waitForStore();  // up to a time limit
