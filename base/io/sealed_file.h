@@ -49,8 +49,8 @@ class SealedFile {
 
   std::string path_, owner_;
   ReadableBy readers_;
-  std::optional<int64_t> newestNumber_;  // of the newest version, once known
-  bool secondCopyIsNewest_ = false;      // the copy that is surely on the disk is the second one
+  std::optional<int64_t> newestVersion_;  // its number; empty until it is known
+  bool secondCopyIsNewest_ = false;       // the copy that is surely on the disk is the second one
   std::vector<std::string> damagedPaths_;
   std::string trouble_;
 };

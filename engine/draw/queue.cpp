@@ -86,7 +86,7 @@ class FormChoice {
   FormChoice(std::span<const DrawItem> items, const View& view, const glm::mat4& screen, const Frustum& frustum,
              RenderQueue::Purpose purpose)
       : view_(view), w_(screen[0][3], screen[1][3], screen[2][3], screen[3][3]) {
-    constexpr float kSmallShadow = 0.2f;  // of half the picture's height
+    constexpr float kSmallShadow = 0.2f;  // as a share of half the picture's height
     limit_ = graphicsQuality().simpleBelow;
     if (purpose == RenderQueue::Purpose::Shadows) limit_ = std::max(limit_, kSmallShadow);
     for (const DrawItem& item : items) {

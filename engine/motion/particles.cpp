@@ -106,7 +106,7 @@ void ParticleSystem::chooseStart(glm::vec3& place, glm::vec3& direction) {
     direction = side;
     place = side * radius * std::sqrt(random_.between(0.0f, 1.0f)) * box;
   } else if (shape == Shape::Donut) {
-    constexpr float kRingThickness = 0.2f;  // of its radius
+    constexpr float kRingThickness = 0.2f;  // as a share of the radius
     const float tilt = random_.between(0.0f, 6.2831853f);
     direction = side * std::cos(tilt) + glm::vec3(0, 0, std::sin(tilt));
     place = (side + direction * kRingThickness) * radius * box;

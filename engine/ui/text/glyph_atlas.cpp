@@ -10,7 +10,7 @@ namespace engine {
 namespace {
 // Room for about a thousand complex letters, or four thousand.
 constexpr int kAtlasSide = 2048, kMaxAtlasSide = 4096;
-constexpr int kLettersPerFrame = 64;  // letters per frame; takes 3 ms
+constexpr int kLettersPerFrame = 64;  // takes 3 ms
 }  // namespace
 
 GlyphAtlas& GlyphAtlas::shared() {

@@ -96,7 +96,7 @@ void TextField::keepCursorInView() {
   const float before = position.x;
   if (cursorX + position.x > room) position.x = room - cursorX;
   if (cursorX + position.x < 0) position.x = -cursorX;
-  // Nothing stays hidden while there is room beside it.
+  // Leaves no free room beside text that is hidden.
   position.x = right - left <= room ? 0 : std::clamp(position.x, room - right, -left);
   if (position.x != before) label->rect().setAnchored(position);
 }
@@ -106,7 +106,7 @@ size_t TextField::byteAt(const glm::vec2& screenPoint) const {
   return point ? label->placed().byteAt(*point - label->origin()) : editor_.cursor();
 }
 
-// A mouse selects by dragging, and a word by two clicks; a finger only puts the cursor.
+// A mouse selects by dragging, and a word by a double click; a finger only places the cursor.
 void TextField::OnPointerPressed(PointerEvent& event) {
   constexpr double kDoubleClickSeconds = 0.4;
   if (deviceFacts().touchScreen) return;
@@ -132,7 +132,7 @@ void TextField::OnPointerClicked(PointerEvent& event) {
   }
   typedAt_ = frameTime().realNow;
   repaint();
-  Button::anyClicked().raise();  // it answers a touch as a button does
+  Button::anyClicked().raise();  // plays the sound of a button
 }
 
 void TextField::OnSelected(bool on) {
@@ -266,7 +266,7 @@ void TextField::paint(Painter& painter, const Box& box) {
   }
   const auto cursor = placed.stopOf(shownByte(editor_.shownCursor()));
   if (isCursorShown_) bar(cursor.x - 1.5f, cursor.x + 1.5f, placed.lines[cursor.line], color());
-  if (editor_.composing()) {  // what is not final is underlined
+  if (editor_.composing()) {  // underlines the unfinished word
     const auto begin = placed.stopOf(shownByte(editor_.composedFrom()));
     const auto end = placed.stopOf(shownByte(editor_.composedFrom() + editor_.composedLength()));
     PlacedText::Line underline = placed.lines[begin.line];

@@ -132,7 +132,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
 
   // ---- purchaser.cpp ----
   Task<Result<>> screenAndPurchase(PurchaseRequest request);
-  bool failIfRefused(const PaymentsResponse& screened, const PurchaseRequest& request);
+  bool failIfRefused(const PaymentsResponse& screeningResponse, const PurchaseRequest& request);
   bool failIfInflight(const PurchaseRequest& request);
   void fail(const PurchaseRequest& request, PurchaseError error, const char* reason);
   Task<> askIntroPricing();
