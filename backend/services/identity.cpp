@@ -122,7 +122,7 @@ class Identity : public Service {
   static Value account(sdk::Pid player) {
     return Value::map({{"app_id", 1}, {"player_id", player.ToString()}, {"active", true}, {"logins", Value::list()}});
   }
-  Value userAccount(const StoredLogin& first) const {  // with the player's other logins
+  Value userAccount(const StoredLogin& first) const {  // also lists the player's other logins
     Value user = Value::map({{"id", std::to_string(first.Player)}, {"name", first.Id}});
     for (const auto& login : accounts_.loginsOf(sdk::Pid(first.Player))) {
       Value state = Value::map({{"verified", login->Verified}});

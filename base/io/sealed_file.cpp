@@ -80,12 +80,12 @@ std::optional<SealedFile::Version> SealedFile::readNewest() {
   bool areEqual = false;
   newestVersion_ = 0;
   damagedPaths_.clear();
-  trouble_.clear();
+  problem_.clear();
   std::optional<IoError> readError;
   std::string missing;
   const auto skipFile = [this](const std::string& path, const std::string& reason) {
     damagedPaths_.push_back(path);
-    trouble_ += (trouble_.empty() ? "" : " ") + path + " " + reason + ".";
+    problem_ += (problem_.empty() ? "" : " ") + path + " " + reason + ".";
   };
   for (const std::string& path : {path_, path_ + ".twin"}) {
     std::string file;
@@ -119,17 +119,17 @@ std::optional<SealedFile::Version> SealedFile::readNewest() {
   }
   if (!best && readError) {
     newestVersion_.reset();
-    throw IoError(readError->kind(), trouble_);
+    throw IoError(readError->kind(), problem_);
   }
   if (best) newestVersion_ = best->number;
   secondCopyIsNewest_ = bestPath != path_ || (areEqual && beginsWithSecondCopy(best->number));
-  if (best && best->number > 0 && damagedPaths_.empty() && !missing.empty()) trouble_ = missing + " is missing.";
+  if (best && best->number > 0 && damagedPaths_.empty() && !missing.empty()) problem_ = missing + " is missing.";
   return best;
 }
 
 std::optional<SealedFile::Version> SealedFile::read() {
   auto best = readNewest();
-  if (!best && !damagedPaths_.empty()) throw DamagedFile(trouble_);
+  if (!best && !damagedPaths_.empty()) throw DamagedFile(problem_);
   return best;
 }
 

@@ -65,8 +65,8 @@ bool haveEqualTransparentParts(const Batch& a, const Batch& b) {
          transparent(a) == transparent(b);
 }
 
-// Neighbouring parts of one landscape.
-bool sameLand(const DrawItem& a, const DrawItem& b) {
+// For the parts of a landscape.
+bool areNeighbouringParts(const DrawItem& a, const DrawItem& b) {
   return a.mesh == b.mesh && a.material == b.material && a.order == b.order && a.world == b.world &&
          a.rendererValues == b.rendererValues && a.slotValues == b.slotValues &&
          mayDrawTogether(*a.mesh, a.part, b.part);
@@ -209,7 +209,7 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
     const Mesh::Part& part = item.mesh->part(item.part);
     if (matchesLast && !isAlone && !wasAlone) {
       ++batches.back().instanceCount;
-    } else if (last && purpose == Purpose::Picture && sameLand(*last, item)) {
+    } else if (last && purpose == Purpose::Picture && areNeighbouringParts(*last, item)) {
       batches.back().indexCount = part.first + part.count - batches.back().firstIndex;
       instances.pop_back();  // one instance serves all parts
     } else {

@@ -53,7 +53,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
     CountPurchase Count;
     std::function<std::shared_ptr<PluginCallbacks>()> Callbacks;
     std::function<base::OptText(const std::string& path)> FindResource = {};  // if empty, the game's built-in files
-    std::string CatalogFolder = "IAP";                                        // of its resources
+    std::string CatalogFolder = "IAP";                                        // where `FindResource` has the catalogues
   };
   explicit InAppPurchaser(Needs needs);
   ~InAppPurchaser() override { Dispose(); }
