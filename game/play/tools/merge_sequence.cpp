@@ -142,12 +142,13 @@ class HiddenDecorations {
     const auto accents = object->all<AccentPiece>();
     for (AccentPiece* piece : accents)
       if (piece->DespawnData && piece->Priority < AccentPiece::kLastPriority) pieces_.emplace_back(piece);
-    AccentSpawner::DespawnAccents(accents, 0, kTidySeconds, true, false);
+    AccentSpawner::DespawnAccents(accents, 0, {.delaySeconds = kTidySeconds, .isActiveBefore = true});
   }
   void undo() const {
     AccentSpawner::Pieces accents;
     for (const auto& piece : pieces_) accents.push_back(piece.get());
-    AccentSpawner::SpawnAccents(accents, 0, 0, true, true);  // some may still be disappearing
+    AccentSpawner::SpawnAccents(accents, 0,
+                                {.isActiveBefore = true, .isActiveAfter = true});  // some may still be disappearing
   }
 
  private:

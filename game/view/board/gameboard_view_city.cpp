@@ -98,7 +98,7 @@ static void springUp(engine::SceneObject& object, float delay = 0) {
       },
       engine::Search::All);
   for (AccentPiece* piece : details) piece->object().setActive(false);
-  AccentSpawner::SpawnAccents(details, kDetailsSeconds, spawner->InitialDelay, false, true);
+  AccentSpawner::SpawnAccents(details, kDetailsSeconds, {.delaySeconds = spawner->InitialDelay, .isActiveAfter = true});
 }
 
 // Lets a new site rise from the ground with its workers and bricks, independently of the parts that are built later.

@@ -55,8 +55,10 @@ void Mood::showWantedMood() {
       },
       engine::Search::All);
   shown_ = wanted_;
-  AccentSpawner::SpawnAccents(appearing, kMoodChangeSeconds, delaySeconds_ + kAfterOldMoodSeconds, false, true);
-  AccentSpawner::DespawnAccents(disappearing, kMoodChangeSeconds, delaySeconds_, true, false);
+  AccentSpawner::SpawnAccents(appearing, kMoodChangeSeconds,
+                              {.delaySeconds = delaySeconds_ + kAfterOldMoodSeconds, .isActiveAfter = true});
+  AccentSpawner::DespawnAccents(disappearing, kMoodChangeSeconds,
+                                {.delaySeconds = delaySeconds_, .isActiveBefore = true});
 }
 
 }  // namespace game
