@@ -418,7 +418,7 @@ base::Task<> Session::Parts::showAgain(std::function<base::Task<>()> work) {
   }
   GameboardModel& board = city.board;
   if (!board.IsVisiting()) {  // the end of a visit shows the city again anyway
-    const auto showing = board.Init(board.Blob(), board.CityId.Value(), true, false);
+    const auto showing = board.Init(board.Blob(), board.CityId.Value(), {.wasVisiting = true});
     co_await base::within(life, showing);
   }
   interface.screens.LoadingScreen.HideLoadingScreen();

@@ -73,7 +73,7 @@ std::function<void()> makeCameraReset(GameboardCameraSystem& camera) {
   return [&camera, focus = camera.FocusPoint.Value(), zoom = camera.Zoom.Value(), yaw = camera.Yaw.Value(),
           pitch = camera.Pitch.Value()] {
     camera.LookAtMe(focus, kCameraJumpSeconds);
-    camera.SetExtraZoom(0, 0, false);  // ends a close look at a house
+    camera.SetExtraZoom(0, 0);  // ends a close look at a house
     camera.ExtraZoom.SetValue(0);
     camera.Zoom.SetValue(zoom);
     camera.SetYaw(yaw);

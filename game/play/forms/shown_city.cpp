@@ -114,7 +114,8 @@ void ShownCity::TryCloseComplaint(int32_t tile) {
 void ShownCity::SpawnGhostCupcake(int32_t tile, const ProtoBuilding& building, int32_t rotation,
                                   const base::OptText& paletteId, bool immortal) {
   withCity([&](ShownBoard&, ModelRoot& root) {
-    root.City->OfferedHouses->Offer(TileCoordinates(tile), building, rotation, paletteId, immortal);
+    root.City->OfferedHouses->Offer(TileCoordinates(tile), building, rotation, paletteId,
+                                    immortal ? OfferExpiry::Never : OfferExpiry::OneMinute);
   });
 }
 

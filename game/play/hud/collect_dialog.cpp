@@ -151,7 +151,7 @@ class CollectViewModel final : public ScreenModel {
       }
       if (row) row->setAnchored(from + toMiddle);
     }
-    auto dialogDelay = std::make_shared<const Flyoff::DialogDelay>(true);  // until the last has arrived
+    auto dialogDelay = std::make_shared<const Flyoff::DialogDelay>();  // until the last has arrived
     const std::weak_ptr<const Flyoff::DialogDelay> flight = dialogDelay;
     worker->Run(
         [anchors = std::move(anchors)](const std::string& id) {

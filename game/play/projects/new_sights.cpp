@@ -104,7 +104,7 @@ engine::Routine presentSights(const CityRoot& root, std::vector<Ref<SceneObject>
   const float kNear = areAtHomes ? 1.28f : 1.16f, kDown = areAtHomes ? 0 : 22.0f;
   constexpr float kWaySeconds = 0.7f, kWayBackSeconds = 1.4f, kBetweenSightsSeconds = 0.09f, kPaintingSeconds = 0.8f,
                   kLookSeconds = 1.8f;
-  const Flyoff::DialogDelay dialogDelay(true);
+  const Flyoff::DialogDelay dialogDelay;
   const Ref<SceneObject> first =
       areAtHomes ? *std::ranges::max_element(sights, {}, frontVisibility) : sights[sights.size() / 2];
   const glm::vec3 middle = first->transform().position();
@@ -130,11 +130,11 @@ engine::Routine presentSights(const CityRoot& root, std::vector<Ref<SceneObject>
   base::Hold presentation = camera.Present();
   camera.LookAtMe({middle.x, middle.z}, kWaySeconds);
   const float extraZoom = std::max(0.0f, kNear - camera.Zoom.Value());
-  camera.SetExtraZoom(extraZoom, kWaySeconds, false);
+  camera.SetExtraZoom(extraZoom, kWaySeconds);
   co_yield lookDown(camera, kDown, kWaySeconds);
   co_yield engine::Seconds{durationSeconds - kWaySeconds + kLookSeconds};
   if (camera.ExtraZoomTarget() == extraZoom)
-    camera.SetExtraZoom(0, kWayBackSeconds, false);  // otherwise the player has moved on
+    camera.SetExtraZoom(0, kWayBackSeconds);  // otherwise the player has moved on
   co_yield lookDown(camera, 0, kWayBackSeconds);
   presentation.release();  // the callback may move the camera
   then(!ToDoList::Busy() && !root.BuildModeModel->IsBuildPanel.Value());

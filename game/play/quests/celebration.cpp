@@ -242,7 +242,7 @@ void ProjectCompleteViewModel::Leave() {
 }
 
 static engine::Routine holdBackDialogs(float seconds) {
-  const Flyoff::DialogDelay dialogDelay(true);
+  const Flyoff::DialogDelay dialogDelay;
   co_yield engine::Seconds{seconds};
 }
 

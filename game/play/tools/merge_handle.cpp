@@ -353,7 +353,7 @@ static engine::Routine showPlaced(const CityRoot& root, TileCoordinates tile, fl
     FillViewWithTown(root);
     co_yield engine::Seconds{1};
   }
-  BringIntoView(root, tile, roof, true);
+  BringIntoView(root, tile, roof, IfFarAway::Go);
 }
 
 void MergeHandleViewModel::putDown(MergeController& screen) {

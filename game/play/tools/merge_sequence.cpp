@@ -179,8 +179,8 @@ struct MergeResult {
 };
 engine::Routine showResult(const CityRoot& root, MergeResult news) {
   const auto& [score, perHour, discovered, over] = news;
-  const Flyoff::DialogDelay dialogDelay(true);  // also between two texts
-  co_yield engine::Seconds{0.4};                // until the house swells
+  const Flyoff::DialogDelay dialogDelay;  // also between two texts
+  co_yield engine::Seconds{0.4};          // until the house swells
   if (score > 0 && root.ShownBoard) showFlyoff(root, "CityScoreFlyoff", score, over, "ui/flyoff_won");
   co_yield engine::Seconds{discovered.empty() ? 0.8f : 1.6f};  // leaves room for the new name
   if (!discovered.empty() && root.ShownBoard) {
@@ -223,7 +223,7 @@ void offerPlots(CityRoot& root, const std::vector<FreedTile>& plots, ZoneType zo
   for (const auto& [tile, palette] : plots) {
     const ProtoBuilding* building =
         ProtoBuilding::GetCakeRandom(*root.ProtoDB, zone, 0, base::random().between(0, 65535), true);
-    if (building) root.City->OfferedHouses->Offer(tile, *building, rotation, palette, false);
+    if (building) root.City->OfferedHouses->Offer(tile, *building, rotation, palette, OfferExpiry::OneMinute);
   }
 }
 

@@ -180,7 +180,7 @@ void DooberWorker::begin() {
 
 // No icon flies across a dialog: if one opens, icons in the air arrive at once.
 engine::Routine DooberWorker::giveWayToDialogs(std::shared_ptr<DooberWorker> self) {
-  const Flyoff::DialogDelay dialogDelay(true);
+  const Flyoff::DialogDelay dialogDelay;
   while (self->landedIconCount_ < self->expectedIconCount_) {
     if (CityCoverHolds().held()) {
       for (const Ref<SceneObject>& icon : std::exchange(self->flying_, {})) engine::destroy(icon);

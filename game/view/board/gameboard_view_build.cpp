@@ -85,7 +85,7 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& ti
 
 void GameboardViewBuild::showAsPlan(engine::SceneObject& object) const {
   if (!look().PlanMaterial) return;
-  MakeGhost(object, false,
+  MakeGhost(object, UnmarkedParts::Hide,
             [this](engine::MeshRenderer& part) { part.setMaterials({look().PlanMaterial->material()}); });
 }
 

@@ -53,7 +53,7 @@ void ShownOffers::add(const OfferedHouses::House& house) {
   tileData.PaletteId = house.palette;
   if (SceneObject* model = MakeBuilding(*models_, tileData, house.tile, turning)) {
     model->transform().setLocalPosition(glm::vec3(0));
-    MakeGhost(*model, false,
+    MakeGhost(*model, UnmarkedParts::Hide,
               [](engine::MeshRenderer& part) { MaterialMapper::Instance().Remap(part, MaterialMapType::FADE); });
     setValue(*model, "_Fade", kOfferOpacity);
     setValue(*model, "_Bare", kOfferPaleness);

@@ -497,7 +497,7 @@ TEST_F(Play, ASwipeTakesEveryOfferedHouseOnItsWay) {
   start.startAt("Quest007");  // there is room for homes
   OfferedHouses& offers = *root->City->OfferedHouses;
   const ProtoBuilding& home = ProtoBuilding::Find(*root->ProtoDB, "BuildingHomeBasic_0");
-  for (const TileCoordinates tile : {kFirst, kLast}) offers.Offer(tile, home, 0, {}, true);
+  for (const TileCoordinates tile : {kFirst, kLast}) offers.Offer(tile, home, 0, {}, OfferExpiry::Never);
   stage.frames(60);
   fingers.down(at(kFirst.x, kFirst.y));
   stage.frame();
@@ -516,7 +516,7 @@ TEST_F(Play, ATapOnTheRoofOfAnOfferedHouseMeansItsPlot) {
   tapButton("Build");
   tapButton("Tools/Home");
   const ProtoBuilding& home = ProtoBuilding::Find(*root->ProtoDB, "BuildingHomeBasic_0");
-  root->City->OfferedHouses->Offer(kOffered, home, 0, {}, true);
+  root->City->OfferedHouses->Offer(kOffered, home, 0, {}, OfferExpiry::Never);
   stage.frames(60);
   const glm::vec3 ahead = camera->transform().forward();
   const glm::vec3 roof = glm::vec3(-4.5f, 0.4f, 0.5f) + 0.25f * glm::normalize(glm::vec3(ahead.x, 0, ahead.z));
