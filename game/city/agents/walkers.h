@@ -11,7 +11,7 @@ class TripPlanner;
 
 class Walkers final : public CitizenSender {
  public:
-  Walkers(Streets& streets, TripPlanner& planner) : streets_(streets), planner_(planner) {}
+  Walkers(AgentContext& context, TripPlanner& planner) : context_(context), planner_(planner) {}
 
   void Spawn(int32_t people, float x, float z);  // at a position on the board
   void OnReturned(const Citizen& walker) override { OnArrived(walker.Route().data.back(), walker.Data().Level); }
@@ -21,7 +21,7 @@ class Walkers final : public CitizenSender {
   base::Event<TileCoordinates, int32_t> MovedIn;  // a walker has arrived: home, people
 
  private:
-  Streets& streets_;
+  AgentContext& context_;
   TripPlanner& planner_;
 };
 
