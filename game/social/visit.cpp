@@ -154,7 +154,7 @@ void VisitController::giveUp(bool isGone) {
               .BodyKey = "Visit_Failed_Text",
               .Buttons = {{"Dialogs", "Okay"}},
               .BackButton = 0,
-              .AfterLessons = true});
+              .WaitsForLessons = true});
 }
 
 // The phone starts with its own save; a newer one may arrive from the server while the visit loads.

@@ -64,7 +64,7 @@ void AccountStatus::Finish() {
               .BodyKey = "AuthError_" + base::nameOf(error_),
               .Buttons = {{"Dialogs", "Okay"}},
               .BackButton = 0,
-              .AfterLessons = true});
+              .WaitsForLessons = true});
 }
 
 void AccountStatus::FinishWithError(ErrorState error) {
