@@ -267,7 +267,7 @@ static void playLandingSound(bool isLast) {
   if (secondsPassed > kRowEndsSeconds) last->notes = 0;
   last->at = engine::frameTime().now;
   if (isLast) return RaiseAudio("LastLands");
-  RaiseAudio({.id = "CoinLands", .freqMult = ClimbingNote(last->notes++)});
+  RaiseAudio({.id = "CoinLands", .pitch = ClimbingNote(last->notes++)});
 }
 
 // Each icon raises the counter by its share; the last one adds the rest.

@@ -166,7 +166,7 @@ void GameboardViewEmpty::StartFlips(const ProtoSubdivision& area) {
     flip->elapsedSeconds = -wait;
     wait += look().TileUnlockDelayBetweenTiles;
   }
-  RaiseAudio({.id = "SubdivisionUnlock", .delay = 0.07f});
+  RaiseAudio({.id = "SubdivisionUnlock", .delaySeconds = 0.07f});
   RaiseAudio("Fireworks01");
   foldSign(sign);
 }

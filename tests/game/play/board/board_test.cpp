@@ -26,7 +26,7 @@
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board/shown_board.h"
 #include "game/view/buildings/building_tap.h"
-#include "game/view/buildings/springs_up.h"
+#include "game/view/buildings/placement_animation.h"
 #include "game/view/camera/gameboard_camera_controller.h"
 #include "game/view/life/blips.h"
 #include "game/view/life/bounce.h"
@@ -577,7 +577,7 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
   house->find("CoinAnchor")->transform().setLocalPosition({0, 3, 0});  // makes it a tower
   root->ShownBoard->city.RevealPlace(housePosition + glm::vec3(behind.x, 0, behind.y) * 1.4f, 5);
   EXPECT_LT(heightWhen(-behind), 0.2f) << "there is a new house behind it";
-  SpringsUp::Begin(*house);
+  PlacementAnimation::Begin(*house);
   EXPECT_FLOAT_EQ(heightWhen(-behind), 1) << "the house itself is new";
   root->ShownBoard->city.RevealPlace(housePosition, 0);
   EXPECT_FLOAT_EQ(heightWhen(-behind), 1);

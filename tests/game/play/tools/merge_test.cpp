@@ -533,8 +533,8 @@ TEST_F(Merging, FiveBecomeThree) {
   float melody = 0;             // seconds
   bool hasHeardGift = false;
   const auto subscription = AudioRaised().on([&](const AudioRequest& sound) {
-    if (sound.id == "TwinJoins") joined.push_back(std::lround(12 * std::log2(sound.freqMult)));
-    if (sound.id.starts_with("BuildingUpgrade")) melody = sound.delay;
+    if (sound.id == "TwinJoins") joined.push_back(std::lround(12 * std::log2(sound.pitch)));
+    if (sound.id.starts_with("BuildingUpgrade")) melody = sound.delaySeconds;
     hasHeardGift |= sound.id == "MergeGift";
   });
   const engine::Ref<engine::SceneObject> otherHouse(city.GetBuilding({-4, 0}));

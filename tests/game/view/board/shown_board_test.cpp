@@ -28,7 +28,7 @@
 #include "game/view/animation/sway.h"
 #include "game/view/board/board_touch.h"
 #include "game/view/buildings/combined_scale.h"
-#include "game/view/buildings/springs_up.h"
+#include "game/view/buildings/placement_animation.h"
 #include "game/view/colors/color_palette.h"
 #include "game/view/life/bounce.h"
 #include "game/view/tween/tween.h"
@@ -437,7 +437,7 @@ TEST_F(ShownCity, ATouchedBuildingReturnsToItsSize) {
   city->stage.frames(5);
   EXPECT_LT(home.transform().localScale().y, 0.1f) << "the house must stay folded";
   CombinedScale::Set(home, CombinedScale::By::Folding);
-  SpringsUp::Begin(home);
+  PlacementAnimation::Begin(home);
   city->stage.frames(3);
   Bounce::Begin(home);
   city->stage.frames(90);
