@@ -188,7 +188,7 @@ void MinigamePachinko::onUpdate() {
 
 void MinigamePachinko::Sway(float seconds) {
   swingSeconds_ += seconds;
-  const float x = std::sin(swingSeconds_ * startFrequency * glm::pi<float>() * 2) * kSwingWidth;
+  const float x = std::sin(swingSeconds_ * startFrequency * glm::two_pi<float>()) * kSwingWidth;
   ball->SetPosition({x, dropPosition_.y, dropPosition_.z}, seconds);
   if (carrier) MoveCarrier(x);
 }
