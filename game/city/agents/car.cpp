@@ -75,7 +75,7 @@ Car::Car(AgentContext& context, Purpose purpose, game::Route route, const ProtoC
   plan(data.RouteCurvesPath, {.Acceleration = data.Acceleration,
                               .MaxSpeed = data.MaxSpeed,
                               .offset = kLaneOffsetTiles,
-                              .turning = kTurningRate});
+                              .maxTurnRate = kTurningRate});
   if (purpose != Purpose::GO_ON_OUTING) return;
   for (const Route::Waypoint& waypoint : Route().waypoints) {
     reserved_.push_back(context.OriginOf(waypoint.buildingIndex));

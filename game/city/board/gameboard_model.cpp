@@ -93,7 +93,7 @@ void GameboardModel::followSave() {
   saveSubscriptions_ +=
       blob.DynamicQuestId.Changed.on([this] { DynamicQuestId.SetValue(Blob()->DynamicQuestId.Value()); });
   saveSubscriptions_ += blob.Rep.CollectionModified.on([this](const auto&) {
-    if (!IsVisiting()) ScoreReported.raise();
+    if (!IsVisiting()) ContestPointsChanged.raise();
   });
   saveSubscriptions_ +=
       blob.LastSeenRank.CollectionModified.on([this](const auto&) { CheckForNewContestRank.raise(); });

@@ -46,7 +46,7 @@ class GameboardModel : public CurrentCity,       // which city, and whose
   ObservableDictionary<int32_t, TileVisits> VisitData;
   Observable<base::OptText> DynamicQuestId;
   base::Event<> CheckForNewContestRank;
-  base::Event<> ScoreReported;  // friends may see the score
+  base::Event<> ContestPointsChanged;  // friends may see the score
 
   // ---- outings: cars that leave at once, as after a tap ----
   void RestartBuilding(TileCoordinates tile) { OutingWanted.raise(tile); }

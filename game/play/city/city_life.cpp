@@ -286,8 +286,9 @@ void CityLife::reactToTap(Agent& agent, SceneObject& view) {
   if (!car) return;
   if (car->VisualState() == Car::State::MONEY) root_->City->CarTapReminder->ConsumeCarTapReminder();
   const CarTapResult result = TapCar(*root_->CitySim, *car);
-  if (result.what == CarTap::Inspect) return root_->GameboardInputSystem->InspectCar(agent.shared_from_this());
-  if (result.what == CarTap::PeopleOut) {
+  if (result.outcome == CarTapOutcome::Inspect)
+    return root_->GameboardInputSystem->InspectCar(agent.shared_from_this());
+  if (result.outcome == CarTapOutcome::PeopleOut) {
     agent.Timeline.Insert(Mover::kAnswerSeconds, nullptr);  // keeps it until its jump has been shown
     view.start(FlashReact(&view, kFlashSeconds));
   }

@@ -425,7 +425,7 @@ engine::Routine QuestStory::bringCard(const ProtoQuest& quest) {
   }
   // In another save, the goal may not be reached: then the bar would never fill.
   const engine::Wait seen([this] {
-    return !isRewardDue_ || !QuestViewModel::Instance() || !QuestViewModel::Instance()->IsComing() ||
+    return !isRewardDue_ || !QuestViewModel::Instance() || !QuestViewModel::Instance()->IsBarFilling() ||
            !HUDTween::Showing(pieces::kQuestCard);
   });
   co_yield seen;
