@@ -22,7 +22,7 @@ class SocialPanelController final : public PanelController {
 
  protected:
   void Initialize(engine::SceneObject& object) override {
-    roomHold_ = HoldRoom({.otherPieces = {pieces::kTopBar, pieces::kDebugButton},
+    roomHold_ = HoldRoom({.alsoHidden = {pieces::kTopBar, pieces::kDebugButton},
                           .shownInstead = {pieces::kDebugButtonAlt},
                           .panel = pieces::kNoPanel,
                           .pausesQuests = true,

@@ -148,7 +148,7 @@ void VisitController::giveUp(bool isGone) {
   // The game that was begun there ends, and pays what was won.
   if (isGone && continuesGame_ && !isFinished())
     return ShowMinigameWinnings("0", game, [game] { MinigameSystem::Instance().MinigamePlayed(game); });
-  if (begunBy_ == VisitBegunBy::Game || TellIfOffline(!root_.ClientPackages->IsCutOff())) return;
+  if (begunBy_ == VisitBegunBy::Game || TellIfOffline(!root_.ClientPackages->HasLostConnection())) return;
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = "Visit_Failed_Title",
               .BodyKey = "Visit_Failed_Text",
@@ -277,7 +277,7 @@ void VisitController::showHostCity() {
 
 void VisitController::makeRoom() {
   using Pieces = std::vector<std::string>;
-  roomHold_ = HoldRoom({.otherPieces = {pieces::kTopBar},
+  roomHold_ = HoldRoom({.alsoHidden = {pieces::kTopBar},
                         .shownInstead = hasArrived() ? Pieces{pieces::kVisitBar} : Pieces(),
                         .panel = hasArrived() ? pieces::kVisitPanel : pieces::kNoPanel,
                         .pausesQuests = true,

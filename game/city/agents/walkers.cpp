@@ -43,7 +43,7 @@ void Walkers::Spawn(int32_t people, float x, float z) {
   const auto moveIn = std::make_shared<EmitPopulation>(context_.Board.CityId.Value(), people, std::move(doors));
   context_.Commit(moveIn);
   if (routes->size() == 0) return;
-  Burst.raise(x, z);
+  LeftTruck.raise(x, z);
 
   for (const auto& [home, families] : chosen) {
     // Copy the route now, as roads may change before the last one sets out.

@@ -17,7 +17,7 @@ class Walkers final : public CitizenSender {
   void OnReturned(const Citizen& walker) override { OnArrived(walker.Route().data.back(), walker.Data().Level); }
   void OnArrived(TileCoordinates home, int32_t people);
 
-  base::Event<float, float> Burst;                // position where they leave the truck
+  base::Event<float, float> LeftTruck;            // position where they leave the truck
   base::Event<TileCoordinates, int32_t> MovedIn;  // a walker has arrived: home, people
 
  private:

@@ -78,7 +78,7 @@ void ShownCity::Sparkle(TileCoordinates tile) {
   SpawnMovingTruckBurstVFX({static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f});
 }
 void ShownCity::SpawnMovingTruckBurstVFX(const glm::vec3& place) {
-  withCity([&](ShownBoard&, ModelRoot& root) { root.CitySim->Walkers.Burst.raise(place.x, place.z); });
+  withCity([&](ShownBoard&, ModelRoot& root) { root.CitySim->Walkers.LeftTruck.raise(place.x, place.z); });
 }
 void ShownCity::HeartBlipPlus(TileCoordinates tile) {
   withCity([&](ShownBoard&, ModelRoot& root) { root.HappinessSystem->HeartBlip.raise(tile.index, true); });

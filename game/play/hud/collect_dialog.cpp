@@ -228,7 +228,7 @@ class CollectDialogController : public Screen<CollectViewModel> {
                 .room =
                     [] {
                       return HoldRoom(
-                          {.buttons = {pieces::kBuildButton}, .panel = pieces::kNoPanel, .hidesQuestCard = true});
+                          {.hiddenButtons = {pieces::kBuildButton}, .panel = pieces::kNoPanel, .hidesQuestCard = true});
                     }},
                [this](CollectViewModel& model) {
                  model_ = engine::Ref<CollectViewModel>(&model);

@@ -25,7 +25,7 @@ class InspectCarViewModel final : public ViewModelBase {
  public:
   using ViewModelBase::Initialize;
   void Initialize(const Car& car) {
-    name_ = AsTitle(T("Dialogs", car.Data().id + "_name"));
+    name_ = Capitalized(T("Dialogs", car.Data().id + "_name"));
     Initialize();
     NotifyAllPropertiesChanged();
   }

@@ -12,7 +12,7 @@
 #include "game/data/records/project.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/hud/hud_screens.h"
-#include "game/play/minigame/day.h"
+#include "game/play/minigame/minigame_day.h"
 #include "game/shell/short_number.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"

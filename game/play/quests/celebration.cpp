@@ -162,9 +162,9 @@ std::string ProjectCompleteViewModel::Name() const {
   if (project) return T("Enhancements", project->Title());
   if (milestone()) return T("Dialogs", milestone()->CityTitleLocKey());
   if (type == Type::CityScore) return base::format(PlayersCulture(), "{0:N0}", root->GameboardModel->CityScore.Value());
-  if (type == Type::TownSquare) return AsTitle(T("Dialogs", "BuildingTownSquare_name"));
+  if (type == Type::TownSquare) return Capitalized(T("Dialogs", "BuildingTownSquare_name"));
   if (type == Type::CapRaise || subject.empty()) return "";
-  return AsTitle(T("Dialogs", subject + "_name"));
+  return Capitalized(T("Dialogs", subject + "_name"));
 }
 
 std::string ProjectCompleteViewModel::RewardIcon() const {
@@ -287,7 +287,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
                  if (whenShown_) whenShown_();
                  model.Begin();
                  track("view");
-                 roomHold_ = HoldRoom({.otherPieces = {pieces::kTopBar, pieces::kQuestCard},
+                 roomHold_ = HoldRoom({.alsoHidden = {pieces::kTopBar, pieces::kQuestCard},
                                        .panel = pieces::kNoPanel,
                                        .hidesQuestCard = true});
                }),

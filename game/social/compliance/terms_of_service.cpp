@@ -80,7 +80,7 @@ class TermsOfService final : public Screen<TermsOfServiceViewModel> {
 }  // namespace
 
 base::Hold RoomForCompliance() {
-  return HoldRoom({.otherPieces = {pieces::kTopBar, pieces::kDebugButton},
+  return HoldRoom({.alsoHidden = {pieces::kTopBar, pieces::kDebugButton},
                    .panel = pieces::kNoPanel,
                    .pausesQuests = true,
                    .hidesQuestCard = true});

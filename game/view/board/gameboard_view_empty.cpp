@@ -479,7 +479,7 @@ void GameboardViewEmpty::onBuildModeChanged() {
 }
 
 void GameboardViewEmpty::passDistance(const Data& tileView, int32_t distance) {
-  if (auto* land = tileView.object ? tileView.object->get<IKnowsCityDistance>() : nullptr)
+  if (auto* land = tileView.object ? tileView.object->get<ICityDistanceDisplay>() : nullptr)
     land->SetCityProximityNumber(distance);
 }
 

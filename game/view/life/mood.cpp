@@ -26,7 +26,7 @@ bool HappinessSettings::At(QualityLevel level) const {
   }
 }
 
-void Mood::Furnish(engine::SceneObject& object, int32_t happiness) {
+void Mood::ShowOn(engine::SceneObject& object, int32_t happiness) {
   const auto original = engine::load<engine::SceneObject>("board/mood");
   if (!original || object.below<Mood>(engine::Search::All)) return;
   engine::SceneObject& instance = engine::copy(*original, &object, engine::Attach::Fresh);

@@ -261,7 +261,7 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
   game.run([&] { return root->InnerToDoList->Controller()->EnabledUI() == nullptr; });  // the loading screen is gone
   EXPECT_FALSE(muted());
   EXPECT_EQ(UIContext::Instance().VisitBar->below<VisitBarViewModel>(engine::Search::All)->GetFigure(),
-            FigureOf(benId));
+            PersonModelOf(benId));
   game.stage.frames(2);
   auto& smile = *engine::World::current().first<EmojiHandleViewModel>();
   engine::PointerEvent finger;
