@@ -241,7 +241,9 @@ void playMergeSound(const IProtoDatabase& db, const ProtoBuilding& merged, float
 // last.
 void scatterResults(const Merge& merge, const ProtoBuilding& building, const std::vector<int32_t>& group,
                     const MergeYield& yield, const glm::vec3& middle) {
-  const auto leapsAfter = [&](int32_t i) { return 0.06f * static_cast<float>(i) + (i >= yield.plain ? 0.28f : 0.0f); };
+  const auto leapsAfter = [&](int32_t i) {
+    return 0.06f * static_cast<float>(i) + (i >= yield.withoutBonus ? 0.28f : 0.0f);
+  };
   const auto placeOf = [&](int32_t i) { return TileCoordinates(group[static_cast<size_t>(i)]); };
   ShownBoard* shown = merge.root->ShownBoard;
   for (int32_t i = 1; i < yield.results; ++i)
@@ -250,12 +252,12 @@ void scatterResults(const Merge& merge, const ProtoBuilding& building, const std
                          .from = middle,
                          .leapHeight = kLeapHeight,
                          .delaySeconds = leapsAfter(i)});
-  const int32_t gifts = yield.results - yield.plain;
+  const int32_t gifts = yield.results - yield.withoutBonus;
   if (gifts < 1) return;
   const glm::vec3 overGift =
-      FootprintCentre(placeOf(yield.plain), building, merge.held->Rotation()) + glm::vec3(0, 1, 0);
+      FootprintCentre(placeOf(yield.withoutBonus), building, merge.held->Rotation()) + glm::vec3(0, 1, 0);
   shown->root.start(
-      greetGift(*merge.root, gifts, overGift, leapsAfter(yield.plain) + PlacementAnimation::kFlightSeconds));
+      greetGift(*merge.root, gifts, overGift, leapsAfter(yield.withoutBonus) + PlacementAnimation::kFlightSeconds));
 }
 
 // How the buildings of the group come together where the first of them stands.
