@@ -229,7 +229,7 @@ Pause offerHome(Context context) {
     break;
   }
   if (const ProtoBuilding* home =
-          ProtoBuilding::GetCakeRandom(*context.root.ProtoDB, ZoneType::HOME, 0, sim.Random(65535), true))
+          ProtoBuilding::GetCakeRandom(*context.root.ProtoDB, ZoneType::HOME, 0, sim.Random(65535)))
     context.root.City->OfferedHouses->Offer(*tile, *home, rotation, {}, OfferExpiry::Never);
   return {};
 }

@@ -222,7 +222,7 @@ void offerPlots(CityRoot& root, const std::vector<FreedTile>& plots, ZoneType zo
   if (root.LocalPlayerInfo->Blob.Flags.Items().valueOr("premiums", 0) <= 0) return;
   for (const auto& [tile, palette] : plots) {
     const ProtoBuilding* building =
-        ProtoBuilding::GetCakeRandom(*root.ProtoDB, zone, 0, base::random().between(0, 65535), true);
+        ProtoBuilding::GetCakeRandom(*root.ProtoDB, zone, 0, base::random().between(0, 65535));
     if (building) root.City->OfferedHouses->Offer(tile, *building, rotation, palette, OfferExpiry::OneMinute);
   }
 }

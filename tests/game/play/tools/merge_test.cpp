@@ -1196,7 +1196,7 @@ TEST_F(Merging, ADemolitionCanBeUndone) {
   stage.frames(30);
   const auto* undo = find("Tools")->find("Undo")->get<engine::Graphic>();
   EXPECT_FALSE(undo->touchTarget) << "nothing is planned";
-  root->BuildModeModel->Erase({-5, 2}, true);
+  root->BuildModeModel->Erase({-5, 2});
   EXPECT_TRUE(undo->touchTarget);
 }
 

@@ -449,7 +449,7 @@ TEST_F(ShownCity, ShowsThePlanInPlaceOfWhatItChanges) {
   const auto road = [&] { return shown->city.GetBuilding({4, 3}); };
   city->plan.Set({4, 2}, std::make_shared<TileData>("BuildingRoad", 1));
   city->plan.Erase({5, 3}, false);
-  city->plan.Erase({3, 3}, true);
+  city->plan.Erase({3, 3});
   city->stage.frame();
   EXPECT_TRUE(shown->plan.Find({3, 3})->object) << "a hole would be where the road was";
   EXPECT_TRUE(shown->plan.Find({4, 2})->object);
