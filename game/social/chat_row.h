@@ -24,7 +24,7 @@ class ChatMessageViewModel final : public ViewModelBase {
   void Initialize(const ModelRoot& root, ViewModelBase& owner, ChatMessagePtr message,
                   const Contest* contest = nullptr);
   void MinigameDataChanged();
-  void MarkFirstUnread() { SetProperty(beginsNews_, true, "BeginsNews"); }  // this is the first unread message
+  void MarkFirstUnread() { SetProperty(beginsNews_, true, "BeginsNews"); }
   bool BeginsNews() const { return beginsNews_; }
 
   std::string Name() const { return playerName_ ? playerName_->Value() : std::string(); }

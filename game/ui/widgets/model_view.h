@@ -23,7 +23,7 @@ class ModelView final : public engine::Component, public engine::RectFollower {
   float spin = 0;               // degrees a second
   bool card = false;            // drawn as white card: not the player's yet
 
-  // `seed` chooses among the variations of a building, as its seed does on the board.
+  // `seed` chooses among the variations of a building, as on the board.
   void Show(const std::string& id, const std::string& paletteId = {}, std::optional<int32_t> seed = {});
   void Show(const engine::SceneObject& original);
   void SetCitizenLook(uint64_t seed);  // gives a citizen the same look as in the street
