@@ -30,7 +30,7 @@ void addMood(const CitySystems& city, const GameboardViewCity& view, TileCoordin
   if (!entry || !entry->data || !IsBuilt(*entry->data) ||
       !ProtoBuilding::Find(city.Session.ProtoDB, entry->data->Id.value_or("")).AffectedByHappiness())
     return;
-  Mood::Furnish(object, city.HappinessSystem->GetHappiness(tile.index));
+  Mood::ShowOn(object, city.HappinessSystem->GetHappiness(tile.index));
 }
 
 // Only one at a time per building.
@@ -86,7 +86,7 @@ base::Subscriptions ShowMoods(const CitySystems& city, ShownBoard& shown, const 
                                               : nullptr;
         if (owner) BlipQueue::Of(*owner).AddBlip(item, amount);
       }));
-  subscriptions += city.CitySim->Walkers.Burst.on(engine::safely([&shown](float x, float z) {
+  subscriptions += city.CitySim->Walkers.LeftTruck.on(engine::safely([&shown](float x, float z) {
     showEffect(shown, "effects/sparkle", {x, 0.1f, z});  // under the truck, on its tile
   }));
   subscriptions += city.CitySim->Walkers.MovedIn.on(engine::safely(

@@ -393,19 +393,15 @@ void UIRootViewModel::ExitGame() { ShowExitGame(); }
 
 std::string UIRootViewModel::GetInspectState() const { return IsBuildingCardOnTop() ? "ON" : "OFF"; }
 
-bool UIRootViewModel::hasProjectBooks() const {
-  return root_->LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;
-}
-
 void UIRootViewModel::ShowCityPanel() {
-  if (hasProjectBooks()) return HUDPanels::Show(pieces::kProjectPanel);
+  if (root_->GameboardModel->AreProjectBooksOpen()) return HUDPanels::Show(pieces::kProjectPanel);
   ShowBuildPanel();
 }
 
 void UIRootViewModel::ShowBuildPanel() {
   trackClick("market");
   // The project books are beside the build button, once the player has some.
-  HUDPanels::Show(hasProjectBooks() ? pieces::kProjectPanel : pieces::kCityPanel);
+  HUDPanels::Show(root_->GameboardModel->AreProjectBooksOpen() ? pieces::kProjectPanel : pieces::kCityPanel);
   for (const char* name : {"HasStorageBuilding", "NumBuildingsStored"}) NotifyPropertyChanged(name);
 }
 

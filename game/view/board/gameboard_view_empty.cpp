@@ -166,7 +166,7 @@ void GameboardViewEmpty::StartFlips(const ProtoSubdivision& area) {
     flip->elapsedSeconds = -wait;
     wait += look().TileUnlockDelayBetweenTiles;
   }
-  RaiseAudio({.id = "SubdivisionUnlock", .delay = 0.07f});
+  RaiseAudio({.id = "SubdivisionUnlock", .delaySeconds = 0.07f});
   RaiseAudio("Fireworks01");
   foldSign(sign);
 }
@@ -479,7 +479,7 @@ void GameboardViewEmpty::onBuildModeChanged() {
 }
 
 void GameboardViewEmpty::passDistance(const Data& tileView, int32_t distance) {
-  if (auto* land = tileView.object ? tileView.object->get<IKnowsCityDistance>() : nullptr)
+  if (auto* land = tileView.object ? tileView.object->get<ICityDistanceDisplay>() : nullptr)
     land->SetCityProximityNumber(distance);
 }
 

@@ -9,9 +9,9 @@
 namespace game {
 
 // For land that shows its distance from the city, as returned by `GameboardView::distanceFromBuildings`.
-class IKnowsCityDistance {
+class ICityDistanceDisplay {
  public:
-  virtual ~IKnowsCityDistance() = default;
+  virtual ~ICityDistanceDisplay() = default;
   virtual void SetCityProximityNumber(int32_t distance) = 0;
 };
 

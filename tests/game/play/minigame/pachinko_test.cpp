@@ -13,7 +13,7 @@
 #include "game/data/records/project.h"
 #include "game/data/records/setting.h"
 #include "game/play/markers/guitar_pick.h"
-#include "game/play/minigame/day.h"
+#include "game/play/minigame/minigame_day.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/sound.h"

@@ -579,7 +579,7 @@ TEST_F(Quests, AnotherCityEndsAnOutro) {
   const std::string before = blob.Serialize();
   reachGoal();
   ASSERT_TRUE(
-      until([&] { return story.IsCompletePending() && card.IsComing() && card.GetProgress() == card.GetGoal(); }));
+      until([&] { return story.IsCompletePending() && card.IsBarFilling() && card.GetProgress() == card.GetGoal(); }));
   blob.Deserialize(before, true);
   city.root->TransactionProcessor->Owner.Changed.raise();
   city.stage.frames(300);

@@ -184,7 +184,7 @@ TEST_F(DailyTasks, AGrownTownDrawsOnlyItsLatestGifts) {
   acceptSave();
   city.skipDialogs();
   bool areDrawn = false;
-  taskDay.DrawTasks([&] { areDrawn = true; });
+  taskDay.ReplaceTasks([&] { areDrawn = true; });
   ASSERT_TRUE(until([&] { return areDrawn; }));
   ASSERT_FALSE(blob.DailyTasks.empty());
   for (const auto& task : blob.DailyTasks) EXPECT_THAT(task->RewardId.value_or(""), testing::HasSubstr("_great"));

@@ -533,8 +533,8 @@ TEST_F(Merging, FiveBecomeThree) {
   float melody = 0;             // seconds
   bool hasHeardGift = false;
   const auto subscription = AudioRaised().on([&](const AudioRequest& sound) {
-    if (sound.id == "TwinJoins") joined.push_back(std::lround(12 * std::log2(sound.freqMult)));
-    if (sound.id.starts_with("BuildingUpgrade")) melody = sound.delay;
+    if (sound.id == "TwinJoins") joined.push_back(std::lround(12 * std::log2(sound.pitch)));
+    if (sound.id.starts_with("BuildingUpgrade")) melody = sound.delaySeconds;
     hasHeardGift |= sound.id == "MergeGift";
   });
   const engine::Ref<engine::SceneObject> otherHouse(city.GetBuilding({-4, 0}));
@@ -738,7 +738,7 @@ TEST_F(Merging, AHouseThatIsStillBeingBuiltSaysSo) {
   startAt("Quest004");                        // merging is unlocked
   GameboardInputSystem& input = *root->GameboardInputSystem;
   int eventCount = 0;
-  const base::Subscription subscription = input.HeldWhileUnfinished.on([&](TileCoordinates) { ++eventCount; });
+  const base::Subscription subscription = input.UnfinishedBuildingHeld.on([&](TileCoordinates) { ++eventCount; });
   const auto holdFor = [&](int frames) {
     input.PointerPressed(kSite, {});
     for (int frame = 0; frame < frames; ++frame) {
@@ -1196,7 +1196,7 @@ TEST_F(Merging, ADemolitionCanBeUndone) {
   stage.frames(30);
   const auto* undo = find("Tools")->find("Undo")->get<engine::Graphic>();
   EXPECT_FALSE(undo->touchTarget) << "nothing is planned";
-  root->BuildModeModel->Erase({-5, 2}, true);
+  root->BuildModeModel->Erase({-5, 2});
   EXPECT_TRUE(undo->touchTarget);
 }
 
