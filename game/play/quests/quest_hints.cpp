@@ -14,7 +14,6 @@
 #include "game/input/input_system.h"
 #include "game/play/board/into_view.h"
 #include "game/play/hud/hud_panels.h"
-#include "game/play/hud/hud_root.h"
 #include "game/play/quests/interface_points.h"
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_story.h"
@@ -145,8 +144,7 @@ void QuestHints::SetHints() {
   if (!city_ || gone()) return;
   const bool hadTiles = EnabledTiles().has_value();
   ClearHints();
-  const UIRootViewModel* hud = UIRootViewModel::Instance();
-  if (!isAllInputAllowed_ && hud && hud->GetInspectState() != "ON") {
+  if (!isAllInputAllowed_ && !IsBuildingCardOnTop()) {
     chooseHints();
     holdBackHints();
   }

@@ -23,7 +23,6 @@
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/critters/animal.h"
-#include "game/play/hud/hud_root.h"
 #include "game/play/hud/screen_requests.h"
 #include "game/play/projects/project_screens.h"
 #include "game/play/quests/interface_points.h"
@@ -271,16 +270,17 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
   const auto tile = tileForGoal(*root.City, goal);
   if (!tile && isOneOf(goal.goalType, {Goal::PAINT, Goal::UPGRADE_BUILDING, Goal::PLAY_MINIGAME})) return false;
   CloseAtOnce();
-  UIRootViewModel* hud = UIRootViewModel::Instance();
   switch (goal.goalType) {
     case Goal::VISIT_LIKE:
     case Goal::VISIT:
     case Goal::PLAY_MINIGAME_VISIT:
-      if (hud) hud->OnTeamButtonPressed();
+      root.ScreenRequests->TeamRequested.raise();
       break;
-    case Goal::MERGE:
-      if (hud) hud->OnMergePressed();
+    case Goal::MERGE: {
+      const auto twins = CheapestTwins(*root.ProtoDB, *root.GameboardModel);
+      root.ScreenRequests->TwinsRequested.raise(twins ? &*twins : nullptr);
       break;
+    }
     case Goal::PAINT:
       openedToPaint->add(tile->index);
       [[fallthrough]];
@@ -310,25 +310,20 @@ static bool mayBuild(const CitySystems& city, std::initializer_list<ZoneType> zo
 // if no more are allowed, merging two makes room for one. In a full city, a project does.
 bool DynamicQuestDialogViewModel::goToGrowth(Goal goal) {
   const CityRoot& root = *root_;
-  UIRootViewModel* hud = UIRootViewModel::Instance();
-  if (!hud) return false;
   using enum ZoneType;
   const bool needsHomes = goal == Goal::GAIN_POPULATION;
   const bool canBuild = needsHomes ? mayBuild(*root.City, {HOME}) : mayBuild(*root.City, {HOME, SHOP, OFFICE, FACTORY});
   const auto twins =
       CheapestTwins(*root.ProtoDB, *root.GameboardModel, needsHomes ? std::optional(HOME) : std::nullopt);
   const int32_t coins = root.GameboardModel->GetInventoryObservable(kCoin).Value();
-  const bool hasStored = root.ToolBox->NumBuildingsStored() > 0 && !needsHomes;
+  const bool hasStored = root.ToolBox->HasStorageBuilding() && !needsHomes;
   if (!twins && !canBuild && !hasStored) return goToProject();
   CloseAtOnce();
   const bool canMerge = twins && !needsHomes && twins->price <= coins;
-  if (canMerge || !(canBuild || hasStored)) {
+  if (canMerge || !(canBuild || hasStored))
     root.ScreenRequests->TwinsRequested.raise(&*twins);
-  } else if (canBuild) {
-    hud->OnBuildPressed();
-  } else {
-    hud->OnStorageButtonPressed();
-  }
+  else
+    root.ScreenRequests->BuildRequested.raise({canBuild ? BuildModeType::NONE : BuildModeType::STORAGE});
   return true;
 }
 
