@@ -204,7 +204,7 @@ base::Task<> FTUEController::completeFTUE() {
 }
 
 void ProtoActionController::Finish() {
-  const GameController* top = ToDoList::Instance().Controller();
+  const GameController* top = controller_->Root().InnerToDoList->Controller();
   const std::string screen = top ? top->Name() : "unknown";
   TrackCount({.counter = "ftue",
               .kingdom = screen,
