@@ -40,7 +40,7 @@ class QuestHints final : public engine::Component {
   bool IsQuestWaitingForGameboardInteraction() const;
   bool IsUnderWay(const ProtoQuest& quest) const;  // enough for its goal is planned or under construction
 
-  // Whether the player holds a building; set by the module that handles that.
+  // Whether the player holds a building; set by `PlayerCity`.
   enum class Carried { Nothing, Moving, Resting };
   std::function<Carried()> CarriedBuilding;
 
