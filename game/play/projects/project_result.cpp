@@ -12,7 +12,7 @@
 #include "game/data/records/city.h"
 #include "game/data/records/currencies.h"
 #include "game/play/board/gameboard_input_system.h"
-#include "game/play/hud/hud_root.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/play/projects/new_sights.h"
 #include "game/play/projects/project_screens.h"
 #include "game/play/quests/quest_hints.h"
@@ -101,13 +101,9 @@ void ShowProjectResult(const CityRoot& root, const ProtoProject& project, bool i
     case StartZonePlacement:
       if (!isPlayerFree) break;
       afterTheStory(root.QuestStory, [&root, zone = zoneWithRaisedLimit(*root.ProtoDB, project.BuffReward)] {
-        UIRootViewModel* hud = UIRootViewModel::Instance();
-        if (!hud || questAsksForRoads(*root.ProtoDB, root.QuestStory) || !canPayFor(*root.City, zone)) return;
-        if (zone == ZoneType::EMPTY) {
-          hud->OnBuildPressed();
-        } else {
-          hud->SelectTool(BuildModeType::ZONE, zone);
-        }
+        if (questAsksForRoads(*root.ProtoDB, root.QuestStory) || !canPayFor(*root.City, zone)) return;
+        const BuildModeType mode = zone == ZoneType::EMPTY ? BuildModeType::NONE : BuildModeType::ZONE;
+        root.ScreenRequests->BuildRequested.raise({mode, zone});
       });
       break;
     case SendBalloon:

@@ -15,7 +15,7 @@
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
 #include "game/play/hud/hud_panels.h"
-#include "game/play/hud/hud_root.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/play/quests/advisor.h"
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_hints.h"
@@ -140,10 +140,7 @@ Pause showAdvisorLine(Context context) {
 }
 Pause hideAdvisorLine(Context context) {
   const std::string top = topPanel();
-  if (UIRootViewModel* hud = UIRootViewModel::Instance(); hud && top == pieces::kSpeech) {
-    hud->ShowCityPanel();
-    hud->GoToCityPanel();
-  }
+  if (top == pieces::kSpeech) context.root.ScreenRequests->CityPanelRequested.raise();
   if (context.isIntro() && top == pieces::kSpeechOverTools) HUDPanels::Show(pieces::kTools);
   if (context.isIntro() && top == pieces::kSpeechOverStorage && IsMergeScreenOnTop()) HUDPanels::Show(pieces::kStorage);
   return {};

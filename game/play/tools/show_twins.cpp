@@ -5,7 +5,6 @@
 #include "engine/scene/world.h"
 #include "game/city/planning/twins.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/play/hud/hud_root.h"
 #include "game/play/quests/interface_points.h"
 #include "game/play/quests/quest_cursor.h"
 #include "game/play/quests/quest_hints.h"
@@ -102,10 +101,7 @@ engine::Routine pointAtTwins(const CityRoot& root, Twins twins) {
 }  // namespace
 
 void ShowTwins(const CityRoot& root, const Twins* twins) {
-  if (!twins || !root.ShownBoard) {
-    if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->OnBuildPressed();  // there is no pair yet: build one
-    return;
-  }
+  if (!twins || !root.ShownBoard) return ShowBuildTools();  // there is no pair yet: build one
   const glm::vec2 one(twins->first.x, twins->first.y), other(twins->second.x, twins->second.y);
   root.GameboardCameraSystem->LookAtMe((one + other) * 0.5f + 0.5f, kLookAtTwinsSeconds);
   root.ShownBoard->root.start(pointAtTwins(root, *twins));

@@ -20,7 +20,7 @@ class GameboardViewEmpty final : public GameboardView {
   static constexpr float kNextSignScale = 1.3f;  // of the sign on the land that opens next
 
   // Newly unlocked land flips tile by tile, away from its sign. It does so at once, or if this returns true for the
-  // area, when `StartFlips` is called.
+  // area, when `StartFlips` is called. Set by `PlayerCity`.
   std::function<bool(const std::string& subdivisionId)> IsAnnouncementPending;
   void StartFlips(const ProtoSubdivision& area);
   // Finishes all flips at once, when the player starts building or a minigame.

@@ -48,7 +48,7 @@ class GameboardCameraSystem {
   std::function<float(float)> GetPitch, GetPitchPct;
   std::function<float(float zoom, float times)> ZoomToSee;
   std::function<void(engine::PointerEvent&)> EdgeDrag;
-  // Whether the tutorial locks the camera; empty: no.
+  // Set by `QuestStory`: whether it locks the camera.
   std::function<bool()> IsHeldByTutorial;
   // Keep the result while the camera shows something new: less important moves then leave it alone.
   base::Hold Present() { return presentations_.take(); }

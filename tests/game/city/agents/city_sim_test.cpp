@@ -12,6 +12,7 @@
 #include "game/data/records/building.h"
 #include "game/data/records/quest.h"
 #include "game/data/records/setting.h"
+#include "game/shell/city_covered.h"
 #include "tests/kit/changed_save.h"
 #include "tests/kit/district/district.h"
 #include "tests/kit/editable.h"
@@ -329,11 +330,10 @@ TEST(CitySim, CoinsAreCollectedWithoutTapsOnceAGiftAllowsIt) {
   }
   kit::acceptSave(town.device.processor());
   town.reloadBoard();
-  bool isCovered = true;
-  town.sim.Earnings.IsCityCovered = [&] { return isCovered; };
+  base::Hold dialog = CityCoverHolds().take();
   for (int i = 0; i < 20; ++i) town.sim.Update(0.1f);
   EXPECT_EQ(player.GetInventoryAmount("Coin"), before) << "the player would not see the coins arrive";
-  isCovered = false;
+  dialog.release();
   for (int i = 0; i < 20; ++i) town.sim.Update(0.1f);
   EXPECT_EQ(player.GetInventoryAmount("Coin"), before + 7);
   EXPECT_EQ(player.GetInventoryAmount("EPGreen"), 0) << "these points are only collected by a tap";

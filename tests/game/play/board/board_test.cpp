@@ -19,6 +19,7 @@
 #include "game/play/board/view_clearer.h"
 #include "game/play/city/city_life.h"
 #include "game/play/markers/screen_box.h"
+#include "game/shell/city_covered.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/sound.h"
 #include "game/transactions/actions/modify_city.h"
@@ -212,8 +213,8 @@ TEST_F(Play, ANeighboursHouseCannotBeLifted) {
 // A call comes in.
 TEST_F(Play, AHouseGoesBackWhenThePhoneEndsTheTouch) {
   constexpr TileCoordinates kHome(-5, 2), kFree(-5, -1);
-  start.startAt("Quest007");  // it can be lifted
-  root->CitySim->Earnings.IsCityCovered = [] { return true; };
+  start.startAt("Quest007");                          // it can be lifted
+  const base::Hold dialog = CityCoverHolds().take();  // pauses automatic collection
   root->GameboardModel->GetTapToCollectObservable(kHome.index).Set("Coin", 12);
   stage.frames(30);
   bool givesCoins = false;
