@@ -13,6 +13,7 @@
 #include "game/transactions/actions/shared_blob_list.h"
 #include "game/transactions/actions/visit_city.h"
 #include "game/transactions/actions/visit_text.h"
+#include "tests/kit/full_disk.h"
 #include "tests/kit/game_server/world.h"
 
 namespace backend {
@@ -229,6 +230,10 @@ TEST_F(GameServers, RefuseWhatDevicesMustNotDo) {
   args.Batch->Guid = base::Guid::random();
   args.DeviceId = 1001;
   for (const auto& [action, result] : actions) args.Batch->Transactions.push_back(action);
+  {
+    const kit::FullDisk full(1000);  // enough for the visit, but not for the save
+    EXPECT_THROW(server.batch(player, args), base::IoError);
+  }
   const game::BatchResult result = server.batch(player, args);
   EXPECT_EQ(result.ResultType, game::BatchResultType::TransactionFailure);
   for (size_t i = 0; i < std::size(actions); ++i)
@@ -237,7 +242,7 @@ TEST_F(GameServers, RefuseWhatDevicesMustNotDo) {
   EXPECT_THAT(*players.readSave(player).BlobText, testing::Not(testing::HasSubstr("half")));
   const auto visits =
       players.readBlob(host, sdk::BlobType::Append, game::VisitText::BlobName("0", game::VisitText::Week(now())));
-  EXPECT_EQ(visits.value().Text, "~1|7|1|20000000001|4,-2,like") << "only once, although the batch was tried twice";
+  EXPECT_EQ(visits.value().Text, "~1|7|1|20000000001|4,-2,like") << "only once, although the batch was tried often";
 }
 
 TEST_F(GameServers, KeepSavesThatDevelopersShare) {

@@ -65,7 +65,7 @@ TEST(SealedFile, NeverTakesDamageForAMissingFile) {
   }
 }
 
-TEST(SealedFile, AnInterruptedFirstWriteLeavesNothingBehind) {
+TEST(SealedFile, AFirstWriteLeavesTwoCopiesOrNothing) {
   const TempFolder folder;
   SealedFile file(folder.file("save"), "save of Ada");
   {
@@ -74,6 +74,9 @@ TEST(SealedFile, AnInterruptedFirstWriteLeavesNothingBehind) {
   }
   EXPECT_FALSE(SealedFile(folder.file("save"), "save of Ada").read())
       << "the file would be taken for a damaged save forever";
+  file.write("one", Flush::Later);
+  removeFile(folder.file("save"));
+  EXPECT_EQ(SealedFile(folder.file("save"), "save of Ada").read().value().content, "one");
 }
 
 // Only the copy that a write begins with is flushed. If the next write began with the same one, a power cut could

@@ -111,6 +111,11 @@ TEST(Song, ContinuesFromAnyPlace) {
   late.seek(kPlace);
   const std::vector<int16_t> expected = whole.play(kSamplesPerSecond), heard = late.play(kSamplesPerSecond);
   for (size_t i = 0; i < heard.size(); ++i) ASSERT_NEAR(heard[i], expected[i], 40) << i;
+
+  Song echoing(base::parseJson(R"({"room": 1, "rest": 20, "parts": [{"voice": "wood", "notes": "C5"}]})"));
+  echoing.play(kSamplesPerSecond / 4);
+  echoing.seek(10 * kSamplesPerSecond);
+  for (const int16_t sample : echoing.play(kSamplesPerSecond / 4)) ASSERT_EQ(sample, 0) << "an echo of the old place";
 }
 
 TEST(Score, RefusesWhatWouldNeverEnd) {

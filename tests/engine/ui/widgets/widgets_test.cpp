@@ -137,7 +137,12 @@ TEST_F(Widgets, AListFollowsTheFingerGlidesAndComesBackFromItsEnds) {
   ui.frames(30);
   EXPECT_NEAR(rows.anchored().y, 0, 0.01f) << "the list must not glide past the row that it shows";
 
+  ui.touch(Kind::TouchDown, {0, -100});
+  for (const float y : {-80.0f, -60.0f, -40.0f, -20.0f}) ui.touch(Kind::TouchMove, {0, y});
+  ui.touch(Kind::TouchUp, {0, -20});
   list.setPosition(1, 1);
+  ui.frames(5);
+  EXPECT_NEAR(rows.anchored().y, 0, 0.01f) << "nor past the place that it was set to";
   ui.touch(Kind::TouchDown, {0, 100});
   ui.touch(Kind::TouchMove, {0, 0});
   EXPECT_NEAR(rows.anchored().y, -300 * (1 - 1 / (100 * 0.55f / 300 + 1)), 0.1f)

@@ -436,12 +436,6 @@ TEST_F(Hud, AGiftThatDoesNotFitIntoThePurseWaits) {
   city.root->GameboardModel->Population.SetValue(60);
   UIRootViewModel::Instance()->OnPopulationPressed();
   EXPECT_EQ(city.root->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value(), 0) << "the gift must wait for room";
-  city.root->GameboardModel->AddCurrency("Coin", maxGold / 3 - coins.Value());
-  EXPECT_TRUE(TellIfPurseFull(*city.root->Purse, maxGold * 3 / 4)) << "part of the coins would be lost";
-  EXPECT_FALSE(TellIfPurseFull(*city.root->Purse, 10 * maxGold)) << "the purse can never hold that much";
-  const base::Hold flying = city.root->GameboardModel->FreezeInventory({"Coin"});
-  city.root->LocalPlayerInfo->Blob.Inventory.Set("Coin", maxGold);
-  EXPECT_TRUE(TellIfPurseFull(*city.root->Purse, 1)) << "coins that still fly to the counter need room, too";
 }
 
 TEST_F(Hud, ALargerPurseIsSuggestedIfThePriceDoesNotFit) {

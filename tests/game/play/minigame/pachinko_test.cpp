@@ -169,6 +169,19 @@ TEST_F(Pachinko, AGameThatWasLeftGoesOnWithItsOwnPrizes) {
   const std::vector<MinigameResult> old{{"usedBalls", 1}};
   city.root->TransactionProcessor->CommitAsync(std::make_shared<SetMinigameResult>(0, "0", "Pachinko", old)).value();
   EXPECT_EQ(openGame()->GetBalls(), 3) << "the saved game could not store this board's prizes, so a new one begins";
+  city.root->BackButtonStack->OnBackButton();
+  city.stage.frames(30);
+
+  ShowMinigame(1000, "PachinkoVisit");
+  city.stage.frames(3);
+  auto* game = city.stage.app->world().first<MinigamePachinko>();
+  for (int balls = game->GetBalls(); balls > 0; --balls) {
+    winGame(*game);
+    if (balls > 1) game->Next();
+  }
+  city.root->BackButtonStack->OnBackButton();
+  city.until([&] { return city.top() == "CollectDialog"; });
+  EXPECT_FALSE(WasClosedToday("PachinkoVisit")) << "it has ended";
 }
 
 // A page takes all points of its colour, however many there are.

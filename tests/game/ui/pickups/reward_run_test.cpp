@@ -11,6 +11,7 @@
 #include "game/ui/pickups/filling_meter.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/item_cap.h"
+#include "game/ui/pickups/purse.h"
 #include "tests/kit/district/district.h"
 #include "tests/kit/screens/screens.h"
 
@@ -122,6 +123,19 @@ TEST(RewardRun, SendsItsIconsInWaves) {
   EXPECT_EQ(GetNumDoobersPerSpawnForDooberAmount(3), (Waves{1, 1, 1}));
   EXPECT_EQ(GetNumDoobersPerSpawnForDooberAmount(10), (Waves{1, 1, 3, 2, 2, 1}));
   EXPECT_EQ(GetNumDoobersPerSpawnForDooberAmount(20), (Waves{1, 1, 3, 3, 3, 3, 3, 1, 1}));
+}
+
+TEST(Purse, HasRoomForAGiftIfNoCoinIsLost) {
+  kit::District town({"H"});
+  const Purse purse(town.device.blob(), town.board);
+  const int32_t limit = purse.Limit();
+  town.board.AddCurrency("Coin", limit / 3);
+  EXPECT_TRUE(purse.Fits(limit / 2));
+  EXPECT_FALSE(purse.Fits(limit * 3 / 4));
+  EXPECT_TRUE(purse.Fits(10 * limit)) << "it would have to wait forever";
+  const base::Hold flying = town.board.FreezeInventory({"Coin"});
+  town.device.blob().Inventory.Set("Coin", limit);
+  EXPECT_FALSE(purse.Fits(1)) << "coins that still fly to the counter need room, too";
 }
 
 // A player who has only opened a book sees what its first page needs, and is promised no more than that.
