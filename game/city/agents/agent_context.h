@@ -1,10 +1,11 @@
-// What agents know of the simulation: who else is out in the city, how many cars each building has sent, and how many
-// guests each place expects.
+// What agents know of the simulation: who else is out in the city, how many cars each building has sent, how many
+// guests each place expects, and the planner of their trips.
 #pragma once
 
 #include "game/city/agents/earnings.h"
 #include "game/city/agents/gated_way.h"
 #include "game/city/agents/taxis.h"
+#include "game/city/agents/trip_planner.h"
 #include "game/city/traffic/traffic_system.h"
 
 namespace game {
@@ -13,17 +14,19 @@ class AgentContext {
  public:
   using AgentPtr = std::shared_ptr<Agent>;
 
-  AgentContext(const CitySession& session, GameboardModel& board, CityEarnings::Random random,
+  AgentContext(const CitySession& session, GameboardModel& board, RoutingSystem& routing,
                std::unique_ptr<ITrafficSystem> traffic)
       : Session(session),
         Board(board),
         Traffic(*traffic),
-        Earnings(session, board, std::move(random)),
+        Trips(session.ProtoDB, board, routing),
+        Earnings(session, board, [this](int32_t range) { return Random(range); }),
         traffic_(std::move(traffic)) {}
 
   const CitySession& Session;
   GameboardModel& Board;
   ITrafficSystem& Traffic;
+  TripPlanner Trips;
   CityEarnings Earnings;
   game::Taxis Taxis;
   game::HasGate HasGate;  // set by the view, which knows the walls; while empty, every building can be entered
@@ -45,6 +48,7 @@ class AgentContext {
   void ReturnTaxi() { Taxis.OnArrived(); }
   void TaxiGaveUp() { Taxis.OnGaveUp(); }
 
+  int32_t Random(int32_t range) { return Trips.Random(range); }
   int32_t OriginOf(int32_t tileIndex) const { return Board.GetOriginTile(TileCoordinates(tileIndex)).index; }
   void Commit(std::shared_ptr<Transaction> action) const;  // not during a visit: the city is not the player's
 

@@ -26,7 +26,7 @@ std::shared_ptr<BuildingAction> BuildingAction::Start(CitySim& sim, int32_t tile
 }
 
 void BuildingAction::sleep(float seconds) {
-  sim_.Timeline.Insert(
+  sim_.Trips.Timeline.Insert(
       seconds,
       [self = weak_from_this()] {
         if (const auto action = self.lock()) action->sendDueCar();
@@ -69,7 +69,7 @@ void BuildingAction::sleepUntilNextCar() {
   float secondsPerCar = 3600 / rates->rawCarsSent;
   // Random first delay, so that buildings started together do not send cars in step.
   if (std::exchange(needsRandomDelay_, false)) secondsPerCar *= static_cast<float>(sim_.Random(1000)) / 1000;
-  sleep(sim_.GetDelay(secondsPerCar));
+  sleep(sim_.Trips.GetDelay(secondsPerCar));
 }
 
 // If the rates are being recomputed, a due car waits for them; otherwise one would leave every second.
@@ -88,7 +88,7 @@ bool BuildingAction::maySendCar() const { return sim_.BuildingHasCar(tileIndex_)
 
 // Draws a target, and another one if that is crowded: in a large city, checking all of them would take long.
 void BuildingAction::goOnOuting(const CitySimFast::JobData& rates) {
-  const RouteMapPtr routes = sim_.Routing.FindAllRoutes(tileIndex_);
+  const RouteMapPtr routes = sim_.Trips.Routing.FindAllRoutes(tileIndex_);
   if (!routes) return;  // the search is still running
   std::vector<int32_t> weights = rates.outingWeights;
   int32_t total = std::accumulate(weights.begin(), weights.end(), 0);
@@ -107,26 +107,27 @@ void BuildingAction::goOnOuting(const CitySimFast::JobData& rates) {
     while (left >= weights[pickedIndex]) left -= weights[pickedIndex++];
     total -= std::exchange(weights[pickedIndex], 0);
     const RoutingCoord* candidate = routes->find(rates.outingTargets[pickedIndex]);
-    if (candidate && !sim_.Routing.FindValidTargets(tileIndex_, {candidate->coord}, isOpen).empty()) target = candidate;
+    if (candidate && !sim_.Trips.Routing.FindValidTargets(tileIndex_, {candidate->coord}, isOpen).empty())
+      target = candidate;
   }
   if (!target) return isAnyReachable ? sim_.OnCrowded.raise(tileIndex_) : reportIsolated();
-  sim_.BuildTrip({tileIndex_, {target->coord}, RoutingType::ENTER, 0}, weak_from_this(),
-                 [&sim = sim_, hurries = std::exchange(hurriesNextCar_, false)](Route route) {
-                   Car::Send(sim, Car::Purpose::GO_ON_OUTING, std::move(route), hurries);
-                 });
+  sim_.Trips.BuildTrip({tileIndex_, {target->coord}, RoutingType::ENTER, 0}, weak_from_this(),
+                       [&sim = sim_, hurries = std::exchange(hurriesNextCar_, false)](Route route) {
+                         Car::Send(sim, Car::Purpose::GO_ON_OUTING, std::move(route), hurries);
+                       });
 }
 
 void BuildingAction::goOnDelivery() {
   const ProtoBuildingRouting& routing = *building_.RoutingData;
   const int32_t stops = routing.MinTargets + sim_.Random(routing.MaxTargets - routing.MinTargets);
   const TileSet customers = sim_.Board.GetDeliveryTargets(routing.TargetTag);
-  sim_.TryFromEachTile(tileIndex_, [&](int32_t tileIndex) {
-    const RouteMapPtr routes = sim_.Routing.FindAllRoutes(tileIndex);
+  sim_.Trips.TryFromEachTile(tileIndex_, [&](int32_t tileIndex) {
+    const RouteMapPtr routes = sim_.Trips.Routing.FindAllRoutes(tileIndex);
     if (!routes) return false;
     // The routes from each customer onwards must be known, too.
-    std::vector<int32_t> open =
-        sim_.Routing.FindValidTargets(tileIndex, customers.items(), [&](int32_t, int32_t customer, const TileData&) {
-          return routes->contains(customer) && sim_.Routing.FindAllRoutes(customer) != nullptr;
+    std::vector<int32_t> open = sim_.Trips.Routing.FindValidTargets(
+        tileIndex, customers.items(), [&](int32_t, int32_t customer, const TileData&) {
+          return routes->contains(customer) && sim_.Trips.Routing.FindAllRoutes(customer) != nullptr;
         });
     std::vector<int32_t> chosen;
     while (static_cast<int32_t>(chosen.size()) < stops) {
@@ -136,8 +137,9 @@ void BuildingAction::goOnDelivery() {
       std::erase(open, target->coord);
     }
     if (chosen.empty()) return false;
-    sim_.BuildTrip({tileIndex, std::move(chosen), routing.Type, routing.PauseSeconds}, weak_from_this(),
-                   [&sim = sim_](Route route) { Car::Send(sim, Car::Purpose::SPECIAL_DELIVERY, std::move(route)); });
+    sim_.Trips.BuildTrip(
+        {tileIndex, std::move(chosen), routing.Type, routing.PauseSeconds}, weak_from_this(),
+        [&sim = sim_](Route route) { Car::Send(sim, Car::Purpose::SPECIAL_DELIVERY, std::move(route)); });
     return true;
   });
 }

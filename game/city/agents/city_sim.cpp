@@ -8,12 +8,7 @@ static constexpr float kStepSeconds = 1 / 60.0f, kUnseenSeconds = 30;
 
 CitySim::CitySim(const CitySession& session, GameboardModel& board, RoutingSystem& routing, const CitySimFast& rates,
                  std::unique_ptr<ITrafficSystem> traffic)
-    : TripPlanner(session.ProtoDB, board, routing),
-      AgentContext(
-          session, board, [this](int32_t range) { return Random(range); }, std::move(traffic)),
-      Rates(rates),
-      Heroes(*this, *this),
-      Walkers(*this, *this) {
+    : AgentContext(session, board, routing, std::move(traffic)), Rates(rates), Heroes(*this), Walkers(*this) {
   Heroes.Reset();
 }
 
@@ -24,7 +19,7 @@ void CitySim::Reset() {
   // `Reset` may be called during a step, so the agents are only destroyed later.
   removedAgents_.insert(removedAgents_.end(), agents_.begin(), agents_.end());
   actions_.clear();
-  forgetTrips();
+  Trips.Reset();
   forgetAgents();
   Heroes.Reset();
   addsUnseenTime_ = true;
@@ -34,17 +29,17 @@ void CitySim::Update(float seconds) {
   removedAgents_.clear();
   if (!Board.City()) return;
   if (std::exchange(searchesRoutesEarly_, false)) searchDeliveryRoutes();
-  buildPendingTrips();
+  Trips.BuildPendingTrips();
   Heroes.Update();
-  Taxis.Update(*this, *this);
+  Taxis.Update(*this);
   if (paused_.held()) return;
   if (std::exchange(addsUnseenTime_, false)) seconds += kUnseenSeconds;
   for (; seconds > 0; seconds -= kStepSeconds) step(std::min(seconds, kStepSeconds));
 }
 
 void CitySim::step(float seconds) {
-  Timeline.Update(seconds);
-  const std::weak_ptr city = CityToken();
+  Trips.Timeline.Update(seconds);
+  const std::weak_ptr city = Trips.CityToken();
   for (size_t i = 0; i < agents_.size(); ++i) {
     agents_[i]->Update(seconds);
     if (city.expired()) return;  // another city was loaded
@@ -95,7 +90,7 @@ bool CitySim::comesFrom(const ITrafficEntity& entity, int32_t origin) const {
 
 bool CitySim::AnyWaiting(int32_t tileIndex) const {
   const int32_t origin = OriginOf(tileIndex);
-  return isPlanningFrom(origin) ||
+  return Trips.IsPlanningFrom(origin) ||
          Traffic.AnyWaiting([&](const ITrafficEntity& entity) { return comesFrom(entity, origin); });
 }
 
@@ -108,7 +103,7 @@ void CitySim::searchDeliveryRoutes() {
     tiles.add(source);
     for (const int32_t customer : Board.GetDeliveryTargets(routing->TargetTag)) tiles.add(customer);
   }
-  for (const int32_t tileIndex : tiles) Routing.FindAllRoutes(tileIndex);
+  for (const int32_t tileIndex : tiles) Trips.Routing.FindAllRoutes(tileIndex);
 }
 
 }  // namespace game

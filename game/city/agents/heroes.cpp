@@ -5,7 +5,6 @@
 #include "base/tasks/clock.h"
 #include "game/city/agents/agent_context.h"
 #include "game/city/agents/citizen.h"
-#include "game/city/agents/trip_planner.h"
 #include "game/data/records/setting.h"
 #include "game/data/save/player_blob.h"
 #include "game/transactions/actions/citizens.h"
@@ -35,8 +34,8 @@ void Heroes::Reset() {
   wandering_.clear();
   pendingOffers_ = 0;
   checksSoon_ = false;
-  planner_.Timeline.Insert(kFirstOfferSeconds, "CitizenPickAction",
-                           [this] { makeOffers(randomFromSetting("heroCitizenPickInitial", 1, 0)); });
+  context_.Trips.Timeline.Insert(kFirstOfferSeconds, "CitizenPickAction",
+                                 [this] { makeOffers(randomFromSetting("heroCitizenPickInitial", 1, 0)); });
 }
 
 void Heroes::Update() {
@@ -55,18 +54,18 @@ void Heroes::spawn() {
   if (!hero.data) return;
   const std::vector<int32_t> sources = sourceBuildings(*hero.record).items();
   if (sources.empty()) return;
-  const int32_t home = sources[static_cast<size_t>(planner_.Random(static_cast<int32_t>(sources.size())))];
+  const int32_t home = sources[static_cast<size_t>(context_.Random(static_cast<int32_t>(sources.size())))];
   const std::vector<int32_t> targets = context_.Board.GetDeliveryTargets(hero.record->TargetTag).items();
-  planner_.TryFromEachTile(home, [&](int32_t start) {
-    const RouteMapPtr routes = planner_.Routing.Route(start);
+  context_.Trips.TryFromEachTile(home, [&](int32_t start) {
+    const RouteMapPtr routes = context_.Trips.Routing.Route(start);
     const RoutingCoord* target =
-        RoutingSystem::SelectTarget(*routes, targets, planner_.Random(RoutingSystem::kRandomRange));
+        RoutingSystem::SelectTarget(*routes, targets, context_.Random(RoutingSystem::kRandomRange));
     if (!target) return false;
-    planner_.Routing.Route(target->coord);
+    context_.Trips.Routing.Route(target->coord);
     const int32_t number = hero.data->Number;
     queued_.add(number);
-    planner_.BuildTrip(
-        {start, {target->coord}, RoutingType::ENTER, 0}, planner_.CityToken(),
+    context_.Trips.BuildTrip(
+        {start, {target->coord}, RoutingType::ENTER, 0}, context_.Trips.CityToken(),
         [this, hero](Route route) {
           context_.Earnings.Earn({route.data.front().index}, "CitizenSent", 1);
           if (!Citizen::Make(context_, *this, hero.data, std::move(route), hero.index))
@@ -97,7 +96,7 @@ Heroes::Choice Heroes::chooseHero() const {
     eligible.push_back({{citizen, record, index}, weight});
     total += weight;
   }
-  int32_t left = planner_.Random(total);
+  int32_t left = context_.Random(total);
   for (const auto& [choice, weight] : eligible) {
     if ((left -= weight) < 1) return choice;
   }
@@ -137,7 +136,7 @@ void Heroes::OnReturned(const Citizen& returned) {
 // Lets a wandering hero offer errands, or else the next one to set out.
 void Heroes::makeOffer() {
   const std::vector<int32_t> numbers = wandering_.keys();
-  const auto count = static_cast<int32_t>(numbers.size()), start = planner_.Random(count);
+  const auto count = static_cast<int32_t>(numbers.size()), start = context_.Random(count);
   for (int32_t i = 0; i < count; ++i) {
     Citizen& hero = *wandering_.at(numbers[static_cast<size_t>((start + i) % count)]);
     if (hero.OffersErrands()) continue;
@@ -158,7 +157,7 @@ std::vector<std::string> Heroes::drawErrands(const Citizen& hero) const {
   }
   std::vector<std::string> drawn;
   for (int32_t i = 0; i < kMaxErrands && total > 0; ++i) {
-    int32_t left = planner_.Random(total);
+    int32_t left = context_.Random(total);
     const auto next = std::ranges::find_if(fitting, [&](const auto& errand) { return (left -= errand.second) < 0; });
     if (next == fitting.end()) break;
     drawn.push_back(next->first);
@@ -172,7 +171,7 @@ std::vector<std::string> Heroes::drawErrands(const Citizen& hero) const {
 int32_t Heroes::randomFromSetting(const char* setting, int32_t scale, int32_t otherwise) const {
   const std::vector<int32_t> limits = numbersInSetting(context_.Session.ProtoDB, setting);
   if (limits.empty()) return otherwise * scale;
-  return limits[0] * scale + (limits.size() > 1 ? planner_.Random((limits[1] - limits[0]) * scale) : 0);
+  return limits[0] * scale + (limits.size() > 1 ? context_.Random((limits[1] - limits[0]) * scale) : 0);
 }
 
 void Heroes::makeOffers(int32_t count) {
@@ -184,17 +183,17 @@ void Heroes::makeOffers(int32_t count) {
     if (offers < maxOffers && offers < static_cast<int32_t>(wandering_.size())) makeOffer();
   }
   const auto seconds = static_cast<float>(randomFromSetting("heroCitizenPickDuration", 100, kUsualOfferSeconds)) / 100;
-  planner_.Timeline.Insert(std::max(seconds, 1.0f), "CitizenPickAction", [this] { makeOffers(1); });
+  context_.Trips.Timeline.Insert(std::max(seconds, 1.0f), "CitizenPickAction", [this] { makeOffers(1); });
 }
 
 std::optional<int32_t> Heroes::GetCitizenActionTarget(const Citizen& hero, const ProtoCitizenAction& errand) {
   const int32_t tileIndex = TileUnder(hero.Sample().position).index;
   if (errand.Type == CitizenActionType::SELF) return tileIndex;
-  const RouteMapPtr routes = planner_.Routing.Route(tileIndex);
+  const RouteMapPtr routes = context_.Trips.Routing.Route(tileIndex);
   if (errand.Type == CitizenActionType::RANDOM_BUILDING) {
     const std::vector<int32_t> targets = context_.Board.GetDeliveryTargets(errand.TargetTag).items();
     const RoutingCoord* target =
-        RoutingSystem::SelectTarget(*routes, targets, planner_.Random(RoutingSystem::kRandomRange));
+        RoutingSystem::SelectTarget(*routes, targets, context_.Random(RoutingSystem::kRandomRange));
     return target ? std::optional(target->coord) : std::nullopt;
   }
   const TileSet* buildings = errand.Type == CitizenActionType::SPECIFIC_BUILDING
@@ -202,7 +201,7 @@ std::optional<int32_t> Heroes::GetCitizenActionTarget(const Citizen& hero, const
                                  : nullptr;
   if (!buildings) return std::nullopt;
   const std::vector<int32_t> tiles = buildings->items();
-  const auto count = static_cast<int32_t>(tiles.size()), start = planner_.Random(count);
+  const auto count = static_cast<int32_t>(tiles.size()), start = context_.Random(count);
   for (int32_t i = 0; i < count; ++i) {
     const int32_t tileIndex = tiles[static_cast<size_t>((start + i) % count)];
     if (routes->contains(tileIndex)) return tileIndex;
@@ -216,7 +215,7 @@ bool Heroes::ExecuteCitizenAction(Citizen& hero, const ProtoCitizenAction& erran
   if (!target) return false;
   context_.Commit(std::make_shared<game::ExecuteCitizenAction>(errand.id, hero.Number(), *target, base::offsetNow()));
   hero.SetErrands({});
-  const RoutingCoord* route = planner_.Routing.Route(TileUnder(hero.Sample().position).index)->find(*target);
+  const RoutingCoord* route = context_.Trips.Routing.Route(TileUnder(hero.Sample().position).index)->find(*target);
   if (route) hero.Reroute({route->Walk(), {}, {}});
   return true;
 }

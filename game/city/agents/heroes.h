@@ -13,12 +13,11 @@
 
 namespace game {
 
-class TripPlanner;
 struct ProtoCitizenAction;
 
 class Heroes final : public CitizenSender {
  public:
-  Heroes(AgentContext& context, TripPlanner& planner) : context_(context), planner_(planner) {}
+  explicit Heroes(AgentContext& context) : context_(context) {}
 
   void CheckSoon() { checksSoon_ = true; }  // call when more heroes may be needed
   void Update();
@@ -56,7 +55,6 @@ class Heroes final : public CitizenSender {
   int32_t randomFromSetting(const char* setting, int32_t scale, int32_t otherwise) const;
 
   AgentContext& context_;
-  TripPlanner& planner_;
   TileSet queued_;  // hero numbers whose trip is being planned or waits for a free road
   base::OrderedMap<int32_t, std::shared_ptr<Citizen>> wandering_;
   int32_t pendingOffers_ = 0;  // offers for the next heroes to set out

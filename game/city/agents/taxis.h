@@ -6,12 +6,11 @@
 namespace game {
 
 class AgentContext;
-class TripPlanner;
 
 class Taxis {
  public:
   void CheckSoon() { checksSoon_ = true; }  // call when more trucks may be needed
-  void Update(AgentContext& context, TripPlanner& planner);
+  void Update(AgentContext& context);
   void Reset();
   void OnSetOut() {
     ++drivingCount_;
@@ -27,7 +26,7 @@ class Taxis {
   static constexpr int32_t WantedFor(int32_t cars) { return (2 * cars + 9) / 18; }
 
  private:
-  void spawn(AgentContext& context, TripPlanner& planner);
+  void spawn(AgentContext& context);
 
   int32_t drivingCount_ = 0, queuedCount_ = 0;
   bool checksSoon_ = false;

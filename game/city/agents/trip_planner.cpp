@@ -54,18 +54,18 @@ TripPlanner::State TripPlanner::addLegs(PendingTrip& trip) {
   }
 }
 
-void TripPlanner::buildPendingTrips() {
+void TripPlanner::BuildPendingTrips() {
   for (auto trip = pendingTrips_.begin(); trip != pendingTrips_.end();)
     trip = tryToBuild(*trip) ? pendingTrips_.erase(trip) : ++trip;
 }
 
-void TripPlanner::forgetTrips() {
+void TripPlanner::Reset() {
   pendingTrips_.clear();
   Timeline.Reset();
   cityToken_ = std::make_shared<int>();
 }
 
-bool TripPlanner::isPlanningFrom(int32_t origin) const {
+bool TripPlanner::IsPlanningFrom(int32_t origin) const {
   return std::ranges::any_of(pendingTrips_, [&](const PendingTrip& trip) { return trip.origin == origin; });
 }
 

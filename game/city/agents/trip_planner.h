@@ -37,13 +37,12 @@ class TripPlanner {
   int32_t Random(int32_t range) { return range > 0 ? random_.Next() % range : 0; }
   float GetDelay(float secondsPerTask);  // random, most often close to the given value
 
+  void BuildPendingTrips();  // call each frame
+  bool IsPlanningFrom(int32_t origin) const;
+  void Reset();  // for another city
+
   RoutingSystem& Routing;
   game::Timeline Timeline;
-
- protected:
-  void buildPendingTrips();
-  void forgetTrips();  // for another city
-  bool isPlanningFrom(int32_t origin) const;
 
  private:
   struct PendingTrip {
@@ -63,7 +62,7 @@ class TripPlanner {
   const BoardTiles& board_;
   SubtractiveRandom random_{3};
   std::list<PendingTrip> pendingTrips_;
-  std::shared_ptr<const void> cityToken_ = std::make_shared<int>();  // replaced by `forgetTrips`
+  std::shared_ptr<const void> cityToken_ = std::make_shared<int>();  // replaced by `Reset`
 };
 
 }  // namespace game

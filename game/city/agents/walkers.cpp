@@ -4,7 +4,6 @@
 
 #include "game/city/agents/agent_context.h"
 #include "game/city/agents/citizen.h"
-#include "game/city/agents/trip_planner.h"
 #include "game/transactions/actions/emit_population.h"
 
 namespace game {
@@ -22,8 +21,8 @@ void Walkers::Spawn(int32_t people, float x, float z) {
   if (people < 1 || !record) return;
   const int32_t tileIndex =
       TileCoordinates::Index(static_cast<int32_t>(std::floor(x)), static_cast<int32_t>(std::floor(z)));
-  const RouteMapPtr routes = planner_.Routing.Route(tileIndex);
-  std::vector<int32_t> homes = planner_.Routing.FindValidTargets(
+  const RouteMapPtr routes = context_.Trips.Routing.Route(tileIndex);
+  std::vector<int32_t> homes = context_.Trips.Routing.FindValidTargets(
       tileIndex, context_.Board.GetDeliveryTargets(record->TargetTag).items(),
       [&](int32_t, int32_t home, const TileData&) { return home != tileIndex && routes->contains(home); });
   std::ranges::stable_sort(homes, {}, [&](int32_t home) { return routes->find(home)->distance; });
@@ -34,7 +33,7 @@ void Walkers::Spawn(int32_t people, float x, float z) {
   std::vector<int32_t> doors;
   for (int32_t i = 0; i < std::min(kMaxWalkers, people); ++i) {
     const RoutingCoord* home =
-        RoutingSystem::SelectTarget(*routes, homes, planner_.Random(RoutingSystem::kRandomRange), &scaled);
+        RoutingSystem::SelectTarget(*routes, homes, context_.Random(RoutingSystem::kRandomRange), &scaled);
     if (!home) break;
     chosen[home->coord].push_back(doors.size());
     doors.push_back(context_.OriginOf(home->coord));
@@ -54,8 +53,8 @@ void Walkers::Spawn(int32_t people, float x, float z) {
       family->Id = record->id;
       family->Name = "Population";
       family->Level = moveIn->People(families[i]);
-      planner_.Timeline.Insert(kBetweenWalkersSeconds * static_cast<float>(i),
-                               [this, family, route] { Citizen::Make(context_, *this, family, route, 0); });
+      context_.Trips.Timeline.Insert(kBetweenWalkersSeconds * static_cast<float>(i),
+                                     [this, family, route] { Citizen::Make(context_, *this, family, route, 0); });
     }
   }
 }

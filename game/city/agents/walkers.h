@@ -7,11 +7,9 @@
 
 namespace game {
 
-class TripPlanner;
-
 class Walkers final : public CitizenSender {
  public:
-  Walkers(AgentContext& context, TripPlanner& planner) : context_(context), planner_(planner) {}
+  explicit Walkers(AgentContext& context) : context_(context) {}
 
   void Spawn(int32_t people, float x, float z);  // at a position on the board
   void OnReturned(const Citizen& walker) override { OnArrived(walker.Route().data.back(), walker.Data().Level); }
@@ -22,7 +20,6 @@ class Walkers final : public CitizenSender {
 
  private:
   AgentContext& context_;
-  TripPlanner& planner_;
 };
 
 }  // namespace game

@@ -106,20 +106,21 @@ void RouteBuilder::Initialize(game::CitySim& sim, int32_t coord) {
 }
 
 void RouteBuilder::FinalizeCar(Car::Purpose state, RoutingType type, float pauseSeconds) {
-  sim_->BuildTrip({home_, waypoints_, type, pauseSeconds}, life_,
-                  [&sim = *sim_, state](Route route) { Car::Send(sim, state, std::move(route)); });
+  sim_->Trips.BuildTrip({home_, waypoints_, type, pauseSeconds}, life_,
+                        [&sim = *sim_, state](Route route) { Car::Send(sim, state, std::move(route)); });
 }
 
 void RouteBuilder::FinalizeCitizen(std::shared_ptr<const CitizenData> citizen, RoutingType type, float pauseSeconds,
                                    int32_t indexHint) {
-  sim_->BuildTrip({home_, waypoints_, type, pauseSeconds}, life_,
-                  [&sim = *sim_, citizen = std::move(citizen), indexHint](Route route) {
-                    sim.Earnings.Earn({route.data.front().index}, "CitizenSent", 1);
-                    const auto* record = sim.Session.ProtoDB.GetDataByTypeAndId<ProtoCitizen>(citizen->Id.value_or(""));
-                    const bool isHero = record && record->Type == CitizenType::HERO;
-                    Citizen::Make(sim, isHero ? static_cast<CitizenSender&>(sim.Heroes) : sim.Walkers, citizen,
-                                  std::move(route), indexHint);
-                  });
+  sim_->Trips.BuildTrip({home_, waypoints_, type, pauseSeconds}, life_,
+                        [&sim = *sim_, citizen = std::move(citizen), indexHint](Route route) {
+                          sim.Earnings.Earn({route.data.front().index}, "CitizenSent", 1);
+                          const auto* record =
+                              sim.Session.ProtoDB.GetDataByTypeAndId<ProtoCitizen>(citizen->Id.value_or(""));
+                          const bool isHero = record && record->Type == CitizenType::HERO;
+                          Citizen::Make(sim, isHero ? static_cast<CitizenSender&>(sim.Heroes) : sim.Walkers, citizen,
+                                        std::move(route), indexHint);
+                        });
 }
 
 }  // namespace game::forms

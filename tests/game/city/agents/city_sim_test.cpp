@@ -294,7 +294,7 @@ TEST(CitySim, TripsFromALargePlaceBeginInside) {
   const std::set<int32_t> tiles{District::at(4, 0), District::at(5, 0), District::at(4, 1), District::at(5, 1)};
   for (const int32_t part : tiles) {
     std::set<int32_t> tried;
-    town.sim.TryFromEachTile(part, [&](int32_t tile) { return tried.insert(tile), false; });
+    town.sim.Trips.TryFromEachTile(part, [&](int32_t tile) { return tried.insert(tile), false; });
     EXPECT_EQ(tried, tiles);
   }
 }

@@ -297,7 +297,7 @@ TEST_F(Play, ABubbleOverAHeroDoesNotBlink) {
   data->Id = "CitizenGardener", data->Number = 7;
   data->Level = 99;  // too high for any offer but those made here
   const int32_t home = TileCoordinates(-5, 2).index, shop = TileCoordinates(-8, -2).index;
-  const auto walk = [&](int32_t from, int32_t to) { return sim.Routing.Route(from)->find(to)->Walk(); };
+  const auto walk = [&](int32_t from, int32_t to) { return sim.Trips.Routing.Route(from)->find(to)->Walk(); };
   struct Case {
     const char* what;
     float inShop, offered;  // seconds there; seconds before the end of the trip
