@@ -48,7 +48,7 @@ struct ShownTown {
     root.GameboardModel = &town.board;
     root.GameboardCameraSystem = &cameraSystem;
     root.GameboardInputSystem = &inputSystem;
-    root.ShownBoard = &shown.emplace(game::ShowBoard(game::BoardModelsOf(town.city)));
+    root.ShownBoard = &shown.emplace(game::ShowBoard(town.city));
     engine::makeObject("Life", &shown->root).add<game::CityLife>().Initialize(root);
     engine::Camera& camera = engine::makeObject("Camera").add<engine::Camera>();
     camera.fieldOfView = 27.5f, camera.shadowDistance = 90;
@@ -97,17 +97,17 @@ const Figure plans(
     [] {
       ShownTown shownTown;
       shownTown.next();
-      const game::BoardModels models = game::BoardModelsOf(shownTown.town.city);
       size_t tileCount = 0;
       for (const auto& [index, tile] : *shownTown.town.board.AllTiles()) {
         if (!shownTown.town.board.IsRoad(game::TileCoordinates(index)) && ++tileCount % 2 == 0 && tileCount <= 300)
-          models.Plan.Set(game::TileCoordinates(index), std::make_shared<game::TileData>("BuildingHomeBasic_0", index));
+          shownTown.town.city.BuildModeModel->Set(game::TileCoordinates(index),
+                                                  std::make_shared<game::TileData>("BuildingHomeBasic_0", index));
       }
-      models.Plan.BuildMode.SetValue(game::BuildModeType::ZONE);
-      models.Plan.IsBuildPanel.SetValue(true);
+      shownTown.town.city.BuildModeModel->BuildMode.SetValue(game::BuildModeType::ZONE);
+      shownTown.town.city.BuildModeModel->IsBuildPanel.SetValue(true);
       auto& camera = engine::makeObject("Camera").add<game::GameboardCameraController>();
       auto& viewClearer = engine::makeObject("ViewClearer").add<game::ViewClearer>();
-      viewClearer.Initialize(*shownTown.shown, models, camera);
+      viewClearer.Initialize(*shownTown.shown, shownTown.town.city, camera);
       shownTown.next();
       camera.transform().setEuler({40, 45, 0});
       camera.transform().setPosition(camera.transform().forward() * -12.0f);

@@ -48,13 +48,12 @@ static glm::vec3 touchableAt(game::TileCoordinates tile, const engine::Camera& c
   if (!roof && !isSign) return {};
   constexpr float kSignHeight = 0.7f, kHeights[] = {0.75f, 1, 0.5f, 0.25f}, kOffsets[] = {0, -0.3f, 0.3f};
   const float high = roof ? roof->transform().position().y : kSignHeight;
-  const game::BoardModels models = game::BoardModelsOf(*root->City);
   for (const float height : kHeights) {
     for (const float x : kOffsets) {
       for (const float z : kOffsets) {
         const glm::vec3 part(x, height * high, z);
         const glm::vec2 point = camera.worldToScreen(middleOf(tile) + part);
-        const auto touchedTile = game::TouchedBuildingOrSign(camera.ray(point), *root->ShownBoard, models);
+        const auto touchedTile = game::TouchedBuildingOrSign(camera.ray(point), *root->ShownBoard, *root->City);
         if (touchedTile && (*touchedTile == origin || *touchedTile == tile)) return part;
       }
     }

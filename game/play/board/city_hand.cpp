@@ -20,10 +20,10 @@ using engine::PointerEvent;
 
 namespace {
 // A building of the same kind as the one in the player's hand.
-std::optional<TileCoordinates> twinAt(const engine::Ray& ray, const ShownBoard& shown, const BoardModels& models) {
-  const auto tile = TouchedBuilding(ray, shown, models);
-  const TilePtr tileData = tile ? models.Board.GetWithOffsets(*tile) : nullptr;
-  return tileData && tileData->Id == models.Plan.LastTargetBuildingId ? tile : std::nullopt;
+std::optional<TileCoordinates> twinAt(const engine::Ray& ray, const ShownBoard& shown, const CitySystems& systems) {
+  const auto tile = TouchedBuilding(ray, shown, systems);
+  const TilePtr tileData = tile ? systems.GameboardModel->GetWithOffsets(*tile) : nullptr;
+  return tileData && tileData->Id == systems.BuildModeModel->LastTargetBuildingId ? tile : std::nullopt;
 }
 }  // namespace
 
@@ -34,7 +34,7 @@ void CityHand::Initialize(const CityRoot& root, GameboardCameraController& contr
   requests_ = root.ScreenRequests;
   camera_ = engine::Ref<GameboardCameraController>(&controller);
   shown_.emplace(*root.ShownBoard);
-  models_.emplace(BoardModelsOf(*root.City));
+  systems_ = root.City;
   markers_ = engine::Ref<BuildingMarkers>(&markers);
   // While a button is being explained, the city only responds to touches with an effect.
   listen(root.InputSystem->Refused, [this](const PointerEvent& event) {
@@ -52,13 +52,13 @@ bool CityHand::hasOpenScreen() const { return screens_->Controller() && !screens
 std::optional<TileCoordinates> CityHand::buildingOrSignAt(const glm::vec2& point) const {
   const auto* camera = camera_->object().below<engine::Camera>();
   if (!camera) return std::nullopt;
-  if (models_->Plan.IsBuildPanel.Value()) {
-    const BuildModeType tool = models_->Plan.BuildMode.Value();
+  if (systems_->BuildModeModel->IsBuildPanel.Value()) {
+    const BuildModeType tool = systems_->BuildModeModel->BuildMode.Value();
     if (tool == BuildModeType::ERASE) return TouchedTile(camera->ray(point), *shown_);
-    if (tool == BuildModeType::MERGE) return twinAt(camera->ray(point), *shown_, *models_);
+    if (tool == BuildModeType::MERGE) return twinAt(camera->ray(point), *shown_, *systems_);
     return tool == BuildModeType::ZONE ? TouchedOffer(camera->ray(point), *shown_) : std::nullopt;
   }
-  return TouchedBuildingOrSign(camera->ray(point), *shown_, *models_);
+  return TouchedBuildingOrSign(camera->ray(point), *shown_, *systems_);
 }
 
 std::optional<TileCoordinates> CityHand::tileAt(const glm::vec2& point) const {
@@ -97,7 +97,7 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   // The open screen: a card or the project books close, a tool plans, or the held building moves there. Outside the
   // city or a lesson's tiles, a tool only says why it cannot, and the tap goes on.
   if (tile && input_->PointerClicked(*tile)) return;
-  const GameboardModel& board = models_->Board;
+  const GameboardModel& board = *systems_->GameboardModel;
   const Tap tap{.tile = tile,
                 .tileData = tile ? board.GetWithOffsets(*tile) : nullptr,
                 .origin = tile ? board.GetOriginTile(*tile) : TileCoordinates(),
@@ -109,7 +109,7 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   if (tapAsGuest(tap)) return;    // everything in a neighbour's city
 
   const bool allowsBuildingTaps = !AllowsBuildingTaps || AllowsBuildingTaps();
-  if (models_->Offers.Accept(*tile) ||                               // a building that is offered
+  if (systems_->OfferedHouses->Accept(*tile) ||                      // a building that is offered
       (allowsBuildingTaps && shown_->city.HandlePop(tap.origin))) {  // a building that waits to be unwrapped
     CollapseComplaints();
     return;
@@ -128,8 +128,8 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
 
 // An offered building or a sign comes first, even if somebody walks in front of it.
 bool CityHand::tapAgent(const Tap& tap) const {
-  if (!AgentTapHandler || hasOpenScreen() || models_->Plan.EnabledTiles) return false;
-  if (tap.tile && (models_->Offers.IsOffered(*tap.tile) || isSign(*tap.tile))) return false;
+  if (!AgentTapHandler || hasOpenScreen() || systems_->BuildModeModel->EnabledTiles) return false;
+  if (tap.tile && (systems_->OfferedHouses->IsOffered(*tap.tile) || isSign(*tap.tile))) return false;
   return AgentTapHandler(tap.camera, tap.point);
 }
 
@@ -143,15 +143,15 @@ bool CityHand::tapLandscape(const Tap& tap) const {
 bool CityHand::refuseTap(const Tap& tap) const {
   const bool isScreenOpen = hasOpenScreen();
   const bool isChoosingTool =
-      screens_->IsOnTop(screens::kTools) && models_->Plan.BuildMode.Value() == BuildModeType::NONE;
-  const auto& allowedTiles = models_->Plan.EnabledTiles;
+      screens_->IsOnTop(screens::kTools) && systems_->BuildModeModel->BuildMode.Value() == BuildModeType::NONE;
+  const auto& allowedTiles = systems_->BuildModeModel->EnabledTiles;
   const bool isElsewhere = allowedTiles && !allowedTiles->contains(tap.origin.index);
   if (isScreenOpen ? isChoosingTool : isElsewhere) showEffect(tap);
   return isScreenOpen || isElsewhere;
 }
 
 bool CityHand::tapAsGuest(const Tap& tap) const {
-  if (!models_->Board.IsVisiting()) return false;
+  if (!systems_->GameboardModel->IsVisiting()) return false;
   showEffect(tap);
   const auto handler = GuestTapHandler;  // a copy, as it may reset itself
   if (!handler || !handler(tap.origin)) inspect(tap);
@@ -170,30 +170,31 @@ bool CityHand::tapAction(const Tap& tap) const {
 
 void CityHand::inspect(const Tap& tap) const {
   if (limits_->HintObjects()) return;  // the card would cover the hint
-  const ZoneType zone = tap.tileData->ZoneType(models_->ProtoDB);
+  const ZoneType zone = tap.tileData->ZoneType(systems_->Session.ProtoDB);
   const bool isBuilding = zone != ZoneType::EMPTY && zone != ZoneType::ROAD && IsBuilt(*tap.tileData) &&
-                          !IsUnknown(models_->ProtoDB, *tap.tileData);
-  const bool isLocked = !models_->Board.IsVisiting() && !models_->Land.IsUnlocked(tap.origin.index);
+                          !IsUnknown(systems_->Session.ProtoDB, *tap.tileData);
+  const bool isLocked =
+      !systems_->GameboardModel->IsVisiting() && !systems_->LandSubdivisionSystem->IsUnlocked(tap.origin.index);
   // Land whose score is reached opens at any touch, not only through its sign.
-  const auto sign = isLocked ? models_->Land.GetReadySign(tap.origin.index) : std::nullopt;
+  const auto sign = isLocked ? systems_->LandSubdivisionSystem->GetReadySign(tap.origin.index) : std::nullopt;
   if (sign) return input_->LandRequested.raise(TileCoordinates(*sign));
   if (isBuilding || isLocked) input_->Inspect(tap.origin);
 }
 
 void CityHand::showEffect(const Tap& tap, bool givesCoins) const {
-  ShowTouchEffect(*shown_, *models_, *tap.tile, tap.camera, tap.point, givesCoins);
+  ShowTouchEffect(*shown_, *systems_, *tap.tile, tap.camera, tap.point, givesCoins);
 }
 
-bool CityHand::isSign(TileCoordinates tile) const { return models_->Land.IsActiveSign(tile.index); }
+bool CityHand::isSign(TileCoordinates tile) const { return systems_->LandSubdivisionSystem->IsActiveSign(tile.index); }
 
 // While planning, lines are drawn on the ground, even behind a roof.
 std::optional<TileCoordinates> CityHand::tileToDrag(const glm::vec2& point) const {
-  return models_->Plan.IsBuildPanel.Value() ? plotAt(point) : tileAt(point);
+  return systems_->BuildModeModel->IsBuildPanel.Value() ? plotAt(point) : tileAt(point);
 }
 
 void CityHand::OnDragStarted(PointerEvent& event) {
   const auto tile = tileToDrag(event.pressPosition);
-  if (tile && !screens_->Controller() && models_->Offers.IsOffered(*tile)) {
+  if (tile && !screens_->Controller() && systems_->OfferedHouses->IsOffered(*tile)) {
     swipeStart_ = tile;
     cameraLock_ = CameraLockSystem::GetHandle();
   }
@@ -205,8 +206,8 @@ void CityHand::OnDragMoved(PointerEvent& event) {
   if (!camera_ || !shown_) return;
   const auto tile = tileToDrag(event.position);
   if (swipeStart_ && tile && !(*tile == *swipeStart_)) {
-    models_->Offers.Accept(*tile);
-    models_->Offers.Accept(*swipeStart_);
+    systems_->OfferedHouses->Accept(*tile);
+    systems_->OfferedHouses->Accept(*swipeStart_);
   }
   if (input_ && tile) input_->Drag(*tile, event);
   if (camera_) camera_->HandleDrag(event);

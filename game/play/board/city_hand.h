@@ -82,7 +82,7 @@ class CityHand final : public engine::Component,
   ScreenRequests* requests_ = nullptr;
   engine::Ref<GameboardCameraController> camera_;
   std::optional<ShownBoard> shown_;
-  std::optional<BoardModels> models_;
+  const CitySystems* systems_ = nullptr;
   engine::Ref<BuildingMarkers> markers_;
   std::optional<TileCoordinates> swipeStart_;  // the drag began on an offered building: it accepts all that it crosses
   base::Hold cameraLock_;

@@ -151,7 +151,6 @@ void BringFreePlotIntoView(const CityRoot& root) {
   const engine::Camera* camera = root.UIContext->CityCamera.get();
   const auto* tiles = root.GameboardModel->AllTiles();
   if (!camera || !tiles || !root.ShownBoard || !root.GameboardCameraSystem->IsFree()) return;
-  const BoardModels models = BoardModelsOf(*root.City);
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
   std::vector<glm::vec2> plots;  // their middles, the nearest first
   for (const auto& [index, tileData] : *tiles) {
@@ -161,7 +160,7 @@ void BringFreePlotIntoView(const CityRoot& root) {
       plots.emplace_back(glm::vec2(coordinates.x, coordinates.y) + 0.5f);
   }
   std::ranges::sort(plots, {}, [&](const glm::vec2& plot) { return glm::distance(plot, focus); });
-  const auto isBare = [&](const engine::Ray& ray) { return !TouchedBuilding(ray, *root.ShownBoard, models); };
+  const auto isBare = [&](const engine::Ray& ray) { return !TouchedBuilding(ray, *root.ShownBoard, *root.City); };
   const auto isInSight = [&](const glm::vec2& plot) {
     return isSeen(*camera, plot, kLow, kHigh) &&
            isBare(camera->ray(glm::vec2(camera->worldToScreen({plot.x, 0, plot.y}))));

@@ -113,20 +113,21 @@ void ShowGroundEffect(const ShownBoard& shown, const engine::Camera& camera, con
   effectObject.transform().setLocalScale(glm::vec3(std::max(1.0f, viewHeight / kNearViewTiles)));
 }
 
-void ShowTouchEffect(const ShownBoard& shown, const BoardModels& models, TileCoordinates tile,
+void ShowTouchEffect(const ShownBoard& shown, const CitySystems& systems, TileCoordinates tile,
                      const engine::Camera& camera, const glm::vec2& point, bool givesCoins) {
-  const ProtoSubdivision* area =
-      models.Land.IsActiveSign(tile.index) ? models.Land.GetSubdivision(tile.index) : nullptr;
+  const ProtoSubdivision* area = systems.LandSubdivisionSystem->IsActiveSign(tile.index)
+                                     ? systems.LandSubdivisionSystem->GetSubdivision(tile.index)
+                                     : nullptr;
   SceneObject* sign = area ? shown.land.SignAt(tile) : nullptr;
-  if (sign && models.Board.CityScore.Value() < area->UnlockAmount) return shakeLockedSign(*sign);
-  const TileCoordinates origin = models.Board.GetOriginTile(tile);
-  const TilePtr data = models.Board.Get(origin);
-  const ZoneType zone = data ? data->ZoneType(models.ProtoDB) : ZoneType::EMPTY;
+  if (sign && systems.GameboardModel->CityScore.Value() < area->UnlockAmount) return shakeLockedSign(*sign);
+  const TileCoordinates origin = systems.GameboardModel->GetOriginTile(tile);
+  const TilePtr data = systems.GameboardModel->Get(origin);
+  const ZoneType zone = data ? data->ZoneType(systems.Session.ProtoDB) : ZoneType::EMPTY;
   const GameboardView& layer = sign ? static_cast<const GameboardView&>(shown.land) : shown.city;
   const GameboardView::Data* touched = layer.Find(origin);
   if (!touched || !touched->object || (!sign && (zone == ZoneType::EMPTY || zone == ZoneType::ROAD)))
     return ShowGroundEffect(shown, camera, point);
-  const std::string ownSound = data ? ProtoBuilding::Find(models.ProtoDB, data->Id.value_or("")).TapSound : "";
+  const std::string ownSound = data ? ProtoBuilding::Find(systems.Session.ProtoDB, data->Id.value_or("")).TapSound : "";
   if (!givesCoins) RaiseAudio(ownSound.empty() ? soundOf(zone) : ownSound);
   Bounce::Begin(*touched->object);
   // What stands in front of the wall moves, too.

@@ -12,7 +12,7 @@ namespace game {
 
 // Depends on the object on the tile, or else on the ground. With `givesCoins` a building makes no sound, as the coins
 // do.
-void ShowTouchEffect(const ShownBoard& shown, const BoardModels& models, TileCoordinates tile,
+void ShowTouchEffect(const ShownBoard& shown, const CitySystems& systems, TileCoordinates tile,
                      const engine::Camera& camera, const glm::vec2& point, bool givesCoins = false);
 // For everything except buildings.
 void ShowGroundEffect(const ShownBoard& shown, const engine::Camera& camera, const glm::vec2& point);

@@ -55,15 +55,15 @@ float heightOf(engine::SceneObject* built) {
 }
 }  // namespace
 
-void ViewClearer::Initialize(const ShownBoard& shown, const BoardModels& models, GameboardCameraController& camera) {
+void ViewClearer::Initialize(const ShownBoard& shown, const CitySystems& systems, GameboardCameraController& camera) {
   shown_.emplace(shown);
-  models_.emplace(models);
+  systems_ = &systems;
   camera_ = engine::Ref<GameboardCameraController>(&camera);
   const auto comeToCity = [this] {  // on entering any city: its construction sites are not new
-    for (const int32_t site : models_->Board.constructing) siteAppearedAt_[site] = -kNewSiteSeconds;
+    for (const int32_t site : systems_->GameboardModel->constructing) siteAppearedAt_[site] = -kNewSiteSeconds;
   };
   comeToCity();
-  listen(models.Board.OnGameboardInitialized, comeToCity);
+  listen(systems.GameboardModel->OnGameboardInitialized, comeToCity);
 }
 
 engine::SceneObject* ViewClearer::objectOnTile(TileCoordinates tile) const {
@@ -89,11 +89,11 @@ void ViewClearer::addBetween(Tiles& found, const glm::vec3& from, const glm::vec
     const glm::vec3 position = glm::floor(glm::mix(localFrom, localTo, share));
     const TileCoordinates tile(static_cast<int32_t>(position.x), static_cast<int32_t>(position.z));
     if (std::exchange(previousTile, tile) != tile) {
-      origin = models_->Board.GetOriginTile(tile);
+      origin = systems_->GameboardModel->GetOriginTile(tile);
       const engine::SceneObject* land = foldsTrees ? objectOnTile(origin) : nullptr;
       const bool hasTrees = land && std::ranges::any_of(land->children(), isTree);
       if (hasTrees)
-        roof = models_->Board.IsRoad(origin) ? kStallHeight : kTreeHeight;
+        roof = systems_->GameboardModel->IsRoad(origin) ? kStallHeight : kTreeHeight;
       else
         roof = foldsBuildings ? heightOf(shown_->city.GetBuilding(origin)) : 0;
     }
@@ -105,11 +105,11 @@ void ViewClearer::addBetween(Tiles& found, const glm::vec3& from, const glm::vec
 // Whether the target is in this building's garden, on the side away from the camera.
 bool ViewClearer::isBehind(TileCoordinates origin, const glm::vec3& from, const glm::vec3& to) const {
   constexpr float kGardenTiles = 0.2f, kStepTiles = 0.05f;
-  const TilePtr tileData = models_->Board.Get(origin);
+  const TilePtr tileData = systems_->GameboardModel->Get(origin);
   const engine::SceneObject* object = shown_->city.GetBuilding(origin);
   const engine::SceneObject* roof = RoofOf(object);
   if (!tileData || !roof) return false;
-  const Footprint ground(ProtoBuilding::Find(models_->ProtoDB, tileData->Id.value_or("")), tileData->Rotation);
+  const Footprint ground(ProtoBuilding::Find(systems_->Session.ProtoDB, tileData->Id.value_or("")), tileData->Rotation);
   const glm::vec3 middle = object->transform().position(), way = glm::normalize(to - from);
   const float maxTiles = static_cast<float>(std::max(ground.x, ground.z)) * 1.5f;
   for (float back = 0; back < maxTiles; back += kStepTiles) {
@@ -140,12 +140,12 @@ void ViewClearer::addInFrontOfSites(Tiles& found) {
     addBetween(found, camera_->transform().position(), ground + glm::vec3(0, kScaffoldHeight, 0), kOwnTiles);
     std::erase(found, TileCoordinates(tileIndex));
   };
-  if (models_->Plan.BuildMode.Value() == BuildModeType::ZONE) {
-    for (const auto& [tileIndex, tileData] : models_->Plan.Planned())
-      if (tileData && tileData->ZoneType(models_->ProtoDB) != ZoneType::EMPTY) add(tileIndex);
+  if (systems_->BuildModeModel->BuildMode.Value() == BuildModeType::ZONE) {
+    for (const auto& [tileIndex, tileData] : systems_->BuildModeModel->Planned())
+      if (tileData && tileData->ZoneType(systems_->Session.ProtoDB) != ZoneType::EMPTY) add(tileIndex);
   }
   const double now = engine::frameTime().now;
-  const auto& sites = models_->Board.constructing.items();
+  const auto& sites = systems_->GameboardModel->constructing.items();
   std::erase_if(siteAppearedAt_,
                 [&](const auto& entry) { return std::ranges::find(sites, entry.first) == sites.end(); });
   for (const int32_t site : sites)
@@ -161,10 +161,11 @@ std::optional<TileCoordinates> ViewClearer::addInFrontOfWatched(Tiles& found, co
       addBetween(found, from, watched + camera_->transform().right() * side, kHalfCarLength, watch.foldsTrees,
                  watch.foldsBuildings);
   std::optional<TileCoordinates> watchedOrigin;
-  const TileCoordinates watchedTile = models_->Board.GetOriginTile(TileAt(shown_->root.transform(), watched));
-  if (!models_->Board.IsRoad(watchedTile)) std::erase(found, watchedOrigin.emplace(watchedTile));
+  const TileCoordinates watchedTile =
+      systems_->GameboardModel->GetOriginTile(TileAt(shown_->root.transform(), watched));
+  if (!systems_->GameboardModel->IsRoad(watchedTile)) std::erase(found, watchedOrigin.emplace(watchedTile));
   if (watch.staysOutdoors && isBehind(watchedTile, from, watched)) found.push_back(watchedTile);
-  for (const TileCoordinates tile : watch.occupies) found.push_back(models_->Board.GetOriginTile(tile));
+  for (const TileCoordinates tile : watch.occupies) found.push_back(systems_->GameboardModel->GetOriginTile(tile));
   return watchedOrigin;
 }
 
@@ -186,7 +187,7 @@ void ViewClearer::addInFrontOfNewest(Tiles& found) const {
   const glm::vec3 from = camera_->transform().position(), wall(0, kWallHeight, 0);
   addBetween(found, from, newest->place + wall, kOwnTiles);
   for (const glm::vec3& position : newest->others) addBetween(found, from, position + wall, kOwnTiles);
-  std::erase(found, models_->Board.GetOriginTile(TileAt(shown_->root.transform(), newest->place)));
+  std::erase(found, systems_->GameboardModel->GetOriginTile(TileAt(shown_->root.transform(), newest->place)));
 }
 
 void ViewClearer::onLateUpdate() {
@@ -194,7 +195,7 @@ void ViewClearer::onLateUpdate() {
   // Recomputed only when the camera moves: anything that appears later is what the player is looking at.
   const glm::vec3 cameraPosition = camera_->transform().position();
   const bool hasMoved = std::exchange(lastCameraPosition_, cameraPosition) != cameraPosition;
-  const bool isPlanning = models_->Plan.IsBuildPanel.Value();
+  const bool isPlanning = systems_->BuildModeModel->IsBuildPanel.Value();
   if (isPlanning)
     inFrontOfFocus_.clear();
   else if (hasMoved)

@@ -16,7 +16,7 @@ class ViewClearer final : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Followers;  // after the camera has moved
 
-  void Initialize(const ShownBoard& shown, const BoardModels& models, GameboardCameraController& camera);
+  void Initialize(const ShownBoard& shown, const CitySystems& systems, GameboardCameraController& camera);
   struct Watch {
     glm::vec2 place;
     float halfWidth = 0;                    // how far it must be visible on either side
@@ -43,7 +43,7 @@ class ViewClearer final : public engine::Component {
   engine::SceneObject* objectOnTile(TileCoordinates tile) const;  // a building, a street, or free land
 
   std::optional<ShownBoard> shown_;
-  std::optional<BoardModels> models_;
+  const CitySystems* systems_ = nullptr;
   engine::Ref<GameboardCameraController> camera_;
   glm::vec3 lastCameraPosition_{0};
   Tiles inFrontOfFocus_;

@@ -45,9 +45,8 @@
 namespace game {
 
 void PlayerCity::Initialize(ModelRoot& root) {
-  const BoardModels models = BoardModelsOf(*root.City);
   root_ = &root;
-  root.ShownBoard = &shown_.emplace(ShowBoard(models, &object()));
+  root.ShownBoard = &shown_.emplace(ShowBoard(*root.City, &object()));
   auto& life = engine::makeObject("Life", &shown_->root).add<CityLife>();
   life.Initialize(root);
   auto* notice = engine::World::current().first<TroubleNotice>();
@@ -58,7 +57,7 @@ void PlayerCity::Initialize(ModelRoot& root) {
     notice->Initialize(*root.TransactionProcessor);
   }
   auto& clearer = engine::makeObject("ViewClearer", &shown_->root).add<ViewClearer>();
-  clearer.Initialize(*shown_, models, *controller);
+  clearer.Initialize(*shown_, *root.City, *controller);
   clearer.Watched = [&root] { return WatchedPlace(root); };
   attachHand(*controller, life);
   holdCamera(*controller);

@@ -345,7 +345,6 @@ void GameboardViewCritters::OnInspect(std::optional<TileCoordinates> tile) {
 }
 
 bool GameboardViewCritters::Tap(const engine::Camera& cityCamera, const glm::vec2& point) {
-  const BoardModels models = BoardModelsOf(*city_);
   const glm::vec3 from = cityCamera.transform().position();
   Critter* nearest = nullptr;
   float nearestDistance = 1;
@@ -354,7 +353,7 @@ bool GameboardViewCritters::Tap(const engine::Camera& cityCamera, const glm::vec
     const glm::vec3 middle = critter->transform().position() + glm::vec3(0, height, 0),
                     at = cityCamera.worldToScreen(middle);
     const float away = glm::distance(glm::vec2(at), point) / (finger * cityCamera.pixels().y);
-    if (at.z > 0 && away < nearestDistance && !IsBehindBuilding(from, middle, *shown_, models)) {
+    if (at.z > 0 && away < nearestDistance && !IsBehindBuilding(from, middle, *shown_, *city_)) {
       nearestDistance = away;
       nearest = critter;
     }

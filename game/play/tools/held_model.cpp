@@ -14,14 +14,13 @@
 
 namespace game {
 
-HeldModel::HeldModel(const BoardModels& models, const HappinessSystem& happiness, const HeldBuilding& held,
-                     engine::SceneObject& hand, glm::vec2 place)
-    : hand_(hand), object_(MakeBuilding(models, held.Data(), {}, hand)), place_(place) {
+HeldModel::HeldModel(const CitySystems& city, const HeldBuilding& held, engine::SceneObject& hand, glm::vec2 place)
+    : hand_(hand), object_(MakeBuilding(city, held.Data(), {}, hand)), place_(place) {
   hand_.transform().setLocalPosition({place.x, 0, place.y});
   if (!object_) return;
   object_->transform().setLocalPosition({0, 0, 0});
-  if (!held.IsNew() && ProtoBuilding::Find(models.ProtoDB, held.Data().Id.value_or("")).AffectedByHappiness())
-    Mood::ShowOn(*object_, happiness.GetHappiness(held.Origin().index));
+  if (!held.IsNew() && ProtoBuilding::Find(city.Session.ProtoDB, held.Data().Id.value_or("")).AffectedByHappiness())
+    Mood::ShowOn(*object_, city.HappinessSystem->GetHappiness(held.Origin().index));
   MaterialMapper::Instance().RemapMaterials(*object_, MaterialMapType::BEND);
   roofHeight_ = HeightOfRoof(*object_);
 }

@@ -9,16 +9,14 @@
 
 namespace game {
 
-class HappinessSystem;
-struct BoardModels;
+class CitySystems;
 
 class HeldModel {
  public:
   static constexpr float kHoverHeight = 0.7f;  // above the ground, while it moves or covers something
 
   // `hand`: the object that moves, and carries the model. `place`: the middle of the building on the board.
-  HeldModel(const BoardModels& models, const HappinessSystem& happiness, const HeldBuilding& held,
-            engine::SceneObject& hand, glm::vec2 place);
+  HeldModel(const CitySystems& city, const HeldBuilding& held, engine::SceneObject& hand, glm::vec2 place);
 
   void Refresh(const HeldBuilding& held);
   // True on arrival. `movesAtOnce`: does not lag behind.

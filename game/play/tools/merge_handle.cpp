@@ -57,8 +57,7 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   root_->GameboardCameraSystem->Press();  // stops following anything
   focusBefore_ = root_->GameboardCameraSystem->FocusPoint.Value();
   const glm::vec2 middle = MiddleAt(*held_, held_->Target());
-  model_ = std::make_unique<HeldModel>(BoardModelsOf(*root_->City), *root_->HappinessSystem, *held_, object(),
-                                       place.value_or(middle));
+  model_ = std::make_unique<HeldModel>(*root_->City, *held_, object(), place.value_or(middle));
   heldGround_ = std::make_unique<HeldGround>(*root_->ShownBoard, *root_->BuildModeModel, *held_, screen_);
   drag_ = std::make_unique<HeldDrag>(*root_);
   object().add<engine::PickBox>();

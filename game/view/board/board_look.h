@@ -4,7 +4,7 @@
 #include "base/data/field_table.h"
 #include "engine/draw/material_asset.h"
 #include "engine/motion/curve.h"
-#include "game/view/board/board_models.h"
+#include "game/data/records/building.h"
 #include "game/view/buildings/building_asset.h"
 #include "game/view/colors/color_profile.h"
 

@@ -94,8 +94,8 @@ struct Nearest {
   }
 };
 
-bool isBuilding(const GameboardView::Data& tileView, const BoardModels& models) {
-  const ZoneType zone = tileView.data ? tileView.data->ZoneType(models.ProtoDB) : ZoneType::EMPTY;
+bool isBuilding(const GameboardView::Data& tileView, const CitySystems& systems) {
+  const ZoneType zone = tileView.data ? tileView.data->ZoneType(systems.Session.ProtoDB) : ZoneType::EMPTY;
   return zone != ZoneType::EMPTY && zone != ZoneType::ROAD;
 }
 }  // namespace
@@ -107,21 +107,21 @@ std::optional<TileCoordinates> TouchedOffer(const engine::Ray& ray, const ShownB
   return nearest.tile;
 }
 
-static Nearest nearestBuilding(const engine::Ray& ray, const ShownBoard& shown, const BoardModels& models) {
+static Nearest nearestBuilding(const engine::Ray& ray, const ShownBoard& shown, const CitySystems& systems) {
   Nearest nearest{ray};
   shown.city.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
-    if (tileView.object && isBuilding(tileView, models)) nearest.consider(tile, *tileView.object);
+    if (tileView.object && isBuilding(tileView, systems)) nearest.consider(tile, *tileView.object);
   });
   return nearest;
 }
 
 std::optional<TileCoordinates> TouchedBuilding(const engine::Ray& ray, const ShownBoard& shown,
-                                               const BoardModels& models) {
-  return nearestBuilding(ray, shown, models).tile;
+                                               const CitySystems& systems) {
+  return nearestBuilding(ray, shown, systems).tile;
 }
 
-bool IsBehindBuilding(const glm::vec3& from, const glm::vec3& to, const ShownBoard& shown, const BoardModels& models) {
-  return nearestBuilding({from, to - from}, shown, models).distance < 1;
+bool IsBehindBuilding(const glm::vec3& from, const glm::vec3& to, const ShownBoard& shown, const CitySystems& systems) {
+  return nearestBuilding({from, to - from}, shown, systems).distance < 1;
 }
 
 static Nearest nearestThing(const engine::Ray& ray, const ShownBoard& shown) {
@@ -144,7 +144,7 @@ bool IsOnTop(const engine::Ray& ray, const engine::SceneObject& object, const Sh
 }
 
 std::optional<TileCoordinates> TouchedBuildingOrSign(const engine::Ray& ray, const ShownBoard& shown,
-                                                     const BoardModels& models) {
+                                                     const CitySystems& systems) {
   // A direct hit wins; otherwise use the box nearest to the finger.
   std::optional<TileCoordinates> found;
   std::pair nearest{true, std::numeric_limits<float>::max()};  // missed, distance
@@ -161,11 +161,11 @@ std::optional<TileCoordinates> TouchedBuildingOrSign(const engine::Ray& ray, con
     if (tileView.object && tileView.object->active()) lookAt(tile, *tileView.object);
   };
   shown.city.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
-    if (isBuilding(tileView, models)) consider(tile, tileView);
+    if (isBuilding(tileView, systems)) consider(tile, tileView);
   });
   shown.offers.ForEach(lookAt);
   shown.land.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
-    if (models.Land.IsActiveSign(tile.index)) consider(tile, tileView);
+    if (systems.LandSubdivisionSystem->IsActiveSign(tile.index)) consider(tile, tileView);
   });
   return found;
 }

@@ -25,10 +25,10 @@ std::optional<TileCoordinates> TouchedOffer(const engine::Ray& ray, const ShownB
 
 // The tile of the building whose wall or roof was touched. Null for ground and streets.
 std::optional<TileCoordinates> TouchedBuilding(const engine::Ray& ray, const ShownBoard& shown,
-                                               const BoardModels& models);
+                                               const CitySystems& systems);
 
 // Whether a building stands between the two points.
-bool IsBehindBuilding(const glm::vec3& from, const glm::vec3& to, const ShownBoard& shown, const BoardModels& models);
+bool IsBehindBuilding(const glm::vec3& from, const glm::vec3& to, const ShownBoard& shown, const CitySystems& systems);
 
 // The tile of whatever is visible there: a building, a tree, a lamp or bare ground. Null beside the board.
 std::optional<TileCoordinates> TouchedTile(const engine::Ray& ray, const ShownBoard& shown);
@@ -38,6 +38,6 @@ bool IsOnTop(const engine::Ray& ray, const engine::SceneObject& object, const Sh
 
 // The tile of the nearest building, site or sign. Null if the ray only meets ground.
 std::optional<TileCoordinates> TouchedBuildingOrSign(const engine::Ray& ray, const ShownBoard& shown,
-                                                     const BoardModels& models);
+                                                     const CitySystems& systems);
 
 }  // namespace game

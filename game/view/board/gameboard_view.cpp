@@ -24,20 +24,20 @@ using engine::SceneObject;
 
 static constexpr float kLawnHeight = 0.035f, kPaperHeight = 0.002f;  // heights above the ground
 
-void GameboardView::Initialize(const BoardModels& models, Ref<BoardLook> look) {
+void GameboardView::Initialize(const CitySystems& systems, Ref<BoardLook> look) {
   subscriptions_.end();
-  models_.emplace(models);
+  systems_ = &systems;
   look_ = look;
-  subscriptions_ += models.Board.OnChanged.on(engine::safely([this](TileCoordinates tile) {
+  subscriptions_ += systems.GameboardModel->OnChanged.on(engine::safely([this](TileCoordinates tile) {
     if (!redrawsAll_) redraw(tile);
   }));
-  subscriptions_ += models.Board.OnGameboardInitialized.on(engine::safely([this] { redrawsAll_ = true; }));
-  subscriptions_ += models.Plan.BuildMode.Changed.on(engine::safely([this] { refreshLayers(); }));
-  subscriptions_ += models.Plan.BuildZone.Changed.on(engine::safely([this] {
-    const BuildModeModel& plan = models_->Plan;  // without a zone, the tool is just being put away
+  subscriptions_ += systems.GameboardModel->OnGameboardInitialized.on(engine::safely([this] { redrawsAll_ = true; }));
+  subscriptions_ += systems.BuildModeModel->BuildMode.Changed.on(engine::safely([this] { refreshLayers(); }));
+  subscriptions_ += systems.BuildModeModel->BuildZone.Changed.on(engine::safely([this] {
+    const BuildModeModel& plan = *systems_->BuildModeModel;  // without a zone, the tool is just being put away
     if (plan.BuildMode.Value() == BuildModeType::ZONE && plan.BuildZone.Value() != ZoneType::EMPTY) refreshLayers();
   }));
-  subscriptions_ += models.Plan.IsBuildPanel.Changed.on(engine::safely([this] { refreshLayers(); }));
+  subscriptions_ += systems.BuildModeModel->IsBuildPanel.Changed.on(engine::safely([this] { refreshLayers(); }));
   redrawsAll_ = true;
   onInitialized();
 }
@@ -50,16 +50,16 @@ void GameboardView::ShowSights(StreetSights& sights) {
 // ---- tiles affected by the current tool ----
 
 bool GameboardView::isAffectedByTool(TileCoordinates tile, const TileData& data) const {
-  const IProtoDatabase& db = models_->ProtoDB;
-  const BuildModeModel& plan = models_->Plan;
+  const IProtoDatabase& db = systems_->Session.ProtoDB;
+  const BuildModeModel& plan = *systems_->BuildModeModel;
   const ZoneType zone = data.ZoneType(db);
   const bool isEmpty = zone == ZoneType::EMPTY, isPending = plan.AnyChanges(tile);
   const auto isSavedRoad = [&] {
-    const TilePtr saved = models_->Board.Get(tile);
+    const TilePtr saved = systems_->GameboardModel->Get(tile);
     return saved && saved->ZoneType(db) == ZoneType::ROAD;
   };
   if (plan.BuildMode.Value() == BuildModeType::NONE) return isPending;
-  if (!models_->Land.IsUnlocked(tile.index)) return false;
+  if (!systems_->LandSubdivisionSystem->IsUnlocked(tile.index)) return false;
   switch (plan.BuildMode.Value()) {
     case BuildModeType::STORAGE:
       return zone == ZoneType::FROSTING && isPending;
@@ -68,7 +68,7 @@ bool GameboardView::isAffectedByTool(TileCoordinates tile, const TileData& data)
     case BuildModeType::ZONE: {
       if (!isEmpty) return zone != ZoneType::ROAD && isPending;
       const ProtoBuilding* kind = ProtoBuilding::GetCake2(db, plan.BuildZone.Value(), 0);
-      return HasRequiredNeighbour(models_->Board, db, tile,
+      return HasRequiredNeighbour(*systems_->GameboardModel, db, tile,
                                   kind && kind->ZoneData ? kind->ZoneData->Rule : AdjacencyRule::FREE);
     }
     case BuildModeType::ERASE:
@@ -86,16 +86,17 @@ int GameboardView::GetLayer(TileCoordinates tile, const TileData& data) const {
 }
 
 void GameboardView::refreshLayer(TileCoordinates tile, Data& tileView) const {
-  const TilePtr data = models_->Plan.Get(tile);
+  const TilePtr data = systems_->BuildModeModel->Get(tile);
   if (!tileView.object || !data) return;
   const int layer = GetLayer(tile, *data);
   // When building roads, mark all free land, as a road may start anywhere.
-  const bool showsGrid = layer == engine::Layer::Overlay ||
-                         (models_->Plan.BuildMode.Value() == BuildModeType::ROAD &&
-                          data->ZoneType(models_->ProtoDB) == ZoneType::EMPTY && models_->Land.IsUnlocked(tile.index));
+  const bool showsGrid =
+      layer == engine::Layer::Overlay || (systems_->BuildModeModel->BuildMode.Value() == BuildModeType::ROAD &&
+                                          data->ZoneType(systems_->Session.ProtoDB) == ZoneType::EMPTY &&
+                                          systems_->LandSubdivisionSystem->IsUnlocked(tile.index));
   if (tileView.object->layer() != layer) tileView.object->setLayers(layer);
   // Without a tool the whole grid fades out, so keep its tiles marked until the next tool is taken.
-  if (!showsGrid && models_->Plan.BuildMode.Value() == BuildModeType::NONE) return;
+  if (!showsGrid && systems_->BuildModeModel->BuildMode.Value() == BuildModeType::NONE) return;
   if (std::exchange(tileView.isMarked, showsGrid) != showsGrid)
     engine::setValue(*tileView.object, "_GridFade", showsGrid ? 1.0f : 0.0f);
 }
@@ -116,7 +117,7 @@ const GameboardView::Data* GameboardView::Find(TileCoordinates tile) const {
 GameboardView::Data* GameboardView::tileViewAt(TileCoordinates tile) { return const_cast<Data*>(Find(tile)); }
 
 void GameboardView::onLateUpdate() {
-  if (!models_) return;
+  if (!systems_) return;
   const size_t limit = tilesPerFrame_;
   auto* keptTiles = object().get<KeptTiles>();
   if (redrawsAll_) {
@@ -125,7 +126,7 @@ void GameboardView::onLateUpdate() {
     if (keptTiles) keptTiles->Clear();
     // Also redraw tiles that only the last city had.
     for (const auto& [index, tileView] : tileViews_) changedTiles_.insert(index);
-    if (const BoardTiles::Tiles* tiles = models_->Board.AllTiles()) {
+    if (const BoardTiles::Tiles* tiles = systems_->GameboardModel->AllTiles()) {
       for (const auto& [index, tileData] : *tiles) changedTiles_.insert(index);
     }
   }
@@ -212,8 +213,8 @@ int32_t GameboardView::distanceFromBuildings(TileCoordinates tile) const {
   for (int32_t x = -2; x <= 2; ++x) {
     for (int32_t y = -2; y <= 2; ++y) {
       if (x == 0 && y == 0) continue;
-      const TilePtr neighbour = models_->Plan.GetInternal((tile + TileCoordinates(x, y)).index);
-      if (!neighbour || neighbour->ZoneType(models_->ProtoDB) == ZoneType::EMPTY) continue;
+      const TilePtr neighbour = systems_->BuildModeModel->GetInternal((tile + TileCoordinates(x, y)).index);
+      if (!neighbour || neighbour->ZoneType(systems_->Session.ProtoDB) == ZoneType::EMPTY) continue;
       if (std::max(std::abs(x), std::abs(y)) == 1) return 1;
       distance = 2;
     }
@@ -225,7 +226,7 @@ void GameboardView::AnimateLowering(TileCoordinates tile, SceneObject& object, c
   PlacementAnimation::Begin(object, {.motion = PlacementAnimation::Motion::Fall, .from = from, .delaySeconds = delay});
   const Data* tileView = Find(tile);
   if (!tileView || !tileView->data) return;
-  const Footprint ground(ProtoBuilding::Find(models_->ProtoDB, tileView->data->Id.value_or("")),
+  const Footprint ground(ProtoBuilding::Find(systems_->Session.ProtoDB, tileView->data->Id.value_or("")),
                          tileView->data->Rotation);
   for (int32_t i = 0; i < ground.size(); ++i) {
     if (SceneObject* lawn = spawnLawn(tile + ground.OffsetAt(i)))
@@ -252,16 +253,16 @@ SceneObject* GameboardView::spawnOpenLand(TileCoordinates tile, GameboardRandom&
 }
 
 bool GameboardView::isDrawnByPlan(TileCoordinates tile) const {
-  const BuildModeModel& plan = models_->Plan;
+  const BuildModeModel& plan = *systems_->BuildModeModel;
   if (plan.AnyChanges(tile)) return true;
   const TilePtr road = plan.GetInternal(tile.index);
-  return road && road->ZoneType(models_->ProtoDB) == ZoneType::ROAD &&
+  return road && road->ZoneType(systems_->Session.ProtoDB) == ZoneType::ROAD &&
          std::any_of(TileCoordinates::CardinalNeighbors.begin(), TileCoordinates::CardinalNeighbors.end(),
                      [&](TileCoordinates step) { return plan.AnyChanges(tile + step); });
 }
 
 SceneObject* GameboardView::spawnRoad(const ITileGetter& tiles, TileCoordinates tile) {
-  const auto mask = [&](TileCoordinates road) { return RoadMask(tiles, models().ProtoDB, road); };
+  const auto mask = [&](TileCoordinates road) { return RoadMask(tiles, systems().Session.ProtoDB, road); };
   int32_t arms = mask(tile);
   for (const FacingJunction& junction : kFacingJunctions) {
     if (junction.mask != arms) continue;
@@ -342,7 +343,7 @@ void GameboardView::decorateStreet(SceneObject& road, TileCoordinates tile) cons
   constexpr float kCornerDistance = 0.54f;
   const auto isAtCorner = [&](bool isFar) {
     const glm::vec3 next = road.transform().rotation() * glm::vec3(isFar ? -1 : 1, 0, isFar ? 1 : -1);
-    return models_->Board.IsRoad(
+    return systems_->GameboardModel->IsRoad(
         tile + TileCoordinates(static_cast<int32_t>(std::lround(next.x)), static_cast<int32_t>(std::lround(next.z))));
   };
   for (size_t i = 0; sights && i < sights->size(); ++i) {
@@ -379,14 +380,14 @@ static void shareTiling(const SceneObject& object, const std::shared_ptr<engine:
 }
 
 SceneObject* GameboardView::spawnBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random) {
-  const ProtoBuilding& building = ProtoBuilding::Find(models().ProtoDB, data.Id.value_or(""));
+  const ProtoBuilding& building = ProtoBuilding::Find(systems().Session.ProtoDB, data.Id.value_or(""));
   GameboardRandom forLand = random;
   const BuildingVariation found =
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
   if (!found.Prefab) return spawnOpenLand(tile, forLand);
   SceneObject* instance = place(found.Prefab, FootprintCentre(tile, building, data.Rotation), YawOf(data.Rotation));
   if (instance && look().TilingMaterial) shareTiling(*instance, look().TilingMaterial->material());
-  if (instance) PaintModel(*instance, GetPaletteByProtoId(models_->ProtoDB, data.PaletteId.value_or("")));
+  if (instance) PaintModel(*instance, GetPaletteByProtoId(systems_->Session.ProtoDB, data.PaletteId.value_or("")));
   if (instance) decorateHome(*instance, data);
   return instance;
 }
@@ -443,7 +444,7 @@ void GameboardView::addWild(SceneObject& land, TileCoordinates tile, const std::
                             GameboardRandom& random) {
   if (kinds.empty()) return;
   // Locked land is still wild, even right beside buildings.
-  const bool isLocked = !models_->Land.IsUnlocked(tile.index);
+  const bool isLocked = !systems_->LandSubdivisionSystem->IsUnlocked(tile.index);
   const int32_t distance = isLocked ? std::max(2, distanceFromBuildings(tile)) : distanceFromBuildings(tile);
   const float density = groveDensity(tile) + (isLocked ? 0.5f : 0);
   int32_t count = 0;

@@ -7,6 +7,9 @@
 #include <unordered_map>
 
 #include "engine/scene/component.h"
+#include "game/city/city_systems.h"
+#include "game/city/land/land_subdivision_system.h"
+#include "game/city/planning/build_mode_model.h"
 #include "game/view/board/board_look.h"
 #include "game/view/colors/material_mapper.h"
 
@@ -25,7 +28,7 @@ class GameboardView : public engine::Component {
     bool isMarked = false;                    // the current tool affects it
   };
 
-  void Initialize(const BoardModels& models, engine::Ref<BoardLook> look);
+  void Initialize(const CitySystems& systems, engine::Ref<BoardLook> look);
   // Adds projects' decorations to the streets.
   void ShowSights(StreetSights& sights);
   // Call during a loading screen, with the number of frames left to draw everything.
@@ -50,7 +53,7 @@ class GameboardView : public engine::Component {
 
  protected:
   virtual void onInitialized() {}
-  virtual TilePtr tileAtPlace(TileCoordinates tile) const { return models_->Board.Get(tile); }
+  virtual TilePtr tileAtPlace(TileCoordinates tile) const { return systems_->GameboardModel->Get(tile); }
   // Shows the tile in this layer, or removes it from there: `tileView` has what the layer shows so far.
   virtual void Set(TileCoordinates tile, const TilePtr& data, Data& tileView, bool initialChange) = 0;
   virtual void RealizeChanges(bool /*anyChangesLeft*/) {}
@@ -70,7 +73,7 @@ class GameboardView : public engine::Component {
                                     const std::vector<engine::Ref<engine::SceneObject>>& kinds, float height,
                                     GameboardRandom& random);
 
-  const BoardModels& models() const { return *models_; }
+  const CitySystems& systems() const { return *systems_; }
   const BoardLook& look() const { return *look_; }
   Data* tileViewAt(TileCoordinates tile);
   engine::SceneObject* spawnRoad(const ITileGetter& tiles, TileCoordinates tile);
@@ -88,7 +91,7 @@ class GameboardView : public engine::Component {
   void refreshLayers();
   bool isAffectedByTool(TileCoordinates tile, const TileData& data) const;
 
-  std::optional<BoardModels> models_;
+  const CitySystems* systems_ = nullptr;
   engine::Ref<BoardLook> look_;
   engine::Ref<StreetSights> sights_;
   std::unordered_map<int32_t, Data> tileViews_;

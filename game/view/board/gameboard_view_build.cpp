@@ -14,8 +14,8 @@ namespace game {
 void GameboardViewBuild::onInitialized() {
   planSubscriptions_.end();
   planSubscriptions_ +=
-      models().Plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { redraw(tile); }));
-  planSubscriptions_ += models().Plan.Demolish.on(engine::safely([this](TileCoordinates tile, bool isFree) {
+      systems().BuildModeModel->OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { redraw(tile); }));
+  planSubscriptions_ += systems().BuildModeModel->Demolish.on(engine::safely([this](TileCoordinates tile, bool isFree) {
     const auto coins = isFree ? engine::Ref<engine::SceneObject>() : engine::load<engine::SceneObject>("effects/coins");
     for (const auto& effect : {look().DemolishEffect, coins}) {
       if (!effect) continue;
@@ -37,9 +37,9 @@ static void raiseDust(const engine::SceneObject& object) {
 // False for streets and open land, and where a real building appears.
 bool GameboardViewBuild::folds(TileCoordinates tile, const Data& tileView) const {
   if (!tileView.object || !tileView.data) return false;
-  const ZoneType zone = tileView.data->ZoneType(models().ProtoDB);
-  const TilePtr saved = models().Board.Get(tile);
-  const bool isStanding = saved && saved->ZoneType(models().ProtoDB) != ZoneType::EMPTY && IsBuilt(*saved);
+  const ZoneType zone = tileView.data->ZoneType(systems().Session.ProtoDB);
+  const TilePtr saved = systems().GameboardModel->Get(tile);
+  const bool isStanding = saved && saved->ZoneType(systems().Session.ProtoDB) != ZoneType::EMPTY && IsBuilt(*saved);
   return zone != ZoneType::EMPTY && zone != ZoneType::ROAD && zone != ZoneType::HOLE && !isStanding;
 }
 
@@ -55,18 +55,18 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& ti
   const bool isDrawn = isDrawnByPlan(tile);
   if (!isDrawn && !tileView.object) return;
   const bool isNew = !initialChange && !(tileView.object && tileView.data && tileView.data->Id == data->Id);
-  const ZoneType zone = data->ZoneType(models().ProtoDB);
+  const ZoneType zone = data->ZoneType(systems().Session.ProtoDB);
   if (!isDrawn && folds(tile, tileView)) foldAway(std::exchange(tileView.object, {}));
   clear(tileView);
   tileView.data = data;
   // A removed building leaves open land on all of its tiles.
   if (!isDrawn || (data->Offset != TileReference::O && zone != ZoneType::HOLE)) return;
-  GameboardRandom random = models().Board.GetRNG(*data);
+  GameboardRandom random = systems().GameboardModel->GetRNG(*data);
   if (zone == ZoneType::HOLE) {
     tileView.object = spawnLawn(tile);  // plants grow there once the building has gone
   } else if (zone == ZoneType::ROAD) {
-    tileView.object = spawnRoad(models().Plan, tile);
-    if (tileView.object && models().Plan.AnyChanges(tile))
+    tileView.object = spawnRoad(*systems().BuildModeModel, tile);
+    if (tileView.object && systems().BuildModeModel->AnyChanges(tile))
       setValue(*tileView.object, "_Bare", 1.0f);  // white cardboard with pencilled lines
   } else if (zone != ZoneType::EMPTY) {
     tileView.object = spawnBuilding(tile, *data, random);
@@ -77,8 +77,8 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& ti
     AnimateLowering(tile, *tileView.object,
                     tileView.object->transform().localPosition() + glm::vec3(0, kDropHeight, 0));
     tileView.object->need<PlacementAnimation>().StartSmall();
-  } else if (const TilePtr saved = models().Board.Get(tile);
-             saved && saved->ZoneType(models().ProtoDB) != ZoneType::EMPTY) {
+  } else if (const TilePtr saved = systems().GameboardModel->Get(tile);
+             saved && saved->ZoneType(systems().Session.ProtoDB) != ZoneType::EMPTY) {
     tileView.object = spawnLawn(tile);  // other open land is drawn by another layer
   }
 }

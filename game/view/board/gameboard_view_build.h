@@ -8,7 +8,7 @@ namespace game {
 class GameboardViewBuild final : public GameboardView {
  private:
   void onInitialized() override;
-  TilePtr tileAtPlace(TileCoordinates tile) const override { return models().Plan.GetInternal(tile.index); }
+  TilePtr tileAtPlace(TileCoordinates tile) const override { return systems().BuildModeModel->GetInternal(tile.index); }
   void Set(TileCoordinates tile, const TilePtr& data, Data& tileView, bool initialChange) override;
   bool folds(TileCoordinates tile, const Data& tileView) const;
   void showAsPlan(engine::SceneObject& object) const;

@@ -45,15 +45,15 @@ bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data,
   const TileData* before = tileView.data.get();
   if (!before || !tileView.object || before->Id != data->Id || before->Seed != data->Seed ||
       before->ConstructionTime != data->ConstructionTime || before->Offset != data->Offset ||
-      data->ZoneType(models().ProtoDB) < ZoneType::FROSTING)
+      data->ZoneType(systems().Session.ProtoDB) < ZoneType::FROSTING)
     return false;
   if (before->Rotation != data->Rotation) {
-    const ProtoBuilding& building = ProtoBuilding::Find(models().ProtoDB, data->Id.value_or(""));
+    const ProtoBuilding& building = ProtoBuilding::Find(systems().Session.ProtoDB, data->Id.value_or(""));
     tileView.object->transform().setLocalPosition(FootprintCentre(tile, building, data->Rotation));
     tileView.object->transform().setLocalEuler({0, YawOf(data->Rotation), 0});
   }
   if (before->PaletteId != data->PaletteId) {
-    const auto palette = GetPaletteByProtoId(models().ProtoDB, data->PaletteId.value_or(""));
+    const auto palette = GetPaletteByProtoId(systems().Session.ProtoDB, data->PaletteId.value_or(""));
     if (!palette) return false;
     PaintModel(*tileView.object, palette);
   }
@@ -65,8 +65,8 @@ bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data,
 }
 
 void GameboardViewCity::onInitialized() {
-  planSubscription_ =
-      models().Plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { updateVisibility(tile); }));
+  planSubscription_ = systems().BuildModeModel->OnChanged.on(
+      engine::safely([this](TileCoordinates tile, int32_t) { updateVisibility(tile); }));
 }
 
 void GameboardViewCity::updateVisibility(TileCoordinates tile) const {
@@ -145,18 +145,18 @@ static void celebrate(SceneObject& merged, const BoardLook& look) {
 
 void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& tileView, bool initialChange) {
   if (!initialChange && changeInPlace(tile, data, tileView)) return updateVisibility(tile);
-  const ProtoBuilding& building = ProtoBuilding::Find(models().ProtoDB, data->Id.value_or(""));
-  const bool wasRoad = tileView.data && tileView.data->ZoneType(models().ProtoDB) == ZoneType::ROAD;
+  const ProtoBuilding& building = ProtoBuilding::Find(systems().Session.ProtoDB, data->Id.value_or(""));
+  const bool wasRoad = tileView.data && tileView.data->ZoneType(systems().Session.ProtoDB) == ZoneType::ROAD;
   const bool isMerge = !initialChange && tileView.data && !building.ConstructionData.UpgradeFrom.empty() &&
                        tileView.data->Id == building.ConstructionData.UpgradeFrom;
   if (isMerge) sink(std::exchange(tileView.object, {}));
   clear(tileView);
   tileView.data = data;
-  const ZoneType zone = data->ZoneType(models().ProtoDB);
+  const ZoneType zone = data->ZoneType(systems().Session.ProtoDB);
   if (zone == ZoneType::EMPTY || data->Offset != TileReference::O) return;
-  const GameboardRandom random = models().Board.GetRNG(*data);
+  const GameboardRandom random = systems().GameboardModel->GetRNG(*data);
   if (zone == ZoneType::ROAD) {
-    tileView.object = spawnRoad(models().Board, tile);
+    tileView.object = spawnRoad(*systems().GameboardModel, tile);
     if (tileView.object && !initialChange && !wasRoad) {
       const float delay = kBetweenStreetsSeconds * static_cast<float>(newStreetCount_++);
       paintStreet(*tileView.object, delay);
@@ -195,10 +195,11 @@ void GameboardViewCity::showSpawned(TileCoordinates tile, SceneObject* instance)
 
 engine::SceneObject* GameboardViewCity::spawnFinished(TileCoordinates tile, const TileData& data,
                                                       GameboardRandom random) {
-  if (IsUnknown(models().ProtoDB, data)) return spawnConstruction(tile, data, random);
+  if (IsUnknown(systems().Session.ProtoDB, data)) return spawnConstruction(tile, data, random);
   engine::SceneObject* object = spawnBuilding(tile, data, random);
   if (auto* action = object ? object->get<IBuildingAction>() : nullptr) action->StartForGameboard();
-  const ProtoBuildingConstruction& plan = ProtoBuilding::Find(models().ProtoDB, data.Id.value_or("")).ConstructionData;
+  const ProtoBuildingConstruction& plan =
+      ProtoBuilding::Find(systems().Session.ProtoDB, data.Id.value_or("")).ConstructionData;
   const bool canGrow = plan.UpgradeXpProgression == BuildingXPProgression::CRITTER && !plan.UpgradeTo.empty() &&
                        data.Xp >= plan.UpgradeXp;
   if (object && (canGrow || data.Bonus)) MaterialMapper::Instance().RemapMaterials(*object, MaterialMapType::SHEEN);
@@ -256,9 +257,10 @@ void GameboardViewCity::RealizeChanges(bool) {
 }
 
 SceneObject* GameboardViewCity::spawnConstruction(TileCoordinates tile, const TileData& data, GameboardRandom random) {
-  const ProtoBuilding* home =
-      IsUnknown(models().ProtoDB, data) ? ProtoBuilding::GetCake2(models().ProtoDB, ZoneType::HOME, 0) : nullptr;
-  const ProtoBuilding& building = home ? *home : ProtoBuilding::Find(models().ProtoDB, data.Id.value_or(""));
+  const ProtoBuilding* home = IsUnknown(systems().Session.ProtoDB, data)
+                                  ? ProtoBuilding::GetCake2(systems().Session.ProtoDB, ZoneType::HOME, 0)
+                                  : nullptr;
+  const ProtoBuilding& building = home ? *home : ProtoBuilding::Find(systems().Session.ProtoDB, data.Id.value_or(""));
   const BuildingVariation found =
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
   if (found.ConstructionAssetPath.empty()) return nullptr;
@@ -276,7 +278,9 @@ double GameboardViewCity::secondsLeft(const TileData& data) const {
 }
 
 void GameboardViewCity::unwrapFinished() {
-  if (!models().Processor || models().Board.IsVisiting() || engine::frameTime().realNow < retriesAt_) return;
+  if (!systems().Session.Processor || systems().GameboardModel->IsVisiting() ||
+      engine::frameTime().realNow < retriesAt_)
+    return;
   if (!automaticSites_.empty() && MayUnwrap && !MayUnwrap()) return;
   std::vector<int32_t> ready;
   for (auto it = automaticSites_.begin(); it != automaticSites_.end();) {
@@ -300,7 +304,7 @@ bool GameboardViewCity::WaitsForTap(TileCoordinates tile) const {
 
 bool GameboardViewCity::HandlePop(TileCoordinates tile) {
   const Data* tileView = Find(tile);
-  if (!models().Processor || !tileView || !tileView->object || IsBuilt(*tileView->data) ||
+  if (!systems().Session.Processor || !tileView || !tileView->object || IsBuilt(*tileView->data) ||
       secondsLeft(*tileView->data) > 0)
     return false;
   RaiseAudio("FireworkCheer");
@@ -312,13 +316,13 @@ bool GameboardViewCity::HandlePop(TileCoordinates tile) {
 void GameboardViewCity::unwrapSite(TileCoordinates tile, By by) {
   const bool byHand = by == By::Hand;
   Data* tileView = tileViewAt(tile);
-  if (models().Board.IsVisiting() || !tileView || !tileView->object) return;
+  if (systems().GameboardModel->IsVisiting() || !tileView || !tileView->object) return;
   // Use a quieter sound while the build panel is open.
-  if (!models().Plan.IsBuildPanel.Value())
+  if (!systems().BuildModeModel->IsBuildPanel.Value())
     RaiseAudio("ConstructionPop");
   else if (!byHand)
     RaiseAudio("FireworkCheer");
-  const ProtoBuilding& building = ProtoBuilding::Find(models().ProtoDB, tileView->data->Id.value_or(""));
+  const ProtoBuilding& building = ProtoBuilding::Find(systems().Session.ProtoDB, tileView->data->Id.value_or(""));
   if (auto* state = tileView->object->get<ConstructionState>()) {
     const glm::vec3 span = 2.0f * (FootprintCentre({0, 0}, building, tileView->data->Rotation));
     state->Tap(static_cast<int32_t>(span.x), static_cast<int32_t>(span.z));
@@ -327,20 +331,21 @@ void GameboardViewCity::unwrapSite(TileCoordinates tile, By by) {
   const TilePtr finished = tileView->data->Clone();
   finished->ConstructionTime = {};
   tileView->data = finished;
-  tileView->object = spawnFinished(tile, *finished, models().Board.GetRNG(*finished));
+  tileView->object = spawnFinished(tile, *finished, systems().GameboardModel->GetRNG(*finished));
   if (tileView->object) {
     springUp(*tileView->object, kSiteSquashSeconds);
     noteNewestObject(*tileView->object, kSiteSquashSeconds + kHousePaintingSeconds);
     burstFromRoof(*tileView->object, look().FinishEffect);
   }
-  const auto& blob = models().Board.Blob();
+  const auto& blob = systems().GameboardModel->Blob();
   const bool isFirst = blob && !blob->DiscoveredIds.Contains(building.id);  // must be checked before the save changes
-  FinishSite(models().Processor, models().Board, tile, [self = engine::Ref<GameboardViewCity>(this), tile] {
-    const TilePtr saved = self ? self->models().Board.Get(tile) : nullptr;
-    if (!saved || IsBuilt(*saved)) return;
-    self->redraw(tile);  // refused: show the site again
-    self->retriesAt_ = engine::frameTime().realNow + kRetrySeconds;
-  });
+  FinishSite(systems().Session.Processor, *systems().GameboardModel, tile,
+             [self = engine::Ref<GameboardViewCity>(this), tile] {
+               const TilePtr saved = self ? self->systems().GameboardModel->Get(tile) : nullptr;
+               if (!saved || IsBuilt(*saved)) return;
+               self->redraw(tile);  // refused: show the site again
+               self->retriesAt_ = engine::frameTime().realNow + kRetrySeconds;
+             });
   const engine::Ref<SceneObject> instance = tileView->object;
   showSpawned(tile, instance.get());
   reswapMaterials(tile);

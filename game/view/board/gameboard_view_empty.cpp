@@ -9,6 +9,7 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
+#include "game/city/planning/offered_houses.h"
 #include "game/data/records/city.h"
 #include "game/shell/sound.h"
 #include "game/view/board/gameboard_view_city.h"
@@ -54,13 +55,14 @@ void eachGround(const SceneObject& land, F&& visit) {
 
 void GameboardViewEmpty::onInitialized() {
   landSubscriptions_.end();
+  landSubscriptions_ += systems().LandSubdivisionSystem->SubdivisionUnlock.on(
+      engine::safely([this](const std::string& id) { unlock(id); }));
   landSubscriptions_ +=
-      models().Land.SubdivisionUnlock.on(engine::safely([this](const std::string& id) { unlock(id); }));
-  landSubscriptions_ += models().Land.SubdivisionVisualRefresh.on(engine::safely([this](TileCoordinates tile) {
-    signs_.erase(tile.index);
-    redraw(tile);
-  }));
-  landSubscriptions_ += models().Land.SubdivisionVisualChange.on(
+      systems().LandSubdivisionSystem->SubdivisionVisualRefresh.on(engine::safely([this](TileCoordinates tile) {
+        signs_.erase(tile.index);
+        redraw(tile);
+      }));
+  landSubscriptions_ += systems().LandSubdivisionSystem->SubdivisionVisualChange.on(
       engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, SubdivisionVisualUpdate update) {
         if (update != SubdivisionVisualUpdate::AddBorder) {
           for (const ProtoTileCoordinate& tile : tiles) enlargeSign(tile.ToTileCoordinates());
@@ -68,19 +70,21 @@ void GameboardViewEmpty::onInitialized() {
           showBorders(tiles, true);
         }
       }));
-  landSubscriptions_ += models().Land.OnSubdivisionInspect.on(
+  landSubscriptions_ += systems().LandSubdivisionSystem->OnSubdivisionInspect.on(
       engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, bool isEntered) {
         showBorders(tiles, isEntered || isPlanning_, isEntered);
       }));
-  landSubscriptions_ += models().Board.OnGameboardInitialized.on(
+  landSubscriptions_ += systems().GameboardModel->OnGameboardInitialized.on(
       engine::safely([this] { finishFlips(Flips::All); }));  // for another city
-  landSubscriptions_ += models().Board.RoadsChanged.on(engine::safely([this] { haveRoadsChanged_ = true; }));
-  landSubscriptions_ += models().Offers.Changed.on(engine::safely([this](TileCoordinates tile) { redraw(tile); }));
-  landSubscriptions_ += models().Plan.OnChanged.on(
+  landSubscriptions_ += systems().GameboardModel->RoadsChanged.on(engine::safely([this] { haveRoadsChanged_ = true; }));
+  landSubscriptions_ +=
+      systems().OfferedHouses->Changed.on(engine::safely([this](TileCoordinates tile) { redraw(tile); }));
+  landSubscriptions_ += systems().BuildModeModel->OnChanged.on(
       engine::safely([this](TileCoordinates tile, int32_t distance) { onPlanned(tile, distance); }));
-  landSubscriptions_ += models().Plan.BuildMode.Changed.on(engine::safely([this] { onBuildModeChanged(); }));
-  landSubscriptions_ += models().Plan.IsBuildPanel.Changed.on(engine::safely([this] {
-    if (models().Plan.IsBuildPanel.Value()) FinishUnlocks();  // the player needs to see where to build
+  landSubscriptions_ +=
+      systems().BuildModeModel->BuildMode.Changed.on(engine::safely([this] { onBuildModeChanged(); }));
+  landSubscriptions_ += systems().BuildModeModel->IsBuildPanel.Changed.on(engine::safely([this] {
+    if (systems().BuildModeModel->IsBuildPanel.Value()) FinishUnlocks();  // the player needs to see where to build
   }));
 }
 
@@ -88,18 +92,18 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& ti
   const Ref<SceneObject> before = std::exchange(tileView.object, {});
   const base::Hold replaced([&before] { engine::destroy(before); });
   tileView.data = data;
-  if (data->ZoneType(models().ProtoDB) != ZoneType::EMPTY) {
+  if (data->ZoneType(systems().Session.ProtoDB) != ZoneType::EMPTY) {
     if (before && !initialChange) ClearPlants(PlantsOn(*before), object());
     return;
   }
-  GameboardRandom random = models().Board.GetRNG(*data);
+  GameboardRandom random = systems().GameboardModel->GetRNG(*data);
   // Newly unlocked land stays locked paper until its tile flips.
   const auto flipping = flips_.find(tile.index);
   const bool isFlipping = flipping != flips_.end() && flipping->second.elapsedSeconds < look().TileUnlockTileSwapDelay;
-  const bool isOpen = models().Land.IsUnlocked(tile.index) && !isFlipping;
+  const bool isOpen = systems().LandSubdivisionSystem->IsUnlocked(tile.index) && !isFlipping;
   if (initialChange) signs_.erase(tile.index);  // it may belong to another city
   const SceneObject* formerSign = SignAt(tile);
-  const bool isOffered = isOpen && models().Offers.IsOffered(tile);  // no plants under the house
+  const bool isOffered = isOpen && systems().OfferedHouses->IsOffered(tile);  // no plants under the house
   tileView.object = !isOpen ? spawnLocked(tile, random) : isOffered ? spawnLawn(tile) : spawnOpenLand(tile, random);
   if (!isOpen) {
     for (const SceneObject* locked : {tileView.object.get(), SignAt(tile)}) {
@@ -122,7 +126,7 @@ static TileCoordinates signOf(const ProtoSubdivision& area) {
 }
 
 void GameboardViewEmpty::unlock(const std::string& subdivisionId) {
-  const ProtoSubdivision* area = models().Land.GetSubdivision(std::string_view(subdivisionId));
+  const ProtoSubdivision* area = systems().LandSubdivisionSystem->GetSubdivision(std::string_view(subdivisionId));
   if (!area || area->Tiles.empty()) return;
   const TileCoordinates sign = signOf(*area);
   constexpr float kNotYet = -1e6f;
@@ -189,7 +193,7 @@ void GameboardViewEmpty::foldSign(TileCoordinates tile) {
 void GameboardViewEmpty::finishFlips(Flips which) {
   for (const auto& [tileIndex, flip] : std::exchange(flips_, {})) {
     if (which == Flips::Announced &&
-        waitsForAnnouncement(models().Land.GetSubdivisionId(tileIndex).value_or(std::string()))) {
+        waitsForAnnouncement(systems().LandSubdivisionSystem->GetSubdivisionId(tileIndex).value_or(std::string()))) {
       flips_.emplace(tileIndex, flip);
       continue;
     }
@@ -211,7 +215,9 @@ void GameboardViewEmpty::RealizeChanges(bool) {
     it = goesOn ? std::next(it) : flips_.erase(it);
     if (goesOn) continue;
     for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {  // the city now ends at these neighbours
-      if (models().Board.Get(tile + step) && !models().Land.IsUnlocked((tile + step).index)) redraw(tile + step);
+      if (systems().GameboardModel->Get(tile + step) &&
+          !systems().LandSubdivisionSystem->IsUnlocked((tile + step).index))
+        redraw(tile + step);
     }
   }
 }
@@ -235,7 +241,7 @@ bool GameboardViewEmpty::advanceFlip(TileCoordinates tile, Flip& flip, float for
   const float swapSeconds = look().TileUnlockTileSwapDelay, landSeconds = look().TileUnlockTileFlipDuration;
   Data* tileView = tileViewAt(tile);
   if (!tileView || !tileView->object || !tileView->data ||
-      tileView->data->ZoneType(models().ProtoDB) != ZoneType::EMPTY)
+      tileView->data->ZoneType(systems().Session.ProtoDB) != ZoneType::EMPTY)
     return false;
   const glm::vec3 middle = MiddleOf(tile);
   if (formerSeconds <= 0) beginFlip(tile, *tileView->object, flip);
@@ -270,9 +276,9 @@ void GameboardViewEmpty::endFlip(const Flip& flip) {
 // Divides the tile into 4 × 4 fields and marks those at the area's border. The first row is at +z, the first column at
 // +x.
 void GameboardViewEmpty::markBorder(SceneObject& land, TileCoordinates tile) const {
-  const base::OptText area = models().Land.GetSubdivisionId(tile.index);
+  const base::OptText area = systems().LandSubdivisionSystem->GetSubdivisionId(tile.index);
   const auto ends = [&](int32_t x, int32_t y) {
-    return !models().Land.IsCoordInSubdivision((tile + TileCoordinates(x, y)).index, area);
+    return !systems().LandSubdivisionSystem->IsCoordInSubdivision((tile + TileCoordinates(x, y)).index, area);
   };
   glm::mat4 fields(0);  // [column][row]
   for (int i = 0; i < 4; ++i) {
@@ -300,7 +306,7 @@ void GameboardViewEmpty::showBorders(const std::vector<ProtoTileCoordinate>& til
   static const engine::PropertyId kLit = engine::propertyId("_GridFade");
   for (const ProtoTileCoordinate& tile : tiles) {
     const Data* tileView = Find(tile.ToTileCoordinates());
-    if (!tileView || !tileView->object || models().Land.IsUnlocked(tile.GetIndex())) continue;
+    if (!tileView || !tileView->object || systems().LandSubdivisionSystem->IsUnlocked(tile.GetIndex())) continue;
     Sequence& change = borderSequences_[tile.GetIndex()];
     change.Reset();
     eachGround(*tileView->object, [&](engine::MeshRenderer& ground) {
@@ -326,10 +332,11 @@ void GameboardViewEmpty::showBorders(const std::vector<ProtoTileCoordinate>& til
 }
 
 void GameboardViewEmpty::onBuildModeChanged() {
-  const BuildModeType mode = models().Plan.BuildMode.Value();
+  const BuildModeType mode = systems().BuildModeModel->BuildMode.Value();
   const bool isPlanning = mode == BuildModeType::ROAD || mode == BuildModeType::ZONE || mode == BuildModeType::ERASE;
   if (std::exchange(isPlanning_, isPlanning) == isPlanning) return;
-  for (const ProtoSubdivision* area : models().Land.GetActiveSignSubdivisions()) showBorders(area->Tiles, isPlanning);
+  for (const ProtoSubdivision* area : systems().LandSubdivisionSystem->GetActiveSignSubdivisions())
+    showBorders(area->Tiles, isPlanning);
 }
 
 void GameboardViewEmpty::passDistance(const Data& tileView, int32_t distance) {
@@ -338,8 +345,8 @@ void GameboardViewEmpty::passDistance(const Data& tileView, int32_t distance) {
 }
 
 bool GameboardViewEmpty::isFree(TileCoordinates tile) const {
-  const TilePtr planned = models().Plan.Get(tile);
-  return !planned || planned->ZoneType(models().ProtoDB) == ZoneType::EMPTY;
+  const TilePtr planned = systems().BuildModeModel->Get(tile);
+  return !planned || planned->ZoneType(systems().Session.ProtoDB) == ZoneType::EMPTY;
 }
 
 // Hides land that is planned to be built on until the plan ends. Its plants shrink away, and grow again after that.
@@ -365,7 +372,8 @@ void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t distanceFromCha
 
 void GameboardViewEmpty::redrawDrafts() {
   for (const auto& [tileIndex, draft] : drafts_) {
-    if (!models().Land.IsUnlocked(tileIndex) && draft != DraftLand(models(), TileCoordinates(tileIndex)))
+    if (!systems().LandSubdivisionSystem->IsUnlocked(tileIndex) &&
+        draft != DraftLand(systems(), TileCoordinates(tileIndex)))
       redraw(TileCoordinates(tileIndex));
   }
 }
@@ -375,26 +383,28 @@ void GameboardViewEmpty::drawRim(SceneObject& land, TileCoordinates tile) const 
   if (!look().Rim) return;
   for (size_t side = 0; side < TileCoordinates::CardinalNeighbors.size(); ++side) {
     const TileCoordinates neighbour = tile + TileCoordinates::CardinalNeighbors[side];
-    if (!models().Board.Get(neighbour) || !models().Land.IsUnlocked(neighbour.index)) continue;
+    if (!systems().GameboardModel->Get(neighbour) || !systems().LandSubdivisionSystem->IsUnlocked(neighbour.index))
+      continue;
     SceneObject& rim = engine::copy(*look().Rim, &land, engine::Attach::Fresh);
     rim.transform().setLocalEuler({0, 90.0f * static_cast<float>(side), 0});
   }
 }
 
 SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRandom& random) {
-  const ProtoSubdivision* area = models().Land.GetSubdivision(tile.index);
+  const ProtoSubdivision* area = systems().LandSubdivisionSystem->GetSubdivision(tile.index);
   const std::string& assetPath =
       area && !area->BuildingAssetPath.empty() ? area->BuildingAssetPath : look().EmptyLocked;
   SceneObject* land = place(BuildingAsset::GetBuildingAsset(assetPath).Find(random).Prefab, MiddleOf(tile), 0);
   if (!land) return nullptr;
   markBorder(*land, tile);
-  const auto next = isPlanning_ ? models().Land.GetActiveSignSubdivisions() : std::vector<const ProtoSubdivision*>();
+  const auto next = isPlanning_ ? systems().LandSubdivisionSystem->GetActiveSignSubdivisions()
+                                : std::vector<const ProtoSubdivision*>();
   if (area && std::ranges::find(next, area) != next.end())
     eachGround(*land, [](engine::MeshRenderer& ground) { showBorder(ground, true); });
   drawRim(*land, tile);
-  const LandDraft draft = drafts_[tile.index] = DraftLand(models(), tile);
-  DrawDraft(*land, draft, models().Board.GetRNG(tile.index), look());
-  if (!models().Land.IsActiveSign(tile.index)) {
+  const LandDraft draft = drafts_[tile.index] = DraftLand(systems(), tile);
+  DrawDraft(*land, draft, systems().GameboardModel->GetRNG(tile.index), look());
+  if (!systems().LandSubdivisionSystem->IsActiveSign(tile.index)) {
     if (draft == LandDraft()) addWild(*land, tile, look().WildLocked, random);
     return land;
   }
@@ -404,7 +414,7 @@ SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRand
     return land;
   }
   SceneObject* sign = PutUpSign(*land, area, look());
-  if (sign && models().Land.IsClosestUnlock(tile.index))
+  if (sign && systems().LandSubdivisionSystem->IsClosestUnlock(tile.index))
     CombinedScale::Set(*sign, CombinedScale::By::Importance, glm::vec3(kNextSignScale));
   signs_[tile.index] = Ref<SceneObject>(sign);
   return land;

@@ -16,8 +16,8 @@ using engine::SceneObject;
 
 static constexpr float kGhostHeight = 0.05f, kGhostOpacity = 0.55f;
 
-void GameboardViewMerge::Initialize(const BoardModels& models, GameboardViewCity& city) {
-  models_.emplace(models);
+void GameboardViewMerge::Initialize(const CitySystems& systems, GameboardViewCity& city) {
+  systems_ = &systems;
   city_ = &city;
 }
 
@@ -51,7 +51,7 @@ void GameboardViewMerge::SetBend(TileCoordinates tile, float bend) {
 }
 
 void GameboardViewMerge::SpawnMoveGhost(TileCoordinates tile, const TileData& tileData) {
-  SceneObject* ghost = MakeBuilding(*models_, tileData, tile, object());
+  SceneObject* ghost = MakeBuilding(*systems_, tileData, tile, object());
   if (!ghost) return;
   ghost->setLayers(engine::Layer::Held);
   MakeGhost(*ghost, UnmarkedParts::Keep,

@@ -11,7 +11,7 @@ namespace game {
 
 class GameboardViewMerge final : public engine::Component {
  public:
-  void Initialize(const BoardModels& models, GameboardViewCity& city);
+  void Initialize(const CitySystems& systems, GameboardViewCity& city);
 
   void SwapMaterials(TileCoordinates tile, MaterialMapType type) { city_->SwapMaterials(tile, type); }
   void RestoreMaterials(TileCoordinates tile) { city_->RestoreMaterials(tile); }
@@ -30,7 +30,7 @@ class GameboardViewMerge final : public engine::Component {
   void Reset();  // removes all of these effects
 
  private:
-  std::optional<BoardModels> models_;
+  const CitySystems* systems_ = nullptr;
   GameboardViewCity* city_ = nullptr;
   std::map<int32_t, engine::Ref<engine::SceneObject>> highlights_;
   std::vector<engine::Ref<engine::SceneObject>> ghosts_;

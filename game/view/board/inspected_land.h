@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/scene/object.h"
+#include "game/city/land/land_subdivision_system.h"
 #include "game/shell/bindable.h"
 #include "game/view/board/board_look.h"
 

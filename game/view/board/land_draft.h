@@ -1,8 +1,8 @@
 // Sketches of the future city on locked land: streets that continue in pencil, and houses beside them.
 #pragma once
 
+#include "game/city/city_systems.h"
 #include "game/view/board/board_look.h"
-#include "game/view/board/board_models.h"
 
 namespace game {
 
@@ -12,7 +12,7 @@ struct LandDraft {
   friend bool operator==(const LandDraft&, const LandDraft&) = default;
 };
 
-LandDraft DraftLand(const BoardModels& models, TileCoordinates tile);
+LandDraft DraftLand(const CitySystems& systems, TileCoordinates tile);
 void DrawDraft(engine::SceneObject& land, const LandDraft& draft, GameboardRandom random, const BoardLook& look);
 
 }  // namespace game

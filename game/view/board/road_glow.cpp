@@ -6,6 +6,7 @@
 
 #include "engine/draw/models_below.h"
 #include "engine/scene/world.h"
+#include "game/city/board/gameboard_model.h"
 #include "game/view/colors/material_mapper.h"
 #include "game/view/tween/tween.h"
 
@@ -17,9 +18,9 @@ using engine::SceneObject;
 namespace {
 constexpr float kGlowSeconds = 0.22f, kGlowFadesSeconds = 0.15f;
 constexpr glm::vec4 kFaintGlow{1.0f, 0.93f, 0.76f, 1}, kBrightGlow{1.0f, 0.77f, 0.23f, 1};
-bool isRoad(const BoardModels& models, TileCoordinates tile) {
-  const TilePtr currentTile = models.Board.Get(tile);
-  return currentTile && currentTile->ZoneType(models.ProtoDB) == ZoneType::ROAD;
+bool isRoad(const CitySystems& systems, TileCoordinates tile) {
+  const TilePtr currentTile = systems.GameboardModel->Get(tile);
+  return currentTile && currentTile->ZoneType(systems.Session.ProtoDB) == ZoneType::ROAD;
 }
 
 // The ribbon becomes narrower until it is gone.
@@ -33,13 +34,13 @@ void fadeOut(const Ref<SceneObject>& light) {
 }
 }  // namespace
 
-void RoadGlow::Initialize(const BoardModels& models, Ref<BoardLook> look) {
-  models_.emplace(models);
+void RoadGlow::Initialize(const CitySystems& systems, Ref<BoardLook> look) {
+  systems_ = &systems;
   look_ = look;
-  listen(models.Board.OnChanged, [this](TileCoordinates tile) {
-    if (ribbons_.contains(tile.index) && !isRoad(*models_, tile)) SetRoadGlow(tile, 0);
+  listen(systems.GameboardModel->OnChanged, [this](TileCoordinates tile) {
+    if (ribbons_.contains(tile.index) && !isRoad(*systems_, tile)) SetRoadGlow(tile, 0);
   });
-  listen(models.Board.OnGameboardInitialized, [this] { RestoreAllRoads(); });
+  listen(systems.GameboardModel->OnGameboardInitialized, [this] { RestoreAllRoads(); });
 }
 
 int32_t RoadGlow::LevelOf(TileCoordinates road) const {
@@ -73,9 +74,9 @@ void RoadGlow::addConnection(TileCoordinates road, TileCoordinates neighbour, in
 }
 
 void RoadGlow::SetRoadGlow(TileCoordinates road, int32_t level) {
-  if (!models_ || !look_ || LevelOf(road) == std::max(0, level)) return;
+  if (!systems_ || !look_ || LevelOf(road) == std::max(0, level)) return;
   if (const auto before = ribbons_.extract(road.index)) engine::destroy(before.mapped().object);
-  if (level <= 0 || !isRoad(*models_, road)) return Changed.raise(road, 0);
+  if (level <= 0 || !isRoad(*systems_, road)) return Changed.raise(road, 0);
   SceneObject& ribbon = engine::makeObject("Glow", &object());
   ribbon.transform().setLocalPosition(MiddleOf(road));
   ribbons_[road.index] = {level, Ref<SceneObject>(&ribbon)};
@@ -90,14 +91,14 @@ void RoadGlow::SetRoadGlow(TileCoordinates road, int32_t level) {
 }
 
 void RoadGlow::SpawnRoadGlowTerminator(TileCoordinates from, TileCoordinates towards, bool isSource, int32_t level) {
-  const TilePtr currentTile = models_ && look_ ? models_->Board.Get(from) : nullptr;
+  const TilePtr currentTile = systems_ && look_ ? systems_->GameboardModel->Get(from) : nullptr;
   if (!currentTile) return;
   SceneObject& end = engine::makeObject(towards.ToString() + "_Glow", &object());
   end.transform().setLocalPosition(MiddleOf(from));
   const glm::vec2 direction(towards.x - from.x, towards.y - from.y);
-  addPiece(isRoad(*models_, towards) ? look_->GlowArm
-           : isSource                ? look_->GlowSource
-                                     : look_->GlowEnd,
+  addPiece(isRoad(*systems_, towards) ? look_->GlowArm
+           : isSource                 ? look_->GlowSource
+                                      : look_->GlowEnd,
            end, direction, level, Appear::Growing);
   ends_.emplace_back(&end);
 }

@@ -9,6 +9,7 @@
 #include <map>
 
 #include "engine/scene/component.h"
+#include "game/city/city_systems.h"
 #include "game/shell/bindable.h"
 #include "game/view/board/board_look.h"
 
@@ -18,7 +19,7 @@ class RoadGlow final : public engine::Component {
  public:
   static constexpr int32_t kMaxGlow = 5;
 
-  void Initialize(const BoardModels& models, engine::Ref<BoardLook> look);
+  void Initialize(const CitySystems& systems, engine::Ref<BoardLook> look);
 
   void SetRoadGlow(TileCoordinates road, int32_t level);  // 0: off
   int32_t LevelOf(TileCoordinates road) const;
@@ -37,7 +38,7 @@ class RoadGlow final : public engine::Component {
   engine::SceneObject* addPiece(const engine::Ref<engine::SceneObject>& original, engine::SceneObject& parent,
                                 const glm::vec2& direction, int32_t level, Appear appear);
 
-  std::optional<BoardModels> models_;
+  const CitySystems* systems_ = nullptr;
   engine::Ref<BoardLook> look_;
   std::map<int32_t, Ribbon> ribbons_;
   std::vector<engine::Ref<engine::SceneObject>> ends_;

@@ -13,7 +13,7 @@
 
 namespace game {
 
-ShownBoard ShowBoard(const BoardModels& models, engine::SceneObject* parent) {
+ShownBoard ShowBoard(const CitySystems& systems, engine::SceneObject* parent) {
   const auto look = engine::load<BoardLook>("board/look");
   if (!look) throw base::NotFound("The content has no \"board/look\".");
   engine::SceneObject& root = engine::makeObject("Board", parent);
@@ -25,25 +25,26 @@ ShownBoard ShowBoard(const BoardModels& models, engine::SceneObject* parent) {
                    engine::makeObject("OfferedHouses", &root).add<ShownOffers>(),
                    engine::makeObject("Glow", &root).add<RoadGlow>(),
                    engine::makeObject("Sights", &root).add<StreetSights>()};
-  models.Plan.RandomPalette = [&db = models.ProtoDB](ZoneType zone, int32_t subType) {
+  systems.BuildModeModel->RandomPalette = [&db = systems.Session.ProtoDB](ZoneType zone, int32_t subType) {
     return GetRandomPaletteByType(db, zone, subType);
   };
-  models.Plan.IsDefaultPalette = [&db = models.ProtoDB, city = engine::Ref<GameboardViewCity>(&shown.city)](
-                                     TileCoordinates tile, const std::string& palette) {
+  systems.BuildModeModel->IsDefaultPalette = [&db = systems.Session.ProtoDB,
+                                              city = engine::Ref<GameboardViewCity>(&shown.city)](
+                                                 TileCoordinates tile, const std::string& palette) {
     const engine::SceneObject* object = city ? city->GetBuilding(tile) : nullptr;
     const auto* painter = object ? object->get<MeshPainter>() : nullptr;
     return painter && painter->DefaultPalette() && painter->DefaultPalette() == GetPaletteByProtoId(db, palette);
   };
-  shown.land.Initialize(models, look);
-  shown.city.Initialize(models, look);
-  shown.plan.Initialize(models, look);
-  shown.merge.Initialize(models, shown.city);
-  shown.offers.Initialize(models, look);
-  shown.glow.Initialize(models, look);
-  shown.sights.Initialize(models, look);
+  shown.land.Initialize(systems, look);
+  shown.city.Initialize(systems, look);
+  shown.plan.Initialize(systems, look);
+  shown.merge.Initialize(systems, shown.city);
+  shown.offers.Initialize(systems, look);
+  shown.glow.Initialize(systems, look);
+  shown.sights.Initialize(systems, look);
   shown.city.ShowSights(shown.sights);
   shown.plan.ShowSights(shown.sights);
-  engine::makeObject("InspectedLand", &root).add<InspectedLand>().Initialize(models.Land, look);
+  engine::makeObject("InspectedLand", &root).add<InspectedLand>().Initialize(*systems.LandSubdivisionSystem, look);
   return shown;
 }
 

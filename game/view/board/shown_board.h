@@ -1,7 +1,7 @@
 // Shows the whole city of a bound board in the scene. It follows all changes of tiles by itself, from the next frame
 // on:
 //   RegisterViewTypes();  // once, at the start
-//   ShownBoard shown = ShowBoard(BoardModelsOf(city));  // TileAt(shown.root.transform(), point) finds a tile
+//   ShownBoard shown = ShowBoard(city);  // TileAt(shown.root.transform(), point) finds a tile
 #pragma once
 
 #include "game/view/board/gameboard_view_build.h"
@@ -15,7 +15,7 @@
 namespace game {
 
 struct ShownBoard {
-  engine::SceneObject& root;  // destroy it to end the view; the models must outlive it
+  engine::SceneObject& root;  // destroy it to end the view; the systems must outlive it
   GameboardViewEmpty& land;
   GameboardViewCity& city;
   GameboardViewBuild& plan;
@@ -25,7 +25,7 @@ struct ShownBoard {
   StreetSights& sights;
 };
 
-ShownBoard ShowBoard(const BoardModels& models, engine::SceneObject* parent = nullptr);
+ShownBoard ShowBoard(const CitySystems& systems, engine::SceneObject* parent = nullptr);
 void RegisterViewTypes();
 
 }  // namespace game

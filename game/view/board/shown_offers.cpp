@@ -5,6 +5,7 @@
 #include "engine/draw/models_below.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
+#include "game/city/planning/build_mode_model.h"
 #include "game/data/records/building.h"
 #include "game/view/board/building_model.h"
 #include "game/view/colors/ghost_material.h"
@@ -25,20 +26,20 @@ constexpr float kHoverHeight = 0.07f, kBobHeight = 0.03f, kBobSeconds = 2.4f;
 constexpr float kOfferOpacity = 0.85f, kOfferPaleness = 0.45f;
 }  // namespace
 
-void ShownOffers::Initialize(const BoardModels& models, engine::Ref<BoardLook> look) {
-  models_.emplace(models);
+void ShownOffers::Initialize(const CitySystems& systems, engine::Ref<BoardLook> look) {
+  systems_ = &systems;
   look_ = look;
-  const auto& houses = models.Offers.Houses();
+  const auto& houses = systems.OfferedHouses->Houses();
   for (const OfferedHouses::House& house : houses) add(house);
-  listen(models.Offers.Changed, [this, &houses](TileCoordinates tile) {
+  listen(systems.OfferedHouses->Changed, [this, &houses](TileCoordinates tile) {
     const auto house = std::ranges::find(houses, tile, &OfferedHouses::House::tile);
     if (house != houses.end()) return add(*house);
     if (const auto ended = offers_.extract(tile.index)) engine::destroy(ended.mapped().plot);
   });
   // Hide them during a visit instead of removing them, as a quest may wait for the tap.
-  listen(models.Board.OnGameboardInitialized, [this] {
+  listen(systems.GameboardModel->OnGameboardInitialized, [this] {
     for (const auto& [tileIndex, offer] : offers_) {
-      if (offer.plot) offer.plot->setActive(!models_->Board.IsVisiting());
+      if (offer.plot) offer.plot->setActive(!systems_->GameboardModel->IsVisiting());
     }
   });
 }
@@ -51,7 +52,7 @@ void ShownOffers::add(const OfferedHouses::House& house) {
   turning.transform().setLocalScale(glm::vec3(0));
   TileData tileData(house.id, house.tile.index);
   tileData.PaletteId = house.palette;
-  if (SceneObject* model = MakeBuilding(*models_, tileData, house.tile, turning)) {
+  if (SceneObject* model = MakeBuilding(*systems_, tileData, house.tile, turning)) {
     model->transform().setLocalPosition(glm::vec3(0));
     MakeGhost(*model, UnmarkedParts::Hide,
               [](engine::MeshRenderer& part) { MaterialMapper::Instance().Remap(part, MaterialMapType::FADE); });
@@ -62,8 +63,8 @@ void ShownOffers::add(const OfferedHouses::House& house) {
 }
 
 void ShownOffers::onUpdate() {
-  if (offers_.empty() || models_->Board.IsVisiting()) return;
-  for (const OfferedHouses::House& house : models_->Offers.Houses()) {
+  if (offers_.empty() || systems_->GameboardModel->IsVisiting()) return;
+  for (const OfferedHouses::House& house : systems_->OfferedHouses->Houses()) {
     const auto offer = offers_.find(house.tile.index);
     if (offer != offers_.end() && offer->second.plot && offer->second.turning) animate(house, offer->second);
   }
@@ -74,7 +75,8 @@ void ShownOffers::animate(const OfferedHouses::House& house, Offer& offer) {
   const float seconds = house.ageSeconds + frame;  // the city counts this frame only after this update
   engine::Transform &plot = offer.plot->transform(), &turning = offer.turning->transform();
   // Whatever the player plans there takes its place.
-  const float change = models_->Plan.AnyChanges(house.tile) ? -frame / kLeaveSeconds : frame / kLeaveSeconds;
+  const float change =
+      systems_->BuildModeModel->AnyChanges(house.tile) ? -frame / kLeaveSeconds : frame / kLeaveSeconds;
   plot.setLocalScale(glm::vec3(std::clamp(plot.localScale().x + change, 0.0f, 1.0f)));
   if (!house.acceptedAt) {
     const float share = seconds / kTurnSeconds, bob = std::sin(seconds / kBobSeconds * glm::two_pi<float>());

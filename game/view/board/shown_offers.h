@@ -5,6 +5,8 @@
 #include <map>
 
 #include "engine/scene/component.h"
+#include "game/city/city_systems.h"
+#include "game/city/planning/offered_houses.h"
 #include "game/shell/bindable.h"
 #include "game/view/board/board_look.h"
 
@@ -12,12 +14,12 @@ namespace game {
 
 class ShownOffers final : public engine::Component {
  public:
-  void Initialize(const BoardModels& models, engine::Ref<BoardLook> look);
+  void Initialize(const CitySystems& systems, engine::Ref<BoardLook> look);
 
   template <class F>
   void ForEach(F&& visit) const {  // without those that the player has accepted
-    if (!models_) return;
-    for (const OfferedHouses::House& house : models_->Offers.Houses()) {
+    if (!systems_) return;
+    for (const OfferedHouses::House& house : systems_->OfferedHouses->Houses()) {
       const auto offer = offers_.find(house.tile.index);
       if (!house.acceptedAt && offer != offers_.end() && offer->second.plot) visit(house.tile, *offer->second.plot);
     }
@@ -32,7 +34,7 @@ class ShownOffers final : public engine::Component {
   void add(const OfferedHouses::House& house);
   void animate(const OfferedHouses::House& house, Offer& offer);
 
-  std::optional<BoardModels> models_;
+  const CitySystems* systems_ = nullptr;
   engine::Ref<BoardLook> look_;
   std::map<int32_t, Offer> offers_;  // by tile
 };

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/scene/safely.h"
+#include "game/city/board/gameboard_model.h"
 #include "game/city/routing/road_mask.h"
 #include "game/data/progress/finished_projects.h"
 #include "game/data/records/city.h"
@@ -34,17 +35,17 @@ float distance(TileCoordinates a, TileCoordinates b) {
 }
 }  // namespace
 
-void StreetSights::Initialize(const BoardModels& models, engine::Ref<BoardLook> look) {
-  models_.emplace(models);
+void StreetSights::Initialize(const CitySystems& systems, engine::Ref<BoardLook> look) {
+  systems_ = &systems;
   look_ = look;
-  listen(models.Board.RoadsChanged, [this] { isOutdated_ = true; });
-  listen(models.Board.OnGameboardInitialized, [this] { followPlayer(); });
+  listen(systems.GameboardModel->RoadsChanged, [this] { isOutdated_ = true; });
+  listen(systems.GameboardModel->OnGameboardInitialized, [this] { followPlayer(); });
   followPlayer();
 }
 
 void StreetSights::followPlayer() {
   isOutdated_ = true;
-  const auto& blob = models_->Board.Blob();
+  const auto& blob = systems_->GameboardModel->Blob();
   progressSubscription_ =
       blob ? blob->ProjectScheduleProgress.CollectionModified.on(engine::safely([this] { isOutdated_ = true; }))
            : base::Subscription();
@@ -89,7 +90,7 @@ void StreetSights::onLateUpdate() {
 
 std::vector<StreetSights::Piece> StreetSights::pieces() const {
   std::vector<Piece> found;
-  const BoardTiles& board = models_->Board;
+  const BoardTiles& board = *systems_->GameboardModel;
   for (const int32_t index : board.roads) {
     const int32_t mask = RoadMask(board, index);
     if (mask != kAlongX && mask != kAlongZ) continue;
@@ -112,7 +113,7 @@ bool StreetSights::isFree(const Piece& piece, const StreetSight& sight, size_t s
 StreetSights::Place StreetSights::placeFor(const StreetSight& sight, const std::vector<Piece>& pieces) const {
   constexpr float kMissingTilePenalty = 2;  // as extra distance
   constexpr float kTurnedAwayPenalty = 5;   // for a pavement where it would face away from the player
-  const TileCoordinates middle = middleOfTown(models_->ProtoDB);
+  const TileCoordinates middle = middleOfTown(systems_->Session.ProtoDB);
   Place best;
   const Piece* first = nullptr;
   float lowestCost = 0;
@@ -143,7 +144,7 @@ StreetSights::Place StreetSights::placeFor(const StreetSight& sight, const std::
 
 std::vector<TileCoordinates> StreetSights::homes() const {
   std::vector<TileCoordinates> found;
-  const BoardTiles::Tiles* tiles = models_->Board.AllTiles();
+  const BoardTiles::Tiles* tiles = systems_->GameboardModel->AllTiles();
   if (!tiles) return found;
   for (const auto& [index, tileData] : *tiles) {
     if (tileData && AtHome(tileData->Id.value_or(""))) found.emplace_back(index);
@@ -156,7 +157,7 @@ void StreetSights::arrangeHomes(const StreetSight& sight) {
   for (size_t i = 0; i < std::min(sight.Homes.size(), sight.Things.size()); ++i)
     homeSights_[sight.Homes[i]] = sight.Things[i];
   std::vector<TileCoordinates>& places = tilesByProject_[sight.Project] = homes();
-  const TileCoordinates middle = middleOfTown(models_->ProtoDB);
+  const TileCoordinates middle = middleOfTown(systems_->Session.ProtoDB);
   std::ranges::stable_sort(places, {}, [middle](TileCoordinates tile) { return distance(tile, middle); });
   if (places.size() > static_cast<size_t>(sight.Length)) places.resize(static_cast<size_t>(sight.Length));
 }
@@ -164,9 +165,9 @@ void StreetSights::arrangeHomes(const StreetSight& sight) {
 void StreetSights::arrange() {
   tilesByProject_.clear();
   sideByProject_.clear();
-  const auto& blob = models_->Board.Blob();
+  const auto& blob = systems_->GameboardModel->Blob();
   if (!blob || look_->Sights.empty()) return;
-  const std::vector<const ProtoProject*> finished = FinishedProjects(models_->ProtoDB, *blob);
+  const std::vector<const ProtoProject*> finished = FinishedProjects(systems_->Session.ProtoDB, *blob);
   if (finished.empty()) return;
   const std::vector<Piece> allPieces = pieces();
   for (const StreetSight& sight : look_->Sights) {

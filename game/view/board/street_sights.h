@@ -7,6 +7,7 @@
 #include <map>
 
 #include "engine/scene/component.h"
+#include "game/city/city_systems.h"
 #include "game/shell/bindable.h"
 #include "game/view/board/board_look.h"
 
@@ -18,7 +19,7 @@ class StreetSights final : public engine::Component {
   // The decorations on a tile's two pavements. On a street along x the first is towards -z, along z towards -x.
   using Sides = std::array<engine::Ref<engine::SceneObject>, 2>;
 
-  void Initialize(const BoardModels& models, engine::Ref<BoardLook> look);
+  void Initialize(const CitySystems& systems, engine::Ref<BoardLook> look);
   const Sides* At(TileCoordinates tile) const;  // null: only the usual street objects
   const engine::Ref<engine::SceneObject>* AtHome(const std::string& buildingId) const;  // null: no decoration
   std::vector<TileCoordinates> TilesOf(const std::string& project) const;               // tiles where it is visible
@@ -46,7 +47,7 @@ class StreetSights final : public engine::Component {
   std::vector<TileCoordinates> homes() const;  // those with a decoration
   void followPlayer();
 
-  std::optional<BoardModels> models_;
+  const CitySystems* systems_ = nullptr;
   engine::Ref<BoardLook> look_;
   std::map<int32_t, Sides> sidesByTile_;
   std::map<std::string, engine::Ref<engine::SceneObject>> homeSights_;

@@ -95,7 +95,7 @@ class ShownCity : public testing::Test {
     city->stage.app->assets().addFolder(buildFolder_ + "/content/built-in");
     city->stage.app->assets().addFolder(buildFolder_ + "/content/delivered");
     city->reloadBoard();
-    shown.emplace(ShowBoard(BoardModelsOf(city->city)));
+    shown.emplace(ShowBoard(city->city));
     city->stage.frame();
   }
 
@@ -131,9 +131,7 @@ TEST_F(ShownCity, TakesTouchesWhereItIsDrawn) {
   const auto boxBehind = boxOf({5, 3});
   const glm::vec3 corner = high - glm::vec3(0.02f, 0.02f, 0.02f), target = (boxBehind.first + boxBehind.second) * 0.5f;
   const glm::vec3 direction = glm::normalize(target - corner);
-  const auto touches = [&](const engine::Ray& ray) {
-    return TouchedBuildingOrSign(ray, *shown, BoardModelsOf(city->city));
-  };
+  const auto touches = [&](const engine::Ray& ray) { return TouchedBuildingOrSign(ray, *shown, city->city); };
   EXPECT_EQ(touches({corner - direction * 5.0f, direction}), TileCoordinates(5, 3));
   const engine::Ray onRoof{(low + high) * 0.5f + glm::vec3(0, 5, 0), {0, -1, 0}};
   EXPECT_EQ(touches(onRoof), TileCoordinates(4, 3));
