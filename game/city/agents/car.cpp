@@ -17,7 +17,8 @@ constexpr float kCarRadius = 0.075f, kLongCarRadius = 0.087f;  // kept free arou
 constexpr float kLongCarLength = 0.45f;  // two of them do not fit into a bend side by side, so that one has to wait
 constexpr float kTurningRate = 2.25f;    // a corner takes 0.7 seconds
 constexpr float kOutingWaitSeconds = 3, kDeliveryWaitSeconds = 10, kHurriedWaitSeconds = 0.3f;  // for a free street
-// While more cars are out, one that has waited too long for a free street earns its money without driving.
+// A soft limit: while more cars are out, one that has waited too long for a free street earns its money without
+// driving.
 constexpr int32_t kMaxCars = 45;
 constexpr const char *kSmallTruck = "CarMovingTruckCompact", *kTruck = "CarMovingTruck",
                      *kLargeTruck = "CarMovingTruckOversized";
@@ -72,8 +73,8 @@ Car::Car(AgentContext& context, Purpose purpose, game::Route route, const ProtoC
       home_(context.OriginOf(HomeCoord())) {
   const TilePtr tileData = context.Board.Get(HomeCoord());
   building_ = tileData ? &ProtoBuilding::Find(context.Session.ProtoDB, tileData->Id.value_or("")) : nullptr;
-  plan(data.RouteCurvesPath, {.Acceleration = data.Acceleration,
-                              .MaxSpeed = data.MaxSpeed,
+  plan(data.RouteCurvesPath, {.acceleration = data.Acceleration,
+                              .maxSpeed = data.MaxSpeed,
                               .offset = kLaneOffsetTiles,
                               .maxTurnRate = kTurningRate});
   if (purpose != Purpose::GO_ON_OUTING) return;

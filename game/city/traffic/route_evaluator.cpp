@@ -29,7 +29,7 @@ RouteEvaluator::RouteEvaluator(const BoardTiles& board, const RouteShapesAsset& 
 void RouteEvaluator::lookAhead() {
   const auto speedThrough = [this](const CurveSegment& curve) {
     const float radius = motion_.maxTurnRate > 0 ? curve.Radius() : 0;
-    return radius > 0 ? std::min(motion_.maxTurnRate * radius, motion_.MaxSpeed) : motion_.MaxSpeed;
+    return radius > 0 ? std::min(motion_.maxTurnRate * radius, motion_.maxSpeed) : motion_.maxSpeed;
   };
   const auto afterNext = static_cast<size_t>(index_) + 2;
   CurveSegment nextCurve = curve_;
@@ -42,7 +42,7 @@ void RouteEvaluator::lookAhead() {
 // Brake before a bend, so that the agent is slow enough when it gets there.
 float RouteEvaluator::topSpeed() const {
   const float left = std::max(curve_.Length() - curvePos_, 0.0f);
-  return std::min(topSpeedHere_, std::sqrt(topSpeedAhead_ * topSpeedAhead_ + 2 * motion_.Acceleration * left));
+  return std::min(topSpeedHere_, std::sqrt(topSpeedAhead_ * topSpeedAhead_ + 2 * motion_.acceleration * left));
 }
 
 int32_t RouteEvaluator::nextStop() const {
@@ -77,7 +77,7 @@ RouteEvaluator::Edge RouteEvaluator::Between() const {
 
 // True at the end of the route.
 bool RouteEvaluator::brake(float seconds) {
-  const float middle = curve_.Length() * 0.5f, acceleration = motion_.Acceleration;
+  const float middle = curve_.Length() * 0.5f, acceleration = motion_.acceleration;
   const float brakingDistance = speed_ * speed_ / (2 * acceleration);
   const float change =
       std::clamp(((middle - brakingDistance - curvePos_) / seconds - speed_) / seconds, -acceleration, acceleration);
@@ -92,7 +92,7 @@ bool RouteEvaluator::brake(float seconds) {
 }
 
 void RouteEvaluator::drive(float& seconds, const Passed& waypointAction, const Passed& routeAction) {
-  speed_ = std::clamp(speed_ + seconds * motion_.Acceleration, kCreepSpeed, std::max(kCreepSpeed, topSpeed()));
+  speed_ = std::clamp(speed_ + seconds * motion_.acceleration, kCreepSpeed, std::max(kCreepSpeed, topSpeed()));
   const float length = curve_.Length();
   const auto last = static_cast<int32_t>(route_.data.size()) - 1;
   if (curvePos_ + seconds * speed_ >= length) {

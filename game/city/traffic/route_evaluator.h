@@ -11,7 +11,7 @@ namespace game {
 
 // How one kind of agent moves.
 struct Motion {
-  float Acceleration = 1, MaxSpeed = 1;
+  float acceleration = 1, maxSpeed = 1;
   float offset = 0;  // lane offset to the right
   bool safelyCrossTraffic = false;
   float maxTurnRate = 0;  // radians per second; faster agents slow down for bends; 0: no limit
