@@ -145,7 +145,8 @@ double Band::schedulePart(const Value& part, const Timing& timing, base::Random&
   return length * times;
 }
 
-// Only E and F decide: each of them is in one of the chords and clashes with the other.
+// A fanfare over the music is in C or F. Only the notes E and F decide which fits: each belongs to one of these chords
+// and clashes with the other.
 std::vector<bool> Band::beatsInF() const {
   constexpr long kOctave = 12, kE = 7, kF = 8;  // semitones above A
   const double beat = beatSeconds_ * kSamplesPerSecond;
