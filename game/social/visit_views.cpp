@@ -4,7 +4,7 @@
 #include "engine/scene/safely.h"
 #include "engine/ui/text/markup.h"
 #include "game/city/board/gameboard_model.h"
-#include "game/data/save/player_blob.h"
+#include "game/data/records/currencies.h"
 #include "game/play/hud/hud_screens.h"
 #include "game/shell/model_root.h"
 #include "game/shell/translate.h"

@@ -6,7 +6,7 @@
 #include "game/city/traffic/traffic_settings.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
-#include "game/data/save/player_blob.h"
+#include "game/data/records/currencies.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {

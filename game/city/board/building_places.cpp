@@ -1,5 +1,4 @@
 #include "game/city/board/building_places.h"
-#include "game/data/save/player_blob.h"
 
 #include <cmath>
 

@@ -3,7 +3,7 @@
 #include "base/data/random.h"
 #include "game/city/board/road_access.h"
 #include "game/data/records/building.h"
-#include "game/data/save/player_blob.h"
+#include "game/data/records/currencies.h"
 #include "game/shell/sound.h"
 #include "game/transactions/actions/buildings.h"
 

@@ -10,7 +10,6 @@
 #include "game/city/agents/citizen.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/city_systems.h"
-#include "game/data/save/player_blob.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/inspect/inspect_screen.h"
 #include "game/play/markers/guitar_pick.h"

@@ -15,7 +15,7 @@
 #include "game/city/city_systems.h"
 #include "game/city/critters/critter_system.h"
 #include "game/data/records/agents.h"
-#include "game/data/save/player_blob.h"
+#include "game/data/records/currencies.h"
 #include "game/shell/city_covered.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"

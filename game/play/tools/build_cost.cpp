@@ -3,7 +3,7 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "game/city/planning/build_mode_model.h"
-#include "game/data/save/player_blob.h"
+#include "game/data/records/currencies.h"
 #include "game/shell/model_root.h"
 #include "game/ui/binding/text_binders.h"
 

@@ -4,7 +4,7 @@
 
 #include "base/text/number.h"
 #include "game/city/board/gameboard_model.h"
-#include "game/data/save/player_blob.h"
+#include "game/data/records/currencies.h"
 #include "game/shell/model_root.h"
 #include "game/ui/pickups/purse.h"
 #include "game/ui/screens/screen.h"

@@ -230,19 +230,21 @@ TEST_F(GameServers, RefuseWhatDevicesMustNotDo) {
   args.Batch->Guid = base::Guid::random();
   args.DeviceId = 1001;
   for (const auto& [action, result] : actions) args.Batch->Transactions.push_back(action);
+  const auto visits = [&] {
+    return players.readBlob(host, sdk::BlobType::Append, game::VisitText::BlobName("0", game::VisitText::Week(now())));
+  };
   {
     const kit::FullDisk full(1000);  // enough for the visit, but not for the save
     EXPECT_THROW(server.batch(player, args), base::IoError);
   }
+  EXPECT_FALSE(visits()) << "the host sees a visit that the server has forgotten";
   const game::BatchResult result = server.batch(player, args);
   EXPECT_EQ(result.ResultType, game::BatchResultType::TransactionFailure);
   for (size_t i = 0; i < std::size(actions); ++i)
     EXPECT_EQ(result.TransactionResults.at(i)->ResultType, actions[i].second) << i;
   EXPECT_THAT(*players.readSave(player).BlobText, testing::HasSubstr("intro")) << "the city is still there";
   EXPECT_THAT(*players.readSave(player).BlobText, testing::Not(testing::HasSubstr("half")));
-  const auto visits =
-      players.readBlob(host, sdk::BlobType::Append, game::VisitText::BlobName("0", game::VisitText::Week(now())));
-  EXPECT_EQ(visits.value().Text, "~1|7|1|20000000001|4,-2,like") << "only once, although the batch was tried often";
+  EXPECT_EQ(visits().value().Text, "~1|7|1|20000000001|4,-2,like") << "only once, although the batch was tried twice";
 }
 
 TEST_F(GameServers, KeepSavesThatDevelopersShare) {
