@@ -180,7 +180,7 @@ TEST_F(Pachinko, AGameThatWasLeftGoesOnWithItsOwnPrizes) {
     if (balls > 1) game->Next();
   }
   city.root->BackButtonStack->OnBackButton();
-  city.until([&] { return city.top() == "CollectDialog"; });
+  city.until([&] { return !city.stage.app->world().first<MinigamePachinko>(); });
   EXPECT_FALSE(WasClosedToday("PachinkoVisit")) << "it has ended";
 }
 
