@@ -679,8 +679,8 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
   kit::acceptSave(city->device.processor());
   const ProtoBuilding& home = ProtoBuilding::Find(city->db, "BuildingHome");
   city->city.OfferedHouses->Offer({4, 2}, home, 1, {}, false);
-  for (const bool stays : {false, true})
-    city->city.OfferedHouses->Offer({4, 4}, home, 1, "blue", stays);  // then a quest needs it
+  for (const bool stays : {false, true, false})
+    city->city.OfferedHouses->Offer({4, 4}, home, 1, "blue", stays);  // a quest needs it from the second offer on
   city->city.OfferedHouses->Offer({3, 3}, home, 1, {}, true);
   EXPECT_FALSE(city->city.OfferedHouses->IsOffered({3, 3})) << "there is already a road";
   EXPECT_EQ(city->board.GhostTileList().size(), 2u) << "the rates must include offered houses";
