@@ -578,7 +578,7 @@ TEST_F(Town, AMessageThatWasNotSentIsKeptUntilItIs) {
     skipDialogs("SocialPanel");
     return *UIContext::Instance().PanelRoot->below<SocialPanelViewModel>();
   };
-  const std::string& draft = SocialButtonViewModel::Instance()->Draft;
+  const std::string& draft = SocialButtonViewModel::Instance()->UnsentMessage;
   backend.fault("conversation", "503", -1);
   SocialPanelViewModel& closed = open();
   closed.Input->setText("Hi!");
