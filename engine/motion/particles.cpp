@@ -91,7 +91,8 @@ void ParticleSystem::chooseStart(glm::vec3& place, glm::vec3& direction) {
   place = {0, 0, 0};
   direction = {0, 0, 1};
   const float around =
-      (radiusSpeed != 0 ? std::fmod(playedSeconds_ * radiusSpeed, 1.0f) : random_.between(0.0f, 1.0f)) * 6.2831853f;
+      (radiusSpeed != 0 ? std::fmod(playedSeconds_ * radiusSpeed, 1.0f) : random_.between(0.0f, 1.0f)) *
+      glm::two_pi<float>();
   const glm::vec3 side(std::cos(around), std::sin(around), 0);
   if (shape == Shape::Cone) {
     const float share = std::sqrt(random_.between(0.0f, 1.0f)), lean = glm::radians(angle) * share;
@@ -107,7 +108,7 @@ void ParticleSystem::chooseStart(glm::vec3& place, glm::vec3& direction) {
     place = side * radius * std::sqrt(random_.between(0.0f, 1.0f)) * box;
   } else if (shape == Shape::Donut) {
     constexpr float kRingThickness = 0.2f;  // as a share of the radius
-    const float tilt = random_.between(0.0f, 6.2831853f);
+    const float tilt = random_.between(0.0f, glm::two_pi<float>());
     direction = side * std::cos(tilt) + glm::vec3(0, 0, std::sin(tilt));
     place = (side + direction * kRingThickness) * radius * box;
   } else if (shape == Shape::Edge) {

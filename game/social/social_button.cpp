@@ -4,7 +4,7 @@
 #include "game/account/client_packages.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/hud/screen_requests.h"
-#include "game/play/minigame/day.h"
+#include "game/play/minigame/minigame_day.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/play/tasks/delivery.h"
 #include "game/shell/city_covered.h"

@@ -32,7 +32,7 @@ void addMood(const CitySystems& city, const GameboardViewCity& view, TileCoordin
   if (!entry || !entry->data || !IsBuilt(*entry->data) ||
       !ProtoBuilding::Find(city.Session.ProtoDB, entry->data->Id.value_or("")).AffectedByHappiness())
     return;
-  Mood::Furnish(object, city.HappinessSystem->GetHappiness(tile.index));
+  Mood::ShowOn(object, city.HappinessSystem->GetHappiness(tile.index));
 }
 
 // Only one at a time per building.
@@ -93,7 +93,7 @@ base::Subscriptions ShowMoods(const CitySystems& city, ShownBoard& shown, const 
     SceneObject* middle = UIContext::Instance().FlyoffRoot.get();
     if (middle) std::make_shared<DooberWorker>(city, earned)->OnlyFly([middle](const std::string&) { return middle; });
   }));
-  subscriptions += city.CitySim->Walkers.Burst.on(engine::safely([&shown](float x, float z) {
+  subscriptions += city.CitySim->Walkers.LeftTruck.on(engine::safely([&shown](float x, float z) {
     showEffect(shown, "effects/sparkle", {x, 0.1f, z});  // under the truck, on its tile
   }));
   subscriptions += city.CitySim->Walkers.MovedIn.on(engine::safely(

@@ -195,7 +195,7 @@ void PlayerCity::onDestroyed() {
 
 void RegisterPlayTypes() {
   RegisterViewTypes();
-  RegisterMergeTypes();
+  RegisterToolTypes();
   RegisterInspectTypes();
   engine::registerAsset<RouteShapesAsset>();
   engine::registerComponents<PlayerCity, TroubleNotice, SubdivisionSign>();

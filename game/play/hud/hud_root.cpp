@@ -353,12 +353,9 @@ void UIRootViewModel::ExitGame() { ShowExitGame(); }
 
 std::string UIRootViewModel::GetInspectState() const { return IsBuildingCardOnTop() ? "ON" : "OFF"; }
 
-bool UIRootViewModel::hasProjectBooks() const {
-  return root_->LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;
-}
-
 void UIRootViewModel::ShowCityPanel() {
-  if (hasProjectBooks()) return HUDPanels::Show(pieces::kProjectPanel);  // they are beside the build button
+  if (root_->GameboardModel->AreProjectBooksOpen())
+    return HUDPanels::Show(pieces::kProjectPanel);  // they are beside the build button
   ShowBuildPanel();
 }
 

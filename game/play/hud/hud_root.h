@@ -104,7 +104,6 @@ class UIRootViewModel final : public ViewModelBase {
   bool isMilestoneInSave() const;
   void cityChanged();
   void connectTiltSlider();
-  bool hasProjectBooks() const;
   void trackClick(const char* button) const;
   base::Task<> claimMilestone();
   void addParts();

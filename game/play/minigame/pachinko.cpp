@@ -12,7 +12,7 @@
 #include "game/data/records/project.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/hud/hud_screens.h"
-#include "game/play/minigame/day.h"
+#include "game/play/minigame/minigame_day.h"
 #include "game/shell/short_number.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
@@ -188,7 +188,7 @@ void MinigamePachinko::onUpdate() {
 
 void MinigamePachinko::Sway(float seconds) {
   swingSeconds_ += seconds;
-  const float x = std::sin(swingSeconds_ * startFrequency * glm::pi<float>() * 2) * kSwingWidth;
+  const float x = std::sin(swingSeconds_ * startFrequency * glm::two_pi<float>()) * kSwingWidth;
   ball->SetPosition({x, dropPosition_.y, dropPosition_.z}, seconds);
   if (carrier) MoveCarrier(x);
 }

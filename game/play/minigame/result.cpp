@@ -42,7 +42,7 @@ engine::Routine MinigamePachinko::rollUp(Amounts winnings, int32_t factor) {
     constexpr float kTickSeconds = 0.1f;
     const float share = u * resultRollupSeconds / resultAnimationSeconds;
     if (factor > 1 && share < 1 && phaseSeconds_ >= tick) {
-      RaiseAudio({.id = "CoinLands", .freqMult = ClimbingNote(ticks++)});
+      RaiseAudio({.id = "CoinLands", .pitch = ClimbingNote(ticks++)});
       tick = phaseSeconds_ + kTickSeconds;
     }
     for (auto& [item, amount] : winnings_) {

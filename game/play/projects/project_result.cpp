@@ -84,7 +84,7 @@ void OfferWonBuilding(const CityRoot& root, const std::string& buildingId) {
   root.GameboardInputSystem->HoldRequested.raise({coordinates, tileData, "effects/ready"});
 }
 
-void ShowProjectResult(const CityRoot& root, const ProtoProject& project, bool isFree) {
+void ShowProjectResult(const CityRoot& root, const ProtoProject& project, bool isPlayerFree) {
   switch (project.OnComplete) {
     using enum ProtoProjectCompleteAction;
     case None:
@@ -99,7 +99,7 @@ void ShowProjectResult(const CityRoot& root, const ProtoProject& project, bool i
       if (project.CurrencyReward) openBookOf(*root.City, project.CurrencyReward->ItemId);
       break;
     case StartZonePlacement:
-      if (!isFree) break;
+      if (!isPlayerFree) break;
       afterTheStory(root.QuestStory, [&root, zone = zoneWithRaisedLimit(*root.ProtoDB, project.BuffReward)] {
         if (questAsksForRoads(*root.ProtoDB, root.QuestStory) || !canPayFor(*root.City, zone)) return;
         const BuildModeType mode = zone == ZoneType::EMPTY ? BuildModeType::NONE : BuildModeType::ZONE;
@@ -122,7 +122,8 @@ void ShowProjectComplete(const ProtoProject& project) {
   CelebrateProject(
       project, [&root, &project] { HideNewSights(root, project); },
       [&root, &project] {
-        ShowNewSights(root, project, [&root, &project](bool isFree) { ShowProjectResult(root, project, isFree); });
+        ShowNewSights(root, project,
+                      [&root, &project](bool isPlayerFree) { ShowProjectResult(root, project, isPlayerFree); });
       });
 }
 

@@ -154,7 +154,7 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
   base::Hold takeRoom() const {
     QuestViewModel* card = QuestViewModel::Instance();
     if (isOutro_ && card) card->SetState(QuestViewModel::State::OFFSCREEN);  // a quest that is done does not come back
-    return HoldRoom({.otherPieces = {pieces::kTopBar},
+    return HoldRoom({.alsoHidden = {pieces::kTopBar},
                      .panel = isOutro_ ? pieces::kNoPanel : "",
                      .pausesQuests = true,
                      .hidesQuestCard = true});

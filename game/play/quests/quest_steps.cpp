@@ -226,8 +226,8 @@ Pause offerHome(Context context) {
     break;
   }
   if (const ProtoBuilding* home =
-          ProtoBuilding::GetCakeRandom(*context.root.ProtoDB, ZoneType::HOME, 0, sim.Random(65535), true))
-    context.root.City->OfferedHouses->Offer(*tile, *home, rotation, {}, true);
+          ProtoBuilding::GetCakeRandom(*context.root.ProtoDB, ZoneType::HOME, 0, sim.Random(65535)))
+    context.root.City->OfferedHouses->Offer(*tile, *home, rotation, {}, OfferExpiry::Never);
   return {};
 }
 
@@ -257,7 +257,7 @@ template <bool isCloser>
 Pause zoom(Context context) {
   GameboardCameraSystem& camera = *context.root.GameboardCameraSystem;
   const float returnSeconds = camera.ExtraZoom.Value() > kCloserZoom ? kCloseUpMoveSeconds : kReturnSeconds;
-  camera.SetExtraZoom(isCloser ? kCloserZoom : 0, isCloser ? kZoomInSeconds : returnSeconds, false);
+  camera.SetExtraZoom(isCloser ? kCloserZoom : 0, isCloser ? kZoomInSeconds : returnSeconds);
   return {};
 }
 // Zooms in on something small for a moment if the step gives a zoom; skipped after a restart, when the camera is
@@ -268,12 +268,12 @@ Pause zoomIn(Context context) {
   if (context.story.HasMissedRewards()) return {};
   GameboardCameraSystem& camera = *context.root.GameboardCameraSystem;
   const float closeUp = std::strtof(context.param.c_str(), nullptr);  // the same, however far away the player was
-  camera.SetExtraZoom(std::max(closeUp - camera.Zoom.Value(), 0.0f), kCloseUpMoveSeconds, false);
+  camera.SetExtraZoom(std::max(closeUp - camera.Zoom.Value(), 0.0f), kCloseUpMoveSeconds);
   const double endsAt = engine::frameTime().now + kCloseUpSeconds;
   return {.until = [endsAt] { return ToDoList::Busy() || engine::frameTime().now >= endsAt; },
           .then =
               [&camera] {
-                if (ToDoList::Busy() && MayQuestMoveCamera()) camera.SetExtraZoom(0, kReturnSeconds, false);
+                if (ToDoList::Busy() && MayQuestMoveCamera()) camera.SetExtraZoom(0, kReturnSeconds);
               }};
 }
 template <bool isLocked>
@@ -300,7 +300,7 @@ Pause followCar(Context context) {
   if (!home) {
     return {.until = MayQuestMoveCamera, .then = [&camera] {
               camera.StopFollowing();
-              camera.SetExtraZoom(0, kReturnSeconds, false);
+              camera.SetExtraZoom(0, kReturnSeconds);
             }};
   }
   const auto view = [&story = context.story, sim = context.root.CitySim,
@@ -321,7 +321,7 @@ Pause followCar(Context context) {
             if (!car || !MayQuestMoveCamera()) return;
             RaiseAudio("Horn");
             camera.followTransform = engine::Ref<engine::SceneObject>(car);
-            camera.SetExtraZoom(kCloserZoom, kZoomInSeconds, false);
+            camera.SetExtraZoom(kCloserZoom, kZoomInSeconds);
           }};
 }
 

@@ -265,7 +265,7 @@ engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
     } else {
       RaiseAudio("sndUIAlert");
     }
-    const Flyoff::DialogDelay dialogDelay(true);
+    const Flyoff::DialogDelay dialogDelay;
     const engine::Wait reading([&wasRead, shownAt = engine::frameTime().now] {
       const double shownSeconds = engine::frameTime().now - shownAt;
       const bool isCovered = !isButtonVisible();

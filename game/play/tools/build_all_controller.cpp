@@ -107,7 +107,8 @@ void BuildAllController::selectTool(std::optional<Target> target) {
   tool_.SelectTool(tool.mode, tool.zone);
   root_.BuildModeModel->BuildModeTarget.SetValue(std::nullopt);
   // The tool's tip replaces the quest card.
-  tipHold_ = target ? HoldRoom({.buttons = {pieces::kQuestCard}, .shownInstead = {pieces::kBuildTip}}) : base::Hold();
+  tipHold_ =
+      target ? HoldRoom({.hiddenButtons = {pieces::kQuestCard}, .shownInstead = {pieces::kBuildTip}}) : base::Hold();
   hideArrows();
   const int32_t limit = root_.GameboardModel->GetZoneLimit(tool.zone);
   const bool hasRoom = limit < 0 || root_.BuildModeModel->GetZoneCount(tool.zone) < limit;

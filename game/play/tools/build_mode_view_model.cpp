@@ -208,7 +208,7 @@ std::string BuildToolCell::GetNameKey() const {
 }
 
 std::string BuildToolCell::GetModel() const {
-  const ProtoBuilding* firstLevel = root_ ? ProtoBuilding::GetCakeRandom(*root_->ProtoDB, zone, 0, 0, true) : nullptr;
+  const ProtoBuilding* firstLevel = root_ ? ProtoBuilding::GetCakeRandom(*root_->ProtoDB, zone, 0, 0) : nullptr;
   return firstLevel ? firstLevel->id : "";
 }
 

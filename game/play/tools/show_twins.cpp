@@ -58,7 +58,7 @@ void bringIntoSight(const CityRoot& root, const Twins& twins) {
   const glm::vec2 free = FreeRoom::Nearest(middle, reach);
   camera.TakeOverExtraZoom(0);  // the player continues from this view
   if (FreeRoom::ShareFor({free - reach, free + reach}) < 1)
-    camera.SetExtraZoom(-std::min(kMaxZoomOut, camera.Zoom.Value()), kLookAtTwinsSeconds, false);
+    camera.SetExtraZoom(-std::min(kMaxZoomOut, camera.Zoom.Value()), kLookAtTwinsSeconds);
   if (glm::distance(free, middle) < kCloseEnough) return;
   const auto onScreen = [&](const glm::vec2& point) {
     return glm::vec2(context.UICamera->worldToScreen(glm::vec3(point, 0)));
@@ -82,7 +82,7 @@ engine::Routine pointAtTwins(const CityRoot& root, Twins twins) {
   GameboardViewMerge* frames = &shown.merge;
   for (const TileCoordinates tile : {twins.first, twins.second}) frames->SpawnMergeHighlight(tile);
   const engine::Ref<engine::SceneObject> hand = showHand(twins);
-  const Flyoff::DialogDelay dialogDelay(true);
+  const Flyoff::DialogDelay dialogDelay;
   const double until = engine::frameTime().now + kShownSeconds;
   for (double pulse = 0; engine::frameTime().now < until && !root.InnerToDoList->Controller();) {
     if (engine::frameTime().now >= pulse) {

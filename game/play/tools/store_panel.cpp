@@ -13,7 +13,7 @@ namespace game {
 class StorePanelController final : public Screen<ScreenModel, PanelController> {
  public:
   explicit StorePanelController(std::function<void()> closeCallback)
-      : Screen({"StorePanel", MID, std::move(closeCallback)}, {}) {}
+      : Screen({"StorePanel", MID, std::move(closeCallback)}) {}
 
  protected:
   void Initialize(engine::SceneObject& object) override {

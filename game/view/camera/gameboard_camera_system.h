@@ -65,7 +65,7 @@ class GameboardCameraSystem {
   void Follow(const glm::vec2& newPosition, Callback callback = {});
   void StopFollowing();
   void SetCameraOffset(const glm::vec2& targetOffset, float tweenTime);
-  void SetExtraZoom(float target, float duration, bool freezesZoom);
+  void SetExtraZoom(float target, float duration, bool freezesZoom = false);
   void EndExtraZoom(float duration);  // does nothing while the camera is moving closer to something
   void SetPitch(float percent);
   void SetLeastPitch(float degrees, float duration);  // 0: none

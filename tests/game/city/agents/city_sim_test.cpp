@@ -232,7 +232,7 @@ TEST(CitySim, PeopleLeaveATruckOnceThereIsAHomeForThem) {
     for (int i = 0; i < 40 && town.sim.Agents().empty(); ++i) town.sim.Update(0.1f);
     const auto truck = std::static_pointer_cast<Car>(town.sim.Agents().at(0));
     for (const bool isFirst : {true, false})
-      EXPECT_EQ(TapCar(town.sim, *truck).what == CarTap::PeopleOut, hasHome && isFirst);
+      EXPECT_EQ(TapCar(town.sim, *truck).outcome == CarTapOutcome::PeopleOut, hasHome && isFirst);
     EXPECT_EQ(town.board.Population.Value() > 0, hasHome) << "they count before they reach their homes";
     size_t walkers = 0;
     for (int i = 0; i < 600; ++i) {

@@ -404,7 +404,7 @@ TEST_F(Hud, APopulationGiftIsShownUntilItIsTaken) {
   city.root->GameboardModel->AddCurrency("Coin", 1'000'000);
   EXPECT_TRUE(gift.active()) << "a full purse must not make it look lost";
   UIRootViewModel::Instance()->OnPopulationPressed();
-  EXPECT_TRUE(city.until([&] { return ToDoList::Busy(); }));
+  city.until([&] { return ToDoList::Busy(); });
   EXPECT_EQ(city.top(), "PopulationInfoDialog") << "the new people are not in the save yet";
 }
 
@@ -415,7 +415,7 @@ TEST_F(Hud, OnePopulationGiftFollowsAnother) {
   const auto& milestoneIndex = city.root->LocalPlayerInfo->Blob.PopulationMilestoneIndex;
   for (const int32_t gifts : {1, 2}) {
     UIRootViewModel::Instance()->OnPopulationPressed();
-    EXPECT_TRUE(city.until([&] { return city.top() == "ProjectCompleteDialog"; }));
+    city.until([&] { return city.top() == "ProjectCompleteDialog"; });
     EXPECT_EQ(milestoneIndex.Value(), gifts);
     ToDoList::Instance().Controller()->OnBackButton();
     city.stage.frames(300);
