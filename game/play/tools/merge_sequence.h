@@ -6,7 +6,7 @@
 #include <memory>
 
 #include "game/city/tools/held_building.h"
-#include "game/view/buildings/springs_up.h"
+#include "game/view/buildings/placement_animation.h"
 
 namespace game {
 
@@ -18,7 +18,7 @@ void PlayMerge(CityRoot& root, std::unique_ptr<HeldBuilding> held, const engine:
                std::function<void()> done);
 
 // Sets how the next building on that tile appears. Does nothing if no city is shown.
-void AnimateNextBuilding(ShownBoard* shown, TileCoordinates tile, const SpringsUp::How& how);
+void AnimateNextBuilding(ShownBoard* shown, TileCoordinates tile, const PlacementAnimation::How& how);
 
 // The sound for the level of the merged building; empty if the content has none.
 std::string MergeSound(const IProtoDatabase& db, const ProtoBuilding& merged);

@@ -14,7 +14,7 @@
 #include "game/view/animation/sway.h"
 #include "game/view/board/kept_tiles.h"
 #include "game/view/board/street_sights.h"
-#include "game/view/buildings/springs_up.h"
+#include "game/view/buildings/placement_animation.h"
 #include "game/view/colors/mesh_painter.h"
 
 namespace game {
@@ -222,14 +222,14 @@ int32_t GameboardView::distanceFromBuildings(TileCoordinates tile) const {
 }
 
 void GameboardView::AnimateLowering(TileCoordinates tile, SceneObject& object, const glm::vec3& from, float delay) {
-  SpringsUp::Begin(object, {.motion = SpringsUp::Motion::Fall, .from = from, .delay = delay});
+  PlacementAnimation::Begin(object, {.motion = PlacementAnimation::Motion::Fall, .from = from, .delaySeconds = delay});
   const Data* tileView = Find(tile);
   if (!tileView || !tileView->data) return;
   const Footprint ground(ProtoBuilding::Find(models_->ProtoDB, tileView->data->Id.value_or("")),
                          tileView->data->Rotation);
   for (int32_t i = 0; i < ground.size(); ++i) {
     if (SceneObject* lawn = spawnLawn(tile + ground.OffsetAt(i)))
-      engine::destroyLater(lawn, delay + SpringsUp::kFallSeconds);
+      engine::destroyLater(lawn, delay + PlacementAnimation::kFallSeconds);
   }
 }
 

@@ -20,8 +20,8 @@
 #include "game/view/board/construction_state.h"
 #include "game/view/buildings/building_tap.h"
 #include "game/view/buildings/combined_scale.h"
+#include "game/view/buildings/placement_animation.h"
 #include "game/view/buildings/roof_height.h"
-#include "game/view/buildings/springs_up.h"
 #include "game/view/colors/mesh_painter.h"
 #include "game/view/tween/tween.h"
 
@@ -87,7 +87,7 @@ static void paintStreet(engine::SceneObject& road, float delay) {
 // Animates a new building, then its details one after the other. Details that show the mood have timings of their own.
 static void springUp(engine::SceneObject& object, float delay = 0) {
   constexpr float kDetailsSeconds = 1;
-  SpringsUp::Begin(object, {.delay = delay});
+  PlacementAnimation::Begin(object, {.delaySeconds = delay});
   const auto* spawner = object.get<AccentSpawner>();
   if (!spawner) return;
   AccentSpawner::Pieces details;
@@ -98,7 +98,7 @@ static void springUp(engine::SceneObject& object, float delay = 0) {
       },
       engine::Search::All);
   for (AccentPiece* piece : details) piece->object().setActive(false);
-  AccentSpawner::SpawnAccents(details, kDetailsSeconds, spawner->InitialDelay, false, true);
+  AccentSpawner::SpawnAccents(details, kDetailsSeconds, {.delaySeconds = spawner->InitialDelay, .isActiveAfter = true});
 }
 
 // Lets a new site rise from the ground with its workers and bricks, independently of the parts that are built later.
@@ -234,7 +234,7 @@ static bool isInSight(const SceneObject& object) {
 
 void GameboardViewCity::RealizeChanges(bool) {
   // One sound for all construction started in this frame, when it has landed.
-  if (hasStartedConstruction_ && !hasStartedMerge_) RaiseAudio({.id = "ConstructionBuild", .delay = 0.18f});
+  if (hasStartedConstruction_ && !hasStartedMerge_) RaiseAudio({.id = "ConstructionBuild", .delaySeconds = 0.18f});
   // Later, the work is heard every few seconds while a site is in sight. Sites that take a day are heard only near the
   // end: hammering without a pause would tire the player.
   constexpr float kMinSeconds = 3, kMaxSeconds = 6;

@@ -21,7 +21,7 @@ class GameboardViewCity final : public GameboardView {
     bool isFirst, byHand;  // the player's first of its kind; unwrapped by a tap
   };
   base::Event<const Unwrapping&> Unwrapped;
-  std::function<bool()> MayUnwrap;  // false delays automatic unwrapping; if empty, nothing delays it
+  std::function<bool()> MayUnwrap;  // set by `PlayerCity`; false delays automatic unwrapping
   // The newest object, and when it will be fully painted.
   struct Newest {
     glm::vec3 place;

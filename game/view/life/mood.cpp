@@ -26,7 +26,7 @@ bool HappinessSettings::At(QualityLevel level) const {
   }
 }
 
-void Mood::Furnish(engine::SceneObject& object, int32_t happiness) {
+void Mood::ShowOn(engine::SceneObject& object, int32_t happiness) {
   const auto original = engine::load<engine::SceneObject>("board/mood");
   if (!original || object.below<Mood>(engine::Search::All)) return;
   engine::SceneObject& instance = engine::copy(*original, &object, engine::Attach::Fresh);
@@ -55,8 +55,10 @@ void Mood::showWantedMood() {
       },
       engine::Search::All);
   shown_ = wanted_;
-  AccentSpawner::SpawnAccents(appearing, kMoodChangeSeconds, delaySeconds_ + kAfterOldMoodSeconds, false, true);
-  AccentSpawner::DespawnAccents(disappearing, kMoodChangeSeconds, delaySeconds_, true, false);
+  AccentSpawner::SpawnAccents(appearing, kMoodChangeSeconds,
+                              {.delaySeconds = delaySeconds_ + kAfterOldMoodSeconds, .isActiveAfter = true});
+  AccentSpawner::DespawnAccents(disappearing, kMoodChangeSeconds,
+                                {.delaySeconds = delaySeconds_, .isActiveBefore = true});
 }
 
 }  // namespace game
