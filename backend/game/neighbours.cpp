@@ -181,11 +181,11 @@ static bool updateNeighbour(const Neighbour& neighbour, Players& players, GameSe
   game::PlayerBlob playerBlob;
   const auto buildAndRead = [&](City city) {
     buildCity(neighbour, server, city);
-    playerBlob.Deserialize(players.readSave(player).BlobText, true);
+    playerBlob.Deserialize(players.readSave(player).BlobText);
   };
   try {
     if (const base::OptText saved = players.readSave(player).BlobText)
-      playerBlob.Deserialize(saved, true);
+      playerBlob.Deserialize(saved);
     else
       buildAndRead(City::New);
     if (playerBlob.Flags.Items().valueOr(kPlansFlag, 0) != kTownPlansVersion) buildAndRead(City::Existing);

@@ -132,7 +132,7 @@ base::Task<> VisitController::fetch() {
     const sdk::BlobDataResult read = co_await base::within(life_, reading);
     if (read.IsSuccessful()) {
       hostBlob_ = std::make_shared<PlayerBlob>(host_, root_.ProtoDB, nullptr);
-      hostBlob_->Deserialize(read.SuccessValue().Blob, false);
+      hostBlob_->Deserialize(read.SuccessValue().Blob, /*throwIfBadJson=*/false);
       hasFailed = !hostBlob_->Cities.ContainsKey(cityId_);
     }
     isGone = hasFailed && (read.IsSuccessful() || read.ErrorValue() == sdk::StorageError::DoesNotExist);

@@ -123,7 +123,7 @@ class PlayerBlob final : public IRegularBlob {
   // ---- the stored text ----
   std::string Serialize(PlayerBlobType type = PlayerBlobType::Full) const;
   // Replaces everything. Malformed text throws, or clears the save and logs it, depending on `throwIfBadJson`.
-  void Deserialize(const base::OptText& blobAsString, bool throwIfBadJson);
+  void Deserialize(const base::OptText& blobAsString, bool throwIfBadJson = true);
   void CopyFrom(const PlayerBlob& source);  // nested records are shared
   // The same on the device and the server while both copies are equal.
   int32_t ComputeChecksum(OperationLog* log = nullptr) const;

@@ -204,7 +204,7 @@ TEST(HostileBatches, ChooseNoKeysWithEqualHashes) {
 
   game::PlayerBlob blob;
   const std::string names = "[\"" + base::join(keys, "\",\"") + "\"]";
-  EXPECT_THROW(blob.Deserialize("{\"Discovered\":" + names + "}", true), base::BadFormat);
+  EXPECT_THROW(blob.Deserialize("{\"Discovered\":" + names + "}"), base::BadFormat);
 }
 
 }  // namespace

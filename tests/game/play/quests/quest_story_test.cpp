@@ -520,7 +520,7 @@ TEST_F(Quests, AfterASyncOnlyQuestsThatTheServerLacksAreToldAgain) {
   city.skipDialogs();
   ASSERT_EQ(card.GetDirectiveKey(), "Quest002_directive");
   const std::string second = blob.Serialize();
-  blob.Deserialize(second, true);
+  blob.Deserialize(second);
   for (int frame = 0; frame < 60; ++frame) {
     city.stage.frame();
     ASSERT_EQ(top(), "");
@@ -528,7 +528,7 @@ TEST_F(Quests, AfterASyncOnlyQuestsThatTheServerLacksAreToldAgain) {
   reachGoal();
   city.skipDialogs();
   ASSERT_EQ(card.GetDirectiveKey(), "Quest003_directive");
-  blob.Deserialize(second, true);  // the last quest was lost
+  blob.Deserialize(second);  // the last quest was lost
   until([&] { return top() == "AdvisorScene"; });
   city.skipDialogs();
   EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
@@ -545,7 +545,7 @@ TEST_F(Quests, AfterARestartASyncDoesNotRepeatWhatWasTold) {
   city.skipDialogs();
   city.root->TransactionProcessor->Owner.Changed.raise();  // the story forgets, as between two starts
   story.Begin();
-  blob.Deserialize(synced, true);
+  blob.Deserialize(synced);
   reachGoal(), acceptSave();
   EXPECT_FALSE(story.IsCompletePending());
 }
@@ -578,7 +578,7 @@ TEST_F(Quests, AnotherCityEndsAnOutro) {
   const std::string before = blob.Serialize();
   reachGoal();
   until([&] { return story.IsCompletePending() && card.IsBarFilling() && card.GetProgress() == card.GetGoal(); });
-  blob.Deserialize(before, true);
+  blob.Deserialize(before);
   city.root->TransactionProcessor->Owner.Changed.raise();
   city.stage.frames(300);
   EXPECT_FALSE(story.IsPlaying());
@@ -639,7 +639,7 @@ TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
   until([&] { return coins.Value() == blob.Inventory["Coin"]; });  // the counter must not stay frozen
   const std::string earlierSave = blob.Serialize();
   reachGoal();
-  blob.Deserialize(earlierSave, true);
+  blob.Deserialize(earlierSave);
   changeOwner();
   EXPECT_FALSE(story.IsCompletePending());
   reachGoal();
@@ -665,7 +665,7 @@ TEST_F(Quests, EachQuestIsToldOnceInRandomSessions) {
       [&] { synced = blob.Serialize(); },
       [&] {  // unsent actions run again on the server's save
         const ProtoQuest* now = QuestHelper::GetQuest(blob, db);
-        blob.Deserialize(synced, true);
+        blob.Deserialize(synced);
         while (QuestHelper::GetQuest(blob, db) != now) reachGoal();
         acceptSave();
       },
