@@ -4,14 +4,12 @@
 #include <glm/geometric.hpp>
 
 #include "base/tasks/clock.h"
-#include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/account/client_packages.h"
 #include "game/city/board/footprint.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/data/records/presentation.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/board/city_hand.h"
 #include "game/play/hud/hud_panels.h"
@@ -201,10 +199,8 @@ void VisitController::Resume() {
 
 void VisitController::showLoadingScreen() {
   const UIContext& context = *root_.UIContext;
-  const ProtoPrefab* data = GetDialogData("LoadingScreen");
-  const auto original = data ? engine::load<SceneObject>(data->prefabPath) : engine::Ref<SceneObject>();
-  if (original && context.DialogRoot) {
-    loadingScreen_ = &engine::copy(*original, context.DialogRoot.get(), engine::Attach::Fresh);
+  loadingScreen_ = SpawnFromRecord("LoadingScreen", context.DialogRoot.get());
+  if (loadingScreen_) {
     enabledUI_ = {loadingScreen_};
     if (auto* viewModel = loadingScreen_->below<LoadingScreenViewModel>(engine::Search::All))
       viewModel->Initialize(hostName_, progress_);

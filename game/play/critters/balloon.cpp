@@ -268,9 +268,7 @@ std::string HotAirBalloon::pay(int32_t gold) {
 }
 
 void HotAirBalloon::show(const std::string& effect) {
-  if (effect.empty()) return;
-  const auto original = engine::load<SceneObject>(effect);
-  if (original) engine::copy(*original, &object(), engine::Attach::Fresh);
+  if (!effect.empty()) engine::spawn(effect, &object());
 }
 
 // It flashes, grows a little and swings twice.

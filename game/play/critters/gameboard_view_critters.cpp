@@ -111,16 +111,15 @@ bool GameboardViewCritters::HoldsBalloon() const {
 
 template <class T>
 T* GameboardViewCritters::spawn(const ProtoCritter& critter, TileCoordinates tile, float height) {
-  const auto original = engine::load<SceneObject>(critter.Prefab);
-  if (!original) return nullptr;
-  SceneObject& instance = engine::copy(*original, &object(), engine::Attach::Fresh);
-  T* component = instance.get<T>();
+  SceneObject* instance = engine::spawn(critter.Prefab, &object());
+  T* component = instance ? instance->get<T>() : nullptr;
   if (!component) {
     engine::destroy(instance);
     return nullptr;
   }
-  disableShadows(instance);
-  instance.transform().setLocalPosition({static_cast<float>(tile.x) + 0.5f, height, static_cast<float>(tile.y) + 0.5f});
+  disableShadows(*instance);
+  instance->transform().setLocalPosition(
+      {static_cast<float>(tile.x) + 0.5f, height, static_cast<float>(tile.y) + 0.5f});
   return component;
 }
 
@@ -150,11 +149,9 @@ void GameboardViewCritters::SpawnHotAirBalloon(const ProtoCritter& balloon, Tile
 
 void GameboardViewCritters::showCompass(Critter& balloon) {
   SceneObject* root = root_->UIContext->CompassRoot.get();
-  const auto original = engine::load<SceneObject>("city/balloon_compass");
-  if (!compass_ && root && original) {
-    SceneObject& instance = engine::copy(*original, root, engine::Attach::Fresh);
-    instance.setLayers(root->layer());
-    compass_ = engine::Ref<BalloonCompassViewModel>(instance.get<BalloonCompassViewModel>());
+  if (!compass_ && root) {
+    if (const SceneObject* instance = engine::spawn("city/balloon_compass", root))
+      compass_ = instance->get<BalloonCompassViewModel>();
     if (compass_) compass_->Initialize(*root_);
   }
   if (compass_) compass_->OnBalloonSpawned(balloon);

@@ -108,7 +108,6 @@ class CollectViewModel final : public ScreenModel {
       const Observable<float>* left = worker_->ShareToStart(id);
       if (!left) continue;  // no counter shows it
       SceneObject& row = engine::copy(*original, scoreAnchor.get(), engine::Attach::Fresh);
-      row.setLayers(scoreAnchor->layer());
       auto* arrival = row.get<Arrives>();
       if (arrival) arrival->delay += kBetweenPrizesSeconds * static_cast<float>(anchors_.size());
       auto* score = row.below<CollectScore>(engine::Search::All);

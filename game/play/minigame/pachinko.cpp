@@ -85,7 +85,6 @@ void MinigamePachinko::chooseBumpers() {
     if (!chosen) continue;
     engine::SceneObject& old = placeholder->object();
     engine::SceneObject& instance = engine::copy(*chosen, old.parent(), engine::Attach::Fresh);
-    instance.setLayers(old.layer());
     instance.setSiblingIndex(old.siblingIndex());
     instance.transform().setPosition(old.transform().position());
     if (auto* bumper = instance.get<MinigameCollisionSphere>()) {
@@ -125,7 +124,6 @@ void MinigamePachinko::buildScores() {
                       const Observable<int32_t>& amount) -> MinigameScore* {
     if (!original || !anchor) return nullptr;
     engine::SceneObject& instance = engine::copy(*original, anchor.get(), engine::Attach::Fresh);
-    instance.setLayers(anchor->layer());
     auto* score = instance.below<MinigameScore>(engine::Search::All);
     if (score) score->Initialize(item, amount);
     return score;

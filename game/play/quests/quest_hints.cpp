@@ -1,6 +1,5 @@
 #include "game/play/quests/quest_hints.h"
 
-#include "engine/scene/assets.h"
 #include "engine/scene/world.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
@@ -9,7 +8,6 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
-#include "game/data/records/presentation.h"
 #include "game/data/save/player_blob.h"
 #include "game/input/input_system.h"
 #include "game/play/board/into_view.h"
@@ -343,15 +341,6 @@ void QuestHints::reportLimit() {
   LimitChanged.raise();
 }
 
-engine::SceneObject* QuestHints::spawn(const std::string& prefabId) {
-  const ProtoPrefab* data = GetDialogData(prefabId);
-  const auto original = data ? engine::load<engine::SceneObject>(data->prefabPath) : Object();
-  if (!original) return nullptr;
-  engine::SceneObject& instance = engine::copy(*original, &object(), engine::Attach::Fresh);
-  instance.setLayers(object().layer());
-  return &instance;
-}
-
 void QuestHints::updateHintObjects() {
   const auto end = [](const Object& hint) {
     constexpr float kLeaveSeconds = 0.1f;
@@ -379,14 +368,13 @@ void QuestHints::updateHintObjects() {
     if (!button || !hintPrefab) continue;
     if (std::any_of(hands_.begin(), hands_.end(), [&](const auto& hand) { return hand.first == button; })) continue;
     engine::SceneObject& hand = engine::copy(*hintPrefab, &object(), engine::Attach::Fresh);
-    hand.setLayers(object().layer());
     hands_.emplace_back(button, Object(&hand));
   }
   for (const auto& [tileIndex, prefab] : wantedTiles_) {
-    if (!marks_.count(tileIndex)) marks_[tileIndex] = Object(spawn(prefab));
+    if (!marks_.count(tileIndex)) marks_[tileIndex] = Object(SpawnFromRecord(prefab, &object()));
   }
   for (const std::string& prefab : wantedGestures_) {
-    if (!gestures_.count(prefab)) gestures_[prefab] = Object(spawn(prefab));
+    if (!gestures_.count(prefab)) gestures_[prefab] = Object(SpawnFromRecord(prefab, &object()));
   }
 }
 

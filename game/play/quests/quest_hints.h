@@ -69,7 +69,6 @@ class QuestHints final : public engine::Component {
   void updateHintObjects();
   void reportLimit();
   void positionHints() const;
-  engine::SceneObject* spawn(const std::string& prefabId);
   engine::Routine retryNextFrame();
   engine::Routine forceLater(QuestHintType type, std::string target, float delaySeconds);
 

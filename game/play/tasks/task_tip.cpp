@@ -197,11 +197,8 @@ static engine::Routine follow(engine::Ref<SceneObject> hand, engine::Ref<SceneOb
 // may be between trees, for some seconds.
 static void pointTo(SceneObject& target, double seconds = 0) {
   const QuestHints* hints = QuestHints::Instance();
-  const auto original = engine::load<SceneObject>("quests/hand");
-  if (!hints || !original) return;
-  SceneObject& hand = engine::copy(*original, &hints->object(), engine::Attach::Fresh);
-  hand.setLayers(hints->object().layer());
-  hand.start(follow(engine::Ref<SceneObject>(&hand), engine::Ref<SceneObject>(&target), seconds));
+  SceneObject* hand = hints ? engine::spawn("quests/hand", &hints->object()) : nullptr;
+  if (hand) hand->start(follow(engine::Ref<SceneObject>(hand), engine::Ref<SceneObject>(&target), seconds));
 }
 
 // Moves the camera there; it follows a car until the player touches something.

@@ -5,7 +5,6 @@
 
 #include "engine/draw/camera.h"
 #include "engine/scene/assets.h"
-#include "engine/scene/world.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/play/tools/merge_handle.h"
 #include "game/shell/model_root.h"
@@ -78,13 +77,12 @@ void MergeCompassViewModel::OnClick() {
 
 void ShowMergeCompasses(const CityRoot& root, engine::SceneObject& owner, std::vector<glm::vec3> targets,
                         const std::string& buildingId) {
-  const auto original = engine::load<engine::SceneObject>("city/compass");
-  if (targets.empty() || !original) return;
+  if (targets.empty()) return;
   const auto shared = std::make_shared<const std::vector<glm::vec3>>(std::move(targets));
   for (const Direction direction : {Direction::TOP, Direction::BOTTOM, Direction::LEFT, Direction::RIGHT}) {
-    engine::SceneObject& instance = engine::copy(*original, &owner, engine::Attach::Fresh);
-    instance.setLayers(owner.layer());
-    if (auto* compass = instance.get<MergeCompassViewModel>()) compass->Initialize(root, direction, shared, buildingId);
+    const engine::SceneObject* instance = engine::spawn("city/compass", &owner);
+    if (auto* compass = instance ? instance->get<MergeCompassViewModel>() : nullptr)
+      compass->Initialize(root, direction, shared, buildingId);
   }
 }
 

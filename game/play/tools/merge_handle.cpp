@@ -83,10 +83,8 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
 }
 
 void MergeHandleViewModel::SetVfxPrefab(const std::string& effect) {
-  const auto original = effect.empty() ? Ref<SceneObject>() : engine::load<SceneObject>(effect);
-  if (!original) return;
-  SceneObject& effectObject = engine::copy(*original, &object(), engine::Attach::Fresh);
-  effectObject.transform().setLocalScale({held_->Width(), 1, held_->Depth()});
+  if (SceneObject* instance = engine::spawn(effect, &object()))
+    instance->transform().setLocalScale({held_->Width(), 1, held_->Depth()});
 }
 
 void MergeHandleViewModel::showBubbles() {
@@ -190,11 +188,8 @@ void MergeHandleViewModel::moveToTap(TileCoordinates tile) {
   held_->MoveTo(tile);
   refresh();
   RaiseAudio("Move");
-  if (const auto puff = engine::load<SceneObject>("effects/puff")) {  // marks the new place
-    SceneObject& effectObject = engine::copy(*puff, &root_->ShownBoard->root, engine::Attach::Fresh);
-    const glm::vec2 middle = MiddleAt(*held_, tile);
-    effectObject.transform().setLocalPosition({middle.x, 0.1f, middle.y});
-  }
+  const glm::vec2 middle = MiddleAt(*held_, tile);
+  root_->ShownBoard->ShowEffect("effects/puff", {middle.x, 0.1f, middle.y});  // marks the new place
 }
 
 // ---- each frame

@@ -6,7 +6,6 @@
 #include "base/data/hold.h"
 #include "base/data/random.h"
 #include "engine/draw/models_below.h"
-#include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
@@ -52,7 +51,6 @@ constexpr float kUsualRoofHeight = 0.6f;
 constexpr float kBreathSeconds = 0.1f, kBreathHeight = 0.7f;  // before several results; the target's height then
 constexpr float kTidySeconds = 0.02f;                         // to remove the target's decorations
 constexpr float kMelodySeconds = 0.2f;                        // until the last note of a merge's melody
-constexpr const char *kGatherEffect = "effects/gather", *kGiftEffect = "effects/gift";
 // The rest of the city stays pale until the result is shown.
 constexpr double kOneMergeSeconds = 0.75, kSeveralMergesSeconds = 0.95;
 
@@ -125,15 +123,6 @@ void showFlyoff(const CityRoot& root, const char* key, int32_t amount, const glm
   words.Initialize(key, amount);
 }
 
-void showEffect(const char* effect, SceneObject& board, const glm::vec3& position,
-                const glm::vec3& size = glm::vec3(1)) {
-  const auto original = engine::load<SceneObject>(effect);
-  if (!original) return;
-  SceneObject& instance = engine::copy(*original, &board, engine::Attach::Fresh);
-  instance.transform().setLocalPosition(position);
-  instance.transform().setLocalScale(size);
-}
-
 // Removes a building's decorations before the merge; `undo` restores them if it fails.
 class HiddenDecorations {
  public:
@@ -165,7 +154,7 @@ struct Merge {
 engine::Routine greetGift(const CityRoot& root, int32_t gifts, glm::vec3 position, float delaySeconds) {
   co_yield engine::Seconds{delaySeconds};
   if (!root.ShownBoard) co_return;
-  showEffect(kGiftEffect, root.ShownBoard->root, position);
+  root.ShownBoard->ShowEffect("effects/gift", position);
   RaiseAudio("MergeGift");
   showFlyoff(root, "CityMergeBonusFlyoff", gifts, position);
 }
@@ -377,7 +366,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   constexpr float kMaxGrowthTiles = 0.5f;
   if (!inputLock)
     BringIntoView(root, target, gathering.roof() + kMaxGrowthTiles);  // celebrations control the camera themselves
-  showEffect(kGatherEffect, shown.root, middle, {held.Width(), 1, held.Depth()});
+  shown.ShowEffect("effects/gather", middle, {held.Width(), 1, held.Depth()});
   for (float elapsedSeconds = 0; elapsedSeconds < gathering.length();) {
     co_yield engine::NextFrame{};
     if (!root.ShownBoard) co_return;

@@ -27,11 +27,9 @@ constexpr float kLookAtTwinsSeconds = 0.5f;
 
 engine::Ref<engine::SceneObject> showHand(const Twins& twins) {
   QuestHints* hints = QuestHints::Instance();
-  const auto original = engine::load<engine::SceneObject>("quests/show_merge");
-  if (!hints || !original) return {};
-  engine::SceneObject& instance = engine::copy(*original, &hints->object(), engine::Attach::Fresh);
-  instance.setLayers(hints->object().layer());
-  if (auto* hand = instance.below<QuestHint>(engine::Search::All)) {
+  const engine::Ref<engine::SceneObject> instance(hints ? engine::spawn("quests/show_merge", &hints->object())
+                                                        : nullptr);
+  if (auto* hand = !instance ? nullptr : instance->below<QuestHint>(engine::Search::All)) {
     const auto handTo = [](TileCoordinates tile, float seconds) {
       QuestHintAction action;
       action.X = tile.x;
@@ -42,7 +40,7 @@ engine::Ref<engine::SceneObject> showHand(const Twins& twins) {
     hand->Actions = {handTo(twins.first, 0.6f), handTo(twins.first, 0.6f), handTo(twins.second, 1.1f),
                      handTo(twins.second, 0.5f)};
   }
-  return engine::Ref<engine::SceneObject>(&instance);
+  return instance;
 }
 
 // Moves both away from counters and cards, as far as the land allows, so that the player can touch them.

@@ -59,7 +59,6 @@ void ModelView::Show(const SceneObject& original) {
   pivot_ = engine::makeObject("Turned", &object());
   pivot_->setLayer(object().layer());
   model_ = engine::copy(original, pivot_.get(), engine::Attach::Fresh);
-  model_->setLayers(object().layer());
   model_->setActive(true);
   if (const auto* mover = model_->get<Mover>()) {  // its children are alternative looks
     const auto looks = mover->object().children();

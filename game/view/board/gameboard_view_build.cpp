@@ -27,11 +27,10 @@ void GameboardViewBuild::onInitialized() {
 }
 
 static void raiseDust(const engine::SceneObject& object) {
-  const auto dust = engine::load<engine::SceneObject>("effects/landed");
+  engine::SceneObject* dust = engine::spawn("effects/landed", object.parent());
   if (!dust) return;
-  engine::SceneObject& burst = engine::copy(*dust, object.parent());
-  burst.transform().setLocalPosition(object.transform().localPosition());
-  burst.setLayers(engine::Layer::Overlay);
+  dust->transform().setLocalPosition(object.transform().localPosition());
+  dust->setLayers(engine::Layer::Overlay);
 }
 
 // False for streets and open land, and where a real building appears.
