@@ -367,13 +367,12 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
   if (object)
     root_->ShownBoard->city.AnimateLowering(held_->Origin(), *object, from);
   else
-    AnimateNextBuilding(root_->ShownBoard, held_->Target(), {.motion = SpringsUp::Motion::Fall, .from = from});
+    root_->ShownBoard->city.AnimateNext(held_->Target(), {.motion = SpringsUp::Motion::Fall, .from = from});
   if (swaps)
-    AnimateNextBuilding(
-        root_->ShownBoard, held_->Origin(),
-        {.motion = SpringsUp::Motion::Fall,
-         .from = glm::vec3(MiddleAt(*held_, held_->Origin()).x, 0.5f, MiddleAt(*held_, held_->Origin()).y),
-         .delay = 0.05f});
+    root_->ShownBoard->city.AnimateNext(held_->Origin(), {.motion = SpringsUp::Motion::Fall,
+                                                          .from = glm::vec3(MiddleAt(*held_, held_->Origin()).x, 0.5f,
+                                                                            MiddleAt(*held_, held_->Origin()).y),
+                                                          .delay = 0.05f});
   held_->AddToPlan();
   if (held_->IsNew()) root_->ShownBoard->root.start(showPlaced(*root_, held_->Target(), model_->Roof()));
   screen.Apply(swaps);  // swapped buildings keep their construction progress

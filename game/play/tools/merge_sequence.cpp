@@ -7,7 +7,6 @@
 #include "base/data/random.h"
 #include "engine/draw/models_below.h"
 #include "engine/scene/frame_time.h"
-#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/city_systems.h"
 #include "game/city/planning/offered_houses.h"
@@ -20,7 +19,6 @@
 #include "game/play/board/into_view.h"
 #include "game/play/markers/building_markers.h"
 #include "game/play/markers/guitar_pick.h"
-#include "game/shell/bindable.h"
 #include "game/shell/climbing_note.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -53,29 +51,6 @@ constexpr float kTidySeconds = 0.02f;                         // to remove the t
 constexpr float kMelodySeconds = 0.2f;                        // until the last note of a merge's melody
 // The rest of the city stays pale until the result is shown.
 constexpr double kOneMergeSeconds = 0.75, kSeveralMergesSeconds = 0.95;
-
-// Buildings expected on the board, and how each appears.
-class ExpectedBuildings final : public engine::Component {
- public:
-  void expect(GameboardViewCity& city, TileCoordinates tile, const SpringsUp::How& how) {
-    expected_[tile.index] = {how, engine::frameTime().now};
-    if (!spawnSubscription_)
-      spawnSubscription_ =
-          city.Spawned.on(engine::safely([this, &city](TileCoordinates spawnTile, SceneObject& object) {
-            const auto found = expected_.extract(spawnTile.index);
-            constexpr double kFreshSeconds = 1;
-            if (!found || engine::frameTime().now - found.mapped().second >= kFreshSeconds) return;
-            const SpringsUp::How& expected = found.mapped().first;
-            if (expected.motion == SpringsUp::Motion::Fall)
-              return city.AnimateLowering(spawnTile, object, expected.from, expected.delay);
-            SpringsUp::Begin(object, expected);
-          }));
-  }
-
- private:
-  std::map<int32_t, std::pair<SpringsUp::How, double>> expected_;
-  base::Subscription spawnSubscription_;
-};
 
 // A building of the group that jumps to the others.
 struct Jumper {
@@ -215,9 +190,41 @@ void offerPlots(CityRoot& root, const std::vector<FreedTile>& plots, ZoneType zo
   }
 }
 
+// The sound for the level of the merged building; empty if the content has none.
+std::string mergeSound(const IProtoDatabase& db, const ProtoBuilding& merged) {
+  if (!merged.ConstructionData.UpgradeSound.empty()) return merged.ConstructionData.UpgradeSound;
+  const auto soundsNamed = [&](const char* prefix) {
+    std::vector<std::string> found;
+    for (int i = 0; i < 100; ++i) {
+      const std::string number = std::to_string(i), two = i < 10 ? "0" + number : number;
+      if (i < 10 && db.GetDataByTypeAndId<ProtoSound>(prefix + number)) {
+        found.push_back(prefix + number);
+      } else if (db.GetDataByTypeAndId<ProtoSound>(prefix + two)) {
+        found.push_back(prefix + two);
+      } else {
+        break;
+      }
+    }
+    return found;
+  };
+  const ProtoBuilding* upgrade = merged.GetUpgradeTo(db);
+  const auto level = static_cast<size_t>(merged.Level(db));
+  if (upgrade && !upgrade->GetUpgradeTo(db)) {
+    const std::vector<std::string> highest = soundsNamed("BuildingUpgradeHighest");
+    if (!highest.empty())
+      return highest[static_cast<size_t>(base::random().between(0, static_cast<int32_t>(highest.size())))];
+  }
+  for (const char* prefix : {"BuildingUpgradePremium", "BuildingUpgradeBasic"}) {
+    if (prefix == std::string_view("BuildingUpgradePremium") && !merged.IsPremium(db)) continue;
+    const std::vector<std::string> sounds = soundsNamed(prefix);
+    if (!sounds.empty()) return sounds[level % sounds.size()];
+  }
+  return "";
+}
+
 // The last note is heard when the group has come together, after `seconds`.
 void playMergeSound(const IProtoDatabase& db, const ProtoBuilding& merged, float seconds) {
-  const std::string id = MergeSound(db, merged);
+  const std::string id = mergeSound(db, merged);
   const auto* sound = db.GetDataByTypeAndId<ProtoSound>(id);
   const float step = sound ? base::random().between(sound->pitchMin, sound->pitchMax) : 0;
   const float delaySeconds = std::max(0.0f, seconds - kMelodySeconds);
@@ -231,16 +238,16 @@ void scatterResults(const Merge& merge, const ProtoBuilding& building, const std
                     const MergeYield& yield, const glm::vec3& middle) {
   const auto leapsAfter = [&](int32_t i) { return 0.06f * static_cast<float>(i) + (i >= yield.plain ? 0.28f : 0.0f); };
   const auto placeOf = [&](int32_t i) { return TileCoordinates(group[static_cast<size_t>(i)]); };
-  ShownBoard* shown = merge.root->ShownBoard;
+  ShownBoard& shown = *merge.root->ShownBoard;
   for (int32_t i = 1; i < yield.results; ++i)
-    AnimateNextBuilding(
-        shown, placeOf(i),
+    shown.city.AnimateNext(
+        placeOf(i),
         {.motion = SpringsUp::Motion::Leap, .from = middle, .leapHeight = kLeapHeight, .delay = leapsAfter(i)});
   const int32_t gifts = yield.results - yield.plain;
   if (gifts < 1) return;
   const glm::vec3 overGift =
       FootprintCentre(placeOf(yield.plain), building, merge.held->Rotation()) + glm::vec3(0, 1, 0);
-  shown->root.start(greetGift(*merge.root, gifts, overGift, leapsAfter(yield.plain) + SpringsUp::kFlightSeconds));
+  shown.root.start(greetGift(*merge.root, gifts, overGift, leapsAfter(yield.plain) + SpringsUp::kFlightSeconds));
 }
 
 // How the buildings of the group come together where the first of them stands.
@@ -400,41 +407,6 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
 
 }  // namespace
 
-void AnimateNextBuilding(ShownBoard* shown, TileCoordinates tile, const SpringsUp::How& how) {
-  if (shown) shown->root.getOrAdd<ExpectedBuildings>().expect(shown->city, tile, how);
-}
-
-std::string MergeSound(const IProtoDatabase& db, const ProtoBuilding& merged) {
-  if (!merged.ConstructionData.UpgradeSound.empty()) return merged.ConstructionData.UpgradeSound;
-  const auto soundsNamed = [&](const char* prefix) {
-    std::vector<std::string> found;
-    for (int i = 0; i < 100; ++i) {
-      const std::string number = std::to_string(i), two = i < 10 ? "0" + number : number;
-      if (i < 10 && db.GetDataByTypeAndId<ProtoSound>(prefix + number)) {
-        found.push_back(prefix + number);
-      } else if (db.GetDataByTypeAndId<ProtoSound>(prefix + two)) {
-        found.push_back(prefix + two);
-      } else {
-        break;
-      }
-    }
-    return found;
-  };
-  const ProtoBuilding* upgrade = merged.GetUpgradeTo(db);
-  const auto level = static_cast<size_t>(merged.Level(db));
-  if (upgrade && !upgrade->GetUpgradeTo(db)) {
-    const std::vector<std::string> highest = soundsNamed("BuildingUpgradeHighest");
-    if (!highest.empty())
-      return highest[static_cast<size_t>(base::random().between(0, static_cast<int32_t>(highest.size())))];
-  }
-  for (const char* prefix : {"BuildingUpgradePremium", "BuildingUpgradeBasic"}) {
-    if (prefix == std::string_view("BuildingUpgradePremium") && !merged.IsPremium(db)) continue;
-    const std::vector<std::string> sounds = soundsNamed(prefix);
-    if (!sounds.empty()) return sounds[level % sounds.size()];
-  }
-  return "";
-}
-
 void PlayMerge(CityRoot& root, std::unique_ptr<HeldBuilding> held, const Ref<SceneObject>& model,
                std::function<void()> done) {
   if (auto* markers = root.ShownBoard->root.below<BuildingMarkers>()) {
@@ -445,5 +417,3 @@ void PlayMerge(CityRoot& root, std::unique_ptr<HeldBuilding> held, const Ref<Sce
 }
 
 }  // namespace game
-
-AUTHORED(ExpectedBuildings);

@@ -21,7 +21,6 @@
 #include "game/view/buildings/building_tap.h"
 #include "game/view/buildings/combined_scale.h"
 #include "game/view/buildings/roof_height.h"
-#include "game/view/buildings/springs_up.h"
 #include "game/view/colors/mesh_painter.h"
 #include "game/view/tween/tween.h"
 
@@ -188,9 +187,22 @@ void GameboardViewCity::noteNewestObject(const SceneObject& instance, double pai
   RevealPlace(instance.transform().position(), paintingSeconds);
 }
 
+void GameboardViewCity::AnimateNext(TileCoordinates tile, const SpringsUp::How& how) {
+  expectedObjects_[tile.index] = {how, engine::frameTime().now};
+}
+
 void GameboardViewCity::showSpawned(TileCoordinates tile, SceneObject* instance) {
   updateVisibility(tile);
-  if (instance) Spawned.raise(tile, *instance);
+  if (!instance) return;
+  Spawned.raise(tile, *instance);
+  constexpr double kExpectedWithinSeconds = 1;
+  const auto expected = expectedObjects_.extract(tile.index);
+  if (!expected || engine::frameTime().now - expected.mapped().since >= kExpectedWithinSeconds) return;
+  const SpringsUp::How& how = expected.mapped().how;
+  if (how.motion == SpringsUp::Motion::Fall)
+    AnimateLowering(tile, *instance, how.from, how.delay);
+  else
+    SpringsUp::Begin(*instance, how);
 }
 
 engine::SceneObject* GameboardViewCity::spawnFinished(TileCoordinates tile, const TileData& data,
