@@ -26,14 +26,14 @@ constexpr double kNewSiteSeconds = 2.5;                    // a new construction
 constexpr float kStallHeight = 0.5f;                       // height of objects on pavements
 constexpr float kTreeHeight = 1.9f;  // height of trees, and what they hide of a building down to its doorstep
 
-bool isTree(const engine::SceneObject* piece) { return piece->name() == GameboardView::kTreeName; }
+bool isTree(const engine::SceneObject* piece) { return piece->name() == TileModels::kTreeName; }
 
 // A building folds as a whole; on a road and on free land, only the objects placed there.
 std::vector<engine::SceneObject*> foldingPartsOf(engine::SceneObject& built) {
   if (IsBuilding(built) && std::ranges::none_of(built.children(), isTree)) return {&built};
   std::vector<engine::SceneObject*> sights;
   std::ranges::copy_if(built.children(), std::back_inserter(sights), [](const engine::SceneObject* piece) {
-    return piece->name() == GameboardView::kSightName || isTree(piece);
+    return piece->name() == TileModels::kSightName || isTree(piece);
   });
   return sights;
 }
@@ -49,9 +49,7 @@ void foldTo(engine::SceneObject& part, float height) {
 
 float heightOf(engine::SceneObject* built) {
   const engine::SceneObject* roof = RoofOf(built);
-  return roof                                              ? roof->transform().localPosition().y
-         : built && built->find(GameboardView::kSightName) ? kStallHeight
-                                                           : 0;
+  return roof ? roof->transform().localPosition().y : built && built->find(TileModels::kSightName) ? kStallHeight : 0;
 }
 }  // namespace
 

@@ -33,7 +33,7 @@ std::vector<Ref<SceneObject>> sightsOf(const ShownBoard& shown, const std::strin
   std::vector<Ref<SceneObject>> found;
   const auto side = shown.sights.SideOf(project);
   const auto isFromProject = [&](const SceneObject& piece) {
-    return piece.name() == GameboardView::kSightName &&
+    return piece.name() == TileModels::kSightName &&
            (!side || (piece.transform().localPosition().z > 0) == (*side == 1));
   };
   for (const TileCoordinates tile : shown.sights.TilesOf(project)) {

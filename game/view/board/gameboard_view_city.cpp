@@ -56,7 +56,7 @@ bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data,
     if (!palette) return false;
     PaintModel(*tileView.object, palette);
   }
-  if (!automaticSites_.contains(tile.index)) decorateHome(*tileView.object, *data);
+  if (!automaticSites_.contains(tile.index)) tileModels().DecorateHome(*tileView.object, *data);
   const bool isOtherAnimal = before->CritterId.value_or("") != data->CritterId.value_or("");
   tileView.data = data;
   if (isOtherAnimal) AnimalChanged.raise(tile, data->CritterId.value_or(""));
@@ -155,7 +155,7 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& til
   if (zone == ZoneType::EMPTY || data->Offset != TileReference::O) return;
   const GameboardRandom random = models().Board.GetRNG(*data);
   if (zone == ZoneType::ROAD) {
-    tileView.object = spawnRoad(models().Board, tile);
+    tileView.object = tileModels().Road(models().Board, tile);
     if (tileView.object && !initialChange && !wasRoad) {
       const float delay = kBetweenStreetsSeconds * static_cast<float>(newStreetCount_++);
       paintStreet(*tileView.object, delay);
@@ -208,7 +208,7 @@ void GameboardViewCity::showSpawned(TileCoordinates tile, SceneObject* instance)
 engine::SceneObject* GameboardViewCity::spawnFinished(TileCoordinates tile, const TileData& data,
                                                       GameboardRandom random) {
   if (IsUnknown(models().ProtoDB, data)) return spawnConstruction(tile, data, random);
-  engine::SceneObject* object = spawnBuilding(tile, data, random);
+  engine::SceneObject* object = tileModels().Building(tile, data, random);
   if (auto* action = object ? object->get<IBuildingAction>() : nullptr) action->StartForGameboard();
   const ProtoBuildingConstruction& plan = ProtoBuilding::Find(models().ProtoDB, data.Id.value_or("")).ConstructionData;
   const bool canGrow = plan.UpgradeXpProgression == BuildingXPProgression::CRITTER && !plan.UpgradeTo.empty() &&
@@ -274,8 +274,9 @@ SceneObject* GameboardViewCity::spawnConstruction(TileCoordinates tile, const Ti
   const BuildingVariation found =
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
   if (found.ConstructionAssetPath.empty()) return nullptr;
-  SceneObject* site = place(ConstructionAsset::GetConstructionAsset(found.ConstructionAssetPath).Find(random),
-                            FootprintCentre(tile, building, data.Rotation), YawOf(data.Rotation));
+  SceneObject* site =
+      tileModels().Place(ConstructionAsset::GetConstructionAsset(found.ConstructionAssetPath).Find(random),
+                         FootprintCentre(tile, building, data.Rotation), YawOf(data.Rotation));
   if (auto* state = site ? site->get<ConstructionState>() : nullptr) {
     state->ConstructionTime = static_cast<float>(std::max(0.1, secondsLeft(data)));
     state->Construct();
@@ -359,6 +360,6 @@ void GameboardViewCity::unwrapSite(TileCoordinates tile, By by) {
   if (instance) Unwrapped.raise({tile, building, *instance, isFirst, byHand});
 }
 
-engine::SceneObject* GameboardViewCity::LayLawn(TileCoordinates tile) { return spawnLawn(tile); }
+engine::SceneObject* GameboardViewCity::LayLawn(TileCoordinates tile) { return tileModels().Lawn(tile); }
 
 }  // namespace game

@@ -8,7 +8,7 @@
 
 namespace game {
 
-// For land that shows its distance from the city, as returned by `GameboardView::distanceFromBuildings`.
+// For land that shows its distance from the city, as returned by `TileModels::DistanceFromBuildings`.
 class IKnowsCityDistance {
  public:
   virtual ~IKnowsCityDistance() = default;

@@ -586,7 +586,7 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
   engine::SceneObject* tower = nullptr;
   const auto raise = [&] {
     tower = root->ShownBoard->city.GetBuilding(home + TileCoordinates(-2, -1));  // a street, without its lamp
-    if (engine::SceneObject* lamp = tower->find(GameboardView::kTreeName)) engine::destroyNow(lamp);
+    if (engine::SceneObject* lamp = tower->find(TileModels::kTreeName)) engine::destroyNow(lamp);
     engine::makeObject("CoinAnchor", tower).transform().setLocalPosition({0, 4, 0});
   };
   raise();
@@ -609,7 +609,7 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
 TEST_F(Play, ALampFoldsDownForAPersonButNotForACar) {
   engine::SceneObject* lamp = nullptr;
   root->ShownBoard->city.ForEach([&](TileCoordinates, const GameboardView::Data& tileView) {
-    if (tileView.object && !lamp) lamp = tileView.object->find(GameboardView::kTreeName);
+    if (tileView.object && !lamp) lamp = tileView.object->find(TileModels::kTreeName);
   });
   ASSERT_TRUE(lamp);
   const glm::vec3 ahead = camera->transform().forward(), stands = lamp->transform().position();
