@@ -129,7 +129,7 @@ void completeCity(game::PlayerBlob& blob) {
   blob.SetFlag(kPlansFlag, kTownPlansVersion);
   int32_t cars = 0;
   for (const auto& [index, tileData] : cityData.TileDict) {
-    const game::ProtoBuilding& building = game::ProtoBuilding::Find(db, tileData->Id.value_or(""));
+    const game::ProtoBuilding& building = tileData->Building(db);
     if (building.Home) cars += static_cast<int32_t>(building.CarsPerHour);
   }
   cityData.AverageCurrencyPerHour.Set("Coin", cars * kCoinsOfACar);

@@ -40,11 +40,9 @@ void Car::Send(Streets& streets, Purpose purpose, game::Route route, bool hurrie
   const int32_t home = route.data.front().index;
   const int32_t variation = streets.Board.GetRNG(home).Next();
   const TilePtr tileData = streets.Board.Get(home);
-  const std::string id =
-      purpose == Purpose::TAXI
-          ? anyTruck()
-          : (tileData ? ProtoBuilding::Find(streets.Session.ProtoDB, tileData->Id.value_or("")).CarType
-                      : std::string());
+  const std::string id = purpose == Purpose::TAXI
+                             ? anyTruck()
+                             : (tileData ? tileData->Building(streets.Session.ProtoDB).CarType : std::string());
   const ProtoCar* data = id.empty() ? ProtoCar::GetRandomCar(streets.Session.ProtoDB, CarType::HOME, variation)
                                     : streets.Session.ProtoDB.GetDataByTypeAndId<ProtoCar>(id);
   if (!data || data->Acceleration <= 0 || data->MaxSpeed <= 0) {
@@ -71,7 +69,7 @@ Car::Car(Streets& streets, Purpose purpose, game::Route route, const ProtoCar& d
       data_(data),
       home_(streets.OriginOf(HomeCoord())) {
   const TilePtr tileData = streets.Board.Get(HomeCoord());
-  building_ = tileData ? &ProtoBuilding::Find(streets.Session.ProtoDB, tileData->Id.value_or("")) : nullptr;
+  building_ = tileData ? &tileData->Building(streets.Session.ProtoDB) : nullptr;
   plan(data.RouteCurvesPath, {.Acceleration = data.Acceleration,
                               .MaxSpeed = data.MaxSpeed,
                               .offset = kLaneOffsetTiles,
@@ -199,8 +197,7 @@ void Car::deliver(Tour& tour, float time, int32_t buildingIndex, Payload& atBuil
 
 void Car::visit(Tour& tour, float time, int32_t buildingIndex, Payload& atBuilding) {
   if (const TilePtr tileData = streets_.Board.Get(buildingIndex)) {
-    const ProtoBuildingOuting& outing =
-        ProtoBuilding::Find(streets_.Session.ProtoDB, tileData->Id.value_or("")).OutingData;
+    const ProtoBuildingOuting& outing = tileData->Building(streets_.Session.ProtoDB).OutingData;
     streets_.Earnings.AddLoot(atBuilding, outing.LootDrops);
     setAt(tour.previousArrival, {outing.LocKeyOut, tour.from, buildingIndex});
     setAt(time + TrafficSettings::BlipLead(), {outing.LocKeyBack, buildingIndex, HomeCoord()});

@@ -141,9 +141,8 @@ bool IsOnSeparateStreet(const IProtoDatabase& db, const BoardTiles& board, TileC
 void ComplaintSystemCutOff::checkLandmarks() {
   std::set<int32_t> landmarks;  // their first tiles
   for (const int32_t tileIndex : board_.outingTargets) {
-    const TilePtr tileData = board_.Get(tileIndex);
-    if (!ProtoBuilding::Find(session_.ProtoDB, tileData ? tileData->Id.value_or("") : "").ZoneData)
-      landmarks.insert(board_.GetOriginTile(TileCoordinates(tileIndex)).index);
+    const TileCoordinates tile(tileIndex);
+    if (!board_.BuildingAt(tile).ZoneData) landmarks.insert(board_.GetOriginTile(tile).index);
   }
   for (const int32_t tileIndex : landmarks) {
     const bool isCutOff = IsCutOff(session_.ProtoDB, board_, TileCoordinates(tileIndex));

@@ -100,7 +100,7 @@ std::optional<glm::vec3> CritterSystem::FindPark(const glm::vec3& from, bool ski
   const TileCoordinates fromTile(static_cast<int32_t>(std::floor(from.x)), static_cast<int32_t>(std::floor(from.z)));
   const auto canGrow = [&](int32_t park) {
     const TilePtr tileData = board_.Get(park);
-    return tileData && !ProtoBuilding::Find(db_, tileData->Id.value_or("")).ConstructionData.UpgradeTo.empty();
+    return tileData && !tileData->Building(db_).ConstructionData.UpgradeTo.empty();
   };
   std::optional<int32_t> best;
   std::tuple<bool, bool, float> least;

@@ -125,7 +125,7 @@ void ShowTouchEffect(const ShownBoard& shown, const BoardModels& models, TileCoo
   const GameboardView::Data* touched = layer.Find(origin);
   if (!touched || !touched->object || (!sign && (zone == ZoneType::EMPTY || zone == ZoneType::ROAD)))
     return ShowGroundEffect(shown, camera, point);
-  const std::string ownSound = data ? ProtoBuilding::Find(models.ProtoDB, data->Id.value_or("")).TapSound : "";
+  const std::string ownSound = data ? data->Building(models.ProtoDB).TapSound : "";
   if (!givesCoins) RaiseAudio(ownSound.empty() ? soundOf(zone) : ownSound);
   Bounce::Begin(*touched->object);
   // What stands in front of the wall moves, too.

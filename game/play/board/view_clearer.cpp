@@ -107,7 +107,7 @@ bool ViewClearer::isBehind(TileCoordinates origin, const glm::vec3& from, const 
   const engine::SceneObject* object = shown_->city.GetBuilding(origin);
   const engine::SceneObject* roof = RoofOf(object);
   if (!tileData || !roof) return false;
-  const Footprint ground(ProtoBuilding::Find(models_->ProtoDB, tileData->Id.value_or("")), tileData->Rotation);
+  const Footprint ground(tileData->Building(models_->ProtoDB), tileData->Rotation);
   const glm::vec3 middle = object->transform().position(), way = glm::normalize(to - from);
   const float maxTiles = static_cast<float>(std::max(ground.x, ground.z)) * 1.5f;
   for (float back = 0; back < maxTiles; back += kStepTiles) {

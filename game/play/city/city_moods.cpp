@@ -27,7 +27,7 @@ namespace {
 void addMood(const CitySystems& city, const GameboardViewCity& view, TileCoordinates tile, SceneObject& object) {
   const GameboardView::Data* entry = view.Find(tile);  // uses the view's data, as the save is updated later
   if (!entry || !entry->data || !IsBuilt(*entry->data) ||
-      !ProtoBuilding::Find(city.Session.ProtoDB, entry->data->Id.value_or("")).AffectedByHappiness())
+      !entry->data->Building(city.Session.ProtoDB).AffectedByHappiness())
     return;
   Mood::Furnish(object, city.HappinessSystem->GetHappiness(tile.index));
 }
@@ -82,7 +82,7 @@ base::Subscriptions ShowMoods(const CitySystems& city, ShownBoard& shown, const 
   subscriptions += city.BuildModeModel->Upgraded.on(engine::safely([&city, &shown](TileCoordinates park) {
     const TilePtr tileData = city.GameboardModel->Get(park);
     if (!tileData) return;
-    const ProtoBuilding& building = ProtoBuilding::Find(city.Session.ProtoDB, tileData->Id.value_or(""));
+    const ProtoBuilding& building = tileData->Building(city.Session.ProtoDB);
     const Footprint ground(building, tileData->Rotation);  // scales the effect to the park's size
     shown.ShowEffect("effects/merge", FootprintCentre(park, building, tileData->Rotation), {ground.x, 1, ground.z});
   }));

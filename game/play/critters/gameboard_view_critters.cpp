@@ -162,7 +162,7 @@ void GameboardViewCritters::moveIntoPark(Animal& animal, TileCoordinates tile) {
   parkAnimals_[tile.index] = engine::Ref<Animal>(&animal);
   const TilePtr data = city_->GameboardModel->Get(tile);
   if (!data) return animal.SetParkDetails(0, nullptr);
-  const ProtoBuilding& building = ProtoBuilding::Find(city_->Session.ProtoDB, data->Id.value_or(""));
+  const ProtoBuilding& building = data->Building(city_->Session.ProtoDB);
   GameboardRandom random = city_->GameboardModel->GetRNG(*data);
   const auto prefab = BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random).Prefab;
   for (const ParkSpot& spot : ParkSpots) {
@@ -302,7 +302,7 @@ void GameboardViewCritters::claim(Critter& critter) {
 const TileData* GameboardViewCritters::growingPark(TileCoordinates tile) const {
   const TilePtr data = city_->GameboardModel->Get(tile);
   if (!data) return nullptr;
-  const auto& construction = ProtoBuilding::Find(city_->Session.ProtoDB, data->Id.value_or("")).ConstructionData;
+  const auto& construction = data->Building(city_->Session.ProtoDB).ConstructionData;
   return construction.UpgradeTo.empty() || data->Xp >= construction.UpgradeXp ? nullptr : data.get();
 }
 
@@ -312,7 +312,7 @@ engine::Routine GameboardViewCritters::celebrate(TileCoordinates tile, const Pro
   Bounce::Welcome(*object);
   const TileData* park = growingPark(tile);
   if (!park) co_return;
-  const ProtoBuilding& home = ProtoBuilding::Find(city_->Session.ProtoDB, park->Id.value_or(""));
+  const ProtoBuilding& home = park->Building(city_->Session.ProtoDB);
   const int32_t currentXp = park->Xp, neededXp = home.ConstructionData.UpgradeXp,
                 level = home.Level(city_->Session.ProtoDB) + 1;
   float waitSeconds = 1;

@@ -73,8 +73,7 @@ TileCoordinates BuildingViewModel::Tile() const {
 
 const ProtoBuilding& BuildingViewModel::buildingData() const {
   const ModelRoot& root = ModelRoot::Instance();
-  const TilePtr tile = root.GameboardModel->Get(Tile());
-  return ProtoBuilding::Find(*root.ProtoDB, tile ? tile->Id.value_or("") : "");
+  return root.GameboardModel->BuildingAt(Tile());
 }
 
 float BuildingViewModel::InspectYOffset() const {

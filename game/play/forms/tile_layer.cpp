@@ -28,7 +28,7 @@ SceneObject* GameboardHelper::SpawnHole(TileLayer& view, GameboardRandom&, TileC
 
 SceneObject* GameboardHelper::SpawnConstruction(TileLayer& view, GameboardRandom& random, TileCoordinates coord,
                                                 const TileData& tileData) const {
-  const ProtoBuilding& building = ProtoBuilding::Find(db, tileData.Id.value_or(""));
+  const ProtoBuilding& building = tileData.Building(db);
   const std::string site =
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random).ConstructionAssetPath;
   if (site.empty()) return nullptr;

@@ -286,7 +286,7 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
       break;
     case Goal::PLAY_MINIGAME: {
       const TilePtr stadium = root.GameboardModel->Get(*tile);
-      const Footprint ground(ProtoBuilding::Find(*root.ProtoDB, stadium->Id.value_or("")), stadium->Rotation);
+      const Footprint ground(stadium->Building(*root.ProtoDB), stadium->Rotation);
       const glm::vec2 middle = glm::vec2(tile->x, tile->y) + glm::vec2(ground.CentreX(), ground.CentreZ());
       root.GameboardCameraSystem->LookAtMe(middle, 0.5f);
       break;

@@ -253,8 +253,7 @@ constexpr int32_t kHighPriceCoins = 1000;  // no merge below this price waits
 
 bool MergeHandleViewModel::costsAtLeast(int32_t coins) const {
   if (!isInHand() || held_->PutDownOutcome() != HeldBuilding::Outcome::Merge) return false;
-  const ProtoBuilding* upgrade =
-      ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or("")).GetUpgradeTo(*root_->ProtoDB);
+  const ProtoBuilding* upgrade = held_->Data().Building(*root_->ProtoDB).GetUpgradeTo(*root_->ProtoDB);
   return upgrade && held_->MergeCost() >= std::max(kHighPriceCoins, coins) && !confirmedCostly->contains(upgrade->id);
 }
 
@@ -274,8 +273,7 @@ void MergeHandleViewModel::track(const char* action, const base::OptText& family
 static bool replacesBuilding(const CitySystems& city, const HeldBuilding& held) {
   return std::ranges::any_of(held.Replaced(), [&](const TilePtr& replaced) {
     return replaced->Id != held.Data().Id && replaced->ZoneType(city.Session.ProtoDB) != ZoneType::ROAD &&
-           ProtoBuilding::Find(city.Session.ProtoDB, replaced->Id.value_or(""))
-                   .GetCost(city.Session.ProtoDB, *city.GameboardModel->Blob()) > 0;
+           replaced->Building(city.Session.ProtoDB).GetCost(city.Session.ProtoDB, *city.GameboardModel->Blob()) > 0;
   });
 }
 
@@ -312,9 +310,7 @@ void MergeHandleViewModel::replace() {
 void MergeHandleViewModel::MergeButton() {
   const auto screen = screen_.lock();
   if (!isInHand() || !screen || held_->PutDownOutcome() != HeldBuilding::Outcome::Merge) return;
-  if (NeedsConfirmation())
-    confirmedCostly->insert(
-        ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or("")).ConstructionData.UpgradeTo);
+  if (NeedsConfirmation()) confirmedCostly->insert(held_->Data().Building(*root_->ProtoDB).ConstructionData.UpgradeTo);
   track("merge", std::to_string(heldGround_->GroupSize()));
   track("apply", {}, heldGround_->GroupSize());
   phase_ = Phase::Merges;

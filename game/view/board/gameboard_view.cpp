@@ -68,7 +68,7 @@ bool GameboardView::isAffectedByTool(TileCoordinates tile, const TileData& data)
     case BuildModeType::ERASE:
       return !isEmpty || (isPending && !isSavedRoad());
     case BuildModeType::MERGE:
-      return !ProtoBuilding::Find(db, data.Id.value_or("")).ConstructionData.UpgradeTo.empty() && IsBuilt(data) &&
+      return !data.Building(db).ConstructionData.UpgradeTo.empty() && IsBuilt(data) &&
              data.Id == plan.LastTargetBuildingId;
     default:
       return false;
@@ -195,8 +195,7 @@ void GameboardView::AnimateLowering(TileCoordinates tile, SceneObject& object, c
   SpringsUp::Begin(object, {.motion = SpringsUp::Motion::Fall, .from = from, .delay = delay});
   const Data* tileView = Find(tile);
   if (!tileView || !tileView->data) return;
-  const Footprint ground(ProtoBuilding::Find(models_->ProtoDB, tileView->data->Id.value_or("")),
-                         tileView->data->Rotation);
+  const Footprint ground(tileView->data->Building(models_->ProtoDB), tileView->data->Rotation);
   for (int32_t i = 0; i < ground.size(); ++i) {
     if (SceneObject* lawn = tileModels().Lawn(tile + ground.OffsetAt(i)))
       engine::destroyLater(lawn, delay + SpringsUp::kFallSeconds);

@@ -47,7 +47,7 @@ bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data,
       data->ZoneType(models().ProtoDB) < ZoneType::FROSTING)
     return false;
   if (before->Rotation != data->Rotation) {
-    const ProtoBuilding& building = ProtoBuilding::Find(models().ProtoDB, data->Id.value_or(""));
+    const ProtoBuilding& building = data->Building(models().ProtoDB);
     tileView.object->transform().setLocalPosition(FootprintCentre(tile, building, data->Rotation));
     tileView.object->transform().setLocalEuler({0, YawOf(data->Rotation), 0});
   }
@@ -144,7 +144,7 @@ static void celebrate(SceneObject& merged, const BoardLook& look) {
 
 void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& tileView, bool initialChange) {
   if (!initialChange && changeInPlace(tile, data, tileView)) return updateVisibility(tile);
-  const ProtoBuilding& building = ProtoBuilding::Find(models().ProtoDB, data->Id.value_or(""));
+  const ProtoBuilding& building = data->Building(models().ProtoDB);
   const bool wasRoad = tileView.data && tileView.data->ZoneType(models().ProtoDB) == ZoneType::ROAD;
   const bool isMerge = !initialChange && tileView.data && !building.ConstructionData.UpgradeFrom.empty() &&
                        tileView.data->Id == building.ConstructionData.UpgradeFrom;
@@ -210,7 +210,7 @@ engine::SceneObject* GameboardViewCity::spawnFinished(TileCoordinates tile, cons
   if (IsUnknown(models().ProtoDB, data)) return spawnConstruction(tile, data, random);
   engine::SceneObject* object = tileModels().Building(tile, data, random);
   if (auto* action = object ? object->get<IBuildingAction>() : nullptr) action->StartForGameboard();
-  const ProtoBuildingConstruction& plan = ProtoBuilding::Find(models().ProtoDB, data.Id.value_or("")).ConstructionData;
+  const ProtoBuildingConstruction& plan = data.Building(models().ProtoDB).ConstructionData;
   const bool canGrow = plan.UpgradeXpProgression == BuildingXPProgression::CRITTER && !plan.UpgradeTo.empty() &&
                        data.Xp >= plan.UpgradeXp;
   if (object && (canGrow || data.Bonus)) MaterialMapper::Instance().RemapMaterials(*object, MaterialMapType::SHEEN);
@@ -270,7 +270,7 @@ void GameboardViewCity::RealizeChanges(bool) {
 SceneObject* GameboardViewCity::spawnConstruction(TileCoordinates tile, const TileData& data, GameboardRandom random) {
   const ProtoBuilding* home =
       IsUnknown(models().ProtoDB, data) ? ProtoBuilding::GetCake2(models().ProtoDB, ZoneType::HOME, 0) : nullptr;
-  const ProtoBuilding& building = home ? *home : ProtoBuilding::Find(models().ProtoDB, data.Id.value_or(""));
+  const ProtoBuilding& building = home ? *home : data.Building(models().ProtoDB);
   const BuildingVariation found =
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
   if (found.ConstructionAssetPath.empty()) return nullptr;
@@ -331,7 +331,7 @@ void GameboardViewCity::unwrapSite(TileCoordinates tile, By by) {
     RaiseAudio("ConstructionPop");
   else if (!byHand)
     RaiseAudio("FireworkCheer");
-  const ProtoBuilding& building = ProtoBuilding::Find(models().ProtoDB, tileView->data->Id.value_or(""));
+  const ProtoBuilding& building = tileView->data->Building(models().ProtoDB);
   if (auto* state = tileView->object->get<ConstructionState>()) {
     const glm::vec3 span = 2.0f * (FootprintCentre({0, 0}, building, tileView->data->Rotation));
     state->Tap(static_cast<int32_t>(span.x), static_cast<int32_t>(span.z));

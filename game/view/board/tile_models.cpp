@@ -247,7 +247,7 @@ static void shareTiling(const SceneObject& object, const std::shared_ptr<engine:
 }
 
 SceneObject* TileModels::Building(TileCoordinates tile, const TileData& data, GameboardRandom random) const {
-  const ProtoBuilding& building = ProtoBuilding::Find(models_.ProtoDB, data.Id.value_or(""));
+  const ProtoBuilding& building = data.Building(models_.ProtoDB);
   GameboardRandom forLand = random;
   const BuildingVariation found =
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);

@@ -604,7 +604,7 @@ std::optional<Resident::Purchase> Resident::roadPurchase() {
       const TilePtr tile = board().Get(house);
       if (!tile || !isOpen(behind.index) || !isOpen(aside.index) || board().IsRoad(house) || tile->IsEmptyPlot())
         continue;
-      const ProtoBuilding& kind = ProtoBuilding::Find(db, tile->Id.value_or(""));
+      const ProtoBuilding& kind = tile->Building(db);
       if (tile->Offset != TileReference::O || kind.ConstructionData.X * kind.ConstructionData.Z != 1 || !IsBuilt(*tile))
         continue;
       return Purchase{"a way through", 0, [=, this] {

@@ -122,9 +122,7 @@ TEST_F(Play, WhatRisesAtTheEdgeOfThePictureIsBroughtIntoIt) {
   camera.IsHeldByTutorial = {};
   const TileCoordinates shop(-8, -2);
   constexpr float kRoof = 1.5f;
-  const auto fits = [&] {
-    return FreeRoom::ShareFor(ScreenBoxOf(*root->ProtoDB, *root->GameboardModel, shop, kRoof)) >= 1;
-  };
+  const auto fits = [&] { return FreeRoom::ShareFor(ScreenBoxOf(*root->GameboardModel, shop, kRoof)) >= 1; };
   const auto moves = [&] {
     const glm::vec2 rests = camera.FocusPoint.Value();
     BringIntoView(*root, shop, kRoof);
