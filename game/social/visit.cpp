@@ -212,7 +212,7 @@ engine::Routine VisitController::load() {
   const auto self = std::static_pointer_cast<VisitController>(shared_from_this());
   float elapsedSeconds = 0;
   for (int left = kDrawingFrames; elapsedSeconds < kMinLoadingSeconds || left >= 1;) {
-    elapsedSeconds = std::min(elapsedSeconds + static_cast<float>(engine::frameTime().delta), kMinLoadingSeconds);
+    elapsedSeconds = std::min(elapsedSeconds + engine::frameSeconds(), kMinLoadingSeconds);
     progress_.SetValue(
         std::min(elapsedSeconds / kMinLoadingSeconds, static_cast<float>(kDrawingFrames - left) / kDrawingFrames));
     GameSounds* sounds = root_.GameSounds;

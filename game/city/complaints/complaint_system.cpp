@@ -44,7 +44,7 @@ engine::Routine ComplaintSystem::complainRepeatedly() {
   const auto cooldown = [this] { return engine::Seconds{session_.ProtoDB.SettingAsFloat("ComplaintCooldownSeconds")}; };
   if (first_ == First::AfterPause) co_yield cooldown();
   while (!complainingBuildings_.empty()) {
-    const auto index = base::random().between(0, static_cast<int32_t>(complainingBuildings_.size()));
+    const auto index = static_cast<std::ptrdiff_t>(base::random().index(complainingBuildings_.size()));
     SpawnComplaint.raise(std::next(complainingBuildings_.begin(), index)->first);
     co_yield cooldown();
   }

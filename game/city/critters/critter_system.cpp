@@ -58,8 +58,7 @@ void CritterSystem::TrySpawnWildernessCritter() {
   const ProtoCritter* critter = pickRandomCritter(CritterType::Animal);
   if (!critter) return;
   const std::vector<int32_t> tiles = board_.empty.items();
-  const int32_t index = base::random().between(0, static_cast<int32_t>(tiles.size()));
-  view_->SpawnWildernessCritter(*critter, TileCoordinates(tiles[static_cast<size_t>(index)]));
+  view_->SpawnWildernessCritter(*critter, TileCoordinates(tiles[base::random().index(tiles.size())]));
 }
 
 void CritterSystem::SpawnParkCritter(const std::string& critterId, TileCoordinates tile) {

@@ -221,7 +221,7 @@ void ViewClearer::moveFolds(const Tiles& folded, std::optional<TileCoordinates> 
   const double staysFoldedSeconds = watches ? 1.5 : 0;
   const double now = engine::frameTime().now;
   for (const TileCoordinates tile : folded) folds_.try_emplace(tile.index, Fold{1, now, now});
-  const float step = static_cast<float>(engine::frameTime().delta) / kFoldSeconds;
+  const float step = engine::frameSeconds() / kFoldSeconds;
   for (auto it = folds_.begin(); it != folds_.end();) {
     const TileCoordinates tile(it->first);
     Fold& fold = it->second;

@@ -98,7 +98,7 @@ std::optional<float> Gates::Open(const Agent::GatePassage& passage, bool drives,
 }
 
 void Gates::Update() {
-  const float step = static_cast<float>(engine::frameTime().delta) / kGateOpensSeconds;
+  const float step = engine::frameSeconds() / kGateOpensSeconds;
   for (auto it = gates_.begin(); it != gates_.end();) {
     Gate& gate = it->second;
     gate.openShare = std::clamp(gate.openShare + (std::exchange(gate.isNeeded, false) ? step : -step), 0.0f, 1.0f);

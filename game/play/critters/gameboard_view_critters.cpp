@@ -204,7 +204,7 @@ void GameboardViewCritters::ClearAllCritters() {
 
 void GameboardViewCritters::onUpdate() {
   if (!city_) return;
-  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  const auto seconds = engine::frameSeconds();
   std::erase_if(wildAnimals_, [](const auto& animal) { return !animal; });
   std::erase_if(balloons_, [](const auto& balloon) { return !balloon; });
   for (size_t i = 0; i < wildAnimals_.size(); ++i) wildAnimals_[i]->OnUpdate(seconds);
@@ -250,7 +250,7 @@ void GameboardViewCritters::markAnimalForEmptyPark(float seconds) {
   if (fitting.empty() && (atEdgeSeconds_ += seconds) < kLongestAtEdgeSeconds) return;
   atEdgeSeconds_ = 0;
   if (fitting.empty()) fitting = wildAnimals_;
-  const auto chosen = fitting[static_cast<size_t>(base::random().between(0, static_cast<int32_t>(fitting.size())))];
+  const auto chosen = fitting[base::random().index(fitting.size())];
   chosen->State().StaysInland = isInland(chosen);
   GuitarPick& bubble = GuitarPick::Spawn("EmptyParkGuitarPick");
   bubble.Owner = bubble.Follow = engine::Ref<SceneObject>(&chosen->object());

@@ -232,7 +232,7 @@ void CoinWalletViewModel::announceRate() {
 }
 
 void CoinWalletViewModel::onUpdate() {
-  const auto frameSeconds = static_cast<float>(engine::frameTime().delta);
+  const auto frameSeconds = engine::frameSeconds();
   if (announcesRise_ && !city_->GameboardModel->InventoryHelper.IsHeld(kCoin)) onRateChanged();
   const bool sparkles = effectSeconds_ >= 0 && effectSeconds_ < coinEffectDurationSeconds;
   const bool shines = highlightSeconds_ < std::max(highlightDurationSeconds, highlightParticlesStopSeconds);

@@ -53,7 +53,7 @@ class CitizenInspectController final : public InspectScreen {
     const glm::vec3 restPosition = cardTransform.localPosition(), seen = context.CityCamera->worldToScreen(feet),
                     from = parent.toLocal(context.UICamera->screenToWorld({seen.x, seen.y, 0}));
     CameraMove move = CameraMove::EaseOut({1, 0}, {0, 0}, kCameraMoveSeconds);
-    for (float left = 1;; left = move.Advance(static_cast<float>(engine::frameTime().delta)).x) {
+    for (float left = 1;; left = move.Advance(engine::frameSeconds()).x) {
       // The citizen's place on the card sets the path.
       const glm::vec3 foot = cardTransform.toLocal(context.InspectCitizenFoot->transform().position());
       const float size = 1 - (1 - kFirstCardScale) * left;

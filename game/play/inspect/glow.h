@@ -9,6 +9,8 @@
 
 namespace game {
 
+class BoardTiles;
+
 struct Glow {
   enum class Kind : uint8_t {
     Road,      // this road lights up

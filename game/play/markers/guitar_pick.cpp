@@ -63,7 +63,7 @@ void GuitarPick::KillLayer(const GameController& screen) {
 // Shrinks the bubble while another screen is open, or it is not wanted. Returns false once nothing is left of it.
 bool GuitarPick::shrinkAway() {
   const float seconds = ToDoList::Instance().Controller() ? LeavingBubble::kSecondsWithScreen : LeavingBubble::kSeconds;
-  shrinkShare_ = std::max(shrinkShare_ - static_cast<float>(engine::frameTime().delta) / seconds, 0.0f);
+  shrinkShare_ = std::max(shrinkShare_ - engine::frameSeconds() / seconds, 0.0f);
   transform().setLocalScale(glm::vec3(shrinkStartScale_ * shrinkShare_));
   return shrinkShare_ > 0;
 }

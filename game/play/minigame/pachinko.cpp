@@ -167,7 +167,7 @@ void MinigamePachinko::Restart() {
 
 void MinigamePachinko::onUpdate() {
   if (!simulation_ || !ball) return;
-  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  const auto seconds = engine::frameSeconds();
   ball->Hide((isStarting_ || awaitsNextBall_) && GetBalls() < 1);  // no next ball after the last one
   if (isTurnOver_ && carrier) {                                    // the next swing begins in the middle
     constexpr float kReturnRate = 8;                               // share of the way per second

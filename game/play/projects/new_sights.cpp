@@ -51,7 +51,7 @@ engine::Routine lookDown(GameboardCameraSystem& camera, float degrees, float sec
   CameraMove move = CameraMove::EaseOut({camera.ExtraPitch.Value(), 0}, {degrees, 0}, seconds);
   while (move.IsRunning()) {
     co_yield engine::NextFrame{};
-    camera.ExtraPitch.SetValue(move.Advance(static_cast<float>(engine::frameTime().delta)).x);
+    camera.ExtraPitch.SetValue(move.Advance(engine::frameSeconds()).x);
   }
   camera.ExtraPitch.SetValue(degrees);
 }

@@ -112,7 +112,7 @@ void BuildTipViewModel::PointOut() {
 
 void BuildTipViewModel::onUpdate() {
   constexpr float kFadeSeconds = 0.15f;
-  const float step = static_cast<float>(engine::frameTime().delta) / kFadeSeconds;
+  const float step = engine::frameSeconds() / kFadeSeconds;
   auto* group = object().get<engine::OpacityGroup>();
   const bool fadesOut = nextText_ != shownText_ && !isAppearing_;
   if (group) group->alpha = std::clamp(group->alpha + (fadesOut || coversHeldBuilding() ? -step : step), 0.0f, 1.0f);

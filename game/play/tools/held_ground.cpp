@@ -55,8 +55,7 @@ void HeldGround::SlideTo(glm::vec2 middle) {
   constexpr float kFollowRate = 25;  // share of the way to another tile, per second
   if (!footprint_) return;
   engine::Transform& footprintTransform = footprint_->transform();
-  const float left =
-      std::exchange(isPlaced_, true) ? std::exp(-kFollowRate * static_cast<float>(engine::frameTime().delta)) : 0;
+  const float left = std::exchange(isPlaced_, true) ? std::exp(-kFollowRate * engine::frameSeconds()) : 0;
   footprintTransform.setLocalPosition(
       glm::mix(glm::vec3(middle.x, 0, middle.y), footprintTransform.localPosition(), left));
 }

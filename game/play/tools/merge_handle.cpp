@@ -200,7 +200,7 @@ void MergeHandleViewModel::onUpdate() {
     held_->Refresh();
     refresh();
   }
-  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  const auto seconds = engine::frameSeconds();
   const glm::vec2 snapped = MiddleAt(*held_, held_->Target());
   const BuildModeModel::SnapRules& rules = root_->BuildModeModel->DragSnappingRules();
   const bool snaps = !held_->MergeTargets().empty() ? rules.MatchingBuildingCanAfford

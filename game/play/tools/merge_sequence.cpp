@@ -211,8 +211,7 @@ std::string mergeSound(const IProtoDatabase& db, const ProtoBuilding& merged) {
   const auto level = static_cast<size_t>(merged.Level(db));
   if (upgrade && !upgrade->GetUpgradeTo(db)) {
     const std::vector<std::string> highest = soundsNamed("BuildingUpgradeHighest");
-    if (!highest.empty())
-      return highest[static_cast<size_t>(base::random().between(0, static_cast<int32_t>(highest.size())))];
+    if (!highest.empty()) return highest[base::random().index(highest.size())];
   }
   for (const char* prefix : {"BuildingUpgradePremium", "BuildingUpgradeBasic"}) {
     if (prefix == std::string_view("BuildingUpgradePremium") && !merged.IsPremium(db)) continue;
@@ -377,7 +376,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   for (float elapsedSeconds = 0; elapsedSeconds < gathering.length();) {
     co_yield engine::NextFrame{};
     if (!root.ShownBoard) co_return;
-    elapsedSeconds = std::min(elapsedSeconds + static_cast<float>(engine::frameTime().delta), gathering.length());
+    elapsedSeconds = std::min(elapsedSeconds + engine::frameSeconds(), gathering.length());
     gathering.show(elapsedSeconds);
   }
 

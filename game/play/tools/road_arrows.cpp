@@ -33,7 +33,7 @@ void RoadArrows::ShowAt(TileCoordinates tile, State state) {
 }
 
 void RoadArrows::onUpdate() {
-  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  const auto seconds = engine::frameSeconds();
   elapsedSeconds_ += seconds;
   if (place_)
     transform().setLocalPosition(glm::mix(*place_, transform().localPosition(), std::exp(-kFollowSpeed * seconds)));

@@ -103,8 +103,8 @@ void StorageCellViewModel::onUpdate() {
   constexpr float kReturnRate = 12, kArrivedDistance = 0.5f;  // share of the distance per second; units
   const glm::vec3 now = building->transform().localPosition(), way = *place_ - now;
   const bool hasArrived = glm::length(way) < kArrivedDistance;
-  building->transform().setLocalPosition(
-      hasArrived ? *place_ : now + way * std::min(1.0f, kReturnRate * static_cast<float>(engine::frameTime().delta)));
+  building->transform().setLocalPosition(hasArrived ? *place_
+                                                    : now + way * std::min(1.0f, kReturnRate * engine::frameSeconds()));
   if (hasArrived) place_.reset();
 }
 

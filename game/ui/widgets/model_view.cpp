@@ -79,7 +79,7 @@ void ModelView::SetCitizenLook(uint64_t luck) {
 
 void ModelView::onUpdate() {
   if (spin == 0 || !pivot_) return;
-  spinAngle_ += spin * static_cast<float>(engine::frameTime().delta);
+  spinAngle_ += spin * engine::frameSeconds();
   pivot_->transform().setLocalRotation(engine::fromEuler({-pitch, 0, 0}) * engine::fromEuler({0, yaw + spinAngle_, 0}));
 }
 

@@ -19,7 +19,7 @@ void Sway::Touch(const glm::vec3& ahead) {
 }
 
 void Sway::onUpdate() {
-  elapsedSeconds_ += static_cast<float>(engine::frameTime().delta);
+  elapsedSeconds_ += engine::frameSeconds();
   if (hop > 0) {
     leap();
   } else {

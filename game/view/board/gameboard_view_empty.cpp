@@ -217,7 +217,7 @@ void GameboardViewEmpty::finishFlips(Flips which) {
 
 void GameboardViewEmpty::RealizeChanges(bool) {
   if (std::exchange(haveRoadsChanged_, false)) redrawDrafts();  // once for a whole street
-  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  const auto seconds = engine::frameSeconds();
   for (auto it = flips_.begin(); it != flips_.end();) {
     const float formerSeconds = it->second.elapsedSeconds;
     it->second.elapsedSeconds += seconds;
@@ -382,7 +382,7 @@ void GameboardViewEmpty::drawDraft(SceneObject& land, TileCoordinates tile, cons
   }
   if (draft.house < 0 || look().DraftHouses.empty()) return;
   GameboardRandom random = models().Board.GetRNG(tile.index);
-  const auto kind = static_cast<size_t>(random.Next(static_cast<int32_t>(look().DraftHouses.size())));
+  const auto kind = random.Index(look().DraftHouses.size());
   const BuildingVariation found = BuildingAsset::GetBuildingAsset(look().DraftHouses[kind]).Find(random);
   if (!found.Prefab) return;
   SceneObject& house = engine::copy(*found.Prefab, &land, engine::Attach::Fresh);

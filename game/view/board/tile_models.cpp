@@ -48,7 +48,7 @@ SceneObject* TileModels::Lawn(TileCoordinates tile) const {
 static SceneObject* plant(SceneObject& land, const std::vector<Ref<SceneObject>>& kinds, float height,
                           GameboardRandom& random) {
   if (kinds.empty()) return nullptr;
-  const auto chosen = static_cast<size_t>(random.Next(static_cast<int32_t>(kinds.size())));
+  const auto chosen = random.Index(kinds.size());
   if (chosen >= kinds.size() || !kinds[chosen]) return nullptr;
   const Ref<SceneObject>& kind = kinds[chosen];
   SceneObject& grown = engine::copy(*kind, &land);
@@ -75,7 +75,7 @@ bool TileModels::addSpot(SceneObject& land, GameboardRandom& random) const {
   constexpr int32_t kPlotsPerSpot = 7;
   const auto& spots = look_->Spots;
   if (spots.empty() || random.Next(kPlotsPerSpot) != 0) return false;
-  const Ref<SceneObject>& kind = spots[static_cast<size_t>(random.Next(static_cast<int32_t>(spots.size())))];
+  const Ref<SceneObject>& kind = spots[random.Index(spots.size())];
   if (!kind) return false;
   SceneObject& spot = engine::copy(*kind, &land);
   spot.transform().setLocalPosition({0, kLawnHeight, 0});

@@ -64,7 +64,7 @@ void SpringsUp::StartSmall() {
 
 void SpringsUp::onUpdate() {
   if (elapsedSeconds_ < 0) return;
-  elapsedSeconds_ += static_cast<float>(engine::frameTime().delta);
+  elapsedSeconds_ += engine::frameSeconds();
   show();
 }
 

@@ -154,7 +154,7 @@ class WaitStep final : public ProtoActionController {
     for (float secondsLeft = data.durationSeconds; secondsLeft > 0 || !waitsForObject;) {
       if (self.expired() || (waitsForObject && find(data.locator)) || secondsLeft <= 0) break;
       co_yield engine::NextFrame{};
-      secondsLeft -= static_cast<float>(engine::frameTime().delta);
+      secondsLeft -= engine::frameSeconds();
     }
     co_yield engine::NextFrame{};
     if (const auto step = self.lock()) step->IsComplete = true;
