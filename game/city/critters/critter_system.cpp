@@ -96,7 +96,7 @@ bool CritterSystem::IsInland(TileCoordinates tile) const {
 }
 
 std::optional<glm::vec3> CritterSystem::FindPark(const glm::vec3& from, bool skipFullyUpgraded) const {
-  const TileCoordinates fromTile(static_cast<int32_t>(std::floor(from.x)), static_cast<int32_t>(std::floor(from.z)));
+  const TileCoordinates fromTile = TileCoordinates::At(from.x, from.z);
   const auto canGrow = [&](int32_t park) {
     const TilePtr tileData = board_.Get(park);
     return tileData && !tileData->Building(db_).ConstructionData.UpgradeTo.empty();

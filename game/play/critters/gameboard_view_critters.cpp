@@ -40,9 +40,7 @@ namespace {
 constexpr float kBalloonHeight = 2.5f;
 constexpr float kAnimalTouchRadius = 0.035f, kBalloonTouchRadius = 0.09f;  // by screen height
 
-TileCoordinates tileBelow(const glm::vec3& position) {
-  return {static_cast<int32_t>(std::floor(position.x)), static_cast<int32_t>(std::floor(position.z))};
-}
+TileCoordinates tileBelow(const glm::vec3& position) { return TileCoordinates::At(position.x, position.z); }
 
 }  // namespace
 
@@ -118,8 +116,7 @@ T* GameboardViewCritters::spawn(const ProtoCritter& critter, TileCoordinates til
     return nullptr;
   }
   disableShadows(*instance);
-  instance->transform().setLocalPosition(
-      {static_cast<float>(tile.x) + 0.5f, height, static_cast<float>(tile.y) + 0.5f});
+  instance->transform().setLocalPosition(MiddleOf(tile) + glm::vec3(0, height, 0));
   return component;
 }
 

@@ -68,7 +68,7 @@ bool GameboardHelper::CheckItemUnlocked(std::string_view itemId) {
 
 TileCoordinates BuildingViewModel::Tile() const {
   const glm::vec3 at = building.transform().position();
-  return {static_cast<int32_t>(std::floor(at.x)), static_cast<int32_t>(std::floor(at.z))};
+  return TileCoordinates::At(at.x, at.z);
 }
 
 const ProtoBuilding& BuildingViewModel::buildingData() const {

@@ -22,6 +22,7 @@
 #include "game/ui/motion/motions.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/board/board_look.h"
 
 namespace game {
 
@@ -388,10 +389,7 @@ void QuestHints::positionHints() const {
     hand->transform().setLocalPosition({position.x, position.y, 0});
   }
   for (const auto& [tileIndex, mark] : marks_) {
-    if (!mark) continue;
-    const TileCoordinates coordinates(tileIndex);
-    const glm::vec3 middle(static_cast<float>(coordinates.x) + 0.5f, 0, static_cast<float>(coordinates.y) + 0.5f);
-    mark->transform().setPosition(CityToInterface(middle));
+    if (mark) mark->transform().setPosition(CityToInterface(MiddleOf(TileCoordinates(tileIndex))));
   }
 }
 

@@ -83,8 +83,7 @@ struct Lawns {
 SceneObject& anchorOver(const CityRoot& root, const glm::vec3& position) {
   SceneObject& anchor = engine::makeObject("flyoffAnchor", &root.ShownBoard->root);
   engine::destroyLater(&anchor, 3);
-  const TileCoordinates tile(static_cast<int32_t>(std::floor(position.x)),
-                             static_cast<int32_t>(std::floor(position.z)));
+  const TileCoordinates tile = TileCoordinates::At(position.x, position.z);
   const SceneObject* object = root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(tile));
   const float roof = object ? HeightOfRoof(*object) : 0;
   anchor.transform().setLocalPosition({position.x, std::max(position.y, roof), position.z});

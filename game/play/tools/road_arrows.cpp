@@ -5,6 +5,7 @@
 
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
+#include "game/view/board/board_look.h"
 
 namespace game {
 
@@ -27,7 +28,7 @@ void RoadArrows::ShowAt(TileCoordinates tile, State state) {
     arrows_.push_back({arrow});
   }
   const bool appears = !place_ || std::ranges::all_of(arrows_, [](const Arrow& arrow) { return arrow.size <= 0; });
-  place_ = {static_cast<float>(tile.x) + 0.5f, kArrowHeight, static_cast<float>(tile.y) + 0.5f};
+  place_ = MiddleOf(tile) + glm::vec3(0, kArrowHeight, 0);
   if (appears) transform().setLocalPosition(*place_);
   SetState(state);
 }

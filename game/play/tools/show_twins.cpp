@@ -49,9 +49,7 @@ void bringIntoSight(const CityRoot& root, const Twins& twins) {
   const UIContext& context = *root.UIContext;
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   if (!context.UICamera || !context.CityCamera) return;
-  const auto placeOf = [](TileCoordinates tile) {
-    return glm::vec2(CityToInterface({static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}));
-  };
+  const auto placeOf = [](TileCoordinates tile) { return glm::vec2(CityToInterface(MiddleOf(tile))); };
   const glm::vec2 one = placeOf(twins.first), other = placeOf(twins.second), middle = (one + other) * 0.5f,
                   reach = glm::abs(one - other) * 0.5f + kHalfBuildingWidth;
   const glm::vec2 free = FreeRoom::Nearest(middle, reach);
