@@ -8,7 +8,6 @@
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/account/client_packages.h"
-#include "game/city/board/footprint.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/board/city_hand.h"
@@ -296,13 +295,10 @@ void VisitController::ShowMinigamePick(float cameraSeconds) {
   const ShownBoard* shown = root_.ShownBoard;
   if (!stadium || !shown) return;
   const TileCoordinates tile = *stadium;
-  const TilePtr currentTile = root_.GameboardModel->Get(tile.index);
-  const auto* building =
-      currentTile ? root_.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(currentTile->Id.value_or("")) : nullptr;
-  const Footprint ground = building ? Footprint(*building, currentTile->Rotation) : Footprint();
-  const float x = static_cast<float>(tile.x) + ground.CentreX(), z = static_cast<float>(tile.y) + ground.CentreZ();
+  const GameboardModel& board = *root_.GameboardModel;
+  const glm::vec3 middle = FootprintCentre(tile, board.BuildingAt(tile), board.Get(tile)->Rotation);
   SceneObject& handle = engine::makeObject("VisitPickHandle", &shown->root);
-  handle.transform().setLocalPosition({x, 0, z});
+  handle.transform().setLocalPosition(middle);
   if (const SceneObject* roof = RoofOf(shown->city.GetBuilding(tile))) {
     const glm::vec3 position = handle.transform().position();
     handle.transform().setPosition({position.x, roof->transform().position().y, position.z});
@@ -320,7 +316,7 @@ void VisitController::ShowMinigamePick(float cameraSeconds) {
       return visit != nullptr;
     };
   }
-  root_.GameboardCameraSystem->LookAtMe({x, z}, cameraSeconds);
+  root_.GameboardCameraSystem->LookAtMe({middle.x, middle.z}, cameraSeconds);
 }
 
 void VisitController::removePick() {
