@@ -188,7 +188,7 @@ static bool updateNeighbour(const Neighbour& neighbour, Players& players, GameSe
       playerBlob.Deserialize(saved, true);
     else
       buildAndRead(City::New);
-    if (playerBlob.Flags.Items().valueOr(kPlansFlag, 0) != kTownPlansVersion) buildAndRead(City::Existing);
+    if (playerBlob.GetFlag(kPlansFlag) != kTownPlansVersion) buildAndRead(City::Existing);
   } catch (const base::Error& error) {  // a neighbour's city can simply be built again
     std::fprintf(stderr, "backend: %s moves in again: %s\n", neighbour.name, error.what());
     players.removeSave(player);

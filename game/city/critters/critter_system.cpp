@@ -75,7 +75,7 @@ void CritterSystem::SpawnHotAirBalloon(bool usePresetColors) {
     return base::random().between(from + kFromCornersTiles, to - kFromCornersTiles);
   };
   TileCoordinates start;
-  if (board_.Blob() && board_.Blob()->Flags.Items().valueOr("has_tapped_balloon", 0) > 0) {
+  if (board_.Blob() && board_.Blob()->GetFlag("has_tapped_balloon") > 0) {
     const TileCoordinates sides[] = {{city.MaxX + kOutsideBorderTiles, randomBetween(city.MinZ, city.MaxZ)},
                                      {city.MinX - kOutsideBorderTiles, randomBetween(city.MinZ, city.MaxZ)},
                                      {randomBetween(city.MinX, city.MaxX), city.MaxZ + kOutsideBorderTiles},

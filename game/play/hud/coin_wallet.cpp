@@ -183,9 +183,7 @@ float CoinWalletViewModel::GetCoinParticleRate() const {
 
 // ---- hourly earnings ------------------------------------------------------------------------------------------------
 
-bool CoinWalletViewModel::showsRates() const {
-  return city_ && city_->Session.LocalBlob.Flags.Items().valueOr("recalculating", 0) >= 1;
-}
+bool CoinWalletViewModel::showsRates() const { return city_ && city_->Session.LocalBlob.GetFlag("recalculating") >= 1; }
 
 int32_t CoinWalletViewModel::GetBankSpeed() const {
   return city_ ? city_->GameboardModel->GetAverageCurrencyPerHourObservable(kCoin).Value() : 0;

@@ -183,7 +183,7 @@ class CollectViewModel final : public ScreenModel {
   }
   // Points whose book is not on the screen yet fly to an empty corner.
   static bool waitsForBook(const CitySystems& city, const std::string& item) {
-    const bool hasBooks = city.Session.LocalBlob.Flags.Items().valueOr("jobs", 0) > 0;
+    const bool hasBooks = city.Session.LocalBlob.GetFlag("jobs") > 0;
     return std::ranges::any_of(city.Session.ProtoDB.GetDataByType<ProtoProjectSchedule>(), [&](const auto& book) {
       return book.ItemId == item && (!hasBooks || !city.ProjectMonitoringSystem->IsUnlocked(book));
     });

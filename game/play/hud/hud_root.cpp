@@ -393,9 +393,7 @@ void UIRootViewModel::ExitGame() { ShowExitGame(); }
 
 std::string UIRootViewModel::GetInspectState() const { return IsBuildingCardOnTop() ? "ON" : "OFF"; }
 
-bool UIRootViewModel::hasProjectBooks() const {
-  return root_->LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;
-}
+bool UIRootViewModel::hasProjectBooks() const { return root_->LocalPlayerInfo->Blob.GetFlag("jobs") >= 1; }
 
 void UIRootViewModel::ShowCityPanel() {
   if (hasProjectBooks()) return HUDPanels::Show(pieces::kProjectPanel);

@@ -194,7 +194,7 @@ std::string ProjectCompleteViewModel::ButtonText() const {
     const bool hasOwnText = Localization() && Localization()->Translator().Exists("Enhancements", key);
     return hasOwnText ? T("Enhancements", key) : T("Dialogs", "LetsDoIt");
   }
-  const bool areBooksOpen = root->LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;
+  const bool areBooksOpen = root->LocalPlayerInfo->Blob.GetFlag("jobs") >= 1;
   if (type == Type::EPDiscovered && !areBooksOpen) return T("Dialogs", "Awesome");
   return T("Dialogs", rowOf(type).button);
 }

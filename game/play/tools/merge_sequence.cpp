@@ -181,7 +181,7 @@ std::vector<FreedTile> freedBy(const std::vector<int32_t>& group, const MergeYie
 // Advanced players are offered new houses for the free tiles.
 void offerPlots(CityRoot& root, const std::vector<FreedTile>& plots, ZoneType zone, int32_t rotation) {
   if (!IsHomeOrWorkplace(zone)) return;
-  if (root.LocalPlayerInfo->Blob.Flags.Items().valueOr("premiums", 0) <= 0) return;
+  if (root.LocalPlayerInfo->Blob.GetFlag("premiums") <= 0) return;
   for (const auto& [tile, palette] : plots) {
     const ProtoBuilding* building =
         ProtoBuilding::GetCakeRandom(*root.ProtoDB, zone, 0, base::random().between(0, 65535), true);
