@@ -21,7 +21,7 @@ struct PhoneLine::State {
   asio::io_context context{1};
   tcp::acceptor acceptor{context, {asio::ip::address_v4::loopback(), 0}};
   tcp::endpoint services;
-  Habits habits;
+  Behaviour behaviour;
   bool hasLoggedIn = false;
   std::atomic<double> contentWaited = 0;
   std::thread thread;
@@ -48,8 +48,8 @@ struct PhoneLine::State {
       const size_t count = co_await line->phone.async_read_some(asio::buffer(bytes), asio::use_awaitable);
       const std::string_view request(bytes.data(), std::min(count, bytes.find('\r')));
       line->asksToLogIn = request.find("/token/") != std::string_view::npos;
-      const bool later = habits.inTurn && request.find("/content/") != std::string_view::npos;
-      if (habits.silent) {
+      const bool later = behaviour.inTurn && request.find("/content/") != std::string_view::npos;
+      if (behaviour.silent) {
         const auto start = std::chrono::steady_clock::now();
         co_await line->phone.async_wait(tcp::socket::wait_read, asio::use_awaitable);  // until it disconnects
         const std::chrono::duration<double> waited = std::chrono::steady_clock::now() - start;
@@ -58,7 +58,7 @@ struct PhoneLine::State {
         continue;
       }
       while (later && !hasLoggedIn) co_await rest(0.001);
-      co_await rest(habits.answerSeconds + (isNew || later ? habits.connectSeconds : 0));
+      co_await rest(behaviour.answerSeconds + (isNew || later ? behaviour.connectSeconds : 0));
       co_await write(line->services, std::string_view(bytes.data(), count));
     }
   } catch (const boost::system::system_error&) {  // one side has disconnected
@@ -81,9 +81,9 @@ struct PhoneLine::State {
   }
 };
 
-PhoneLine::PhoneLine(int servicesPort, Habits habits) : state_(std::make_unique<State>()) {
+PhoneLine::PhoneLine(int servicesPort, Behaviour behaviour) : state_(std::make_unique<State>()) {
   state_->services = {asio::ip::address_v4::loopback(), static_cast<unsigned short>(servicesPort)};
-  state_->habits = habits;
+  state_->behaviour = behaviour;
   asio::co_spawn(state_->context, state_->listen(), asio::detached);
   state_->thread = std::thread([this] { state_->context.run(); });
 }

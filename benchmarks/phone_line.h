@@ -8,13 +8,13 @@ namespace bench {
 
 class PhoneLine {
  public:
-  struct Habits {
+  struct Behaviour {
     double connectSeconds = 0.2, answerSeconds = 0.1;
     bool silent = false;  // nothing is ever answered
     // As if the game requested content only after its login, and each request over a new connection.
     bool inTurn = false;
   };
-  PhoneLine(int servicesPort, Habits habits);
+  PhoneLine(int servicesPort, Behaviour behaviour);
   ~PhoneLine();
   int port() const;
   double contentWaited() const;  // seconds that the phone has waited for content that never came

@@ -39,9 +39,9 @@ class Phone {
     engine::openPreferences({});
   }
 
-  double start(PhoneLine::Habits habits) {
+  double start(PhoneLine::Behaviour behaviour) {
     game_.end();
-    const PhoneLine line(services_.address().port, habits);
+    const PhoneLine line(services_.address().port, behaviour);
     game_.locations.services.port = line.port();
     const auto began = std::chrono::steady_clock::now();
     game_.begin();

@@ -52,7 +52,7 @@ double oneEvent() {
   for (int round = 0; round < 5; ++round) {
     const base::TempFolder folder;
     Device device("http://127.0.0.1:1", folder.path());
-    device.service().InitializeAppLoadId("OnAppStarted", true);
+    device.service().InitializeAppLoadId("OnAppStarted", kByAnalytics);
     for (int i = 0; i < 100; ++i) device.line.step();
     double sum = 0;
     for (int frame = 0; frame < frames; ++frame) {

@@ -84,10 +84,10 @@ std::string AutoPlayer::currentQuest() {
   return now ? now->id : "";
 }
 
-bool AutoPlayer::hasComeTo(const std::string& quest) {
+bool AutoPlayer::hasReached(const std::string& quest) {
   const auto quests = db().GetDataByType<ProtoQuest>();
   const std::string now = currentQuest();
-  if (quest == kEnd) return now.empty();
+  if (quest == kEndOfStory) return now.empty();
   const ProtoQuest* candidate = quests.find(quest);
   if (!candidate) throw base::BadFormat("there is no quest " + quest);
   while (candidate && candidate->id != now) candidate = quests.find(candidate->nextQuestId);

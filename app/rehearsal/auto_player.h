@@ -21,12 +21,12 @@ class AutoPlayer {
   // `runStep` performs one step of a script, and throws if that is impossible.
   explicit AutoPlayer(std::function<void(const Step&)> runStep) : runStep_(std::move(runStep)) {}
 
-  static std::string currentQuest();                // the current quest; empty after the last
-  static constexpr const char* kEnd = "end";        // of the story
-  static bool hasComeTo(const std::string& quest);  // whether that quest, or a later one, was reached
-  bool act();                                       // does one thing; if there is none, waits and returns false
-  void leaveScreens();                              // closes all screens and puts tools away
-  void forgetFailures() { attempts_.clear(); }      // after a while: what did not work then may work now
+  static std::string currentQuest();  // the current quest; empty after the last
+  static constexpr const char* kEndOfStory = "end";
+  static bool hasReached(const std::string& quest);  // or a later one
+  bool act();                                        // does one thing; if there is none, waits and returns false
+  void leaveScreens();                               // closes all screens and puts tools away
+  void forgetFailures() { attempts_.clear(); }       // after a while: what did not work then may work now
 
  private:
   using Zone = game::ZoneType;

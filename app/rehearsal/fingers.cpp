@@ -284,7 +284,7 @@ void Fingers::press(engine::Key key) {
   game_.runFrame();
 }
 
-void Fingers::romp(base::TimeSpan end, uint64_t seed) {
+void Fingers::romp(base::TimeSpan until, uint64_t seed) {
   base::Random random(seed + static_cast<uint64_t>(base::steadyNow().ticks));
   const glm::vec2 screen(engine::screenSize());
   const auto anywhere = [&] {
@@ -298,7 +298,7 @@ void Fingers::romp(base::TimeSpan end, uint64_t seed) {
     const auto* rect = chosen.get<engine::Rect>();
     return rect ? middleOf(*rect) : anywhere();
   };
-  while (base::steadyNow() < end) {
+  while (base::steadyNow() < until) {
     switch (random.between(0, 10)) {
       case 0:
         drag(anywhere(), anywhere(), random.between(0, 2) == 0 ? kHoldSeconds : 0);

@@ -25,7 +25,7 @@ class Fingers {
   void leaveDialogueToScript() { skipsDialogue_ = false; }
 
   static constexpr double kPatienceSeconds = 5, kHoldSeconds = 0.6;
-  // Waits until it is there and stands still. `grip`: see places.h.
+  // Waits until the target is there and no longer moves. `grip`: see places.h.
   Place find(const Target& target, double patience = kPatienceSeconds, std::optional<glm::vec3> grip = {});
   void bringIntoView(const std::string& tile) { bringIntoView(tile, Touch::Tap); }
 
@@ -45,7 +45,7 @@ class Fingers {
   void pinch(float factor);                                   // two fingers around the middle of the screen
   void turnWheel(int steps, const Target* target = nullptr);  // null: over the middle of the screen
   void press(engine::Key key);
-  void romp(base::TimeSpan end, uint64_t seed);  // random touches until then, as by a small child
+  void romp(base::TimeSpan until, uint64_t seed);  // touches at random, like a small child
 
  private:
   enum class Touch { Tap, Hold, Carry };

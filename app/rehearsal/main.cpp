@@ -141,7 +141,7 @@ Rehearsal readCommandLine(int count, char** words, std::string freshFolder) {
     else if (!std::strcmp(words[i], "--tape") && i + 1 < count)
       setup.recordedSeconds = app::readSeconds(words[++i]);
     else if (!std::strcmp(words[i], "--words") && i + 1 < count)
-      setup.words = words[++i];
+      setup.language = words[++i];
     else if (!std::strcmp(words[i], "--notch") && i + 1 < count)
       setup.notch = std::atoi(words[++i]);
     else if (file.empty() && words[i][0] != '-')

@@ -41,12 +41,12 @@ RehearsedGame::RehearsedGame(const Options& options, const std::string& content,
       clockHold_(base::useClock(clock_)),
       run_(options) {
   clock_->advance(base::TimeSpan{state.clock});
-  base::random() = base::Random(kUsualSeed);
+  base::random() = base::Random(kRandomSeed);
   game::AcceptsTermsUnasked() = !state.isNew;
   engine::deviceFacts().touchScreen = true;
   engine::deviceFacts().graphics = "Rehearsal";  // pictures show what good phones show, whatever draws them here
   if (setup.notch > 0) engine::screen().setInsets({0, setup.notch / 3, 0, setup.notch});
-  if (!setup.words.empty()) pseudoLocalization_.emplace(setup.words, content);
+  if (!setup.language.empty()) pseudoLocalization_.emplace(setup.language, content);
   consoleSubscription_ = printFaults();
   services_ = std::make_unique<GameWithServices>(run_.app(), options, content);
   if (state.offline) setOffline(true);

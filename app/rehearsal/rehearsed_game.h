@@ -35,8 +35,8 @@ struct RehearsalState {
 // What the rehearsal shows and records.
 struct RehearsalSetup {
   std::string pictures;        // folder for screenshots; empty: none are saved
-  std::string words;           // of another language, see pseudo_localization.h; empty: English
-  double recordedSeconds = 0;  // of sound to save beside them
+  std::string language;        // "german" or "arabic", see pseudo_localization.h; empty: English
+  double recordedSeconds = 0;  // length of the sound file to save with the screenshots
   int notch = 0;               // height of a camera notch in pixels; the home bar at the bottom gets a third of it
 };
 
@@ -47,7 +47,7 @@ struct GameEnded : base::Error {
 
 class RehearsedGame {
  public:
-  static constexpr uint64_t kUsualSeed = 7;  // of random numbers: the same in every rehearsal
+  static constexpr uint64_t kRandomSeed = 7;  // the same in every rehearsal
 
   RehearsedGame(const Options& options, const std::string& content, const RehearsalSetup& setup, RehearsalState& state);
   ~RehearsedGame();
@@ -64,7 +64,7 @@ class RehearsedGame {
 
   const GameWithServices& services() const { return *services_; }
   void setOffline(bool offline);
-  void delayAnswers(double seconds);  // of all services, from now on
+  void delayAnswers(double seconds);  // applies to all services
 
  private:
   using Picture = engine::GameRun::Picture;

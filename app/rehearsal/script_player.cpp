@@ -107,7 +107,7 @@ void ScriptPlayer::playUntilQuest(const std::string& quest, double seconds) {
   const auto deadline = steadyNow() + base::TimeSpan::exactSeconds(seconds);
   auto progressAt = steadyNow(), actedAt = progressAt;
   int visit = 1;
-  for (std::string reachedQuest; !AutoPlayer::hasComeTo(quest);) {
+  for (std::string reachedQuest; !AutoPlayer::hasReached(quest);) {
     if (steadyNow() > deadline) throw base::BadOperation("the story has only reached " + reachedQuest);
     if (reachedQuest != AutoPlayer::currentQuest()) {
       reachedQuest = AutoPlayer::currentQuest();
@@ -148,7 +148,7 @@ const std::unordered_map<std::string_view, void (*)(ScriptPlayer&, const Step&)>
     {"romp",
      [](auto& player, auto& step) {
        player.romp(readSeconds(step.text(0)),
-                   step.words.size() > 1 ? std::stoull(step.text(1)) : RehearsedGame::kUsualSeed);
+                   step.words.size() > 1 ? std::stoull(step.text(1)) : RehearsedGame::kRandomSeed);
      }},
     {"look", [](auto& player, auto& step) { player.fingers_.bringIntoView(step.text(0)); }},
     {"follow", [](auto& player, auto& step) { player.playUntilQuest(step.text(0), readSeconds(step.text(1))); }},

@@ -38,7 +38,7 @@ using Parser = http::request_parser<http::string_body>;
 namespace {
 
 constexpr size_t kMaxHeadBytes = 8u << 10, kReadPieceBytes = 64u << 10;
-constexpr size_t kFilePieceBytes = 64u << 10;  // of a file, sent at a time
+constexpr size_t kFilePieceBytes = 64u << 10;  // files are sent in pieces of this size
 constexpr double kPieceSeconds = 60;           // the client has this long to read each piece
 constexpr double kClientCloseSeconds = 5;      // and this long to close the connection after the last one
 constexpr std::string_view kContinueResponse = "HTTP/1.1 100 Continue\r\n\r\n";

@@ -12,9 +12,9 @@
 namespace backend {
 
 struct HttpLimits {
-  size_t connections = 250;     // of callers: further ones get 503; and of guests: the oldest one is closed
+  size_t connections = 250;     // for admitted callers; further ones get 503. As many for guests: the oldest is closed
   size_t bodyBytes = 4u << 20;  // packed, and also unpacked; larger bodies are answered with 413
-  double silentSeconds = 60;    // of silence, until the connection is closed
+  double silentSeconds = 60;    // then the connection is closed
 };
 
 class HttpServer {

@@ -24,7 +24,7 @@ class Loop {
   bool isCurrent() const;
   void stop();  // call before destroying objects that use the thread
 
-  boost::asio::io_context& sockets();  // for the files of this folder
+  boost::asio::io_context& sockets();  // only for files of this folder
 
  private:
   struct State;

@@ -14,7 +14,7 @@ namespace backend {
 class Peer {
  public:
   virtual ~Peer() = default;
-  using Text = std::shared_ptr<const std::string>;  // one for all who get it
+  using Text = std::shared_ptr<const std::string>;  // shared by all receivers
   virtual void send(Text text) = 0;                 // one complete message; sent in order. It never ends the connection
   void send(std::string text) { send(std::make_shared<const std::string>(std::move(text))); }
   virtual void abort() = 0;  // at once

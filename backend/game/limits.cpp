@@ -7,7 +7,7 @@
 namespace backend {
 
 constexpr int32_t kMaxEntries = 3000;
-constexpr size_t kMaxKinds = 500;            // of what waits on a tile, or was won in a minigame
+constexpr size_t kMaxKinds = 500;            // kinds of goods that wait on one tile, or were won in one minigame
 constexpr int32_t kMaxTilesPerLandTile = 2;  // a later release may have less land than the one the player built on
 
 static bool isOvergrown(const game::PlayerBlob& blob) {

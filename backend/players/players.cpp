@@ -40,7 +40,7 @@ void Players::writeSave(sdk::Pid player, const StoredSave& save) {
   writeStored(saveFileOf(player), save, flush_);
   if (!hadSave(player)) base::writeFile(base::joinPath(folderOf(player), kHadSaveMark), "");
   if (!save.IsForgotten) return;
-  saveFileOf(player).removeDamaged();  // they still hold the city
+  saveFileOf(player).removeDamaged();  // damaged copies still contain the city
   base::writeFile(base::joinPath(folderOf(player), kForgottenMark), "");
 }
 

@@ -6,8 +6,8 @@ namespace backend {
 
 std::optional<std::string> readAndRepair(base::SealedFile& file) {
   auto stored = file.read();
-  if (!file.trouble().empty()) {
-    report(file.trouble() + " The other copy was taken.");
+  if (!file.problem().empty()) {
+    report(file.problem() + " The other copy was taken.");
     try {
       file.write(stored->content);
     } catch (const base::IoError&) {  // the next write will do it

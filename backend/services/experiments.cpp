@@ -25,8 +25,8 @@ Experiments::Experiments(Backend& backend) : Service("experiments"), backend_(ba
 std::string Experiments::variantOf(const std::string& player, std::string_view experiment) const {
   const Value& variants = experiments_[experiment]["variants"];
   if (variants.size() == 0) return {};
-  const std::string sum = base::sha1(std::string(experiment) + "/" + player);
-  return std::string(variants.asList()[static_cast<unsigned char>(sum[0]) % variants.size()].asText());
+  const std::string hash = base::sha1(std::string(experiment) + "/" + player);
+  return std::string(variants.asList()[static_cast<unsigned char>(hash[0]) % variants.size()].asText());
 }
 
 base::OptText Experiments::variantsOf(const std::string& player) const {

@@ -113,7 +113,7 @@ class GameService : public Service, public Contests {
  private:
   // Stores the player's experiments, so that device and server use the same definitions, also while the device is
   // offline.
-  void assign(sdk::Pid player) {
+  void updateVariants(sdk::Pid player) {
     const base::OptText variants = experiments_ ? experiments_->variantsOf(player.ToString()) : std::nullopt;
     if (variants && variants != server_.variantsOf(player)) server_.setVariants(player, variants);
   }
@@ -140,14 +140,6 @@ class GameService : public Service, public Contests {
 
   static int32_t contestNow() { return game::AcknowledgeContest::GetContestNum(base::offsetNow()); }
 
-  std::optional<Value> takeFault(const char* name) {
-    const Value* detail = faults_.find(name);
-    if (!detail) return std::nullopt;
-    const Value copy = *detail;
-    faults_.remove(name);
-    return copy;
-  }
-
   // Adds the id of the question and the server's time to a response.
   static Response respond(const Value& question, Value content) {
     if (question.isText()) content.asMap().set("question", question);
@@ -163,18 +155,13 @@ class GameService : public Service, public Contests {
   }
 
   Response init(sdk::Pid player, const Value& question) {
-    assign(player);
+    updateVariants(player);
     const game::InitEndpointResponse response = server_.init(player);
     if (response.IsDamaged) return respond(question, Value::map({{"damaged", true}}));
-    game::InitResult& result = *response.InitResult;
-    if (const auto seconds = takeFault("ttl")) result.TTL = static_cast<int32_t>(seconds->asInt());
-    if (result.Blob) {
-      if (takeFault("damagedBlob")) result.Blob = result.Blob->substr(0, result.Blob->size() / 2);
-      if (takeFault("newerBlob")) result.Blob = "{\"Ver\":999}";
-    }
+    applyFaults(*response.InitResult);
     Value settled = Value::list();
     for (const std::string& guid : response.Settled) settled.asList().push_back(guid);
-    const std::string results = base::base64(GeneratedSerializer::Serialize(result));
+    const std::string results = base::base64(GeneratedSerializer::Serialize(*response.InitResult));
     return respond(question, Value::map({{"results", results}, {"settled", settled}}));
   }
 
@@ -194,27 +181,47 @@ class GameService : public Service, public Contests {
   Response batch(sdk::Pid player, const Call& call) {
     game::BatchEndpointArgs args = unpack(call);
     const std::string guid = args.Batch->Guid.text();
-    if (takeFault("rollback")) {  // as if everything had been refused
-      const auto refusal = std::make_shared<game::TransactionResult>(game::TransactionResultType::UnrecoverableError);
-      return judged(guid, {BatchResultType::TransactionFailure,
-                           {},
-                           std::vector<game::TransactionResultPtr>(args.Batch->Transactions.size(), refusal)});
-    }
-    if (takeFault("late")) {
-      delayedBatches_.emplace_back(player, std::move(args));
-      throw Refusal(plainError(503, "late", "The call is being delayed."));
-    }
-    return judged(guid, server_.batch(player, args));
+    Value content = Value::map({{"statusCode", 200}});
+    if (const auto result = judge(player, std::move(args)))
+      content.asMap().set("results", base::base64(GeneratedSerializer::Serialize(*result)));
+    return respond(guid, content);
   }
 
-  Response judged(const Value& question, game::BatchResult result) {
+  // ---- the faults that tests have set ----
+
+  std::optional<Value> takeFault(const char* name) {
+    const Value* detail = faults_.find(name);
+    if (!detail) return std::nullopt;
+    const Value copy = *detail;
+    faults_.remove(name);
+    return copy;
+  }
+
+  void applyFaults(game::InitResult& result) {
+    if (const auto seconds = takeFault("ttl")) result.TTL = static_cast<int32_t>(seconds->asInt());
+    if (!result.Blob) return;
+    if (takeFault("damagedBlob")) result.Blob = result.Blob->substr(0, result.Blob->size() / 2);
+    if (takeFault("newerBlob")) result.Blob = "{\"Ver\":999}";
+  }
+
+  // Without faults, this is `server_.batch`. Empty if the response must contain no results.
+  std::optional<game::BatchResult> judge(sdk::Pid player, game::BatchEndpointArgs args) {
+    game::BatchResult result;
+    if (takeFault("rollback")) {  // as if everything had been refused
+      const auto refusal = std::make_shared<game::TransactionResult>(game::TransactionResultType::UnrecoverableError);
+      result.ResultType = BatchResultType::TransactionFailure;
+      result.TransactionResults.assign(args.Batch->Transactions.size(), refusal);
+    } else if (takeFault("late")) {
+      delayedBatches_.emplace_back(player, std::move(args));
+      throw Refusal(plainError(503, "late", "The call is being delayed."));
+    } else {
+      result = server_.batch(player, args);
+    }
     for (const auto& [sender, delayedBatch] : std::exchange(delayedBatches_, {})) server_.batch(sender, delayedBatch);
     if (takeFault("lostAnswer")) throw Refusal(plainError(503, "lost", "The answer is lost."));
     if (const auto verdict = takeFault("verdict")) result.ResultType = static_cast<BatchResultType>(verdict->asInt());
     if (takeFault("fewerResults")) result.TransactionResults.resize(result.TransactionResults.size() / 2);
-    if (takeFault("noResults")) return respond(question, Value::map({{"statusCode", 200}}));
-    const std::string results = base::base64(GeneratedSerializer::Serialize(result));
-    return respond(question, Value::map({{"statusCode", 200}, {"results", results}}));
+    return takeFault("noResults") ? std::nullopt : std::optional(std::move(result));
   }
 
   static constexpr size_t kMaxParts = 100'000;

@@ -48,7 +48,8 @@ class Identity : public Service {
     serve("POST", "accounts", &Identity::accountsOf);
     serve("PUT", "user_account/email/update", &Identity::changeEmail);
     serve("POST", "user_account/email/confirm_update", &Identity::confirmEmail);
-    for (const char* path : {"migrate", "recoverAndMigrate", "rollback"}) serve("POST", path, &Identity::refuseMove);
+    for (const char* path : {"migrate", "recoverAndMigrate", "rollback"})
+      serve("POST", path, &Identity::refuseMigration);
     on("POST", "qis/v1/token/impersonate", [this](const Call& call) { return envelopeResponse(impersonateFor(call)); });
   }
 
@@ -121,7 +122,7 @@ class Identity : public Service {
   static Value account(sdk::Pid player) {
     return Value::map({{"app_id", 1}, {"player_id", player.ToString()}, {"active", true}, {"logins", Value::list()}});
   }
-  Value userAccount(const StoredLogin& first) const {  // with the player's other logins
+  Value userAccount(const StoredLogin& first) const {  // also lists the player's other logins
     Value user = Value::map({{"id", std::to_string(first.Player)}, {"name", first.Id}});
     for (const auto& login : accounts_.loginsOf(sdk::Pid(first.Player))) {
       Value state = Value::map({{"verified", login->Verified}});
@@ -186,7 +187,8 @@ class Identity : public Service {
            isOwner ? Value::map({{"game_account_id", std::to_string(storedLogin->Player)}}) : Value());
   }
 
-  // Otherwise the login that leads to the city would be lost. An email address can be changed instead.
+  // Allows one login of each kind: a second would replace the one by which the player finds the city. An email address
+  // can be changed instead.
   void refuseSecond(const Login& login, sdk::Pid player) {
     for (const auto& ownLogin : accounts_.loginsOf(player)) {
       if (ownLogin->Verified && ownLogin->Type == login.type && ownLogin->Id != login.id)
@@ -323,7 +325,7 @@ class Identity : public Service {
   }
 
   // Accounts move between this service and an older one, which does not exist here.
-  Value refuseMove(const Value&, const Call&) {
+  Value refuseMigration(const Value&, const Call&) {
     refuse("qis.request.denied", "There are no accounts of an older service.");
   }
 

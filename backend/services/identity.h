@@ -7,7 +7,7 @@
 
 namespace backend {
 
-// For developers, to see the city of a player who needs help. The error is a text for them.
+// Opens a session as this player, so that a developer can see the city and help. The error is a text for developers.
 sdk::Result<sdk::AccountImpersonated, std::string> impersonate(Tokens& tokens, const Players& players, sdk::Pid player);
 
 }  // namespace backend

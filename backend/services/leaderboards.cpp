@@ -9,7 +9,7 @@ namespace {
 using base::Value;
 
 constexpr size_t kMaxExtraBytes = 1000, kMaxNameBytes = 100;
-constexpr int64_t kMaxRanksEachSide = 500;  // of the rank in the middle of a page
+constexpr int64_t kMaxRanksEachSide = 500;  // before and after the requested rank
 
 [[noreturn]] void refuse(int code, const char* category, const char* message) {
   Response response = plainError(400, category, message);

@@ -12,7 +12,7 @@ using base::Value;
 
 namespace {
 
-// Parsed values and documents are at most kMaxJsonLevels deep, so this never goes far.
+// Parsed values and documents are at most kMaxJsonLevels deep, so the recursion is never deep.
 int depthOf(const Value& value) {
   int deepest = 0;
   if (value.isList()) {

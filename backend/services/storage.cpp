@@ -55,7 +55,7 @@ class StorageService : public Service {
     }
   }
 
-  void forgetPlayer(const std::string& player) override {  // what they left in others' cities
+  void forgetPlayer(const std::string& player) override {  // deletes what the player left in others' cities
     for (const sdk::Pid host : players_.all()) storage_.forgetVisitor(host, player);
   }
 

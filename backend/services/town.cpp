@@ -178,7 +178,7 @@ class Town : public Service {
     lastAnswer_ = (lastAnswer_ + 1 + randomIndex(std::size(kNeighbourAnswers) - 1)) % std::size(kNeighbourAnswers);
     say(neighbours()[randomIndex(neighbours().size())], kTeamChat, kNeighbourAnswers[lastAnswer_]);
   }
-  // Rarely, so that the conversations last for weeks; but soon after somebody returns.
+  // Rarely, so that the conversations last for weeks; but soon after a player returns.
   void startConversation() {
     const bool isHeard = realtime_.isAnybodyOnline();
     after(isHeard ? randomSeconds(900, 1500) : randomSeconds(10, 20), [this] { startConversation(); });

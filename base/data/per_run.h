@@ -1,6 +1,6 @@
 // A static that empties when a run of the game ends. The game can restart inside its process, so every process-wide
-// table of objects or ids must be one of these. Facts of the process itself may stay plain statics, and so may events,
-// as each subscription ends with its owner.
+// table of objects or ids must be one of these, except for lists whose objects remove themselves. Facts of the process
+// itself may stay plain statics, and so may events, as each subscription ends with its owner.
 #pragma once
 
 #include <functional>

@@ -13,7 +13,7 @@ namespace base {
 
 class CrashFile {
  public:
-  static constexpr size_t kMaxTextBytes = 8 << 10;  // of a longer text, only the end is kept
+  static constexpr size_t kMaxTextBytes = 8 << 10;  // longer texts lose their beginning
 
   // One at a time in a program. Nothing is written before the end.
   explicit CrashFile(std::string path);

@@ -17,8 +17,8 @@ int64_t fileSize(const std::string& path);  // throws IoError of the kind NotFou
 std::string readFile(const std::string& path);
 std::string readText(const std::string& path);  // without a byte order mark
 
-// Later: another thread flushes the file at once, so that no frame waits for the disk. A power loss before that can
-// leave the file empty.
+// Later: another thread flushes the file, so that no frame waits for the disk. A power loss before that can leave the
+// file empty.
 enum class Flush { Never, Later, Now };
 enum class ReadableBy { Anyone, Owner };  // Owner: other users of the device cannot read it
 

@@ -78,14 +78,14 @@ std::optional<SealedFile::Version> SealedFile::readNewest() {
   std::optional<Version> best;
   std::string bestPath;
   bool areEqual = false;
-  newestNumber_ = 0;
+  newestVersion_ = 0;
   damagedPaths_.clear();
-  trouble_.clear();
+  problem_.clear();
   std::optional<IoError> readError;
   std::string missing;
   const auto skipFile = [this](const std::string& path, const std::string& reason) {
     damagedPaths_.push_back(path);
-    trouble_ += (trouble_.empty() ? "" : " ") + path + " " + reason + ".";
+    problem_ += (problem_.empty() ? "" : " ") + path + " " + reason + ".";
   };
   for (const std::string& path : {path_, path_ + ".twin"}) {
     std::string file;
@@ -118,18 +118,18 @@ std::optional<SealedFile::Version> SealedFile::readNewest() {
     }
   }
   if (!best && readError) {
-    newestNumber_.reset();
-    throw IoError(readError->kind(), trouble_);
+    newestVersion_.reset();
+    throw IoError(readError->kind(), problem_);
   }
-  if (best) newestNumber_ = best->number;
+  if (best) newestVersion_ = best->number;
   secondCopyIsNewest_ = bestPath != path_ || (areEqual && beginsWithSecondCopy(best->number));
-  if (best && best->number > 0 && damagedPaths_.empty() && !missing.empty()) trouble_ = missing + " is missing.";
+  if (best && best->number > 0 && damagedPaths_.empty() && !missing.empty()) problem_ = missing + " is missing.";
   return best;
 }
 
 std::optional<SealedFile::Version> SealedFile::read() {
   auto best = readNewest();
-  if (!best && !damagedPaths_.empty()) throw DamagedFile(trouble_);
+  if (!best && !damagedPaths_.empty()) throw DamagedFile(problem_);
   return best;
 }
 
@@ -137,11 +137,11 @@ std::optional<SealedFile::Version> SealedFile::read() {
 // The very first version has no other copy to fall back on, so it is written as a new file and renamed.
 // Unless it waits for the disk, a power loss could damage both copies: only one is written then, and always the same.
 void SealedFile::write(std::string_view content, Flush flush) {
-  if (!newestNumber_) readNewest();
+  if (!newestVersion_) readNewest();
   for (const std::string& path : damagedPaths_) moveFile(path, path + ".damaged");
   damagedPaths_.clear();
   const bool isSecondCopyFirst = !secondCopyIsNewest_;
-  int64_t next = *newestNumber_ + 1;
+  int64_t next = *newestVersion_ + 1;
   if (beginsWithSecondCopy(next) != isSecondCopyFirst) ++next;
   const std::string file = sealed(content, {next, owner_}), secondCopy = path_ + ".twin";
   const bool isFirst = !fileExists(path_) && !fileExists(secondCopy);
@@ -152,7 +152,7 @@ void SealedFile::write(std::string_view content, Flush flush) {
     written.flush();
   else if (flush == Flush::Later)
     flushLater(first);
-  newestNumber_ = next;
+  newestVersion_ = next;
   if (flush != Flush::Now && !isFirst) return;
   secondCopyIsNewest_ = isSecondCopyFirst;
   try {
@@ -167,7 +167,7 @@ void SealedFile::removeDamaged() {
 
 bool SealedFile::remove() {
   removeFile(path_ + ".twin");  // first, or it would be read in place of the main file
-  newestNumber_.reset();
+  newestVersion_.reset();
   return removeFile(path_);
 }
 

@@ -4,7 +4,7 @@
 //   if (const auto save = file.read()) use(save->content);  // empty only if it never existed
 //   file.write(content);
 //
-// A copy that was truncated, emptied, changed or belongs to another owner is skipped: `trouble()` says what was wrong,
+// A copy that was truncated, emptied, changed or belongs to another owner is skipped: `problem()` says what was wrong,
 // and the next write renames it to "<path>.damaged". Older files have no seal and are accepted as they are.
 //
 // Guarantees: one complete copy is on the disk at any moment, and after `write` no damage to one copy loses anything.
@@ -42,17 +42,17 @@ class SealedFile {
   void removeDamaged();  // the copies that were renamed
 
   const std::string& owner() const { return owner_; }
-  const std::string& trouble() const { return trouble_; }  // what was wrong when last looked at; empty: nothing
+  const std::string& problem() const { return problem_; }  // found by the last read; empty: none
 
  private:
   std::optional<Version> readNewest();
 
   std::string path_, owner_;
   ReadableBy readers_;
-  std::optional<int64_t> newestNumber_;  // of the newest version, once known
-  bool secondCopyIsNewest_ = false;      // the copy that is surely on the disk is the second one
+  std::optional<int64_t> newestVersion_;  // its number; empty until it is known
+  bool secondCopyIsNewest_ = false;       // the copy that is surely on the disk is the second one
   std::vector<std::string> damagedPaths_;
-  std::string trouble_;
+  std::string problem_;
 };
 
 // The seal alone, for code that stores its files in another way.

@@ -167,7 +167,7 @@ void checkBuildings(const IProtoDatabase& db, Faults& faults) {
     }
     // The HUD shows the price of the first base building, the tool places the heaviest.
     if (building.ZoneData && building.Level(db) == 0 && zones.insert(building.ZoneData->Type).second &&
-        ProtoBuilding::GetCakeRandom(db, building.ZoneData->Type, 0, 0, true) != &building) {
+        ProtoBuilding::GetCakeRandom(db, building.ZoneData->Type, 0, 0) != &building) {
       faults.add(building.id, "ZoneData.Weight", "the first building of a zone must be its heaviest");
     }
   }

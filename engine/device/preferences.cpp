@@ -36,8 +36,8 @@ void Preferences::Store::read() {
   try {
     base::SealedFile preferencesFile = sealedFile();
     const auto saved = preferencesFile.read();
-    if (!preferencesFile.trouble().empty())
-      warning = "The preferences were damaged, and their copy counts: " + preferencesFile.trouble();
+    if (!preferencesFile.problem().empty())
+      warning = "The preferences were damaged, and their copy counts: " + preferencesFile.problem();
     if (saved) readValues(base::parseJson(saved->content, {.depth = 4}));
   } catch (const base::DamagedFile& error) {
     setAside(error);

@@ -98,7 +98,7 @@ struct MeshHeader {
 using Words = std::vector<uint32_t>;
 constexpr size_t kWordsOfVertex = sizeof(Vertex) / 4;
 
-// Packed, columns of vertices are much smaller than rows.
+// Vertices compress much better when they are stored column by column.
 Words transposed(const Words& words, size_t rows) {
   Words result;
   result.reserve(words.size());

@@ -65,8 +65,8 @@ bool haveEqualTransparentParts(const Batch& a, const Batch& b) {
          transparent(a) == transparent(b);
 }
 
-// Neighbouring parts of one landscape.
-bool sameLand(const DrawItem& a, const DrawItem& b) {
+// For the parts of a landscape.
+bool areNeighbouringParts(const DrawItem& a, const DrawItem& b) {
   return a.mesh == b.mesh && a.material == b.material && a.order == b.order && a.world == b.world &&
          a.rendererValues == b.rendererValues && a.slotValues == b.slotValues &&
          mayDrawTogether(*a.mesh, a.part, b.part);
@@ -86,7 +86,7 @@ class FormChoice {
   FormChoice(std::span<const DrawItem> items, const View& view, const glm::mat4& screen, const Frustum& frustum,
              RenderQueue::Purpose purpose)
       : view_(view), w_(screen[0][3], screen[1][3], screen[2][3], screen[3][3]) {
-    constexpr float kSmallShadow = 0.2f;  // of half the picture's height
+    constexpr float kSmallShadow = 0.2f;  // as a share of half the picture's height
     limit_ = graphicsQuality().simpleBelow;
     if (purpose == RenderQueue::Purpose::Shadows) limit_ = std::max(limit_, kSmallShadow);
     for (const DrawItem& item : items) {
@@ -209,7 +209,7 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
     const Mesh::Part& part = item.mesh->part(item.part);
     if (matchesLast && !isAlone && !wasAlone) {
       ++batches.back().instanceCount;
-    } else if (last && purpose == Purpose::Picture && sameLand(*last, item)) {
+    } else if (last && purpose == Purpose::Picture && areNeighbouringParts(*last, item)) {
       batches.back().indexCount = part.first + part.count - batches.back().firstIndex;
       instances.pop_back();  // one instance serves all parts
     } else {

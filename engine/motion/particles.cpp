@@ -23,7 +23,7 @@ void ParticleSystem::withChildren(F&& apply) {
 }
 
 void ParticleSystem::restart() {
-  playedSeconds_ = owed_ = owedByDistance_ = 0;
+  playedSeconds_ = pendingByTime_ = pendingByDistance_ = 0;
   lastPlace_ = transform().position();
   random_ = base::Random(isSeeded_ ? seed_ : base::random().next());
 }
@@ -91,7 +91,8 @@ void ParticleSystem::chooseStart(glm::vec3& place, glm::vec3& direction) {
   place = {0, 0, 0};
   direction = {0, 0, 1};
   const float around =
-      (radiusSpeed != 0 ? std::fmod(playedSeconds_ * radiusSpeed, 1.0f) : random_.between(0.0f, 1.0f)) * 6.2831853f;
+      (radiusSpeed != 0 ? std::fmod(playedSeconds_ * radiusSpeed, 1.0f) : random_.between(0.0f, 1.0f)) *
+      glm::two_pi<float>();
   const glm::vec3 side(std::cos(around), std::sin(around), 0);
   if (shape == Shape::Cone) {
     const float share = std::sqrt(random_.between(0.0f, 1.0f)), lean = glm::radians(angle) * share;
@@ -106,8 +107,8 @@ void ParticleSystem::chooseStart(glm::vec3& place, glm::vec3& direction) {
     direction = side;
     place = side * radius * std::sqrt(random_.between(0.0f, 1.0f)) * box;
   } else if (shape == Shape::Donut) {
-    constexpr float kRingThickness = 0.2f;  // of its radius
-    const float tilt = random_.between(0.0f, 6.2831853f);
+    constexpr float kRingThickness = 0.2f;  // as a share of the radius
+    const float tilt = random_.between(0.0f, glm::two_pi<float>());
     direction = side * std::cos(tilt) + glm::vec3(0, 0, std::sin(tilt));
     place = (side + direction * kRingThickness) * radius * box;
   } else if (shape == Shape::Edge) {
@@ -148,11 +149,11 @@ void ParticleSystem::emit(int number, const glm::vec3& from, const glm::vec3& to
   }
 }
 
-// Takes the whole part of the particles owed; an infinite or invalid rate gives none.
-static int takeWhole(float& owed) {
-  if (!std::isfinite(owed)) owed = 0;
-  const float whole = std::floor(std::clamp(owed, 0.0f, 1e6f));
-  owed -= whole;
+// Takes the whole part of the pending particles; an infinite or invalid rate gives none.
+static int takeWhole(float& pending) {
+  if (!std::isfinite(pending)) pending = 0;
+  const float whole = std::floor(std::clamp(pending, 0.0f, 1e6f));
+  pending -= whole;
   return static_cast<int>(whole);
 }
 
@@ -173,9 +174,9 @@ void ParticleSystem::step(float seconds) {
     const float to = playedSeconds_ - startDelay;
     if (emits && to > 0) {
       const ParticleBudget& allowed = budget ? *budget : particleBudget();
-      owed_ += rate * rateFactor * allowed.emission * (to - std::max(from, 0.0f));
-      owedByDistance_ += ratePerUnit * ratePerUnitFactor * allowed.emission * glm::length(position - before);
-      emit(takeWhole(owed_) + takeWhole(owedByDistance_), before, position);
+      pendingByTime_ += rate * rateFactor * allowed.emission * (to - std::max(from, 0.0f));
+      pendingByDistance_ += ratePerUnit * ratePerUnitFactor * allowed.emission * glm::length(position - before);
+      emit(takeWhole(pendingByTime_) + takeWhole(pendingByDistance_), before, position);
       const float round = loop && to >= duration ? to - duration : -1;  // time within the next loop, or -1
       for (const Burst& burst : bursts) {
         // Weak devices still show up to three.

@@ -101,7 +101,8 @@ class ParticleSystem : public Component, public Moving {
   base::Random random_{0};
   uint64_t seed_ = 0;
   bool isSeeded_ = false, isPlaying_ = false, isRunning_ = false;  // running: until `stopped` is raised
-  float playedSeconds_ = 0, owed_ = 0, owedByDistance_ = 0;
+  float playedSeconds_ = 0;
+  float pendingByTime_ = 0, pendingByDistance_ = 0;  // particles still to emit, also fractions
   glm::vec3 lastPlace_{0};
   base::Event<> stopped_;
 };

@@ -25,12 +25,12 @@ class Active {
 
   template <class F>
   void walk(F&& visit) {
-    if (walks_ == 0) removeGaps();
+    if (runningWalks_ == 0) removeGaps();
     struct Walk {
       int& walks;
       explicit Walk(int& count) : walks(count) { ++walks; }
       ~Walk() { --walks; }
-    } const walk(walks_);
+    } const walk(runningWalks_);
     for (size_t i = 0, count = all_.size(); i < count; ++i) {
       if (all_[i]) visit(*all_[i]);
     }
@@ -45,7 +45,7 @@ class Active {
   }
 
   std::vector<T*> all_;
-  int walks_ = 0;
+  int runningWalks_ = 0;
   bool hasGaps_ = false;
 };
 

@@ -24,8 +24,8 @@ Asset& AssetFileReader::addToSource(std::unique_ptr<Asset> asset) {
   return added;
 }
 
-// The files being read now, and whether their objects or their fields. "use" in a loop would never end; a loop through
-// fields is allowed.
+// The files being read, and for each whether its objects or its fields are. Templates may refer to each other in their
+// fields, but not "use" each other, as that would never end.
 namespace {
 enum class ReadStep { Objects, Fields };
 struct ActiveRead {

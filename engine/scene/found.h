@@ -13,7 +13,7 @@ class SceneObject;
 
 namespace detail {
 // "Screen/Shop has no engine::Label above it."
-[[noreturn]] void throwMissing(const SceneObject* asked, std::string_view type, const char* where);
+[[noreturn]] void throwMissing(const SceneObject* searched, std::string_view type, const char* where);
 const char* lastingPlace(std::string_view path);  // " at Panel/Row", valid until the program ends
 }  // namespace detail
 
@@ -22,8 +22,8 @@ class Found {
  public:
   Found(std::nullptr_t = nullptr) {}
   // `where` follows the name of the type in the message.
-  Found(T* target, const SceneObject* asked, const char* where)
-      : target_(target), searchedObject_(asked), where_(where) {}
+  Found(T* target, const SceneObject* searched, const char* where)
+      : target_(target), searchedObject_(searched), where_(where) {}
 
   operator T*() const { return target_; }
   T* operator->() const { return &**this; }

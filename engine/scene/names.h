@@ -1,5 +1,5 @@
-// Names of objects are kept once each, with the chain of the scene's objects that carry them: look-ups by name happen
-// every frame, and copies share the name of their template.
+// Each name of an object is stored once, with a linked list of the scene's objects that have it: objects are looked up
+// by name in every frame, and copies share the name of their template.
 #pragma once
 
 #include <string>

@@ -198,9 +198,9 @@ const char* detail::lastingPlace(std::string_view path) {
   return places.insert(" at " + std::string(path)).first->c_str();
 }
 
-void detail::throwMissing(const SceneObject* asked, std::string_view type, const char* where) {
-  std::string path = asked ? asked->name() : "The scene";
-  for (const SceneObject* parent = asked ? asked->parent() : nullptr; parent; parent = parent->parent())
+void detail::throwMissing(const SceneObject* searched, std::string_view type, const char* where) {
+  std::string path = searched ? searched->name() : "The scene";
+  for (const SceneObject* parent = searched ? searched->parent() : nullptr; parent; parent = parent->parent())
     path = parent->name() + "/" + path;
   const size_t space = type.rfind(':');
   throw base::NoObject(path + " has no " + std::string(type.substr(space == std::string_view::npos ? 0 : space + 1)) +

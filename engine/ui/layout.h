@@ -19,7 +19,7 @@ class HasSizeWish {
   virtual int rank() const { return 0; }  // if an object has several, the highest rank decides
 };
 
-// What sets sizes and places: of its children, or of itself.
+// Sets sizes and places of its children, or of its own object.
 class Arranger {
  public:
   virtual ~Arranger() = default;
@@ -34,6 +34,6 @@ SizeWish sizeWishOf(const SceneObject& object, int axis, const SizeWish& otherwi
 void markLayout(SceneObject& object);
 void sizeWishChanged(Component& component);
 void layoutNow(SceneObject& object);  // this subtree, at once
-void runLayout();                     // what was marked; the frame calls it
+void runLayout();                     // all marked subtrees; called once a frame
 
 }  // namespace engine

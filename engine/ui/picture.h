@@ -25,7 +25,7 @@ class Picture : public Graphic, public HasSizeWish {
   void onFieldChanged() override;
   SizeWish sizeWish(int axis) override;  // the sprite's own size
   Box drawnBox() const;                  // the part of the rectangle that it covers
-  bool fillsBack() const;                // from the end of its lines, or from the top
+  bool fillsBack() const;                // fills from the end of a line of text, or from the top
 
  protected:
   void paint(Painter& painter, const Box& box) override;

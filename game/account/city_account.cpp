@@ -109,12 +109,12 @@ sdk::Pid CityAccount::Player() const {
   return account && account->GameAccount ? account->GameAccount->PlayerId : sdk::Pid();
 }
 
-bool CityAccount::IsOf(const sdk::AccountDetails& account) const {
+bool CityAccount::IsAssignedTo(const sdk::AccountDetails& account) const {
   const auto cityAccount = storedAccount();
   return cityAccount && isSameAccount(*cityAccount, account);
 }
 
-void CityAccount::Keep(const sdk::AccountDetails& account) const {
+void CityAccount::AssignTo(const sdk::AccountDetails& account) const {
   if (folder_.empty() || !account.IsComplete()) return;
   if (account.InstallCredentials->Identifier == 0) return;  // a guest session, which gives access to nothing
   try {

@@ -25,12 +25,12 @@ class CityAccount {
   // Call before a login: makes the next login use the city's account. False if its key is lost and no login is allowed.
   bool PrepareLogin() const;
   // Marks the save as this account's. Sets aside the previous account's key, unless a login can restore that account.
-  void Keep(const sdk::AccountDetails& account) const;
-  bool IsOf(const sdk::AccountDetails& account) const;
+  void AssignTo(const sdk::AccountDetails& account) const;
+  bool IsAssignedTo(const sdk::AccountDetails& account) const;
   bool HasSyncedCity() const;  // true if the services have seen the city
   sdk::Pid Player() const;     // who the next login uses; 0 if unknown
 
-  // The player starts over: the next start of the game sets the city aside, as `Keep` does with the key. Until then
+  // The player starts over: the next start of the game sets the city aside, as `AssignTo` does with the key. Until then
   // both stay in use. `keepsAccount`: continue with the current account, which has no city yet; otherwise create a new
   // one.
   void ScheduleStartOver(bool keepsAccount = false) const;

@@ -202,12 +202,12 @@ void CityLogin::RestartForNewCity() {
 }
 
 void CityLogin::AssignSaveToAccount() {
-  if (const auto* account = flow() ? flow()->Account() : nullptr) cityAccount_.Keep(*account);
+  if (const auto* account = flow() ? flow()->Account() : nullptr) cityAccount_.AssignTo(*account);
 }
 
 bool CityLogin::IsOwnCity() const {
   const auto* account = flow() ? flow()->Account() : nullptr;
-  return account && cityAccount_.IsOf(*account);
+  return account && cityAccount_.IsAssignedTo(*account);
 }
 
 sdk::Pid CityLogin::Player() const { return state_.LoggedIn.Value() ? state_.Pid.Value() : cityAccount_.Player(); }

@@ -39,7 +39,7 @@ class ClientPackages final : public IServiceLocator, public LoginState {
   CityLogin& Login() const { return *login_; }
   bool IsOnline() const;
   // After a request has failed: whether a missing connection is the reason. `IsOnline` may notice it later.
-  bool IsCutOff() const { return !IsOnline() || !wasConnected_; }
+  bool HasLostConnection() const { return !IsOnline() || !wasConnected_; }
   // The same, but at the player's request: tries first to reconnect, and to log in, as the next regular attempt may be
   // a minute away. Takes up to a second.
   base::Task<bool> TryToComeOnline();

@@ -67,8 +67,8 @@ void CitySystems::followBoard() {
     RoutingSystem->ClearRoutes();
     CitySim->SearchRoutesEarly();
   });
-  on(board.EconomyChanged, [this](bool changesRates) {
-    if (changesRates) CitySimFast->Recalculate();
+  on(board.EconomyChanged, [this](BoardTiles::EconomyChange change) {
+    if (change == BoardTiles::EconomyChange::Rates) CitySimFast->Recalculate();
   });
 
   on(board.OutingWanted, [this](TileCoordinates tile) { CitySim->Start(GameboardModel->GetOriginTile(tile), true); });

@@ -59,7 +59,7 @@ BINDABLE(DLCDialogViewModel, ScreenModel, HeaderLocKey, State, RestartRequired, 
 namespace game {
 
 void ShowContentDialog(DLCUICoordinator& content) {
-  ScreenOptions screen{.id = "DLCDialog", .priority = GameController::LOW, .afterLessons = true};
+  ScreenOptions screen{.id = "DLCDialog", .priority = GameController::LOW, .waitsForLessons = true};
   ShowScreen<DLCDialogViewModel>(std::move(screen), [&content](DLCDialogViewModel& model) {
     const base::Any models[] = {base::Any(&content)};
     model.Initialize(nullptr, models);

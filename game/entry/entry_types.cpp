@@ -40,8 +40,8 @@ void RegisterGameTypes() {
   RegisterAudioTypes();
   RegisterAnimationTypes();
   RegisterBindingTypes();
-  RegisterGameWidgets();
-  RegisterMotionKit();
+  RegisterWidgetTypes();
+  RegisterMotionTypes();
   RegisterPickupTypes();
   RegisterScreenTypes();
   RegisterHudTypes();

@@ -10,6 +10,7 @@
 #include "game/data/records/setting.h"
 #include "game/entry/developer_commands.h"
 #include "game/input/input_module.h"
+#include "game/input/input_system.h"
 #include "game/shell/crash_reporting.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/registry.h"
@@ -67,7 +68,7 @@ void GameComponent::onCreated() {
     noteEarlyExit();
     retry();
   });
-  InputModule::Install();
+  InputModule::Install(InputSystem::Instance());
   InputModule::PinsWithSpace = BuildInfo && BuildInfo->IsDevelopment();
   if (InputModule::PinsWithSpace) AddDeveloperCommands(debugMenu_.emplace(), *this);
   LoadReport.RecordEnd("ClientPackagesInit");

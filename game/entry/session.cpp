@@ -54,7 +54,7 @@
 #include "game/ui/screens/screen_systems.h"
 #include "game/ui/screens/server_rollback.h"
 #include "game/ui/screens/to_do_list.h"
-#include "game/view/animation/engine_time.h"
+#include "game/view/animation/kiln_schedulers.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/colors/material_mapper.h"
 #include "sdk/bootstrap/sdk.h"
@@ -324,7 +324,7 @@ struct QuestsAndLessons {
       if (const auto& analytics = packages.Sdk().Analytics()) analytics->OnFtueCompleted();
     }));
     subscriptions += story.NoQuestLeft.on(engine::safely([this, &root] {
-      if (RefreshDailyTasks::MayDrawAgain(root.LocalPlayerInfo->Blob)) taskDay.DrawTasks();
+      if (RefreshDailyTasks::MayDrawAgain(root.LocalPlayerInfo->Blob)) taskDay.ReplaceTasks();
     }));
     subscriptions += root.ScreenRequests->ReadyBookRequested.on(
         engine::safely([&root] { ShowProjectBooks(root.ProjectMonitoringSystem->SuggestedSchedule()); }));
@@ -418,7 +418,7 @@ base::Task<> Session::Parts::showAgain(std::function<base::Task<>()> work) {
   }
   GameboardModel& board = city.board;
   if (!board.IsVisiting()) {  // the end of a visit shows the city again anyway
-    const auto showing = board.Init(board.Blob(), board.CityId.Value(), true, false);
+    const auto showing = board.Init(board.Blob(), board.CityId.Value(), {.wasVisiting = true});
     co_await base::within(life, showing);
   }
   interface.screens.LoadingScreen.HideLoadingScreen();

@@ -64,8 +64,8 @@ class FirstLook final : public GameController {
   std::string Name() const override { return screens::kFirstLook; }
   int32_t GetPriority() const override { return SUPERMAX; }
   void Enter() override {
-    roomHold_ = HoldRoom({.buttons = {pieces::kBuildButton, pieces::kStoreButton, pieces::kTeamButton},
-                          .otherPieces = {pieces::kTopBar, pieces::kBooks}});
+    roomHold_ = HoldRoom({.hiddenButtons = {pieces::kBuildButton, pieces::kStoreButton, pieces::kTeamButton},
+                          .alsoHidden = {pieces::kTopBar, pieces::kBooks}});
   }
   bool OnBackButton() override { return true; }
 };

@@ -12,7 +12,7 @@ base::Task<std::optional<sdk::MultiBlobDataResult>> FetchUtil::ReadMulti(sdk::IS
     if (blob->ShouldFetch(side, primary)) wanted.push_back(id);
   if (wanted.empty()) co_return std::nullopt;
   const base::LifeRef life = operationContext.Life();
-  const auto reading = service.GetBlobs(std::move(wanted), false, false);
+  const auto reading = service.GetBlobs(std::move(wanted));
   const sdk::MultiBlobDataResult read = co_await base::within(life, reading);
   if (!read.IsSuccessful()) throw base::Error("Failed to fetch blobs");
   for (const auto& [id, result] : read.SuccessValue())

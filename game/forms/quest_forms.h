@@ -9,7 +9,7 @@
 #include "game/data/records/loot.h"
 #include "game/data/records/tutorial.h"
 #include "game/forms/game_helper.h"
-#include "game/play/minigame/day.h"
+#include "game/play/minigame/minigame_day.h"
 #include "game/play/minigame/minigame_system.h"
 
 namespace game::forms {

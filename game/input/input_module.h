@@ -6,20 +6,24 @@
 
 namespace game {
 
+class InputSystem;
+
 class InputModule {
  public:
-  static void Install();  // for the current run of the game
-  void Process();         // once a frame
+  static void Install(InputSystem& system);  // for the current run of the game
+  void Process();                            // once a frame
 
   // For developers without a touch screen: holding space pins a second touch at the mouse position, used with the next
   // click.
   static inline bool PinsWithSpace = false;
 
  private:
+  explicit InputModule(InputSystem& system) : system_(system) {}
   void processTouches();
   void processMouse();
-  static void cancelTouches();
+  void cancelTouches();
 
+  InputSystem& system_;
   bool hadTouchScreen_ = false, pinsFinger_ = false;
   glm::vec2 pinnedFinger_{0};
 };

@@ -2,7 +2,7 @@
 // the button (press, hold, then click or anti-click) and one as the drag target. Two touches on the same drag target
 // twist, pinch and tilt. Touches that nothing else takes go to the `CatchAllObject`, the board's camera.
 //
-//   InputModule::Install();   // once in each run: from now on touches, mouse and keys come here
+//   InputModule::Install(system);  // once in each run: from now on touches, mouse and keys come here
 //
 // Handlers may call this class, open screens and destroy objects, including their own.
 #pragma once

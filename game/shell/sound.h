@@ -14,16 +14,16 @@ namespace game {
 
 struct AudioRequest {
   std::string_view id;
-  bool stop = false;              // stop the sound instead
-  float delay = 0, fadeTime = 0;  // seconds; a delayed stop does not fade
-  float freqMult = 1;
+  bool stop = false;                        // stop the sound instead
+  float delaySeconds = 0, fadeSeconds = 0;  // a delayed stop does not fade
+  float pitch = 1;                          // factor for its frequency
   engine::SceneObject* position = nullptr;  // null: not bound to a place
 };
 
 base::Event<const AudioRequest&>& AudioRaised();
 void RaiseAudio(const AudioRequest& request);
 inline void RaiseAudio(std::string_view id) { RaiseAudio(AudioRequest{id}); }
-// The `freqMult` that raises a sound by this many steps of a major scale, up to an octave. `ClimbingNote` leaves out
+// The `pitch` that raises a sound by this many steps of a major scale, up to an octave. `ClimbingNote` leaves out
 // the steps that would clash with the music.
 float ShiftAudioPitch(int32_t step);
 

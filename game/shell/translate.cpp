@@ -36,7 +36,7 @@ sdk::localization::TokenPtr TK(const std::string& package, const std::string& ke
   return currentPackage->Translator().TK(package, key, count ? std::optional(base::Decimal(*count)) : std::nullopt);
 }
 
-std::string AsTitle(const std::string& text) {
+std::string Capitalized(const std::string& text) {
   size_t first = text.empty() ? 0 : 1;
   while (first < text.size() && (text[first] & 0xC0) == 0x80) ++first;
   return PlayersCulture().upper(text.substr(0, first)) + text.substr(first);

@@ -25,7 +25,7 @@ bool LocKeyExists(const std::string& package, const std::string& key);
 // A text for insertion into another one, which selects its form: "2 cars", "of the bakery".
 sdk::localization::TokenPtr TK(const std::string& package, const std::string& key, std::optional<double> count = {});
 
-std::string AsTitle(const std::string& text);  // begins with a capital
+std::string Capitalized(const std::string& text);
 
 // "2h 5m": at most `partLimit` parts, the largest first. Without days, their hours are added to the hours.
 std::string SecondsAsFormattedString(int32_t seconds, int32_t partLimit = INT32_MAX, bool allowDays = true);

@@ -38,7 +38,7 @@ void ChatPanelViewModel::showAll() {
   clearRows();
   for (int32_t i = 0; i < chat_->Messages.Count(); ++i) {
     ChatMessageViewModel* row = addRow(chat_->Messages[i]);
-    if (row && i > 0 && chat_->IsFirstUnreadMessage(i)) row->BeginNews();
+    if (row && i > 0 && chat_->IsFirstUnreadMessage(i)) row->MarkFirstUnread();
   }
   ShowNewest();
   markRead();

@@ -11,7 +11,7 @@
 #include "game/data/records/loot.h"
 #include "game/data/records/presentation.h"
 #include "game/neighbours/players/player_name_cache.h"
-#include "game/play/minigame/day.h"
+#include "game/play/minigame/minigame_day.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/play/tasks/delivery.h"
 #include "game/shell/local_player_info.h"
@@ -29,7 +29,7 @@ BINDABLE(ChatMessageViewModel, ViewModelBase, BeginsNews, Name, NameToken, Time,
 
 namespace game {
 
-std::string FigureOf(int64_t player) {
+std::string PersonModelOf(int64_t player) {
   constexpr const char* kFigures[] = {"person_teal", "person_gold", "person_plum",   "person_green",
                                       "person_pink", "person_red",  "person_orange", "person_blue"};
   return std::string("models/") + kFigures[static_cast<uint64_t>(player) % std::size(kFigures)];
@@ -113,7 +113,7 @@ ChatMessageViewModel::Side ChatMessageViewModel::GetSide() const {
   return IsSelf() ? Side::OWN : Side::THEIRS;
 }
 
-std::string ChatMessageViewModel::GetFigure() const { return FigureOf(sender()); }
+std::string ChatMessageViewModel::GetFigure() const { return PersonModelOf(sender()); }
 
 // ---- the neighbour's game of the day -------------------------------------------------------------------------------
 

@@ -24,7 +24,7 @@ class ChatMessageViewModel final : public ViewModelBase {
   void Initialize(const ModelRoot& root, ViewModelBase& owner, ChatMessagePtr message,
                   const Contest* contest = nullptr);
   void MinigameDataChanged();
-  void BeginNews() { SetProperty(beginsNews_, true, "BeginsNews"); }  // this is the first unread message
+  void MarkFirstUnread() { SetProperty(beginsNews_, true, "BeginsNews"); }
   bool BeginsNews() const { return beginsNews_; }
 
   std::string Name() const { return playerName_ ? playerName_->Value() : std::string(); }
@@ -74,7 +74,7 @@ class ChatMessageViewModel final : public ViewModelBase {
   engine::RoutineRef cooldownRoutine_;
 };
 
-std::string FigureOf(int64_t player);
+std::string PersonModelOf(int64_t player);
 
 }  // namespace game
 

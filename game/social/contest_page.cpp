@@ -134,7 +134,7 @@ std::vector<std::string> ContestPanelViewModel::GetWinnerLabels() const {
 
 std::vector<std::string> ContestPanelViewModel::GetWinnerFigures() const {
   std::vector<std::string> figures;
-  for (const int64_t player : winners_) figures.push_back(FigureOf(player));
+  for (const int64_t player : winners_) figures.push_back(PersonModelOf(player));
   return figures;
 }
 

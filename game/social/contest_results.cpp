@@ -94,7 +94,7 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
  private:
   static base::Hold makeRoomForResults() {
     return HoldRoom(
-        {.otherPieces = {pieces::kTopBar}, .panel = pieces::kNoPanel, .pausesQuests = true, .hidesQuestCard = true});
+        {.alsoHidden = {pieces::kTopBar}, .panel = pieces::kNoPanel, .pausesQuests = true, .hidesQuestCard = true});
   }
   static int32_t rankIn(const ModelRoot& root, int32_t contest) {
     return root.PlayerNameCache->GetContest(contest).GetRank(root.LocalPlayerInfo->Pid.Value().Value());

@@ -4,15 +4,15 @@
 #include "game/account/client_packages.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/hud/screen_requests.h"
-#include "game/play/minigame/day.h"
+#include "game/play/minigame/minigame_day.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/play/tasks/delivery.h"
+#include "game/shell/city_covered.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/social/contest_results.h"
 #include "game/social/social_screens.h"
-#include "game/ui/context/city_covered.h"
 #include "game/ui/screens/to_do_list.h"
 
 namespace game {

@@ -21,7 +21,7 @@ class SocialButtonViewModel final : public ViewModelBase {
 
   SocialPage LastPanel() const { return lastPanel_; }
   void SetLastPanel(SocialPage page);  // also marks that page as seen
-  std::string Draft;                   // a message not sent yet, kept while the panel is closed
+  std::string UnsentMessage;           // kept while the panel is closed
   void ClearContestBadge() { NotifyPropertyChanged("HasBadge"); }
 
   int32_t GetUnreadMessageCount() const { return UnreadMessageCount.Value(); }

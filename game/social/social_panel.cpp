@@ -22,7 +22,7 @@ class SocialPanelController final : public PanelController {
 
  protected:
   void Initialize(engine::SceneObject& object) override {
-    roomHold_ = HoldRoom({.otherPieces = {pieces::kTopBar, pieces::kDebugButton},
+    roomHold_ = HoldRoom({.alsoHidden = {pieces::kTopBar, pieces::kDebugButton},
                           .shownInstead = {pieces::kDebugButtonAlt},
                           .panel = pieces::kNoPanel,
                           .pausesQuests = true,
@@ -57,7 +57,7 @@ void SocialPanelViewModel::Open() {
     listen(button_->NewRank.Changed, badges);
     listen(button_->HasMinigameToPlay.Changed, [this] { NotifyPropertyChanged("HasMinigameToPlay"); });
     selected_ = button_->LastPanel();
-    if (Input) Input->setText(button_->Draft);
+    if (Input) Input->setText(button_->UnsentMessage);
   }
   select(selected_);
   if (Chat) Chat->Initialize(*this, chat_, root.MinigameSystem);  // knows by now whether it is in sight
@@ -82,7 +82,8 @@ void SocialPanelViewModel::OnChatSubmit() {
   sendTask.onEnd([self = engine::Ref<SocialPanelViewModel>(this), button = button_, text, sendTask] {
     (void)sendTask.errors();
     if (sendTask.succeeded() && sendTask.value().IsSuccessful()) return;
-    if (!self && button && button->Draft.empty()) button->Draft = text;  // shown when the panel opens again
+    if (!self && button && button->UnsentMessage.empty())
+      button->UnsentMessage = text;  // shown when the panel opens again
     if (!self || !self->Input->text().empty()) return;
     self->Input->setText(text);
     self->OnInputChanged();

@@ -114,7 +114,7 @@ class SocialPanelViewModel final : public ScreenModel {
   void SelectContest() { select(SocialPage::CONTEST); }
   void CloseDialog() { Close(); }
   void OnInputChanged() {
-    if (Input && button_) button_->Draft = Input->text();
+    if (Input && button_) button_->UnsentMessage = Input->text();
     SetProperty(hasUnsentText_, false, "HasUnsentText");
     NotifyPropertyChanged("IsInputValid");
   }

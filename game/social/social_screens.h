@@ -14,8 +14,10 @@ void ShowContestResults();  // of the latest one due; does nothing if there is n
 void ShowNameChange(std::function<void()> closed = {});
 void ShowNameSet();      // the player has to choose a name
 bool IsAskingForName();  // the dialog of `ShowNameChange` or `ShowNameSet` is open
-// `minigame`: what may be played there; empty: nothing. `isAsked`: the player wants to go there, and is told if the
-// city cannot be reached.
-void ShowVisit(int64_t host, const std::string& cityId, const std::string& minigame, bool isAsked = true);
+// `minigame`: what may be played there; empty: nothing. A player who has begun the visit is told if the city cannot be
+// reached.
+enum class VisitBegunBy : uint8_t { Player, Game };
+void ShowVisit(int64_t host, const std::string& cityId, const std::string& minigame,
+               VisitBegunBy begunBy = VisitBegunBy::Player);
 
 }  // namespace game

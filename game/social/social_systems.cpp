@@ -6,8 +6,8 @@
 #include "game/account/client_packages.h"
 #include "game/account/incentive_chest.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame.h"
+#include "game/play/minigame/minigame_day.h"
 #include "game/play/projects/project_screens.h"
 #include "game/play/quests/quest_screens.h"
 #include "game/shell/model_root.h"
@@ -109,7 +109,7 @@ void SocialSystems::followChats(ClientPackages& packages) {
   if (const ChatModel* names = chats_.GetChat(ChatManager::kTempNameChangeConversationId))
     subscriptions_ += names->LastFetchSucceeded.Changed.on(
         engine::safely([this] { AnnounceMissedName(chats_, players_, root_.LocalPlayerInfo->Pid.Value()); }));
-  subscriptions_ += root_.GameboardModel->ScoreReported.on(engine::safely([this] { scores_.ScoreChanged(); }));
+  subscriptions_ += root_.GameboardModel->ContestPointsChanged.on(engine::safely([this] { scores_.ScoreChanged(); }));
   if (const ChatModel* notices = chats_.GetChat(ChatManager::kTempNotificationConversationId))
     subscriptions_ +=
         notices->LastFetchSucceeded.Changed.on(engine::safely([this] { sdk::LogExceptions(scores_.SendWaiting()); }));
@@ -139,7 +139,7 @@ void SocialSystems::continueVisit(const std::string& city) const {
     const int64_t host = root_.GameboardModel->City()->MinigameHosts.valueOr(minigame, 0);
     if (host < 1 || WasClosedToday(minigame)) continue;
     const bool isThere = root_.InnerToDoList->Contains(screens::kVisit);  // if a newer save came
-    if (!isThere) ShowVisit(host, city, minigame, false);
+    if (!isThere) ShowVisit(host, city, minigame, VisitBegunBy::Game);
     return;
   }
   ShowContestResults();

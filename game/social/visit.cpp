@@ -70,7 +70,7 @@ std::function<void()> makeCameraReset(GameboardCameraSystem& camera) {
   return [&camera, focus = camera.FocusPoint.Value(), zoom = camera.Zoom.Value(), yaw = camera.Yaw.Value(),
           pitch = camera.Pitch.Value()] {
     camera.LookAtMe(focus, kCameraJumpSeconds);
-    camera.SetExtraZoom(0, 0, false);  // ends a close look at a house
+    camera.SetExtraZoom(0, 0);  // ends a close look at a house
     camera.ExtraZoom.SetValue(0);
     camera.Zoom.SetValue(zoom);
     camera.SetYaw(yaw);
@@ -88,17 +88,17 @@ class VisitMinigameController final : public engine::Component, public engine::I
   std::weak_ptr<VisitController> Visit;
 };
 
-void ShowVisit(int64_t host, const std::string& cityId, const std::string& minigame, bool isAsked) {
-  ToDoList::Instance().Add(std::make_shared<VisitController>(ModelRoot::Instance(), host, cityId, minigame, isAsked));
+void ShowVisit(int64_t host, const std::string& cityId, const std::string& minigame, VisitBegunBy begunBy) {
+  ToDoList::Instance().Add(std::make_shared<VisitController>(ModelRoot::Instance(), host, cityId, minigame, begunBy));
 }
 
 VisitController::VisitController(const ModelRoot& root, int64_t host, std::string cityId, std::string minigameId,
-                                 bool isAsked)
+                                 VisitBegunBy begunBy)
     : root_(root),
       host_(host),
       cityId_(std::move(cityId)),
       minigameId_(std::move(minigameId)),
-      isAsked_(isAsked),
+      begunBy_(begunBy),
       begunAt_(base::utcNow()),
       hostName_(root.PlayerNameCache->GetPlayerName(host)) {
   const auto& hosts = root.GameboardModel->City()->MinigameHosts;
@@ -145,13 +145,13 @@ void VisitController::giveUp(bool isGone) {
   // The game that was begun there ends, and pays what was won.
   if (isGone && continuesGame_ && !isFinished())
     return ShowMinigameWinnings("0", game, [game] { MinigameSystem::Instance().MinigamePlayed(game); });
-  if (!isAsked_ || TellIfOffline(!root_.ClientPackages->IsCutOff())) return;
+  if (begunBy_ == VisitBegunBy::Game || TellIfOffline(!root_.ClientPackages->HasLostConnection())) return;
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = "Visit_Failed_Title",
               .BodyKey = "Visit_Failed_Text",
               .Buttons = {{"Dialogs", "Okay"}},
               .BackButton = 0,
-              .AfterLessons = true});
+              .WaitsForLessons = true});
 }
 
 // The phone starts with its own save; a newer one may arrive from the server while the visit loads.
@@ -272,7 +272,7 @@ void VisitController::showHostCity() {
 
 void VisitController::makeRoom() {
   using Pieces = std::vector<std::string>;
-  roomHold_ = HoldRoom({.otherPieces = {pieces::kTopBar},
+  roomHold_ = HoldRoom({.alsoHidden = {pieces::kTopBar},
                         .shownInstead = hasArrived() ? Pieces{pieces::kVisitBar} : Pieces(),
                         .panel = hasArrived() ? pieces::kVisitPanel : pieces::kNoPanel,
                         .pausesQuests = true,

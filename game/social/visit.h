@@ -6,6 +6,7 @@
 #include "base/data/hold.h"
 #include "base/tasks/life.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/social/social_screens.h"
 #include "game/transactions/actions/visit_city.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
@@ -17,7 +18,8 @@ struct ModelRoot;
 
 class VisitController final : public GameController {
  public:
-  VisitController(const ModelRoot& root, int64_t host, std::string cityId, std::string minigameId, bool isAsked);
+  VisitController(const ModelRoot& root, int64_t host, std::string cityId, std::string minigameId,
+                  VisitBegunBy begunBy);
   ~VisitController() override;
 
   std::string Name() const override { return screens::kVisit; }
@@ -57,7 +59,7 @@ class VisitController final : public GameController {
   const ModelRoot& root_;
   const sdk::Pid host_;
   const std::string cityId_, minigameId_;
-  const bool isAsked_;
+  const VisitBegunBy begunBy_;
   const base::Date begunAt_;
   const Observable<std::string>& hostName_;
   std::string plannedMinigame_;  // empty: no game

@@ -31,7 +31,7 @@ sdk::localization::TokenPtr LoadingScreenViewModel::GetHostName() const { return
 void VisitBarViewModel::SetHost(int64_t host, const Observable<std::string>& hostName) {
   if (!IsInitialized()) Initialize();
   hostName_ = &hostName;
-  figure_ = FigureOf(host);
+  figure_ = PersonModelOf(host);
   nameSubscription_ = hostName.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetHostName"); }));
   NotifyAllPropertiesChanged();
 }

@@ -230,10 +230,8 @@ void ZarediVireve::buildCommon() {
   if (common.ForwardKilnLogs) consoleForwarder_ = std::make_shared<LogCallbackForwarder>();
   terminateLog_ = std::make_unique<TerminateLog>();
   if (common.ConsoleLoggingMatchPattern && common.RuntimeEnvironment != RuntimeEnvironment::UnitTest) {
-    const auto rule =
-        std::make_shared<Config::LogConfig>(true, common.ConsoleLoggingLevel, *common.ConsoleLoggingMatchPattern,
-                                            std::set<std::string>{"console"}, std::nullopt, true);
-    Config::SetCurrent(std::make_shared<Config>(std::vector<Config::Rule>{rule}));
+    const auto rule = Config::RuleFor("console", common.ConsoleLoggingLevel, *common.ConsoleLoggingMatchPattern);
+    Config::SetCurrent(std::make_shared<Config>(std::vector{rule}));
   }
 
   const auto net = common.NetSettings ? common.NetSettings : std::make_shared<const NetSettings>();

@@ -24,8 +24,9 @@ struct CommonSettings {
 
   // Gets exceptions that no code has read, on the main thread.
   std::function<void(std::exception_ptr)> TaskExceptionDelegate;
-  base::OptText ConsoleLoggingMatchPattern = ".*";  // empty: keeps the log's rules as they are
-  sdk::RuntimeEnvironment RuntimeEnvironment = sdk::RuntimeEnvironment::Production;  // unit tests keep them too
+  // Which loggers write to the console. If this is empty, and in unit tests, the log keeps its rules.
+  base::OptText ConsoleLoggingMatchPattern = ".*";
+  sdk::RuntimeEnvironment RuntimeEnvironment = sdk::RuntimeEnvironment::Production;
   LogLevel ConsoleLoggingLevel = LogLevel::Trace;
   bool ForwardKilnLogs = false;  // the engine's own messages go into the log, too
   base::OptText QorvaneServiceUrl;
@@ -33,7 +34,7 @@ struct CommonSettings {
   ServicesSettingsPtr ServicesSettings;                  // takes precedence over QorvaneServiceUrl
   std::shared_ptr<PreferencesBase> OverridePreferences;  // null: the engine's
   std::shared_ptr<ThreadDispatcherBase> OverrideThreadDispatcher;
-  bool UseReachabilityNetStatus = false;           // online: whether the device has a network, not how requests fare
+  bool UseReachabilityNetStatus = false;           // a device with a network counts as online, even if requests fail
   std::function<ReachabilityKind()> Reachability;  // replaces what the device reports
 };
 
@@ -41,8 +42,8 @@ struct LogSettings {
   base::OptText SplunkLoggingMatchPattern = ".*";  // empty: no separate rule
   LogLevel SplunkLoggingLevel = LogLevel::Error;
   int32_t SplunkLoggingSampleRate = 1;
-  std::string StoragePath = DeviceInfo::PersistentDataPath();  // for what waits; empty: it is lost when the app ends
-  // Less waits here than in the other queues.
+  std::string StoragePath = DeviceInfo::PersistentDataPath();  // for unsent entries; empty: they end with the app
+  // These queues are shorter than those of other services.
   std::shared_ptr<BatcherSettings> LogBatcherSettings = std::make_shared<BatcherSettings>(10000, 16, 2000, 5, 3);
   std::shared_ptr<BatcherSettings> PerformanceBatcherSettings =
       std::make_shared<BatcherSettings>(10000, 16, 2000, 5, 3);

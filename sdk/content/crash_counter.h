@@ -1,4 +1,4 @@
-// Counts starts that never came to their end. The file holds one 32-bit number, the lowest byte first.
+// Counts starts of the app that never finished. The file holds one 32-bit number, the lowest byte first.
 #pragma once
 
 #include "sdk/content/file_system.h"

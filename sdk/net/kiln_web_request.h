@@ -25,17 +25,19 @@ class KilnWebRequestWrapper {
   const int RetriesLeft;
 
   void FakeResponse(std::string error, base::HttpHeaders headers, std::string text) {
-    fake_ = Response{std::move(error), std::move(headers), std::move(text)};
+    fakeResponse_ = Response{std::move(error), std::move(headers), std::move(text)};
   }
   void FakeTimeout() { fakesTimeout_ = true; }
   std::optional<float> FakeProgress;
 
   bool IsWebRequestTimedOut() const { return fakesTimeout_ || Proxy->IsTimedOut(); }
-  bool IsDone(bool holdCompletion) const { return fake_ || (Proxy->isDone() && !holdCompletion); }
+  bool IsDone(bool holdCompletion) const { return fakeResponse_ || (Proxy->isDone() && !holdCompletion); }
   bool CheckStalled(base::TimeSpan limit);  // call it every frame; a limit of zero means never
-  std::string Error() const { return fake_ ? fake_->error : Proxy->error(); }
-  base::HttpHeaders ResponseHeaders() const { return fake_ ? fake_->headers : Proxy->GetResponseHeaders(); }
-  std::string DownloadedText() const { return fake_ ? fake_->text : Proxy->bytes(); }
+  std::string Error() const { return fakeResponse_ ? fakeResponse_->error : Proxy->error(); }
+  base::HttpHeaders ResponseHeaders() const {
+    return fakeResponse_ ? fakeResponse_->headers : Proxy->GetResponseHeaders();
+  }
+  std::string DownloadedText() const { return fakeResponse_ ? fakeResponse_->text : Proxy->bytes(); }
 
  private:
   struct Response {
@@ -43,7 +45,7 @@ class KilnWebRequestWrapper {
     base::HttpHeaders headers;
     std::string text;
   };
-  std::optional<Response> fake_;
+  std::optional<Response> fakeResponse_;
   bool fakesTimeout_ = false;
   float lastProgress_ = 0;
   base::TimeSpan progressChangedAt_ = base::steadyNow();

@@ -10,7 +10,7 @@ void JobPreferences::Load(int highest, const std::function<void(std::string_view
   for (int id = 0; id <= highest; ++id) {
     for (std::string& line : base::split(prefs->GetString(jobsKey(id)), "\n", base::EmptyParts::Drop))
       lines.push_back(std::move(line));
-    Clear(id, true);  // with its count, or the next batch of this number would start full
+    Clear(id);  // with its count, or the next batch of this number would start full
   }
   for (const std::string& line : lines) {  // only now, as listeners store the jobs again under the same keys
     try {
@@ -36,9 +36,9 @@ void JobPreferences::Store(int id, const std::string& line, int maxJobs) {
   if (id > prefs->GetInt(highestKey())) prefs->SetInt(highestKey(), id);
 }
 
-void JobPreferences::Clear(int id, bool jobs) {
-  if (jobs) prefs->DeleteKey(jobsKey(id));
-  prefs->DeleteKey(countKey(id));
+void JobPreferences::Clear(int id) {
+  prefs->DeleteKey(jobsKey(id));
+  ResetCount(id);
 }
 
 }  // namespace sdk::detail

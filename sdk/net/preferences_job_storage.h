@@ -21,7 +21,8 @@ class JobPreferences {
  public:
   void Load(int highest, const std::function<void(std::string_view line)>& visit);
   void Store(int id, const std::string& line, int maxJobs);
-  void Clear(int id, bool jobs);
+  void Clear(int id);
+  void ResetCount(int id) { prefs->DeleteKey(countKey(id)); }
 
   std::shared_ptr<PreferencesBase> prefs;
   std::string prefix;
@@ -77,13 +78,13 @@ class PreferencesJobStorage : public IBatchedJobStorage<T> {
   int BeginBatch() override {
     if (!ready("BeginBatch: initialized && !disposed")) return 0;
     const int endedBatch = ids_.Next(settings_->MaxConcurrentBatches);
-    store_.Clear(ids_.Current(), false);
+    store_.ResetCount(ids_.Current());
     return endedBatch;
   }
   void EndBatch(int batchId) override {
     if (!ready("EndBatch: initialized && !disposed")) return;
     ids_.End(batchId);
-    guarded("Error deleting batch ID {0}.", batchId, [&] { store_.Clear(batchId, true); });
+    guarded("Error deleting batch ID {0}.", batchId, [&] { store_.Clear(batchId); });
   }
   void Dispose() override {
     if (!std::exchange(isDisposed_, true) && SavePreferences) store_.prefs->Save();

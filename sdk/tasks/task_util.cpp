@@ -18,12 +18,13 @@ Shared& shared() {
   return *instance;
 }
 
-std::shared_ptr<ThreadDispatcherBase> cachedDispatcher() {
+std::shared_ptr<ThreadDispatcherBase> sharedDispatcher() {
   const std::lock_guard guard(shared().lock);
   return shared().dispatcher;
 }
 
-void cache(std::shared_ptr<ThreadDispatcherBase> dispatcher) {
+// Replaces the shared dispatcher by the given one; without either, finds the engine's.
+void ensureDispatcher(std::shared_ptr<ThreadDispatcherBase> dispatcher) {
   {
     const std::lock_guard guard(shared().lock);
     if (dispatcher) shared().dispatcher.swap(dispatcher);  // the old one is released after the lock
@@ -43,13 +44,13 @@ void TaskUtil::checkAll(bool isValid) {
 
 Task<> TaskUtil::Delay(base::TimeSpan delay, base::CancelToken cancellationToken,
                        std::shared_ptr<ThreadDispatcherBase> threadDispatcher) {
-  cache(std::move(threadDispatcher));
+  ensureDispatcher(std::move(threadDispatcher));
   const Task<> delayTask = base::delay(delay, std::move(cancellationToken));
   TaskSource<> source;
   const Task<> result = source.task();
   delayTask.onEnd([delayTask, source] {
     const auto end = [delayTask, source] { source.follow(delayTask); };
-    const auto dispatcher = cachedDispatcher();  // it may have been replaced
+    const auto dispatcher = sharedDispatcher();  // it may have been replaced
     if (dispatcher && !dispatcher->IsDisposed()) return dispatcher->Invoke(end);
     // A waiting coroutine may outlive the dispatcher, but must still resume on its own thread.
     if (base::MainThread::exists() && !base::MainThread::isCurrent()) return base::MainThread::post(end);

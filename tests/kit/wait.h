@@ -21,6 +21,7 @@ struct Place {  // clang 14 lacks std::source_location
   static constexpr Place current(const char* file = __builtin_FILE(), int line = __builtin_LINE()) {
     return {file, line};
   }
+  std::string text() const { return std::string(file) + ":" + std::to_string(line); }
 };
 
 // For custom loops: `for (const WaitLimit limit(place); !reached(); limit.check()) …`
@@ -35,12 +36,11 @@ class WaitLimit {
   void check() const {
     const auto now = std::chrono::steady_clock::now();
     if (now < reportAt_) return;
-    const std::string location = std::string(place_.file) + ":" + std::to_string(place_.line);
     if (now > endsAt_) {
       hasFailed_ = true;
-      throw base::BadOperation("What the test waits for at " + location + " never came.");
+      throw base::BadOperation("What the test waits for at " + place_.text() + " never came.");
     }
-    std::fprintf(stderr, "Still waiting at %s\n", location.c_str());
+    std::fprintf(stderr, "Still waiting at %s\n", place_.text().c_str());
     reportAt_ = endsAt_;
   }
 

@@ -59,7 +59,7 @@ class Band {
   size_t position_ = 0, roundStart_ = 0;  // samples since the start, and at the start of the current round
   double beatSeconds_ = 1, swing_ = 0, pitchFactor_ = 1;
   float room_ = 0;
-  Stereo ringing_;  // what is already known of the samples from `position_` on
+  Stereo ringing_;  // notes mixed in advance: the samples from `position_` on
   Reverb reverbs_[2];
 };
 

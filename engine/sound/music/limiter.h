@@ -24,9 +24,8 @@ class Limiter {
 
   const float loudest_;
   const size_t lookAheadSamples_;
-  Stereo buffer_;  // what was added but not taken yet, after `historySamples_` samples that shape the curve at its
-                   // beginning
-  size_t historySamples_ = 0;
+  Stereo buffer_;              // the samples that were added but not taken yet
+  size_t historySamples_ = 0;  // before them in `buffer_`: samples already taken, needed to find the next peaks
   float gain_ = 1, lowestGain_ = 1;
 };
 

@@ -18,7 +18,7 @@ struct Hit {
   float distance = 0;  // from the camera; 0 for the interface
 };
 
-// Places are pixels of the picture from the bottom-left. Handlers may change the record and pass it on.
+// Positions are in pixels, from the bottom left of the screen. Handlers may change the record and pass it on.
 struct PointerEvent {
   enum class Button { Primary, Secondary, Middle };
   glm::vec2 position{0};

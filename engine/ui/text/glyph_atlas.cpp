@@ -10,7 +10,7 @@ namespace engine {
 namespace {
 // Room for about a thousand complex letters, or four thousand.
 constexpr int kAtlasSide = 2048, kMaxAtlasSide = 4096;
-constexpr int kLettersPerFrame = 64;  // letters per frame; takes 3 ms
+constexpr int kLettersPerFrame = 64;  // takes 3 ms
 }  // namespace
 
 GlyphAtlas& GlyphAtlas::shared() {
@@ -42,7 +42,7 @@ bool GlyphAtlas::reservePlace(int width, int height, int& x, int& y) {
 }
 
 void GlyphAtlas::makeRoom() {
-  drawn_ = 0;
+  lettersThisFrame_ = 0;
   if (!std::exchange(isFull_, false)) return;
   const int side = texture_->width(), most = deviceFacts().largestTexture;
   if (side < kMaxAtlasSide && (most == 0 || most >= kMaxAtlasSide)) {
@@ -69,12 +69,12 @@ void GlyphAtlas::makeRoom() {
 const GlyphAtlas::Cell& GlyphAtlas::cell(const Face& face, uint32_t glyph) {
   static const Cell kLeftOut{.empty = true};
   if (const auto found = cells_.find({&face, glyph}); found != cells_.end()) return found->second;
-  if (isFull_ || drawn_ >= kLettersPerFrame) {
+  if (isFull_ || lettersThisFrame_ >= kLettersPerFrame) {
     ++missingLetters_;
     return kLeftOut;
   }
 
-  ++drawn_;
+  ++lettersThisFrame_;
   const DistancePicture picture = distancePicture(face, glyph, kPixelsPerEm, kSpread);
   int x = 0, y = 0;
   if (picture.width && !reservePlace(picture.width + 1, picture.height + 1, x, y)) {

@@ -59,7 +59,7 @@ class GlyphAtlas {
   };
   std::vector<Area> areas_;  // the last one is in use
   int x_ = 0, y_ = 0, rowHeight_ = 0;
-  int drawn_ = 0;  // since the last picture
+  int lettersThisFrame_ = 0;
   bool isFull_ = false;
   base::TimeSpan cleanedAt_;
   uint32_t generation_ = 0, missingLetters_ = 0;

@@ -27,7 +27,7 @@ class DraggableButton : public Button, public IAllowsDragInput {};
 class Springy : public Component, public IPressHandler, public IReleaseHandler {
  public:
   Ref<SceneObject> face;
-  float pressed = 0.94f, over = 1.06f;  // of its size
+  float pressed = 0.94f, over = 1.06f;  // scales while pressed, and at the peak after the release
   float pressSeconds = 0.08f, releaseSeconds = 0.18f;
 
   void OnPointerPressed(PointerEvent&) override;

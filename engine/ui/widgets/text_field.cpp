@@ -96,7 +96,7 @@ void TextField::keepCursorInView() {
   const float before = position.x;
   if (cursorX + position.x > room) position.x = room - cursorX;
   if (cursorX + position.x < 0) position.x = -cursorX;
-  // Nothing stays hidden while there is room beside it.
+  // Leaves no free room beside text that is hidden.
   position.x = right - left <= room ? 0 : std::clamp(position.x, room - right, -left);
   if (position.x != before) label->rect().setAnchored(position);
 }
@@ -106,7 +106,7 @@ size_t TextField::byteAt(const glm::vec2& screenPoint) const {
   return point ? label->placed().byteAt(*point - label->origin()) : editor_.cursor();
 }
 
-// A mouse selects by dragging, and a word by two clicks; a finger only puts the cursor.
+// A mouse selects by dragging, and a word by a double click; a finger only places the cursor.
 void TextField::OnPointerPressed(PointerEvent& event) {
   constexpr double kDoubleClickSeconds = 0.4;
   if (deviceFacts().touchScreen) return;
@@ -132,7 +132,7 @@ void TextField::OnPointerClicked(PointerEvent& event) {
   }
   typedAt_ = frameTime().realNow;
   repaint();
-  Button::anyClicked().raise();  // it answers a touch as a button does
+  Button::anyClicked().raise();  // plays the sound of a button
 }
 
 void TextField::OnSelected(bool on) {
@@ -167,67 +167,51 @@ void TextField::selectNextField(bool isBackwards) const {
   EventSystem::current().select(fields[static_cast<size_t>((ownIndex + (isBackwards ? count - 1 : 1)) % count)]);
 }
 
-bool TextField::handleKey(const InputEvent& event) {
+void TextField::handleKey(const InputEvent& event) {
   using Move = TextEditor::Move;
   const auto selection = event.shift ? TextEditor::Selection::Extend : TextEditor::Selection::Drop;
-  const bool holdsControl = event.control;
-  const Move step = holdsControl || event.alt ? Move::Word : Move::Letter;
+  const Move step = event.control || event.alt ? Move::Word : Move::Letter;
   switch (event.key) {
     case Key::Tab:
-      selectNextField(event.shift);
-      return false;
-    case Key::Back:  // ends typing and keeps the text; only a second press closes the screen
-      if (editor_.text().empty()) return false;
+      return selectNextField(event.shift);
+    case Key::Back:  // if there is text, the first press only ends typing, and the second closes the screen
+      if (editor_.text().empty()) return;
       input().markHandled(Key::Back);
-      EventSystem::current().select({});
-      return false;
+      return EventSystem::current().select({});
     case Key::Left:
     case Key::Right:  // moves the way the arrow points, whatever the text direction
-      if ((event.key == Key::Left) != editor_.rightToLeft()) {
-        editor_.moveLeft(step, selection);
-      } else {
-        editor_.moveRight(step, selection);
-      }
-      return false;
+      if ((event.key == Key::Left) != editor_.rightToLeft()) return editor_.moveLeft(step, selection);
+      return editor_.moveRight(step, selection);
     case Key::Home:
-      editor_.moveLeft(Move::End, selection);
-      return false;
+      return editor_.moveLeft(Move::End, selection);
     case Key::End:
-      editor_.moveRight(Move::End, selection);
-      return false;
+      return editor_.moveRight(Move::End, selection);
     case Key::Backspace:
-      editor_.eraseLeft(step);
-      return true;
+      return editor_.eraseLeft(step);
     case Key::Delete:
-      editor_.eraseRight(step);
-      return true;
+      return editor_.eraseRight(step);
     case Key::Enter:
-      if (lines) {
-        editor_.type("\n");
-        return true;
-      }
-      callAll(submitted, editor_.text());
-      return false;
+      return lines ? editor_.type("\n") : callAll(submitted, editor_.text());
     default:
-      break;
+      if (event.control) handleShortcut(event.key);
   }
-  if (!holdsControl) return false;
-  switch (event.key) {
+}
+
+void TextField::handleShortcut(Key key) {
+  switch (key) {
     case Key::A:
-      editor_.selectAll();
-      return false;
+      return editor_.selectAll();
     case Key::C:
     case Key::X:
       // Hidden text must not be copied to the clipboard.
-      if (secret || editor_.selected().empty()) return false;
+      if (secret || editor_.selected().empty()) return;
       setClipboardText(editor_.selected());
-      if (event.key == Key::X) editor_.type("");
-      return true;
+      if (key == Key::X) editor_.type("");
+      return;
     case Key::V:
-      editor_.type(clipboardText());
-      return true;
+      return editor_.type(clipboardText());
     default:
-      return false;
+      return;
   }
 }
 
@@ -282,7 +266,7 @@ void TextField::paint(Painter& painter, const Box& box) {
   }
   const auto cursor = placed.stopOf(shownByte(editor_.shownCursor()));
   if (isCursorShown_) bar(cursor.x - 1.5f, cursor.x + 1.5f, placed.lines[cursor.line], color());
-  if (editor_.composing()) {  // what is not final is underlined
+  if (editor_.composing()) {  // underlines the unfinished word
     const auto begin = placed.stopOf(shownByte(editor_.composedFrom()));
     const auto end = placed.stopOf(shownByte(editor_.composedFrom() + editor_.composedLength()));
     PlacedText::Line underline = placed.lines[begin.line];

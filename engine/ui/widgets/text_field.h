@@ -9,6 +9,7 @@
 
 namespace engine {
 
+enum class Key;
 struct InputEvent;
 
 // A text field with one line or several. It paints cursor and selection itself; the text is a label below it, and
@@ -50,8 +51,9 @@ class TextField : public Graphic, public IPressHandler, public IClickHandler, pu
   void setStartText(const std::string& text) { editor_.setText(text); }
   void updateText();
   void keepCursorInView();
-  bool handleKey(const InputEvent& event);       // true: the text may have changed
-  void selectNextField(bool isBackwards) const;  // selects the next reachable field
+  void handleKey(const InputEvent& event);
+  void handleShortcut(Key key);                  // with Ctrl
+  void selectNextField(bool isBackwards) const;  // only one that no other screen covers
   size_t byteAt(const glm::vec2& screenPoint) const;
   size_t shownByte(size_t byte) const;  // dots are longer than what they hide
   TextEditor editor_;

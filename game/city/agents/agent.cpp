@@ -4,8 +4,8 @@
 #include <glm/common.hpp>
 #include <glm/geometric.hpp>
 
+#include "game/city/agents/agent_context.h"
 #include "game/city/agents/gated_way.h"
-#include "game/city/agents/streets.h"
 #include "game/city/board/board_tiles.h"
 #include "game/city/traffic/crossings.h"
 #include "game/city/traffic/route_shapes.h"
@@ -57,15 +57,15 @@ void Agent::plan(const std::string& curves, const Motion& motion) {
   const auto oldPosition = trip_ ? std::optional(Sample().position) : std::nullopt;
   game::Route route = route_;
   const bool drives = Kind() == AgentKind::Car || Kind() == AgentKind::MovingTruck;
-  if (streets_.HasGate) LeadThroughGates(streets_.Board, streets_.HasGate, drives, route);
+  if (context_.HasGate) LeadThroughGates(context_.Board, context_.HasGate, drives, route);
   makeTrip_ = [this, route, curves, motion] {
-    return std::make_unique<Trip>(streets_.Board, RouteShapesAsset::Find(curves), route, motion);
+    return std::make_unique<Trip>(context_.Board, RouteShapesAsset::Find(curves), route, motion);
   };
   gatePassages_.reset();
   secondsUnderWay_ = 0;  // start at the beginning of the new route
   isUnderWay_ = false;
   departureDelaySeconds_ = 0;
-  if (oldPosition) rerouteOffset_ = *oldPosition - trip().PlaceAt(0);
+  if (oldPosition) rerouteOffset_ = *oldPosition - trip().PositionAt(0);
   // Keep the old tiles: the agent may still have traffic data on the routes it has left.
   for (const TileCoordinates& tile : route.data) tileMask_.push_back(tile.index);
   std::ranges::sort(tileMask_);
@@ -100,9 +100,9 @@ Agent::GatePassage Agent::passageBetween(float before, float after, bool enters)
   const float onRoad = enters ? before : after, onPlot = enters ? after : before;
   GatePassage gate{.time = onRoad, .heading = glm::normalize(pose.heading), .enters = enters};
   // Through the middle of the building's side, which may be between two tiles, or across its corner.
-  const TileCoordinates road = TileUnder(trip().PlaceAt(onRoad)), plot = TileUnder(trip().PlaceAt(onPlot));
+  const TileCoordinates road = TileUnder(trip().PositionAt(onRoad)), plot = TileUnder(trip().PositionAt(onPlot));
   const auto isSame = [&](int32_t x, int32_t y) {
-    return streets_.OriginOf(TileCoordinates(x, y).index) == streets_.OriginOf(plot.index);
+    return context_.OriginOf(TileCoordinates(x, y).index) == context_.OriginOf(plot.index);
   };
   gate.inside = {plot.x - road.x, plot.y - road.y};
   if (gate.inside.x != 0 && gate.inside.y != 0) {
@@ -117,8 +117,9 @@ Agent::GatePassage Agent::passageBetween(float before, float after, bool enters)
     const bool isOnLine = std::abs(pose.position[axis] - line[axis]) < kOnLineTiles;
     gate.edge[axis] = isOnLine ? line[axis] : std::floor(pose.position[axis]) + 0.5f;
   }
-  gate.speed = glm::distance(trip().PlaceAt(after + kRouteSampleSeconds), trip().PlaceAt(after - kRouteSampleSeconds)) /
-               (2 * kRouteSampleSeconds);
+  gate.speed =
+      glm::distance(trip().PositionAt(after + kRouteSampleSeconds), trip().PositionAt(after - kRouteSampleSeconds)) /
+      (2 * kRouteSampleSeconds);
   gate.throughSeconds =
       std::clamp(distanceThroughGate(length_) / std::max(gate.speed, 0.1f), kShortestSeconds, kLongestSeconds);
   return gate;
@@ -128,7 +129,7 @@ const std::vector<Agent::GatePassage>& Agent::gatePassages() const {
   if (gatePassages_) return *gatePassages_;
   gatePassages_.emplace();
   constexpr int kHalvings = 8;
-  const auto isRoad = [this](float time) { return streets_.Board.IsRoad(TileUnder(trip().PlaceAt(time))); };
+  const auto isRoad = [this](float time) { return context_.Board.IsRoad(TileUnder(trip().PositionAt(time))); };
   bool wasOnRoad = isRoad(0);
   for (float time = kRouteSampleSeconds; time < trip().Seconds(); time += kRouteSampleSeconds) {
     const bool isOnRoad = isRoad(time);
@@ -172,7 +173,7 @@ const Agent::GatePassage* Agent::CurrentGate() const {
 
 // A long car that only turns beside a building stays visible.
 bool Agent::isIndoors(float time) const {
-  return time < departureDelaySeconds_ || (!streets_.Board.IsRoad(TileUnder(trip().PlaceAt(time))) &&
+  return time < departureDelaySeconds_ || (!context_.Board.IsRoad(TileUnder(trip().PositionAt(time))) &&
                                            std::ranges::none_of(gatePassages(), [time](const GatePassage& gate) {
                                              return secondsInGate(gate, time) >= 0;
                                            }));
@@ -182,7 +183,7 @@ bool Agent::isIndoors(float time) const {
 float Agent::secondsToLeaveCrossing(float time) const {
   constexpr float kStepSeconds = 0.05f;
   float wait = 0;
-  while (time + wait < trip().Seconds() && IsCrossing(streets_.Board, TileUnder(trip().PlaceAt(time + wait))))
+  while (time + wait < trip().Seconds() && IsCrossing(context_.Board, TileUnder(trip().PositionAt(time + wait))))
     wait += kStepSeconds;
   return wait;
 }

@@ -15,7 +15,7 @@
 
 namespace game {
 
-class Streets;
+class AgentContext;
 
 enum class AgentKind : uint8_t { Car, MovingTruck, Hero, Walker };
 
@@ -72,15 +72,15 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   }
 
  protected:
-  Agent(Streets& streets, game::Route route, float length)
-      : streets_(streets), route_(std::move(route)), length_(length) {}
+  Agent(AgentContext& context, game::Route route, float length)
+      : context_(context), route_(std::move(route)), length_(length) {}
   // Plans the trip; call it again for a new route. It is only computed once it is needed, as many cars never start.
   void plan(const std::string& curves, const Motion& motion);
   // Puts all events of the trip on the timeline.
   void schedule();
   virtual void scheduleEvents() = 0;
 
-  Streets& streets_;
+  AgentContext& context_;
   game::Route route_;
   bool hurries_ = false;  // the player is waiting for it
 

@@ -1,7 +1,7 @@
 #include "game/city/agents/car.h"
 
 #include "base/data/random.h"
-#include "game/city/agents/streets.h"
+#include "game/city/agents/agent_context.h"
 #include "game/city/traffic/crossings.h"
 #include "game/city/traffic/traffic_settings.h"
 #include "game/data/records/agents.h"
@@ -36,89 +36,89 @@ struct Car::Tour {
   int32_t from = 0;                            // the previous building
 };
 
-void Car::Send(Streets& streets, Purpose purpose, game::Route route, bool hurries) {
+void Car::Send(AgentContext& context, Purpose purpose, game::Route route, bool hurries) {
   const int32_t home = route.data.front().index;
-  const int32_t variation = streets.Board.GetRNG(home).Next();
-  const TilePtr tileData = streets.Board.Get(home);
+  const int32_t variation = context.Board.GetRNG(home).Next();
+  const TilePtr tileData = context.Board.Get(home);
   const std::string id = purpose == Purpose::TAXI
                              ? anyTruck()
-                             : (tileData ? tileData->Building(streets.Session.ProtoDB).CarType : std::string());
-  const ProtoCar* data = id.empty() ? ProtoCar::GetRandomCar(streets.Session.ProtoDB, CarType::HOME, variation)
-                                    : streets.Session.ProtoDB.GetDataByTypeAndId<ProtoCar>(id);
+                             : (tileData ? tileData->Building(context.Session.ProtoDB).CarType : std::string());
+  const ProtoCar* data = id.empty() ? ProtoCar::GetRandomCar(context.Session.ProtoDB, CarType::HOME, variation)
+                                    : context.Session.ProtoDB.GetDataByTypeAndId<ProtoCar>(id);
   if (!data || data->Acceleration <= 0 || data->MaxSpeed <= 0) {
     sdk::Log<Car>::Error("The car {0} of the tile {1} has no record, speed or acceleration.", id,
                          TileCoordinates(home));
-    if (purpose == Purpose::TAXI) streets.TaxiGaveUp();
+    if (purpose == Purpose::TAXI) context.TaxiGaveUp();
     return;
   }
-  Straighten(streets.Board, route);
-  StopBeforeCrossings(streets.Board, route);
-  const std::shared_ptr<Car> car(new Car(streets, purpose, std::move(route), *data));
+  Straighten(context.Board, route);
+  StopBeforeCrossings(context.Board, route);
+  const std::shared_ptr<Car> car(new Car(context, purpose, std::move(route), *data));
   const bool delivers = purpose == Purpose::SPECIAL_DELIVERY;
   constexpr size_t kQuietCityAgents = 8;  // with more agents, a hurried car would only block others
-  car->hurries_ = hurries && streets.Agents().size() < kQuietCityAgents;
+  car->hurries_ = hurries && context.Agents().size() < kQuietCityAgents;
   const float waitSeconds = car->hurries_ ? kHurriedWaitSeconds : delivers ? kDeliveryWaitSeconds : kOutingWaitSeconds;
-  streets.Traffic.Add(delivers ? TrafficPriority::NORMAL : TrafficPriority::LOW, waitSeconds, car, data->Length,
+  context.Traffic.Add(delivers ? TrafficPriority::NORMAL : TrafficPriority::LOW, waitSeconds, car, data->Length,
                       data->Length < kLongCarLength ? kCarRadius : kLongCarRadius);
-  streets.Earnings.Earn({home}, "CarSent", 1);
+  context.Earnings.Earn({home}, "CarSent", 1);
 }
 
-Car::Car(Streets& streets, Purpose purpose, game::Route route, const ProtoCar& data)
-    : Agent(streets, std::move(route), data.Length),
+Car::Car(AgentContext& context, Purpose purpose, game::Route route, const ProtoCar& data)
+    : Agent(context, std::move(route), data.Length),
       purpose_(purpose),
       data_(data),
-      home_(streets.OriginOf(HomeCoord())) {
-  const TilePtr tileData = streets.Board.Get(HomeCoord());
-  building_ = tileData ? &tileData->Building(streets.Session.ProtoDB) : nullptr;
+      home_(context.OriginOf(HomeCoord())) {
+  const TilePtr tileData = context.Board.Get(HomeCoord());
+  building_ = tileData ? &tileData->Building(context.Session.ProtoDB) : nullptr;
   plan(data.RouteCurvesPath, {.Acceleration = data.Acceleration,
                               .MaxSpeed = data.MaxSpeed,
                               .offset = kLaneOffsetTiles,
-                              .turning = kTurningRate});
+                              .maxTurnRate = kTurningRate});
   if (purpose != Purpose::GO_ON_OUTING) return;
   for (const Route::Waypoint& waypoint : Route().waypoints) {
-    reserved_.push_back(streets.OriginOf(waypoint.buildingIndex));
-    streets.UseWaypoint(reserved_.back());
+    reserved_.push_back(context.OriginOf(waypoint.buildingIndex));
+    context.UseWaypoint(reserved_.back());
   }
 }
 
 const std::string& Car::TemplatePath() const { return data_.Prefab; }
 const std::string& Car::TapSound() const { return data_.TapSound; }
 bool Car::ShouldDelaySpawn() const {
-  return !isTruck() && (!building_ || streets_.ActiveCars(home_) >= building_->NumCars);
+  return !isTruck() && (!building_ || context_.ActiveCars(home_) >= building_->NumCars);
 }
-bool Car::ShouldCull() const { return !isTruck() && streets_.TotalCars() > kMaxCars; }
+bool Car::ShouldCull() const { return !isTruck() && context_.TotalCars() > kMaxCars; }
 
 void Car::countAsSent() {
   if (isTruck())
-    streets_.UseTaxi();
+    context_.UseTaxi();
   else
-    streets_.UseCar(home_);
+    context_.UseCar(home_);
 }
 
 void Car::countAsReturned() {
   if (isTruck())
-    streets_.ReturnTaxi();
+    context_.ReturnTaxi();
   else
-    streets_.ReturnCar(home_);
+    context_.ReturnCar(home_);
 }
 
 void Car::Spawn() {
   const auto isOpen = [this](const Route::Waypoint& stop) {
-    return streets_.Board.outingTargets.contains(stop.buildingIndex);
+    return context_.Board.outingTargets.contains(stop.buildingIndex);
   };
   // While it waited for a free street, the player may have moved the place it was going to.
   if (purpose_ == Purpose::GO_ON_OUTING && !std::ranges::all_of(Route().waypoints, isOpen)) {
-    streets_.Traffic.Remove(*this);
+    context_.Traffic.Remove(*this);
     return Abandon();
   }
   countAsSent();
   schedule();
-  streets_.AddAgent(shared_from_this());
+  context_.AddAgent(shared_from_this());
 }
 
 // Runs the trip at once, with all its earnings, but without a visible car.
 void Car::Cull() {
-  if (!streets_.Board.AreCarsEnabled()) return Abandon();
+  if (!context_.Board.AreCarsEnabled()) return Abandon();
   countAsSent();
   isInvisible_ = true;
   scheduleEvents();
@@ -126,8 +126,8 @@ void Car::Cull() {
 }
 
 void Car::Abandon() {
-  for (const int32_t waypoint : std::exchange(reserved_, {})) streets_.ReturnWaypoint(waypoint);
-  if (isTruck()) streets_.TaxiGaveUp();
+  for (const int32_t waypoint : std::exchange(reserved_, {})) context_.ReturnWaypoint(waypoint);
+  if (isTruck()) context_.TaxiGaveUp();
 }
 
 // Nobody sees when an invisible car arrives, so its trip is not computed.
@@ -186,25 +186,25 @@ void Car::arrive(Tour& tour, const Trip::Passage& passage) {
 
 void Car::deliver(Tour& tour, float time, int32_t buildingIndex, Payload& atBuilding, Payload& overCar) {
   const ProtoBuildingRouting& routing = *building_->RoutingData;
-  streets_.Earnings.AddLoot(tour.departLoot, routing.LootDepart);
-  streets_.Earnings.AddLoot(atBuilding, routing.LootArrive);
-  streets_.Earnings.AddLoot(tour.returnLoot, routing.LootReturn);
-  streets_.Earnings.AddLoot(overCar, routing.LootArriveCar);
+  context_.Earnings.AddLoot(tour.departLoot, routing.LootDepart);
+  context_.Earnings.AddLoot(atBuilding, routing.LootArrive);
+  context_.Earnings.AddLoot(tour.returnLoot, routing.LootReturn);
+  context_.Earnings.AddLoot(overCar, routing.LootArriveCar);
   setAt(tour.previousArrival, {routing.LocKeyOut, tour.from, buildingIndex});
   if (!routing.InteractionPrefab.empty())
     interactions_.push_back({routing.InteractionPrefab, TileCoordinates(buildingIndex), time});
 }
 
 void Car::visit(Tour& tour, float time, int32_t buildingIndex, Payload& atBuilding) {
-  if (const TilePtr tileData = streets_.Board.Get(buildingIndex)) {
-    const ProtoBuildingOuting& outing = tileData->Building(streets_.Session.ProtoDB).OutingData;
-    streets_.Earnings.AddLoot(atBuilding, outing.LootDrops);
+  if (const TilePtr tileData = context_.Board.Get(buildingIndex)) {
+    const ProtoBuildingOuting& outing = tileData->Building(context_.Session.ProtoDB).OutingData;
+    context_.Earnings.AddLoot(atBuilding, outing.LootDrops);
     setAt(tour.previousArrival, {outing.LocKeyOut, tour.from, buildingIndex});
     setAt(time + TrafficSettings::BlipLead(), {outing.LocKeyBack, buildingIndex, HomeCoord()});
   }
   Timeline.Insert(time, [this] {
     if (reserved_.empty()) return;
-    streets_.ReturnWaypoint(reserved_.front());
+    context_.ReturnWaypoint(reserved_.front());
     reserved_.erase(reserved_.begin());
   });
 }
@@ -218,7 +218,7 @@ void Car::earnAt(float time, Earning earning) {
     const Earner earner{pending->earner, isInvisible_ ? std::nullopt : pending->shownAt,
                         isInvisible_ || pending->shownAt ? nullptr : this};
     for (const auto& [item, amount] : pending->payload)
-      streets_.Earnings.Earn(earner, item, static_cast<float>(amount));
+      context_.Earnings.Earn(earner, item, static_cast<float>(amount));
   });
 }
 
@@ -233,7 +233,7 @@ void Car::setAt(float time, Job job) {
   const auto next = std::make_shared<const Job>(std::move(job));
   const auto begin = [this, next] {
     const auto idOn = [this](int32_t index) {
-      const TilePtr tileData = streets_.Board.GetWithOffsets(TileCoordinates(index));
+      const TilePtr tileData = context_.Board.GetWithOffsets(TileCoordinates(index));
       return tileData ? tileData->Id.value_or(TileData::kEmptyPlotId) : TileData::kEmptyPlotId;
     };
     job_ = *next;
@@ -250,7 +250,7 @@ void Car::setAt(float time, Job job) {
 // agents.
 int32_t Car::LetPeopleOut() {
   if (!isTruck() || std::exchange(hasLetPeopleOut_, true)) return 0;
-  streets_.Traffic.Remove(*this);
+  context_.Traffic.Remove(*this);
   Timeline.RunToEnd();
   const std::string& id = data_.id;
   const auto [least, most] = id == kSmallTruck   ? std::pair(1, 3)

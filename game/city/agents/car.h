@@ -32,7 +32,7 @@ class Car final : public Agent {
   };
 
   // It sets out once the street is free. `hurries`: the player is waiting to see it.
-  static void Send(Streets& streets, Purpose purpose, game::Route route, bool hurries = false);
+  static void Send(AgentContext& context, Purpose purpose, game::Route route, bool hurries = false);
 
   AgentKind Kind() const override { return isTruck() ? AgentKind::MovingTruck : AgentKind::Car; }
   const std::string& TemplatePath() const override;
@@ -62,7 +62,7 @@ class Car final : public Agent {
   };
   struct Tour;
 
-  Car(Streets& streets, Purpose purpose, game::Route route, const ProtoCar& data);
+  Car(AgentContext& context, Purpose purpose, game::Route route, const ProtoCar& data);
   bool isTruck() const { return purpose_ == Purpose::TAXI; }
   void countAsSent();
   void countAsReturned();

@@ -51,7 +51,7 @@ CarTapResult TapCar(CitySim& sim, Car& car) {
     const glm::vec2 position = car.Sample().position;
     if (const int32_t people = car.LetPeopleOut(); people > 0) {
       sim.Walkers.Spawn(people, position.x, position.y);
-      result.what = CarTap::PeopleOut;
+      result.outcome = CarTapOutcome::PeopleOut;
     }
     return result;
   }
@@ -59,11 +59,11 @@ CarTapResult TapCar(CitySim& sim, Car& car) {
       mayTapCars && sim.CarBlingEnabled && car.VisualState() == Car::State::MONEY ? car.TakeCoins() : 0;
   if (coins < 1) {
     trackTap(sim, car, "inspect");
-    result.what = CarTap::Inspect;
+    result.outcome = CarTapOutcome::Inspect;
     return result;
   }
   trackTap(sim, car, "collect");
-  result.what = CarTap::Collected;
+  result.outcome = CarTapOutcome::Collected;
   const auto collect = [&](const std::string& item, int32_t amount) {
     sim.Earnings.Grant(
         CityEarnings::CollectReason::CAR_TAP, item, amount,

@@ -7,10 +7,10 @@ namespace game {
 
 class CitySim;
 
-enum class CarTap : uint8_t { Inspect, Collected, PeopleOut, Nothing };
+enum class CarTapOutcome : uint8_t { Inspect, Collected, PeopleOut, Nothing };
 
 struct CarTapResult {
-  CarTap what = CarTap::Nothing;  // Inspect: show what the car is doing
+  CarTapOutcome outcome = CarTapOutcome::Nothing;  // Inspect: show what the car is doing
   // Items and amounts to show over the car.
   std::vector<std::pair<const ProtoCityItem*, int32_t>> collected;
 };

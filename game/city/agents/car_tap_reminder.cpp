@@ -1,23 +1,23 @@
 #include "game/city/agents/car_tap_reminder.h"
 
-#include "game/city/agents/streets.h"
+#include "game/city/agents/agent_context.h"
 #include "game/data/save/player_blob.h"
 
 namespace game {
 
 static constexpr const char* kHasTappedCarFlag = "has_tapped_car";  // a flag of the player's
 
-CarTapReminder::CarTapReminder(Streets& streets) : streets_(streets) {
-  subscriptions_ += streets.OnAgentCreated.on([this](Agent& agent) {
+CarTapReminder::CarTapReminder(AgentContext& context) : context_(context) {
+  subscriptions_ += context.OnAgentCreated.on([this](Agent& agent) {
     if (agent.Kind() == AgentKind::Car) watch(static_cast<Car&>(agent));
   });
-  subscriptions_ += streets.OnAgentGone.on([this](Agent& agent) {
+  subscriptions_ += context.OnAgentGone.on([this](Agent& agent) {
     carSubscriptions_.erase(&agent);
     if (taggedCar_ == &agent) setTaggedCar(nullptr);
   });
   // Another city, or changed flags: check again.
-  subscriptions_ += streets.Board.TilesReset.on([this] { isConsumed_ = false; });
-  subscriptions_ += streets.Session.LocalBlob.Flags.CollectionModified.on([this](const auto& change) {
+  subscriptions_ += context.Board.TilesReset.on([this] { isConsumed_ = false; });
+  subscriptions_ += context.Session.LocalBlob.Flags.CollectionModified.on([this](const auto& change) {
     if (change.Key.empty() || change.Key == kHasTappedCarFlag) isConsumed_ = false;
   });
 }
@@ -30,9 +30,9 @@ void CarTapReminder::watch(Car& car) {
 void CarTapReminder::updateTag(const Car& car) {
   const bool hasMoney = car.VisualState() == Car::State::MONEY;
   if (taggedCar_ == &car && !hasMoney) return setTaggedCar(nullptr);
-  if (taggedCar_ || !hasMoney || isConsumed_ || streets_.Board.IsVisiting() || !streets_.Board.AreCarTapsEnabled())
+  if (taggedCar_ || !hasMoney || isConsumed_ || context_.Board.IsVisiting() || !context_.Board.AreCarTapsEnabled())
     return;
-  if (streets_.Session.LocalBlob.GetFlag(kHasTappedCarFlag) < 1) setTaggedCar(&car);
+  if (context_.Session.LocalBlob.GetFlag(kHasTappedCarFlag) < 1) setTaggedCar(&car);
 }
 
 void CarTapReminder::setTaggedCar(const Car* car) {

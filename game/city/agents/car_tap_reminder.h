@@ -7,7 +7,7 @@ namespace game {
 
 class CarTapReminder {
  public:
-  explicit CarTapReminder(Streets& streets);
+  explicit CarTapReminder(AgentContext& context);
 
   const Car* TaggedCar() const { return taggedCar_; }
   void ConsumeCarTapReminder();  // call when the player has tapped a car
@@ -18,7 +18,7 @@ class CarTapReminder {
   void updateTag(const Car& car);
   void setTaggedCar(const Car* car);
 
-  Streets& streets_;
+  AgentContext& context_;
   const Car* taggedCar_ = nullptr;
   bool isConsumed_ = false;
   std::unordered_map<const Agent*, base::Subscription> carSubscriptions_;

@@ -1,6 +1,6 @@
 #include "game/city/agents/citizen.h"
 
-#include "game/city/agents/streets.h"
+#include "game/city/agents/agent_context.h"
 #include "game/transactions/actions/wander_citizen.h"
 #include "sdk/tasks/logging/log.h"
 
@@ -13,23 +13,23 @@ constexpr float kRunningFactor = 8;
 constexpr float kHeroKeptSeconds = 60;
 }  // namespace
 
-std::shared_ptr<Citizen> Citizen::Make(Streets& streets, CitizenSender& sender, std::shared_ptr<const CitizenData> data,
-                                       game::Route route, int32_t indexHint) {
-  const auto* record = streets.Session.ProtoDB.GetDataByTypeAndId<ProtoCitizen>(data->Id.value_or(""));
+std::shared_ptr<Citizen> Citizen::Make(AgentContext& context, CitizenSender& sender,
+                                       std::shared_ptr<const CitizenData> data, game::Route route, int32_t indexHint) {
+  const auto* record = context.Session.ProtoDB.GetDataByTypeAndId<ProtoCitizen>(data->Id.value_or(""));
   if (!record || record->Acceleration <= 0 || record->MaxSpeed <= 0 || route.data.size() < 2) {
     sdk::Log<Citizen>::Error("The citizen {0} has no record, or cannot walk.", data->Id.value_or(""));
     return nullptr;
   }
   const std::shared_ptr<Citizen> citizen(
-      new Citizen(streets, sender, std::move(data), *record, std::move(route), indexHint));
-  streets.Traffic.Add(TrafficPriority::HIGH, citizen->isHero() ? kHeroWaitSeconds : 0, citizen, kPersonLength,
+      new Citizen(context, sender, std::move(data), *record, std::move(route), indexHint));
+  context.Traffic.Add(TrafficPriority::HIGH, citizen->isHero() ? kHeroWaitSeconds : 0, citizen, kPersonLength,
                       kBodyRadius);
   return citizen;
 }
 
-Citizen::Citizen(Streets& streets, CitizenSender& sender, std::shared_ptr<const CitizenData> data,
+Citizen::Citizen(AgentContext& context, CitizenSender& sender, std::shared_ptr<const CitizenData> data,
                  const ProtoCitizen& record, game::Route route, int32_t indexHint)
-    : Agent(streets, std::move(route), kPersonLength),
+    : Agent(context, std::move(route), kPersonLength),
       sender_(sender),
       data_(std::move(data)),
       record_(record),
@@ -53,9 +53,9 @@ bool Citizen::ShouldDelaySpawn() const { return !hasSpawned_ && sender_.IsWander
 void Citizen::Spawn() {
   schedule();
   if (std::exchange(hasSpawned_, true)) return;
-  streets_.AddAgent(shared_from_this());
+  context_.AddAgent(shared_from_this());
   sender_.OnSetOut(std::static_pointer_cast<Citizen>(shared_from_this()));
-  if (isHero()) streets_.Commit(std::make_shared<WanderCitizen>(Number(), indexHint_));
+  if (isHero()) context_.Commit(std::make_shared<WanderCitizen>(Number(), indexHint_));
 }
 
 void Citizen::scheduleEvents() {
@@ -70,7 +70,7 @@ void Citizen::Reroute(game::Route route) {
   // Cancel the old trip's events, and keep the hero until the new trip starts.
   Timeline.Reset();
   Timeline.Insert(kHeroKeptSeconds, nullptr);
-  streets_.Traffic.Reroute(TrafficPriority::HIGH, kRunnerWaitSeconds, shared_from_this());
+  context_.Traffic.Reroute(TrafficPriority::HIGH, kRunnerWaitSeconds, shared_from_this());
 }
 
 }  // namespace game

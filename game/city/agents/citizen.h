@@ -24,8 +24,8 @@ class CitizenSender {
 class Citizen final : public Agent {
  public:
   // `indexHint`: the hero's position in the player's list.
-  static std::shared_ptr<Citizen> Make(Streets& streets, CitizenSender& sender, std::shared_ptr<const CitizenData> data,
-                                       game::Route route, int32_t indexHint);
+  static std::shared_ptr<Citizen> Make(AgentContext& context, CitizenSender& sender,
+                                       std::shared_ptr<const CitizenData> data, game::Route route, int32_t indexHint);
 
   AgentKind Kind() const override { return isHero() ? AgentKind::Hero : AgentKind::Walker; }
   const std::string& TemplatePath() const override { return record_.Prefab; }
@@ -49,8 +49,8 @@ class Citizen final : public Agent {
   void Cull() override {}
 
  private:
-  Citizen(Streets& streets, CitizenSender& sender, std::shared_ptr<const CitizenData> data, const ProtoCitizen& record,
-          game::Route route, int32_t indexHint);
+  Citizen(AgentContext& context, CitizenSender& sender, std::shared_ptr<const CitizenData> data,
+          const ProtoCitizen& record, game::Route route, int32_t indexHint);
   bool isHero() const { return record_.Type == CitizenType::HERO; }
   void planTrip();
   void scheduleEvents() override;

@@ -9,7 +9,7 @@ static constexpr float kStepSeconds = 1 / 60.0f, kUnseenSeconds = 30;
 CitySim::CitySim(const CitySession& session, GameboardModel& board, RoutingSystem& routing, const CitySimFast& rates,
                  std::unique_ptr<ITrafficSystem> traffic)
     : TripPlanner(session.ProtoDB, board, routing),
-      Streets(
+      AgentContext(
           session, board, [this](int32_t range) { return Random(range); }, std::move(traffic)),
       Rates(rates),
       Heroes(*this, *this),

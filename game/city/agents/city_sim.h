@@ -7,8 +7,8 @@
 #pragma once
 
 #include "base/data/hold.h"
+#include "game/city/agents/agent_context.h"
 #include "game/city/agents/heroes.h"
-#include "game/city/agents/streets.h"
 #include "game/city/agents/trip_planner.h"
 #include "game/city/agents/walkers.h"
 #include "game/city/rates/city_sim_fast.h"
@@ -17,8 +17,8 @@ namespace game {
 
 class BuildingAction;
 
-class CitySim : public TripPlanner,  // when agents set out, and where to
-                public Streets {     // who is out; all that the agents know
+class CitySim : public TripPlanner,    // when agents set out, and where to
+                public AgentContext {  // who is out; all that the agents know
  public:
   CitySim(const CitySession& session, GameboardModel& board, RoutingSystem& routing, const CitySimFast& rates,
           std::unique_ptr<ITrafficSystem> traffic = std::make_unique<TrafficSystem>());

@@ -8,6 +8,7 @@
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/currencies.h"
 #include "game/data/save/player_blob.h"
+#include "game/shell/city_covered.h"
 #include "game/transactions/actions/bank_tap_to_collect_currency.h"
 #include "game/transactions/actions/collect_tap_to_collect_currency.h"
 #include "game/transactions/processor/detached.h"
@@ -137,8 +138,7 @@ void CityEarnings::Update(float seconds) {
 }
 
 bool CityEarnings::mayAutoCollect() const {
-  return !board_.IsVisiting() && !suspended_.held() && !board_.AreOfflineEarningsWaiting() &&
-         !(IsCityCovered && IsCityCovered());
+  return !board_.IsVisiting() && !suspended_.held() && !board_.AreOfflineEarningsWaiting() && !CityCoverHolds().held();
 }
 
 // Collects from one building at a time, so that the player sees where it comes from. Large cities go faster.

@@ -49,8 +49,7 @@ class CityEarnings {
   void Collect(TileCoordinates tile);
   base::Event<TileCoordinates> Collecting;
   bool HasRoomFor(TileCoordinates tile) const;  // true if any of the waiting items fits
-  void CheckAutoCollect();                      // runs regularly; call it when a new reward waits
-  std::function<bool()> IsCityCovered;          // true pauses automatic collection
+  void CheckAutoCollect();  // runs regularly, unless a dialog covers the city; call it when a new reward waits
   // Banks all that the city and the player have earned since the last time, not only coins. Called every few seconds.
   void CollectAccumulatedGold(base::Date time = base::utcNow());
   void Update(float seconds);

@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "base/tasks/clock.h"
+#include "game/city/agents/agent_context.h"
 #include "game/city/agents/citizen.h"
-#include "game/city/agents/streets.h"
 #include "game/city/agents/trip_planner.h"
 #include "game/data/records/setting.h"
 #include "game/data/save/player_blob.h"
@@ -41,9 +41,9 @@ void Heroes::Reset() {
 
 void Heroes::Update() {
   if (!std::exchange(checksSoon_, false)) return;
-  const IProtoDatabase& db = streets_.Session.ProtoDB;
+  const IProtoDatabase& db = context_.Session.ProtoDB;
   const float perBuilding = db.SettingAsFloat("heroCitizenPerBuilding");
-  const float wantedCount = std::min(std::max(perBuilding * static_cast<float>(streets_.Board.GetBuildingCount()),
+  const float wantedCount = std::min(std::max(perBuilding * static_cast<float>(context_.Board.GetBuildingCount()),
                                               static_cast<float>(db.SettingAsInt("heroCitizenMin"))),
                                      static_cast<float>(db.SettingAsInt("heroCitizenMax")));
   for (auto heroCount = static_cast<float>(wandering_.size() + queued_.size()); heroCount < wantedCount; ++heroCount)
@@ -56,7 +56,7 @@ void Heroes::spawn() {
   const std::vector<int32_t> sources = sourceBuildings(*hero.record).items();
   if (sources.empty()) return;
   const int32_t home = sources[static_cast<size_t>(planner_.Random(static_cast<int32_t>(sources.size())))];
-  const std::vector<int32_t> targets = streets_.Board.GetDeliveryTargets(hero.record->TargetTag).items();
+  const std::vector<int32_t> targets = context_.Board.GetDeliveryTargets(hero.record->TargetTag).items();
   planner_.TryFromEachTile(home, [&](int32_t start) {
     const RouteMapPtr routes = planner_.Routing.Route(start);
     const RoutingCoord* target =
@@ -68,8 +68,8 @@ void Heroes::spawn() {
     planner_.BuildTrip(
         {start, {target->coord}, RoutingType::ENTER, 0}, planner_.CityToken(),
         [this, hero](Route route) {
-          streets_.Earnings.Earn({route.data.front().index}, "CitizenSent", 1);
-          if (!Citizen::Make(streets_, *this, hero.data, std::move(route), hero.index))
+          context_.Earnings.Earn({route.data.front().index}, "CitizenSent", 1);
+          if (!Citizen::Make(context_, *this, hero.data, std::move(route), hero.index))
             queued_.remove(hero.data->Number);
         },
         [this, number] { queued_.remove(number); });
@@ -79,14 +79,14 @@ void Heroes::spawn() {
 
 // Weighted by level and rarity. Heroes at the end of the list have been out more recently.
 Heroes::Choice Heroes::chooseHero() const {
-  const IProtoDatabase& db = streets_.Session.ProtoDB;
+  const IProtoDatabase& db = context_.Session.ProtoDB;
   const std::vector<int32_t> levels = numbersInSetting(db, "heroCitizenWanderWeightsLevel"),
                              rarities = numbersInSetting(db, "heroCitizenWanderWeightsRarity");
   TileSet busy;
-  for (const auto& errand : streets_.Session.LocalBlob.CitizenActions) busy.add(errand->Number);
+  for (const auto& errand : context_.Session.LocalBlob.CitizenActions) busy.add(errand->Number);
   std::vector<std::pair<Choice, int32_t>> eligible;
   int32_t total = 0, index = -1;
-  for (const auto& citizen : streets_.Board.Citizens) {
+  for (const auto& citizen : context_.Board.Citizens) {
     ++index;
     const int32_t number = citizen->Number;
     const auto* record = db.GetDataByTypeAndId<ProtoCitizen>(citizen->Id.value_or(""));
@@ -105,13 +105,13 @@ Heroes::Choice Heroes::chooseHero() const {
 }
 
 TileSet Heroes::sourceBuildings(const ProtoCitizen& record) const {
-  const TileSet* main = record.MainBuilding.empty() ? nullptr : streets_.Board.GetTilesById(record.MainBuilding);
+  const TileSet* main = record.MainBuilding.empty() ? nullptr : context_.Board.GetTilesById(record.MainBuilding);
   if (main && !main->empty()) return *main;
   if (record.ZoneType != ZoneType::EMPTY) {
-    TileSet zone = streets_.Board.GetTilesByType(record.ZoneType);
+    TileSet zone = context_.Board.GetTilesByType(record.ZoneType);
     if (!zone.empty() || record.ZoneType == ZoneType::HOME) return zone;
   }
-  return streets_.Board.GetTilesByType(ZoneType::HOME);
+  return context_.Board.GetTilesByType(ZoneType::HOME);
 }
 
 void Heroes::OnSetOut(std::shared_ptr<Citizen> hero) {
@@ -151,7 +151,7 @@ void Heroes::makeOffer() {
 std::vector<std::string> Heroes::drawErrands(const Citizen& hero) const {
   std::vector<std::pair<std::string, int32_t>> fitting;
   int32_t total = 0;
-  for (const ProtoCitizenAction& errand : streets_.Session.ProtoDB.GetDataByType<ProtoCitizenAction>()) {
+  for (const ProtoCitizenAction& errand : context_.Session.ProtoDB.GetDataByType<ProtoCitizenAction>()) {
     if (errand.CitizenId != hero.Data().Id || LevelPosition(errand, hero.Data().Level) < 0) continue;
     fitting.emplace_back(errand.id, EquallyWeightCitizenActions ? 1 : errand.Weight);
     total += fitting.back().second;
@@ -170,14 +170,14 @@ std::vector<std::string> Heroes::drawErrands(const Citizen& hero) const {
 
 // A single number from the setting, or a random one between two.
 int32_t Heroes::randomFromSetting(const char* setting, int32_t scale, int32_t otherwise) const {
-  const std::vector<int32_t> limits = numbersInSetting(streets_.Session.ProtoDB, setting);
+  const std::vector<int32_t> limits = numbersInSetting(context_.Session.ProtoDB, setting);
   if (limits.empty()) return otherwise * scale;
   return limits[0] * scale + (limits.size() > 1 ? planner_.Random((limits[1] - limits[0]) * scale) : 0);
 }
 
 void Heroes::makeOffers(int32_t count) {
   CheckSoon();  // heroes may have found no route before
-  const int32_t maxOffers = streets_.Session.ProtoDB.SettingAsInt("heroCitizenPickMax");
+  const int32_t maxOffers = context_.Session.ProtoDB.SettingAsInt("heroCitizenPickMax");
   for (; count > 0; --count) {
     int32_t offers = pendingOffers_;
     for (const auto& [number, hero] : wandering_) offers += hero->OffersErrands();
@@ -192,13 +192,13 @@ std::optional<int32_t> Heroes::GetCitizenActionTarget(const Citizen& hero, const
   if (errand.Type == CitizenActionType::SELF) return tileIndex;
   const RouteMapPtr routes = planner_.Routing.Route(tileIndex);
   if (errand.Type == CitizenActionType::RANDOM_BUILDING) {
-    const std::vector<int32_t> targets = streets_.Board.GetDeliveryTargets(errand.TargetTag).items();
+    const std::vector<int32_t> targets = context_.Board.GetDeliveryTargets(errand.TargetTag).items();
     const RoutingCoord* target =
         RoutingSystem::SelectTarget(*routes, targets, planner_.Random(RoutingSystem::kRandomRange));
     return target ? std::optional(target->coord) : std::nullopt;
   }
   const TileSet* buildings = errand.Type == CitizenActionType::SPECIFIC_BUILDING
-                                 ? streets_.Board.GetTilesById(errand.TargetBuilding)
+                                 ? context_.Board.GetTilesById(errand.TargetBuilding)
                                  : nullptr;
   if (!buildings) return std::nullopt;
   const std::vector<int32_t> tiles = buildings->items();
@@ -214,7 +214,7 @@ std::optional<int32_t> Heroes::GetCitizenActionTarget(const Citizen& hero, const
 bool Heroes::ExecuteCitizenAction(Citizen& hero, const ProtoCitizenAction& errand) {
   const std::optional<int32_t> target = GetCitizenActionTarget(hero, errand);
   if (!target) return false;
-  streets_.Commit(std::make_shared<game::ExecuteCitizenAction>(errand.id, hero.Number(), *target, base::offsetNow()));
+  context_.Commit(std::make_shared<game::ExecuteCitizenAction>(errand.id, hero.Number(), *target, base::offsetNow()));
   hero.SetErrands({});
   const RoutingCoord* route = planner_.Routing.Route(TileUnder(hero.Sample().position).index)->find(*target);
   if (route) hero.Reroute({route->Walk(), {}, {}});
@@ -223,7 +223,7 @@ bool Heroes::ExecuteCitizenAction(Citizen& hero, const ProtoCitizenAction& erran
 
 // Also works during a visit, as the hero belongs to the player.
 void Heroes::Collect(int32_t errandNumber, std::function<void()> onEnd) {
-  CommitDetached(streets_.Session.Processor, std::make_shared<CollectCitizenAction>(errandNumber, base::offsetNow()),
+  CommitDetached(context_.Session.Processor, std::make_shared<CollectCitizenAction>(errandNumber, base::offsetNow()),
                  std::move(onEnd));
 }
 

@@ -18,7 +18,7 @@ struct ProtoCitizenAction;
 
 class Heroes final : public CitizenSender {
  public:
-  Heroes(Streets& streets, TripPlanner& planner) : streets_(streets), planner_(planner) {}
+  Heroes(AgentContext& context, TripPlanner& planner) : context_(context), planner_(planner) {}
 
   void CheckSoon() { checksSoon_ = true; }  // call when more heroes may be needed
   void Update();
@@ -55,7 +55,7 @@ class Heroes final : public CitizenSender {
   std::vector<std::string> drawErrands(const Citizen& hero) const;
   int32_t randomFromSetting(const char* setting, int32_t scale, int32_t otherwise) const;
 
-  Streets& streets_;
+  AgentContext& context_;
   TripPlanner& planner_;
   TileSet queued_;  // hero numbers whose trip is being planned or waits for a free road
   base::OrderedMap<int32_t, std::shared_ptr<Citizen>> wandering_;

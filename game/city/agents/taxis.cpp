@@ -1,7 +1,7 @@
 #include "game/city/agents/taxis.h"
 
+#include "game/city/agents/agent_context.h"
 #include "game/city/agents/car.h"
-#include "game/city/agents/streets.h"
 #include "game/city/agents/trip_planner.h"
 
 namespace game {
@@ -16,13 +16,13 @@ void Taxis::Reset() {
   checksSoon_ = false;
 }
 
-void Taxis::Update(Streets& streets, TripPlanner& planner) {
-  if (!std::exchange(checksSoon_, false) || !streets.Board.AreCarTaxisEnabled()) return;
-  for (int32_t missing = WantedFor(streets.TotalCars()) - Count(); missing > 0; --missing) spawn(streets, planner);
+void Taxis::Update(AgentContext& context, TripPlanner& planner) {
+  if (!std::exchange(checksSoon_, false) || !context.Board.AreCarTaxisEnabled()) return;
+  for (int32_t missing = WantedFor(context.TotalCars()) - Count(); missing > 0; --missing) spawn(context, planner);
 }
 
-void Taxis::spawn(Streets& streets, TripPlanner& planner) {
-  std::vector<int32_t> places = streets.Board.GetDeliveryTargets(kAllTargetTags).items();
+void Taxis::spawn(AgentContext& context, TripPlanner& planner) {
+  std::vector<int32_t> places = context.Board.GetDeliveryTargets(kAllTargetTags).items();
   if (places.empty()) return;
   const auto it = places.begin() + planner.Random(static_cast<int32_t>(places.size()));
   const int32_t home = *it;
@@ -44,7 +44,7 @@ void Taxis::spawn(Streets& streets, TripPlanner& planner) {
     ++queuedCount_;
     planner.BuildTrip(
         {start, std::move(stops), RoutingType::ADJACENT, kTaxiPauseSeconds}, planner.CityToken(),
-        [&streets](Route route) { Car::Send(streets, Car::Purpose::TAXI, std::move(route)); }, [this] { OnGaveUp(); });
+        [&context](Route route) { Car::Send(context, Car::Purpose::TAXI, std::move(route)); }, [this] { OnGaveUp(); });
     return true;
   });
 }

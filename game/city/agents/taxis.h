@@ -5,13 +5,13 @@
 
 namespace game {
 
-class Streets;
+class AgentContext;
 class TripPlanner;
 
 class Taxis {
  public:
   void CheckSoon() { checksSoon_ = true; }  // call when more trucks may be needed
-  void Update(Streets& streets, TripPlanner& planner);
+  void Update(AgentContext& context, TripPlanner& planner);
   void Reset();
   void OnSetOut() {
     ++drivingCount_;
@@ -27,7 +27,7 @@ class Taxis {
   static constexpr int32_t WantedFor(int32_t cars) { return (2 * cars + 9) / 18; }
 
  private:
-  void spawn(Streets& streets, TripPlanner& planner);
+  void spawn(AgentContext& context, TripPlanner& planner);
 
   int32_t drivingCount_ = 0, queuedCount_ = 0;
   bool checksSoon_ = false;

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
+#include "game/city/agents/agent_context.h"
 #include "game/city/agents/citizen.h"
-#include "game/city/agents/streets.h"
 #include "game/city/agents/trip_planner.h"
 #include "game/transactions/actions/emit_population.h"
 
@@ -18,12 +18,12 @@ constexpr int32_t kDistances[] = {2000, 2500, 3333, 5000, 10000}, kTooFar = 1000
 }  // namespace
 
 void Walkers::Spawn(int32_t people, float x, float z) {
-  const auto* record = streets_.Session.ProtoDB.GetDataByTypeAndId<ProtoCitizen>("CitizenMeeple");
+  const auto* record = context_.Session.ProtoDB.GetDataByTypeAndId<ProtoCitizen>("CitizenMeeple");
   if (people < 1 || !record) return;
   const int32_t tileIndex = TileCoordinates::At(x, z).index;
   const RouteMapPtr routes = planner_.Routing.Route(tileIndex);
   std::vector<int32_t> homes = planner_.Routing.FindValidTargets(
-      tileIndex, streets_.Board.GetDeliveryTargets(record->TargetTag).items(),
+      tileIndex, context_.Board.GetDeliveryTargets(record->TargetTag).items(),
       [&](int32_t, int32_t home, const TileData&) { return home != tileIndex && routes->contains(home); });
   std::ranges::stable_sort(homes, {}, [&](int32_t home) { return routes->find(home)->distance; });
   ScaledDistances scaled;
@@ -36,13 +36,13 @@ void Walkers::Spawn(int32_t people, float x, float z) {
         RoutingSystem::SelectTarget(*routes, homes, planner_.Random(RoutingSystem::kRandomRange), &scaled);
     if (!home) break;
     chosen[home->coord].push_back(doors.size());
-    doors.push_back(streets_.OriginOf(home->coord));
+    doors.push_back(context_.OriginOf(home->coord));
   }
   if (doors.empty()) doors.push_back(tileIndex);  // no home can be reached from here, so they move in anywhere
-  const auto moveIn = std::make_shared<EmitPopulation>(streets_.Board.CityId.Value(), people, std::move(doors));
-  streets_.Commit(moveIn);
+  const auto moveIn = std::make_shared<EmitPopulation>(context_.Board.CityId.Value(), people, std::move(doors));
+  context_.Commit(moveIn);
   if (routes->size() == 0) return;
-  Burst.raise(x, z);
+  LeftTruck.raise(x, z);
 
   for (const auto& [home, families] : chosen) {
     // Copy the route now, as roads may change before the last one sets out.
@@ -54,14 +54,14 @@ void Walkers::Spawn(int32_t people, float x, float z) {
       family->Name = "Population";
       family->Level = moveIn->People(families[i]);
       planner_.Timeline.Insert(kBetweenWalkersSeconds * static_cast<float>(i),
-                               [this, family, route] { Citizen::Make(streets_, *this, family, route, 0); });
+                               [this, family, route] { Citizen::Make(context_, *this, family, route, 0); });
     }
   }
 }
 
 void Walkers::OnArrived(TileCoordinates home, int32_t people) {
-  const auto* record = streets_.Session.ProtoDB.GetDataByTypeAndId<ProtoCitizen>("CitizenMeeple");
-  if (record && streets_.Board.GetDeliveryTargets(record->TargetTag).contains(home.index)) MovedIn.raise(home, people);
+  const auto* record = context_.Session.ProtoDB.GetDataByTypeAndId<ProtoCitizen>("CitizenMeeple");
+  if (record && context_.Board.GetDeliveryTargets(record->TargetTag).contains(home.index)) MovedIn.raise(home, people);
 }
 
 }  // namespace game

@@ -11,17 +11,17 @@ class TripPlanner;
 
 class Walkers final : public CitizenSender {
  public:
-  Walkers(Streets& streets, TripPlanner& planner) : streets_(streets), planner_(planner) {}
+  Walkers(AgentContext& context, TripPlanner& planner) : context_(context), planner_(planner) {}
 
   void Spawn(int32_t people, float x, float z);  // at a position on the board
   void OnReturned(const Citizen& walker) override { OnArrived(walker.Route().data.back(), walker.Data().Level); }
   void OnArrived(TileCoordinates home, int32_t people);
 
-  base::Event<float, float> Burst;                // position where they leave the truck
+  base::Event<float, float> LeftTruck;            // position where they leave the truck
   base::Event<TileCoordinates, int32_t> MovedIn;  // a walker has arrived: home, people
 
  private:
-  Streets& streets_;
+  AgentContext& context_;
   TripPlanner& planner_;
 };
 

@@ -40,7 +40,7 @@ BoardResidents::BoardResidents(const CitySession& session, const CurrentCity& cu
   tileSubscriptions_ += tiles.BuildingScored.on([this](const ProtoBuilding& building, int32_t change) {
     trackScore(building.GetZoneTrackingName(), building.id, change);
   });
-  tileSubscriptions_ += tiles.EconomyChanged.on([this](bool) { RecalculatePopulation(); });
+  tileSubscriptions_ += tiles.EconomyChanged.on([this](auto) { RecalculatePopulation(); });
 }
 
 void BoardResidents::follow() {

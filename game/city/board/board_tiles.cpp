@@ -212,7 +212,8 @@ void BoardTiles::applyTileChange(int32_t tileIndex, const TileData* before, cons
   if (!isSameBuilding(before, now)) BuildingReplaced.raise(TileCoordinates(tileIndex), before, now);
   if (changesRoads) RoadsChanged.raise();
   const bool isSame = before && now && isSameBuilding(before, now) && before->Rotation == now->Rotation;
-  if (changesRoads || isZone(now, ZoneType::EMPTY) || (now && IsBuilt(*now))) EconomyChanged.raise(!isSame);
+  if (changesRoads || isZone(now, ZoneType::EMPTY) || (now && IsBuilt(*now)))
+    EconomyChanged.raise(isSame ? EconomyChange::OnlyResidents : EconomyChange::Rates);
 }
 
 void BoardTiles::updateCounts(int32_t tileIndex, const TileData& tileData, Cause cause) {

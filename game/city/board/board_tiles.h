@@ -74,7 +74,8 @@ class BoardTiles : public ITileGetter {
   // Either pointer may be null.
   base::Event<TileCoordinates, const TileData*, const TileData*> BuildingReplaced;
   base::Event<> RoadsChanged;
-  base::Event<bool> EconomyChanged;  // false: only the residents have changed
+  enum class EconomyChange : uint8_t { Rates, OnlyResidents };
+  base::Event<EconomyChange> EconomyChanged;
 
   const Tiles* AllTiles() const { return current_.City() ? &current_.City()->TileDict : nullptr; }
 

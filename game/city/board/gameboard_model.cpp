@@ -30,15 +30,14 @@ std::shared_ptr<const PlayerBlob> GameboardModel::localBlob() const {
 
 base::Task<> GameboardModel::Start() {
   citiesSubscription_ = session_.LocalBlob.Cities.CollectionModified.on([this](const auto&) {
-    if (!IsVisiting()) sdk::LogExceptions(Init(Blob(), CityId.Value(), false, false));
+    if (!IsVisiting()) sdk::LogExceptions(Init(Blob(), CityId.Value(), {}));
   });
-  return Init(localBlob(), "0", false, true);
+  return Init(localBlob(), "0", {.initialLoad = true});
 }
 
-base::Task<> GameboardModel::Init(std::shared_ptr<const PlayerBlob> blob, const std::string& cityId, bool wasVisiting,
-                                  bool initialLoad) {
+base::Task<> GameboardModel::Init(std::shared_ptr<const PlayerBlob> blob, const std::string& cityId, Arrival arrival) {
   if (const auto* cityData = blob->Cities.TryGetValue(cityId)) {
-    bind(std::move(blob), cityId, *cityData, {.wasVisiting = wasVisiting, .initialLoad = initialLoad});
+    bind(std::move(blob), cityId, *cityData, arrival);
     return base::finished();
   }
   switchTo(std::move(blob), cityId, nullptr, {});
@@ -61,7 +60,7 @@ void GameboardModel::Visit(sdk::Pid hostPlayerId, std::shared_ptr<const PlayerBl
 }
 
 void GameboardModel::EndVisit() {
-  if (IsVisiting()) sdk::LogExceptions(Init(localBlob(), "0", true, false));
+  if (IsVisiting()) sdk::LogExceptions(Init(localBlob(), "0", {.wasVisiting = true}));
 }
 
 void GameboardModel::bind(std::shared_ptr<const PlayerBlob> blob, const std::string& cityId,
@@ -94,7 +93,7 @@ void GameboardModel::followSave() {
   saveSubscriptions_ +=
       blob.DynamicQuestId.Changed.on([this] { DynamicQuestId.SetValue(Blob()->DynamicQuestId.Value()); });
   saveSubscriptions_ += blob.Rep.CollectionModified.on([this](const auto&) {
-    if (!IsVisiting()) ScoreReported.raise();
+    if (!IsVisiting()) ContestPointsChanged.raise();
   });
   saveSubscriptions_ +=
       blob.LastSeenRank.CollectionModified.on([this](const auto&) { CheckForNewContestRank.raise(); });

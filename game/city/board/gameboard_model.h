@@ -25,8 +25,11 @@ class GameboardModel : public CurrentCity,       // which city, and whose
 
   // ---- from one city to another ----
   base::Task<> Start();  // loads the local player's city, or founds it; throws if that fails
-  base::Task<> Init(std::shared_ptr<const PlayerBlob> blob, const std::string& cityId, bool wasVisiting,
-                    bool initialLoad);
+  struct Arrival {
+    bool wasVisiting = false, initialLoad = false;
+    std::optional<sdk::Pid> visitHost = {};
+  };
+  base::Task<> Init(std::shared_ptr<const PlayerBlob> blob, const std::string& cityId, Arrival arrival);
   void Visit(sdk::Pid hostPlayerId, std::shared_ptr<const PlayerBlob> hostBlob, const std::string& cityId,
              std::shared_ptr<CityData> cityData);
   void EndVisit();
@@ -43,7 +46,7 @@ class GameboardModel : public CurrentCity,       // which city, and whose
   ObservableDictionary<int32_t, TileVisits> VisitData;
   Observable<base::OptText> DynamicQuestId;
   base::Event<> CheckForNewContestRank;
-  base::Event<> ScoreReported;  // friends may see the score
+  base::Event<> ContestPointsChanged;  // friends may see the score
 
   // ---- outings: cars that leave at once, as after a tap ----
   void RestartBuilding(TileCoordinates tile) { OutingWanted.raise(tile); }
@@ -61,10 +64,6 @@ class GameboardModel : public CurrentCity,       // which city, and whose
   bool ShortLikeCooldown = false;  // likes wait a minute instead of an hour
 
  private:
-  struct Arrival {
-    bool wasVisiting = false, initialLoad = false;
-    std::optional<sdk::Pid> visitHost = {};
-  };
   void bind(std::shared_ptr<const PlayerBlob> blob, const std::string& cityId, std::shared_ptr<CityData> cityData,
             Arrival arrival);
   void followSave();

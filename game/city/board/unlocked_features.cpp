@@ -15,6 +15,8 @@ int32_t UnlockedFeatures::valueWithBuffs(BuffType type, BuffHelper::Zone zone) c
   return current_.Blob() ? BuffHelper::Apply(db_, *current_.Blob(), type, 0, zone) : 0;
 }
 
+bool UnlockedFeatures::AreProjectBooksOpen() const { return localBlob_.GetFlag("jobs") > 0; }
+
 bool UnlockedFeatures::AreComplaintsEnabled() const { return localBlob_.GetFlag("complaints") > 0; }
 
 bool UnlockedFeatures::IsAutoCollectEnabled(std::string_view currencyId) const {

@@ -14,7 +14,8 @@ class UnlockedFeatures {
 
   std::string WithheldItem;  // no building gives this item while a quest withholds it; empty: none
   bool AreCarsEnabled() const { return flag("cars") > 0; }
-  bool AreJobsEnabled() const { return flag("work") > 0; }
+  bool AreJobsEnabled() const { return flag("work") > 0; }  // only for external callers
+  bool AreProjectBooksOpen() const;
   bool AreComplaintsEnabled() const;
   bool AreCarTapsEnabled() const { return valueWithBuffs(BuffType::CAR_TAPS) > 0; }
   bool AreCarEPTapsEnabled() const { return valueWithBuffs(BuffType::CAR_EP) > 0; }

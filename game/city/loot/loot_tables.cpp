@@ -30,7 +30,7 @@ bool leadsTo(const IProtoDatabase& db, const std::string& from, const std::strin
 }
 }  // namespace
 
-EndlessLoot::EndlessLoot(const IProtoDatabase& db) {
+CircularLoot::CircularLoot(const IProtoDatabase& db) {
   for (const ProtoCityItem& item : db.GetDataByType<ProtoCityItem>()) {
     for (const std::string& drop : dropsOf(db, item.id)) {
       if (!leadsTo(db, drop, item.id) || !drops.insert({item.id, drop}).second) continue;

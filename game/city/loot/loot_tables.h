@@ -14,8 +14,8 @@ namespace game {
 class PlayerBlob;
 
 // Drops that lead back to their own item. They are logged once and give nothing.
-struct EndlessLoot {
-  explicit EndlessLoot(const IProtoDatabase& db);
+struct CircularLoot {
+  explicit CircularLoot(const IProtoDatabase& db);
   std::set<std::pair<std::string, std::string>, std::less<>> drops;  // item, and the drop inside it
 };
 
@@ -23,7 +23,7 @@ class LootTables {
  public:
   // `withheldItem` counts as locked; see GameboardModel.
   LootTables(const IProtoDatabase& db, const PlayerBlob& blob, std::string withheldItem)
-      : db_(db), blob_(blob), withheldItem_(std::move(withheldItem)), endlessLoot_(db.Derived<EndlessLoot>()) {}
+      : db_(db), blob_(blob), withheldItem_(std::move(withheldItem)), circularLoot_(db.Derived<CircularLoot>()) {}
 
   // Null for locked items and for other ids.
   const ProtoCityItem* FindUnlocked(std::string_view id) const;
@@ -40,7 +40,7 @@ class LootTables {
     const auto* table = item->LootTable.empty() ? nullptr : db_.GetDataByTypeAndId<ProtoCityLootTable>(item->LootTable);
     if (!table) return plain(id, amount);
     const auto take = [&](const ProtoCityLootDrop& drop, float times) {
-      if (endlessLoot_->drops.empty() || !endlessLoot_->drops.contains({id, drop.ItemId}))
+      if (circularLoot_->drops.empty() || !circularLoot_->drops.contains({id, drop.ItemId}))
         Expand(drop.ItemId, drop.Amount * amount * times, plain, choose);
     };
     for (const ProtoCityLootDrop& drop : table->FixedDrops) take(drop, 1);
@@ -58,7 +58,7 @@ class LootTables {
   const IProtoDatabase& db_;
   const PlayerBlob& blob_;
   const std::string withheldItem_;
-  const std::shared_ptr<const EndlessLoot> endlessLoot_;
+  const std::shared_ptr<const CircularLoot> circularLoot_;
 };
 
 }  // namespace game

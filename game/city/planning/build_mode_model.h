@@ -35,8 +35,8 @@ class BuildModeModel final : public ITileGetter, public BuildingChanges, public 
   void Set(TileCoordinates tile, TilePtr building);
   // Removes the whole building that covers the tile. With effects it leaves empty ground; without, a hole, so that the
   // building can be moved.
-  void Erase(TileCoordinates tile, bool doVfx);
-  void Revert(TileCoordinates tile, bool doVfx);  // drops the plan for this tile
+  void Erase(TileCoordinates tile, bool doVfx = true);
+  void Revert(TileCoordinates tile, bool doVfx = true);  // drops the plan for this tile
   void ClearPlanning();
   // A copy of the plan for undo.
   using Changes = base::OrderedMap<int32_t, TilePtr>;

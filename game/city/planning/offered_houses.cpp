@@ -17,22 +17,22 @@ namespace game {
 
 float OfferedHouses::House::SecondsLeft() const {
   constexpr float kOfferSeconds = 60;
-  return stays ? INFINITY : kOfferSeconds - ageSeconds;
+  return expiry == OfferExpiry::Never ? INFINITY : kOfferSeconds - ageSeconds;
 }
 
 void OfferedHouses::Offer(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation,
-                          const base::OptText& palette, bool stays) {
+                          const base::OptText& palette, OfferExpiry expiry) {
   const ZoneType zone = building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY;
   if (board_.IsVisiting() || !IsHomeOrWorkplace(zone) || !isFree(tile)) return;
   if (const auto existing = std::ranges::find(houses_, tile, &House::tile); existing != houses_.end()) {
-    existing->stays |= stays;
+    if (expiry == OfferExpiry::Never) existing->expiry = expiry;
     return;
   }
-  houses_.push_back({tile, building.id, zone, rotation, palette, stays});
+  houses_.push_back({tile, building.id, zone, rotation, palette, expiry});
   if (!watchRoutine_.running()) watchRoutine_ = session_.StartRoutine(watch());
   Changed.raise(tile);
   RaiseAudio("GhostCupcakeAppear");
-  board_.EconomyChanged.raise(true);
+  board_.EconomyChanged.raise(BoardTiles::EconomyChange::Rates);
 }
 
 bool OfferedHouses::IsOffered(TileCoordinates tile) const {
@@ -60,7 +60,7 @@ bool OfferedHouses::Accept(TileCoordinates tile) {
               .phylum = house.id,
               .class_ = "replace",
               .genus = std::to_string(blob ? DailyTaskHelper::CalculateCityScore(session_.ProtoDB, *blob) : 0)});
-  board_.EconomyChanged.raise(true);
+  board_.EconomyChanged.raise(BoardTiles::EconomyChange::Rates);
   return true;
 }
 
@@ -79,7 +79,7 @@ engine::Routine OfferedHouses::watch() {
       if (house.acceptedAt)
         build(house);
       else
-        board_.EconomyChanged.raise(true);
+        board_.EconomyChanged.raise(BoardTiles::EconomyChange::Rates);
     }
   }
 }

@@ -1,7 +1,7 @@
 // Houses that the city offers on free plots. The player accepts one with a tap, and it is built there a moment later.
-// An offer expires after a minute, unless it `stays`; and there are never more offers than the city may still build.
+// There are never more offers than the city may still build.
 //
-//   city.OfferedHouses->Offer(tile, home, rotation, {}, true);
+//   city.OfferedHouses->Offer(tile, home, rotation, {}, OfferExpiry::Never);
 #pragma once
 
 #include <vector>
@@ -12,6 +12,8 @@
 
 namespace game {
 
+enum class OfferExpiry : uint8_t { OneMinute, Never };
+
 class OfferedHouses {
  public:
   struct House {
@@ -20,7 +22,7 @@ class OfferedHouses {
     ZoneType zone;
     int32_t rotation;
     base::OptText palette;
-    bool stays;
+    OfferExpiry expiry;
     float ageSeconds = 0;                  // since it was offered, without visits
     std::optional<float> acceptedAt = {};  // `ageSeconds` at that moment
     float SecondsLeft() const;             // until the offer expires
@@ -30,9 +32,9 @@ class OfferedHouses {
       : session_(session), board_(board), land_(land) {}
   ~OfferedHouses() { watchRoutine_.stop(); }
 
-  // If the tile has an offer already, this only updates `stays`.
+  // If the tile has an offer already, it stays, and `OfferExpiry::Never` applies to it from now on.
   void Offer(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation, const base::OptText& palette,
-             bool stays);
+             OfferExpiry expiry);
   bool Accept(TileCoordinates tile);  // false if nothing is offered there
   bool IsOffered(TileCoordinates tile) const;
   base::OrderedMap<int32_t, std::string> OfferedIds() const;    // by tile

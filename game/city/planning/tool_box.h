@@ -39,7 +39,7 @@ class ToolBox {
   bool HasStorageBuilding() const;              // false while a quest blocks the storage
   void SetBlockStorage(bool isBlocked);
   bool BlocksStorage() const { return isStorageBlocked_; }
-  std::function<base::OptText()> HeldNewBuildingId;  // the id of the building in the player's hand
+  std::function<base::OptText()> HeldNewBuildingId;  // in the player's hand; set by `ConnectMergeScreens`
 
   base::Event<> ZonesChanged;  // a status, a limit or the storage may have changed
 

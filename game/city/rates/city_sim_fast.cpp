@@ -81,7 +81,7 @@ float CitySimFast::coinsWith(const GameboardModelWrapper::Changes& changes) cons
   return trial.totals_.valueOr(kCoin, 0.0f);
 }
 
-int32_t CitySimFast::Gain(const GameboardModelWrapper::Changes& changes) const {
+int32_t CitySimFast::CoinsPerHourGained(const GameboardModelWrapper::Changes& changes) const {
   return wholeAmount(coinsWith(changes)) - wholeAmount(coinsWith({}));
 }
 

@@ -43,7 +43,7 @@ class CitySimFast {
   bool Simulating() const { return isSimulating_; }
   // Coins an hour that the city gains if these buildings replace what is on their tiles; negative for a loss. Computed
   // at once, by the rules of a run.
-  int32_t Gain(const GameboardModelWrapper::Changes& changes) const;
+  int32_t CoinsPerHourGained(const GameboardModelWrapper::Changes& changes) const;
 
   Observable<float> Progress;  // 0: not running
   base::Event<> OnReport, OnSimulatingFinished;

@@ -66,6 +66,7 @@ engine::Routine CitySimFast::computeOutingJob(int32_t source) {
   const float boost = 1 + building->HappinessBoost * (happiness * 0.01f);
   const float requestedPerHour = job.outingTargets.empty() ? 0 : building->CarsPerHour;
   if (requestedPerHour * boost > CitySimFast::kMinCarsPerHour) {
+    // There and back, each as if it were half as long: prices and rewards are balanced for these rates.
     RoutingSystem::ForEachTarget(
         *routes, job.outingTargets, [&, sender = building](int32_t, const RoutingCoord& route, float share) {
           job.averageCommuteSeconds +=

@@ -25,7 +25,7 @@ bool BuildTool::mayPlace() const {
 
 const ProtoBuilding* BuildTool::building() const {
   return mode() == BuildModeType::ROAD ? ProtoBuilding::GetCakeRoads(db_)
-                                       : ProtoBuilding::GetCakeRandom(db_, zone(), 0, 0, true);
+                                       : ProtoBuilding::GetCakeRandom(db_, zone(), 0, 0);
 }
 
 TilePtr BuildTool::makeTile(const ProtoBuilding& building, int32_t rotation) const {
@@ -64,7 +64,7 @@ void BuildTool::applyTool(TileCoordinates tile) {
     case BuildModeType::ERASE:
       if (shownTile->ZoneType(db_) == ZoneType::EMPTY) return;
       if (IsUnknown(db_, *shownTile)) return Refused.raise(Refusal::Taken, tile);
-      plan_.Erase(tile, true);
+      plan_.Erase(tile);
       return RaiseAudio("PlanErase");
     case BuildModeType::ROAD:
       return tapRoad(tile, *shownTile);
@@ -78,9 +78,9 @@ void BuildTool::applyTool(TileCoordinates tile) {
 void BuildTool::tapRoad(TileCoordinates tile, const TileData& shownTile) {
   const ZoneType zone = shownTile.ZoneType(db_);
   if (plan_.AnyChanges(tile)) {
-    plan_.Revert(tile, true);
+    plan_.Revert(tile);
   } else if (zone == ZoneType::ROAD) {
-    plan_.Erase(tile, true);
+    plan_.Erase(tile);
   } else if (zone == ZoneType::EMPTY) {
     plan_.Set(tile, makeTile(*building(), 0));
   } else {
@@ -106,7 +106,7 @@ void BuildTool::tapZone(TileCoordinates tile, const TileData& shownTile) {
     }
   }
   if (shownZone == zone() && plan_.AnyChanges(tile)) {
-    plan_.Erase(tile, true);
+    plan_.Erase(tile);
     RaiseAudio("PlanErase");
   }
 }
@@ -156,7 +156,7 @@ void BuildTool::planTile(TileCoordinates tile) {
   const AdjacencyRule rule = kind->ZoneData ? kind->ZoneData->Rule : AdjacencyRule::FREE;
   if (!HasRequiredNeighbour(board_, db_, tile, rule)) return refuse(Refusal::NoRoad, tile);
   if (plan_.AnyChanges(tile))
-    plan_.Revert(tile, true);
+    plan_.Revert(tile);
   else
     plan_.Set(tile, makeTile(*kind, -1));
   plan_.OnBuildScribble.raise();

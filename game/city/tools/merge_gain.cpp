@@ -12,7 +12,7 @@ int32_t MergeGain(const IProtoDatabase& db, const ITileGetter& board, const City
   GameboardModelWrapper::Changes merged;
   const auto results = static_cast<size_t>(MergeYield::Of(static_cast<int32_t>(group.size())).results);
   for (size_t i = 0; i < group.size(); ++i) merged.set(group[i], i < results ? next->id : "");
-  return rates.Gain(merged);
+  return rates.CoinsPerHourGained(merged);
 }
 
 }  // namespace game

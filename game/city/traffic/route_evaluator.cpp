@@ -28,8 +28,8 @@ RouteEvaluator::RouteEvaluator(const BoardTiles& board, const RouteShapesAsset& 
 
 void RouteEvaluator::lookAhead() {
   const auto speedThrough = [this](const CurveSegment& curve) {
-    const float radius = motion_.turning > 0 ? curve.Radius() : 0;
-    return radius > 0 ? std::min(motion_.turning * radius, motion_.MaxSpeed) : motion_.MaxSpeed;
+    const float radius = motion_.maxTurnRate > 0 ? curve.Radius() : 0;
+    return radius > 0 ? std::min(motion_.maxTurnRate * radius, motion_.MaxSpeed) : motion_.MaxSpeed;
   };
   const auto afterNext = static_cast<size_t>(index_) + 2;
   CurveSegment nextCurve = curve_;

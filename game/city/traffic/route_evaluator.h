@@ -14,7 +14,7 @@ struct Motion {
   float Acceleration = 1, MaxSpeed = 1;
   float offset = 0;  // lane offset to the right
   bool safelyCrossTraffic = false;
-  float turning = 0;  // maximum radians per second; faster agents slow down for bends; 0: no limit
+  float maxTurnRate = 0;  // radians per second; faster agents slow down for bends; 0: no limit
 };
 
 class RouteEvaluator {

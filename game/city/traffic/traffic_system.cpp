@@ -154,37 +154,48 @@ bool TrafficCapsule::Collide(const TrafficCapsule& a, const TrafficCapsule& b) {
   return nearest < (a.radius + b.radius) * (a.radius + b.radius);
 }
 
-bool TrafficCapsuleChain::Collide(const Ptr& a, float ageOfA, const Ptr& b, float ageOfB) {
-  const auto firstA = static_cast<size_t>(ageOfA / kSampleSeconds),
-             firstB = static_cast<size_t>(ageOfB / kSampleSeconds);
-  bool isNextA =
-      ageOfA - static_cast<float>(firstA) * kSampleSeconds < ageOfB - static_cast<float>(firstB) * kSampleSeconds;
-  bool areColliding = false;
-  for (size_t i = firstA, j = firstB; i < a->data.size() && j < b->data.size();) {
-    const TrafficCapsule &capsule = a->data[i], &other = b->data[j];
-    const float reach = capsule.radius + other.radius + a->length + b->length;
+// Compares the samples of two trips in the order of time; `a` has been under way for `ageOfA` seconds, `b` starts now.
+// Calls `changed` when the agents begin or cease to overlap, with the number of samples that each has gone from now on,
+// until it returns false.
+template <class Changed>
+static void compareTrips(const TrafficCapsuleChain& a, float ageOfA, const TrafficCapsuleChain& b, Changed changed) {
+  const auto firstA = static_cast<size_t>(ageOfA / TrafficCapsuleChain::kSampleSeconds);
+  bool wereOverlapping = false;
+  for (size_t i = 0, j = 0; firstA + i < a.data.size() && j < b.data.size();) {
+    const TrafficCapsule &capsule = a.data[firstA + i], &other = b.data[j];
+    const float reach = capsule.radius + other.radius + a.length + b.length;
     const float squaredDistance = squaredLength(capsule.center - other.center);
     const bool isNear = squaredDistance <= reach * reach;
     const bool areOverlapping =
         isNear && capsule.isVisible && other.isVisible && TrafficCapsule::Collide(capsule, other);
-    if (areOverlapping != areColliding) {
-      if (!b->collisionHandler) return true;
-      areColliding = areOverlapping;
-      if (b->priority <= a->priority)
-        b->collisionHandler(static_cast<float>(j - firstB) * kSampleSeconds, a, areOverlapping);
-      else if (a->collisionHandler)
-        a->collisionHandler(static_cast<float>(i - firstA) * kSampleSeconds, b, areOverlapping);
-    }
+    if (std::exchange(wereOverlapping, areOverlapping) != areOverlapping && !changed(i, j, areOverlapping)) return;
     // Advance the sample that is earlier in time, or both to where the agents may be near each other.
-    if (const int samples = isNear ? 0 : samplesApart(std::sqrt(squaredDistance) - reach, *a, *b); samples > 0) {
+    if (const int samples = isNear ? 0 : samplesApart(std::sqrt(squaredDistance) - reach, a, b); samples > 0) {
       i += static_cast<size_t>(samples);
       j += static_cast<size_t>(samples);
-      continue;
+    } else {
+      ++(i < j ? i : j);
     }
-    ++(isNextA ? i : j);
-    isNextA = !isNextA;
   }
-  return false;
+}
+
+bool TrafficCapsuleChain::Collide(const Ptr& a, float ageOfA, const Ptr& b) {
+  bool areColliding = false;
+  compareTrips(*a, ageOfA, *b, [&](size_t, size_t, bool) {
+    areColliding = true;
+    return false;
+  });
+  return areColliding;
+}
+
+void TrafficCapsuleChain::ReportCollisions(const Ptr& a, float ageOfA, const Ptr& b) {
+  compareTrips(*a, ageOfA, *b, [&](size_t i, size_t j, bool areOverlapping) {
+    if (b->priority <= a->priority)
+      b->collisionHandler(static_cast<float>(j) * kSampleSeconds, a, areOverlapping);
+    else if (a->collisionHandler)
+      a->collisionHandler(static_cast<float>(i) * kSampleSeconds, b, areOverlapping);
+    return true;
+  });
 }
 
 void TrafficCapsuleChain::Sample(const ITrafficEntity& entity, float radius) {
@@ -433,8 +444,9 @@ bool TrafficSystem::trySpawn(QueuedAgent& item) {
     return false;
   }
   if (item.chain->data.empty()) item.chain->Sample(*item.entity, item.radius);
+  const auto ageOf = [&](const TrafficCapsuleChain::Ptr& other) { return static_cast<float>(now_ - other->startedAt); };
   const auto meets = [&](const TrafficCapsuleChain::Ptr& other) {
-    return TrafficCapsuleChain::Collide(other, static_cast<float>(now_ - other->startedAt), item.chain);
+    return TrafficCapsuleChain::Collide(other, ageOf(other), item.chain);
   };
   const auto isBlocked = [&] {
     if (item.blockedBy && !item.blockedBy->dead && meets(item.blockedBy)) return true;
@@ -455,7 +467,7 @@ bool TrafficSystem::trySpawn(QueuedAgent& item) {
   item.chain->startedAt = now_;
   reportMeetings(item);
   if (!isOverdue && item.chain->data.size() == before) return true;  // the trip is unchanged: still no meetings
-  for (const auto& other : nearbyAgents_) meets(other);
+  for (const auto& other : nearbyAgents_) TrafficCapsuleChain::ReportCollisions(other, ageOf(other), item.chain);
   return true;
 }
 

@@ -43,9 +43,10 @@ struct TrafficCapsuleChain {
   void Sample(const ITrafficEntity& entity, float radius);
 
   using Ptr = std::shared_ptr<TrafficCapsuleChain>;
-  // Whether the two agents ever meet; the ages are the seconds since their start. If `b` has a handler, this reports
-  // every meeting to the agent of lower priority instead, and returns false.
-  static bool Collide(const Ptr& a, float ageOfA, const Ptr& b, float ageOfB = 0);
+  // Whether an agent that has been on its way for `ageOfA` seconds will ever meet one that starts now.
+  static bool Collide(const Ptr& a, float ageOfA, const Ptr& b);
+  // Tells the one with the lower priority when they will meet and part.
+  static void ReportCollisions(const Ptr& a, float ageOfA, const Ptr& b);
 };
 
 class ITrafficEntity {

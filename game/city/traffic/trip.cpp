@@ -54,7 +54,7 @@ void Trip::AddPause(float time, float seconds) {
   seconds_ += seconds;
 }
 
-glm::vec2 Trip::PlaceAt(float time) const {
+glm::vec2 Trip::PositionAt(float time) const {
   const float exactIndex =
       std::clamp(time / (kStepSeconds * kStepsPerPose), 0.0f, static_cast<float>(poses_.size() - 1));
   const auto before = static_cast<size_t>(exactIndex);

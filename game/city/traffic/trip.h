@@ -30,7 +30,7 @@ class Trip {
   const std::vector<Passage>& Passages() const { return passages_; }  // in order
   float Seconds() const { return seconds_; }
   Pose Sample(float time) const;
-  glm::vec2 PlaceAt(float time) const;       // only the position, which is faster
+  glm::vec2 PositionAt(float time) const;    // only the position, which is faster
   void AddPause(float time, float seconds);  // adds a pause at that time, and brakes before it
 
  private:

@@ -57,7 +57,7 @@ base::Task<PlayerSummaryCache::Summaries> PlayerSummaryCache::GetPlayerSummaries
       missing.emplace_back(id, PlayerBlob::kSummaryBlobName);
   }
   if (missing.empty()) co_return found;
-  const auto reading = storage_.GetBlobs(std::move(missing), false, false);
+  const auto reading = storage_.GetBlobs(std::move(missing));
   const sdk::MultiBlobDataResult read = co_await base::within(life_, reading);
   if (!read.IsSuccessful()) co_return found;
   for (const auto& [id, result] : read.SuccessValue()) {

@@ -33,7 +33,7 @@ TileData::TileData(const base::Value& json)
       Population(SaveValues::ExtractInt(json, "u").value_or(0)) {}
 
 void TileData::Serialize(sdk::JsonObject& out) const {
-  // A new member that is stored has a number in the table below: a tile also travels within actions.
+  // A new member that is stored has a row in the table below: otherwise a building would lose it when it moves.
   const auto& [offset, siteEnd, id, rotation, seed, palette, critter, xp, population, moved, rebuild, bonus, zoneType,
                json, checksum] = *this;
   if (offset != TileReference::O) out.member("o", base::nameOf(offset));

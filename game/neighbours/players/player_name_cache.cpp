@@ -191,7 +191,7 @@ engine::Routine PlayerNameCache::readSaves() {
     for (const int64_t player : batch) ids.emplace_back(sdk::Pid(player), PlayerBlob::kBlobName);
     changedWhileReading_.clear();
     const double requestedAt = engine::frameTime().now;
-    const auto reading = sources_.Storage.GetBlobs(std::move(ids), false, false);
+    const auto reading = sources_.Storage.GetBlobs(std::move(ids));
     co_yield reading;
     co_yield engine::NextFrame{};
     if (!reading.succeeded() || !reading.value().IsSuccessful()) {

@@ -121,7 +121,7 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   if (markers_ && markers_->HandleTap(tap.origin)) return;  // the bubble over the building
   if (hasEarnings) showEffect(tap);                         // too few coins to give: plays the building's sound
   CollapseComplaints();
-  requests_->CityPanelRequested.raise();
+  requests_->CityTapped.raise();
   if (isSign(*tile)) return input_->LandRequested.raise(*tile);
   if (allowsBuildingTaps) inspect(tap);
 }

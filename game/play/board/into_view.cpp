@@ -13,8 +13,8 @@
 #include "game/data/records/city.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/markers/screen_box.h"
+#include "game/shell/city_covered.h"
 #include "game/shell/model_root.h"
-#include "game/ui/context/city_covered.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/ui_context.h"
 #include "game/view/board/board_touch.h"
@@ -37,7 +37,7 @@ std::optional<glm::vec2> ShiftIntoView(const UIContext& context, const engine::B
   return now && then ? std::optional(*now - *then) : std::nullopt;
 }
 
-void BringIntoView(const CityRoot& root, TileCoordinates tile, float roof, bool byHand) {
+void BringIntoView(const CityRoot& root, TileCoordinates tile, float roofHeight, IfFarAway ifFarAway) {
   constexpr float kShortestMove = 25;       // interface units
   constexpr glm::vec2 kMoveMargin(90, 40);  // margin for a move, as texts rise from the building
   constexpr float kCameraMoveSeconds = 0.8f;
@@ -49,7 +49,7 @@ void BringIntoView(const CityRoot& root, TileCoordinates tile, float roof, bool 
   const engine::Camera& interface = *context.UICamera;
   const engine::Box screen{glm::vec2(interface.screenToWorld(glm::vec3(0))),
                            glm::vec2(interface.screenToWorld({engine::screenSize(), 0}))};
-  const engine::Box picture = ScreenBoxOf(*root.GameboardModel, tile, roof);
+  const engine::Box picture = ScreenBoxOf(*root.GameboardModel, tile, roofHeight);
   const glm::vec2 walls = picture.size() / 8.0f;  // around the building's centre
   const bool isSeen = screen.contains(glm::clamp(screen.centre(), picture.low - walls, picture.high + walls));
   const glm::vec2 from = picture.centre(), reach = picture.size() * 0.5f;
@@ -60,7 +60,7 @@ void BringIntoView(const CityRoot& root, TileCoordinates tile, float roof, bool 
   const auto looksAt = groundBelow(context, screen.centre()),
              edge = groundBelow(context, screen.centre() + glm::vec2(offset, 0));
   if (!shift || !looksAt || !edge) return;
-  if (!byHand && glm::length(*shift) > glm::distance(*looksAt, *edge)) return;
+  if (ifFarAway == IfFarAway::Stay && glm::length(*shift) > glm::distance(*looksAt, *edge)) return;
   camera.LookAtMe(camera.FocusPoint.Value() + *shift, kCameraMoveSeconds);
 }
 

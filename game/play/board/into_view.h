@@ -11,9 +11,10 @@ namespace game {
 struct CityRoot;
 class UIContext;
 
-// Takes the shortest way to show the whole building. Does nothing if it is far from what the player is looking at,
-// unless `byHand` is set: then the player has chosen it.
-void BringIntoView(const CityRoot& root, TileCoordinates tile, float roof, bool byHand = false);
+// Takes the shortest way to show the whole building. If that is far from what the player is looking at, the camera only
+// goes there with `IfFarAway::Go`: pass that if the player has chosen the building.
+enum class IfFarAway : uint8_t { Stay, Go };
+void BringIntoView(const CityRoot& root, TileCoordinates tile, float roofHeight, IfFarAway ifFarAway = IfFarAway::Stay);
 
 // If the player has followed something out over the water or wild land, the camera returns to the middle of the town.
 void BringTownIntoView(const CityRoot& root);

@@ -46,7 +46,7 @@ void shakeLockedSign(SceneObject& sign) {
   RaiseAudio("No");
   const engine::Ref<FacesEye> plate(sign.get<FacesEye>());
   QTween::Instance().Number(engine::Ref<SceneObject>(&sign), 0, 1, kSeconds, Ease::Linear, [plate](float share) {
-    if (plate) plate->lean = kDegrees * (1 - share) * std::sin(share * kSwings * 6.2832f);
+    if (plate) plate->lean = kDegrees * (1 - share) * std::sin(share * kSwings * glm::two_pi<float>());
   });
 }
 

@@ -10,8 +10,8 @@
 #include "game/city/board/footprint.h"
 #include "game/view/board/gameboard_view.h"
 #include "game/view/buildings/combined_scale.h"
+#include "game/view/buildings/placement_animation.h"
 #include "game/view/buildings/roof_height.h"
-#include "game/view/buildings/springs_up.h"
 
 namespace game {
 
@@ -208,7 +208,7 @@ void ViewClearer::onLateUpdate() {
   // A merge may create two buildings: neither folds for the other.
   std::erase_if(folded, [this](TileCoordinates tile) {
     const engine::SceneObject* object = shown_->city.GetBuilding(tile);
-    const auto* animation = object ? object->get<SpringsUp>() : nullptr;
+    const auto* animation = object ? object->get<PlacementAnimation>() : nullptr;
     return animation && animation->IsNew();
   });
   moveFolds(folded, watchedOrigin, watch.has_value());

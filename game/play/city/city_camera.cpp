@@ -57,7 +57,7 @@ engine::Routine PresentLand(const CityRoot& root, const ProtoSubdivision& area) 
   constexpr float kUnfoldSeconds = 3.8f;  // with time to look at it
   const glm::vec3 sign(static_cast<float>(area.SignCoordinate->X) + 0.5f, 0,
                        static_cast<float>(area.SignCoordinate->Z) + 0.5f);
-  const Flyoff::DialogDelay dialogDelay(true);
+  const Flyoff::DialogDelay dialogDelay;
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   const base::Hold presentation = camera.Present();
   const glm::vec3 far = pointBehind(area, sign, root.UIContext->CityCamera.get()), way = far - sign;
@@ -75,7 +75,7 @@ engine::Routine PresentLand(const CityRoot& root, const ProtoSubdivision& area) 
 engine::Routine PresentBalloon(const CityRoot& root, engine::Ref<HotAirBalloon> balloon) {
   constexpr double kFollowSeconds = 6, kBurstSeconds = 3.5;
   constexpr float kWayBackSeconds = 0.9f;
-  const Flyoff::DialogDelay dialogDelay(true);
+  const Flyoff::DialogDelay dialogDelay;
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   const base::Hold presentation = camera.Present();
   const glm::vec2 before = camera.FocusTarget();

@@ -79,7 +79,7 @@ void CityLife::onLateUpdate() {
     const bool isInspected = root_->GameboardInputSystem->inspectCitizen.Value() == agent;
     if (isInspected) {
       mover->FacePlayer();
-      mover->HideBeyondGate({}, false);
+      mover->HideBeyondGate({});
     } else {
       passGate(*agent, *mover);
     }
@@ -104,12 +104,12 @@ void CityLife::passGate(const Agent& agent, Mover& mover) {
                                                            std::min(mover.Height() + kGapOverRoof, kHighestGate))
                                             : std::nullopt;
   if (agent.IsOutOfSight(agent.SecondsUnderWay())) return mover.Fold(0);  // the gate may open already
-  if (!passage) return mover.HideBeyondGate({}, false);
+  if (!passage) return mover.HideBeyondGate({});
   const Trip::Pose pose = agent.Sample();
   if (!away) return mover.Fold(1 - glm::dot(pose.position - passage->edge, passage->inside) / kFoldsWithinTiles);
-  mover.HideBeyondGate(glm::dot(passage->edge + passage->inside * (*away + kInsideWallTiles) - pose.position,
-                                glm::normalize(pose.heading)),
-                       passage->enters);
+  const glm::vec2 gate = passage->edge + passage->inside * (*away + kInsideWallTiles);
+  mover.HideBeyondGate(
+      Mover::Gate{.ahead = glm::dot(gate - pose.position, glm::normalize(pose.heading)), .enters = passage->enters});
 }
 
 // The camera follows until the player opens another screen.
@@ -283,8 +283,9 @@ void CityLife::reactToTap(Agent& agent, SceneObject& view) {
   if (!car) return;
   if (car->VisualState() == Car::State::MONEY) root_->City->CarTapReminder->ConsumeCarTapReminder();
   const CarTapResult result = TapCar(*root_->CitySim, *car);
-  if (result.what == CarTap::Inspect) return root_->GameboardInputSystem->InspectCar(agent.shared_from_this());
-  if (result.what == CarTap::PeopleOut) {
+  if (result.outcome == CarTapOutcome::Inspect)
+    return root_->GameboardInputSystem->InspectCar(agent.shared_from_this());
+  if (result.outcome == CarTapOutcome::PeopleOut) {
     agent.Timeline.Insert(Mover::kAnswerSeconds, nullptr);  // keeps it until its jump has been shown
     view.start(FlashReact(&view, kFlashSeconds));
   }

@@ -11,7 +11,9 @@
 #include "game/data/records/building.h"
 #include "game/play/city/city_life.h"
 #include "game/shell/sound.h"
+#include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
+#include "game/ui/pickups/reward_run.h"
 #include "game/view/board/shown_board.h"
 #include "game/view/buildings/roof_height.h"
 #include "game/view/life/blips.h"
@@ -29,7 +31,7 @@ void addMood(const CitySystems& city, const GameboardViewCity& view, TileCoordin
   if (!entry || !entry->data || !IsBuilt(*entry->data) ||
       !entry->data->Building(city.Session.ProtoDB).AffectedByHappiness())
     return;
-  Mood::Furnish(object, city.HappinessSystem->GetHappiness(tile.index));
+  Mood::ShowOn(object, city.HappinessSystem->GetHappiness(tile.index));
 }
 
 // Only one at a time per building.
@@ -74,7 +76,12 @@ base::Subscriptions ShowMoods(const CitySystems& city, ShownBoard& shown, const 
                                               : nullptr;
         if (owner) BlipQueue::Of(*owner).AddBlip(item, amount);
       }));
-  subscriptions += city.CitySim->Walkers.Burst.on(engine::safely([&shown](float x, float z) {
+  // Earnings collected without a dialog: only shows the icons.
+  subscriptions += city.GameboardModel->OfflineEarningsBanked.on(engine::safely([&city](const auto& earned) {
+    SceneObject* middle = UIContext::Instance().FlyoffRoot.get();
+    if (middle) std::make_shared<DooberWorker>(city, earned)->OnlyFly([middle](const std::string&) { return middle; });
+  }));
+  subscriptions += city.CitySim->Walkers.LeftTruck.on(engine::safely([&shown](float x, float z) {
     shown.ShowEffect("effects/sparkle", {x, 0.1f, z});  // under the truck, on its tile
   }));
   subscriptions += city.CitySim->Walkers.MovedIn.on(engine::safely(

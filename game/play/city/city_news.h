@@ -1,5 +1,4 @@
-// Reports what happens in the city. A finished building announces that it is the first of its kind and what it adds to
-// the score; important ones get a celebration of their own. When the score opens new land, the player is told.
+// Tells the player what has happened in the city. Everything passed to these functions must outlive the subscriptions.
 #pragma once
 
 #include "base/data/event.h"
@@ -8,9 +7,11 @@ namespace game {
 
 struct CityRoot;
 struct ShownBoard;
+class CarTapReminder;
 class CityLife;
 
-// All three must outlive the result.
-base::Subscriptions AnnounceCityNews(CityRoot& root, ShownBoard& shown, CityLife& life);
+base::Subscriptions AnnounceBuildings(CityRoot& root, ShownBoard& shown);
+base::Subscriptions AnnounceLand(CityRoot& root, const ShownBoard& shown);  // that the score opens
+base::Subscriptions ShowCarHint(CarTapReminder& reminder, CityLife& life);  // over the first car worth a tap
 
 }  // namespace game

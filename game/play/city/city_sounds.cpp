@@ -15,7 +15,7 @@ base::Subscriptions PlayCitySounds(const CitySystems& city) {
   subscriptions += city.GameboardModel->OnGameboardInitialized.on(play("MainTheme"));
   subscriptions += city.GameboardModel->MilestoneReached.on(play("PopulationMilestoneReady"));
   subscriptions += city.BuildModeModel->Upgraded.on(play("ParkLevelUp"));
-  subscriptions += city.CitySim->Walkers.Burst.on(play("PopulationBurst"));
+  subscriptions += city.CitySim->Walkers.LeftTruck.on(play("PopulationBurst"));
   return subscriptions;
 }
 

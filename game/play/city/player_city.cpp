@@ -2,10 +2,10 @@
 
 #include "engine/draw/camera.h"
 #include "engine/scene/assets.h"
-#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/city_systems.h"
 #include "game/city/critters/critter_system.h"
+#include "game/city/planning/build_mode_model.h"
 #include "game/city/traffic/route_shapes.h"
 #include "game/input/input_system.h"
 #include "game/play/board/city_hand.h"
@@ -36,6 +36,7 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/back_button.h"
 #include "game/ui/screens/game_sounds.h"
+#include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_settings.h"
 #include "game/view/colors/global_shader_manager.h"
@@ -64,10 +65,12 @@ void PlayerCity::Initialize(ModelRoot& root) {
   root.UIContext->Add(LocatorType::TRAFFIC_ROOT, life.object());
   root.UIContext->Add(LocatorType::BUILDING_ROOT, shown_->city.object());
   root.UIContext->Add(LocatorType::CITY_PLANNING, shown_->plan.object());
-  mergeSubscriptions_ = ConnectMergeScreens(root);
-  newsSubscriptions_ = AnnounceCityNews(root, *shown_, life);
-  moodSubscriptions_ = ShowMoods(*root.City, *shown_, life);
-  inspectSubscriptions_ = ConnectInspectScreens(*root.GameboardInputSystem, *root.ScreenRequests);
+  subscriptions_.push_back(ConnectMergeScreens(root));
+  subscriptions_.push_back(AnnounceBuildings(root, *shown_));
+  subscriptions_.push_back(AnnounceLand(root, *shown_));
+  subscriptions_.push_back(ShowCarHint(*root.City->CarTapReminder, life));
+  subscriptions_.push_back(ShowMoods(*root.City, *shown_, life));
+  subscriptions_.push_back(ConnectInspectScreens(*root.GameboardInputSystem, *root.ScreenRequests));
   connectQuests(life);
   root.OuterToDoList->Enable();  // the interface is ready for queued dialogs
   root.InnerToDoList->Enable();
@@ -91,10 +94,10 @@ void PlayerCity::attachHand(GameboardCameraController& camera, CityLife& life) {
   markers.Initialize({*root_->City, shown_->city, *root_->Purse, *root_->ScreenRequests, *root_->InnerToDoList,
                       root_->PlayerNameCache});
   listen(root_->BackButtonStack->PressedInCity, [](bool& hasClosed) { hasClosed |= CollapseComplaints(); });
-  pickUpSubscription_ = root_->GameboardInputSystem->OnPickedUp.on(
-      engine::safely([root = root_, markers = engine::Ref<BuildingMarkers>(&markers)](TileCoordinates tile) {
-        if (markers) markers->CollectBeforeMove(root->GameboardModel->GetOriginTile(tile));
-      }));
+  listen(root_->GameboardInputSystem->OnPickedUp,
+         [root = root_, markers = engine::Ref<BuildingMarkers>(&markers)](TileCoordinates tile) {
+           if (markers) markers->CollectBeforeMove(root->GameboardModel->GetOriginTile(tile));
+         });
   engine::Ref<GameboardViewCritters> critters;
   if (const engine::SceneObject* object = engine::spawn("board/critters", &shown_->root)) {
     critters = object->get<GameboardViewCritters>();
@@ -140,6 +143,16 @@ void PlayerCity::holdCamera(GameboardCameraController& camera) {
   });
 }
 
+// Buildings are not unwrapped while a dialogue is on the screen.
+static bool mayUnwrap(const CityRoot& root) {
+  if (root.BuildModeModel->IsBuildPanel.Value()) return true;  // while planning, the city may change
+  if (IsAdvisorPending()) return false;
+  const QuestViewModel* card = QuestViewModel::Instance();
+  const auto state = card ? card->GetState() : QuestViewModel::State::OFFSCREEN;
+  return !(root.InnerToDoList->Controller() &&
+           (state == QuestViewModel::State::OPEN || state == QuestViewModel::State::SILENT));
+}
+
 // Connects quests to the board.
 void PlayerCity::connectQuests(CityLife& life) {
   if (QuestHints* hints = QuestHints::Instance()) {
@@ -150,11 +163,11 @@ void PlayerCity::connectQuests(CityLife& life) {
                                    : QuestHints::Carried::Moving;
     };
   }
-  QuestStory* story = root_->QuestStory;
-  if (!story) return;
+  QuestStory* const story = root_->QuestStory;
   story->ViewOfAgent = [life = engine::Ref<CityLife>(&life)](const Agent& agent) {
     return life ? life->ViewOf(agent) : nullptr;
   };
+  shown_->city.MayUnwrap = [root = root_] { return mayUnwrap(*root); };
   const auto land = engine::Ref<GameboardViewEmpty>(&shown_->land);
   land->IsAnnouncementPending = [story](const std::string& id) { return story->WillOpen(id); };
   story->PresentGift = [root = root_, land](const ProtoQuestReward& gift) -> engine::RoutineRef {
@@ -175,18 +188,14 @@ void PlayerCity::connectQuests(CityLife& life) {
 }
 
 void PlayerCity::onDestroyed() {
-  mergeSubscriptions_.end();
-  newsSubscriptions_.end();
-  moodSubscriptions_.end();
-  inspectSubscriptions_.end();
-  pickUpSubscription_.end();
+  subscriptions_.clear();
   if (root_) root_->ShownBoard = nullptr;
   if (GlobalShaderManager* light = GlobalShaderManager::Find()) light->Reset();
 }
 
 void RegisterPlayTypes() {
   RegisterViewTypes();
-  RegisterMergeTypes();
+  RegisterToolTypes();
   RegisterInspectTypes();
   engine::registerAsset<RouteShapesAsset>();
   engine::registerComponents<PlayerCity, TroubleNotice, SubdivisionSign>();

@@ -24,8 +24,7 @@ class PlayerCity final : public engine::Component {
 
   ModelRoot* root_ = nullptr;
   std::optional<ShownBoard> shown_;
-  base::Subscriptions mergeSubscriptions_, inspectSubscriptions_, newsSubscriptions_, moodSubscriptions_;
-  base::Subscription pickUpSubscription_;
+  std::vector<base::Subscriptions> subscriptions_;
 };
 
 void RegisterPlayTypes();

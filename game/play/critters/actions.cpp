@@ -16,11 +16,11 @@ namespace game {
 
 namespace {
 
-constexpr float kHalfGravity = 2.5f, kFullTurnRadians = 6.2831855f;
+constexpr float kHalfGravity = 2.5f;
 constexpr int kPathTries = 4;
 
 glm::vec3 randomDirection(float height) {
-  const float angle = base::random().between(0.0f, kFullTurnRadians);
+  const float angle = base::random().between(0.0f, glm::two_pi<float>());
   return {std::cos(angle), height, std::sin(angle)};
 }
 

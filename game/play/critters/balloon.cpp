@@ -16,10 +16,10 @@
 #include "game/city/critters/critter_system.h"
 #include "game/data/records/agents.h"
 #include "game/data/save/player_blob.h"
+#include "game/shell/city_covered.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
-#include "game/ui/context/city_covered.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/context/viewport_follower.h"
@@ -231,7 +231,7 @@ void HotAirBalloon::OnPointerClicked() {
   if (!hasPopped_) {
     if (soundIndex < kind.TapSfx.size() && !kind.TapSfx[soundIndex].empty()) RaiseAudio(kind.TapSfx[soundIndex]);
   } else if (!gliderTapSfx.empty()) {
-    RaiseAudio({.id = gliderTapSfx, .freqMult = ShiftAudioPitch(tapCount_ - kind.NumTaps)});
+    RaiseAudio({.id = gliderTapSfx, .pitch = ShiftAudioPitch(tapCount_ - kind.NumTaps)});
   }
   ++tapCount_;
   const bool pops = !hasPopped_ && tapCount_ >= kind.NumTaps;
@@ -261,7 +261,7 @@ std::string HotAirBalloon::pay(int32_t gold) {
               .genus = std::to_string(root.GameboardModel->CityScore.Value()),
               .value = gold});
   std::string words = root.Purse->GiftTextKey(gold);  // before paying fills the purse
-  if (root.Purse->Room() > 0) RaiseAudio({.id = "LastLands", .delay = 0.3f});
+  if (root.Purse->Room() > 0) RaiseAudio({.id = "LastLands", .delaySeconds = 0.3f});
   root.CitySim->Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, kCoin, gold);
   root.CitySim->Earnings.CollectAccumulatedGold();
   return words;

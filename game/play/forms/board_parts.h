@@ -43,7 +43,7 @@ class RoadArrowsViewModel final : public ViewModelBase {
 };
 
 // Distance to the city, from 3 tiles down to adjacent.
-class WildernessViewModel final : public ViewModelBase, public IKnowsCityDistance {
+class WildernessViewModel final : public ViewModelBase, public ICityDistanceDisplay {
  public:
   void SetCityProximityNumber(int32_t distance) override { SetProperty(distance_, distance, "GetCityProximity"); }
   int32_t CityProximityNumber() const { return distance_; }

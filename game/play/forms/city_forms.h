@@ -127,7 +127,8 @@ struct ParkSpell {
 
 struct HappinessSystem {
   const game::HappinessSystem& happiness;
-  void RecalculateTotalHappiness(const TileSet& homes) const { happiness.RecalculateTotalHappiness(homes); }
+  game::GameboardModel& board;
+  void RecalculateTotalHappiness(const TileSet& homes) const;  // shows their sum as the city's happiness
 };
 
 struct ComplaintSystemHappiness {

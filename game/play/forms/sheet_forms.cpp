@@ -58,7 +58,7 @@ void QuestViewModel::SetBlockStorage(bool blocked) {
   if (const auto* root = game::ModelRoot::Current(); root && root->ToolBox) root->ToolBox->SetBlockStorage(blocked);
 }
 void QuestViewModel::RefreshDailyTasks() {
-  if (const auto* root = game::ModelRoot::Current(); root && root->TaskDay) root->TaskDay->DrawTasks();
+  if (const auto* root = game::ModelRoot::Current(); root && root->TaskDay) root->TaskDay->ReplaceTasks();
 }
 
 }  // namespace game::forms

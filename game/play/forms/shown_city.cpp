@@ -78,7 +78,7 @@ void ShownCity::Sparkle(TileCoordinates tile) {
   SpawnMovingTruckBurstVFX({static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f});
 }
 void ShownCity::SpawnMovingTruckBurstVFX(const glm::vec3& place) {
-  withCity([&](ShownBoard&, ModelRoot& root) { root.CitySim->Walkers.Burst.raise(place.x, place.z); });
+  withCity([&](ShownBoard&, ModelRoot& root) { root.CitySim->Walkers.LeftTruck.raise(place.x, place.z); });
 }
 void ShownCity::HeartBlipPlus(TileCoordinates tile) {
   withCity([&](ShownBoard&, ModelRoot& root) { root.HappinessSystem->HeartBlip.raise(tile.index, true); });
@@ -114,7 +114,8 @@ void ShownCity::TryCloseComplaint(int32_t tile) {
 void ShownCity::SpawnGhostCupcake(int32_t tile, const ProtoBuilding& building, int32_t rotation,
                                   const base::OptText& paletteId, bool immortal) {
   withCity([&](ShownBoard&, ModelRoot& root) {
-    root.City->OfferedHouses->Offer(TileCoordinates(tile), building, rotation, paletteId, immortal);
+    root.City->OfferedHouses->Offer(TileCoordinates(tile), building, rotation, paletteId,
+                                    immortal ? OfferExpiry::Never : OfferExpiry::OneMinute);
   });
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/scene/frame_time.h"
 #include "game/city/city_systems.h"
+#include "game/city/planning/build_mode_model.h"
 #include "game/city/planning/tool_box.h"
 #include "game/city/planning/twins.h"
 #include "game/city/projects/project_monitoring_system.h"
@@ -9,7 +10,6 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/currencies.h"
 #include "game/data/save/player_blob.h"
-#include "game/play/hud/hud_root.h"
 #include "game/play/hud/screen_requests.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
@@ -162,17 +162,17 @@ std::string CoinWalletViewModel::GetFullKey() const {
 }
 
 void CoinWalletViewModel::OnFullPressed() {
-  UIRootViewModel* hud = UIRootViewModel::Instance();
-  if (!hud || !city_) return;
+  if (!city_) return;
+  const ScreenRequests& requests = *ModelRoot::Instance().ScreenRequests;
   switch (bestSpending()) {
     case Spending::Build:
-      return hud->OnBuildPressed();
+      return requests.BuildRequested.raise({});
     case Spending::Merge: {
       const auto twins = MostExpensiveTwins(city_->Session.ProtoDB, *city_->GameboardModel, GetGoldAmount());
-      return ModelRoot::Instance().ScreenRequests->TwinsRequested.raise(twins ? &*twins : nullptr);
+      return requests.TwinsRequested.raise(twins ? &*twins : nullptr);
     }
     case Spending::Book:
-      return ModelRoot::Instance().ScreenRequests->ReadyBookRequested.raise();
+      return requests.ReadyBookRequested.raise();
   }
 }
 

@@ -149,7 +149,7 @@ class CollectViewModel final : public ScreenModel {
       }
       if (row) row->setAnchored(from + toMiddle);
     }
-    auto dialogDelay = std::make_shared<const Flyoff::DialogDelay>(true);  // until the last has arrived
+    auto dialogDelay = std::make_shared<const Flyoff::DialogDelay>();  // until the last has arrived
     const std::weak_ptr<const Flyoff::DialogDelay> flight = dialogDelay;
     worker->Run(
         [anchors = std::move(anchors)](const std::string& id) {
@@ -183,7 +183,7 @@ class CollectViewModel final : public ScreenModel {
   }
   // Points whose book is not on the screen yet fly to an empty corner.
   static bool waitsForBook(const CitySystems& city, const std::string& item) {
-    const bool hasBooks = city.Session.LocalBlob.GetFlag("jobs") > 0;
+    const bool hasBooks = city.GameboardModel->AreProjectBooksOpen();
     return std::ranges::any_of(city.Session.ProtoDB.GetDataByType<ProtoProjectSchedule>(), [&](const auto& book) {
       return book.ItemId == item && (!hasBooks || !city.ProjectMonitoringSystem->IsUnlocked(book));
     });
@@ -226,7 +226,7 @@ class CollectDialogController : public Screen<CollectViewModel> {
                 .room =
                     [] {
                       return HoldRoom(
-                          {.buttons = {pieces::kBuildButton}, .panel = pieces::kNoPanel, .hidesQuestCard = true});
+                          {.hiddenButtons = {pieces::kBuildButton}, .panel = pieces::kNoPanel, .hidesQuestCard = true});
                     }},
                [this](CollectViewModel& model) {
                  model_ = engine::Ref<CollectViewModel>(&model);

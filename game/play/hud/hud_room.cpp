@@ -66,7 +66,7 @@ base::Event<bool>& QuestPauseChanged() { return heldRoom()->questPauseChanged; }
 
 base::Hold HoldRoom(const NeededRoom& room) {
   const auto holds = std::make_shared<std::vector<base::Hold>>();
-  for (const auto* pieces : {&room.buttons, &room.otherPieces}) {
+  for (const auto* pieces : {&room.hiddenButtons, &room.alsoHidden}) {
     for (const std::string& id : *pieces) holds->push_back(HUDTween::HoldHidden(id));
   }
   for (const std::string& id : room.shownInstead) holds->push_back(HUDTween::HoldShown(id));

@@ -1,6 +1,6 @@
 // A screen needs room: what is in its way steps aside, and comes back once no hold needs the place any more.
 //
-//   roomHold_ = HoldRoom({.otherPieces = {pieces::kTopBar}, .panel = pieces::kNoPanel});  // ends with the screen
+//   roomHold_ = HoldRoom({.alsoHidden = {pieces::kTopBar}, .panel = pieces::kNoPanel});  // ends with the screen
 //
 // Screens made by `ShowScreen` name it in their `ScreenOptions::room`.
 #pragma once
@@ -16,9 +16,9 @@ namespace game {
 
 struct NeededRoom {
   // Pieces of the interface that leave, by the id of their `HUDTween`.
-  std::vector<std::string> buttons = {pieces::kBuildButton, pieces::kStoreButton, pieces::kTeamButton,
-                                      pieces::kDynamicQuestButton};
-  std::vector<std::string> otherPieces = {};
+  std::vector<std::string> hiddenButtons = {pieces::kBuildButton, pieces::kStoreButton, pieces::kTeamButton,
+                                            pieces::kDynamicQuestButton};
+  std::vector<std::string> alsoHidden = {};
   std::vector<std::string> shownInstead = {};  // pieces that come meanwhile
   std::string panel = {};       // at the lower edge; `kNoPanel` clears the place. Empty: it stays as it is
   bool pausesQuests = false;    // the quest's card slides away, and the story waits

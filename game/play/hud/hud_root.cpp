@@ -2,7 +2,6 @@
 
 #include "engine/device/facts.h"
 #include "engine/scene/safely.h"
-#include "game/city/planning/twins.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/city.h"
@@ -126,8 +125,8 @@ void UIRootViewModel::onStarted() {
   GameboardModel& board = *root_->GameboardModel;
   listen(board.OnGameboardInitialized, [this] { cityChanged(); });
   listen(root_->ToolBox->ZonesChanged, [this] { RefreshZoneProperties(); });
-  listen(root_->ScreenRequests->RoadToolRequested, [this] { OnBuildRoadsPressed(); });
-  listen(root_->ScreenRequests->CityPanelRequested, [this] {
+  listen(root_->ScreenRequests->CityPanelRequested, [this] { ShowCityPanel(); });
+  listen(root_->ScreenRequests->CityTapped, [this] {
     const HUDPanels* panels = HUDPanels::Instance();
     if (panels && panels->GetTopId() == pieces::kCityPanel) ShowCityPanel();  // leaves a speaking advisor alone
   });
@@ -267,54 +266,13 @@ int32_t UIRootViewModel::ZoneCountRemainingAll() const {
 }
 
 void UIRootViewModel::SelectTool(BuildModeType mode, ZoneType zone) {
-  root_->ToolBox->Choose(zone);
-  root_->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{mode, zone});
-  askToBuild();
-}
-
-void UIRootViewModel::OnBuildPressed() {
-  root_->BuildModeModel->BuildZone.SetValue(ZoneType::EMPTY);
-  root_->BuildModeModel->BuildMode.SetValue(BuildModeType::NONE);
-  askToBuild();
-  shake_->ShakeEmptiest();  // in the toolbox, shows which tool was meant
-}
-
-void UIRootViewModel::askToBuild() {
-  if (!root_->BuildModeModel->IsBuildPanel.Value()) root_->ScreenRequests->BuildRequested.raise();
-}
-
-bool UIRootViewModel::AcceptStorageTap() {
-  if (root_->ToolBox->BlocksStorage()) return false;
-  trackClick("storage");
-  return true;
+  root_->ScreenRequests->BuildRequested.raise({mode, zone});
 }
 
 void UIRootViewModel::OnStorageButtonPressed() {
-  if (!AcceptStorageTap()) return;
-  BuildModeModel& plan = *root_->BuildModeModel;
-  if (!plan.IsBuildPanel.Value()) {
-    plan.BuildMode.SetValue(BuildModeType::STORAGE);
-    return root_->ScreenRequests->StorageRequested.raise();
-  }
-  plan.BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::STORAGE, ZoneType::EMPTY});
-  plan.BuildModeTarget.SetValue(std::nullopt);  // reset, or it would open later if a building is held now
-}
-
-void UIRootViewModel::OnMergePressed() {
-  const auto twins = CheapestTwins(*root_->ProtoDB, *root_->GameboardModel);
-  root_->ScreenRequests->TwinsRequested.raise(twins ? &*twins : nullptr);
-}
-
-// While the shop is open, the callbacks decide what both buttons do.
-void UIRootViewModel::OnStoreButtonPressed() {
-  if (OnGoToStorePanel) return GoToStorePanel();
-  request(&ScreenRequests::StoreRequested);
-}
-void UIRootViewModel::GoToStorePanel() {
-  if (const auto handler = OnGoToStorePanel) handler();
-}
-void UIRootViewModel::GoToCityPanel() {
-  if (const auto handler = OnGoToCityPanel) handler();
+  if (root_->ToolBox->BlocksStorage()) return;
+  trackClick("storage");
+  SelectTool(BuildModeType::STORAGE, ZoneType::EMPTY);
 }
 
 // ---- people --------------------------------------------------------------------------------------------------------
@@ -385,6 +343,8 @@ base::Task<> UIRootViewModel::claimMilestone() {
 void UIRootViewModel::request(base::Event<> ScreenRequests::*what) const {
   if (root_) (root_->ScreenRequests->*what).raise();
 }
+void UIRootViewModel::OnStoreButtonPressed() { request(&ScreenRequests::StoreRequested); }
+void UIRootViewModel::GoToCityPanel() { request(&ScreenRequests::CityPanelRequested); }
 void UIRootViewModel::OnTeamButtonPressed() { request(&ScreenRequests::TeamRequested); }
 void UIRootViewModel::ExitVisit() { request(&ScreenRequests::HomeRequested); }
 void UIRootViewModel::OpenDebugMenu() { request(&ScreenRequests::DebugMenuRequested); }
@@ -393,17 +353,15 @@ void UIRootViewModel::ExitGame() { ShowExitGame(); }
 
 std::string UIRootViewModel::GetInspectState() const { return IsBuildingCardOnTop() ? "ON" : "OFF"; }
 
-bool UIRootViewModel::hasProjectBooks() const { return root_->LocalPlayerInfo->Blob.GetFlag("jobs") >= 1; }
-
 void UIRootViewModel::ShowCityPanel() {
-  if (hasProjectBooks()) return HUDPanels::Show(pieces::kProjectPanel);
+  if (root_->GameboardModel->AreProjectBooksOpen())
+    return HUDPanels::Show(pieces::kProjectPanel);  // they are beside the build button
   ShowBuildPanel();
 }
 
 void UIRootViewModel::ShowBuildPanel() {
   trackClick("market");
-  // The project books are beside the build button, once the player has some.
-  HUDPanels::Show(hasProjectBooks() ? pieces::kProjectPanel : pieces::kCityPanel);
+  HUDPanels::Show(pieces::kCityPanel);
   for (const char* name : {"HasStorageBuilding", "NumBuildingsStored"}) NotifyPropertyChanged(name);
 }
 

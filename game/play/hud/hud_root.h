@@ -39,7 +39,7 @@ class UIRootViewModel final : public ViewModelBase {
   bool HasStorageBuilding() const;
   void ForceLockZone(ZoneType zone, bool locked);
   void RefreshZoneProperties();
-  void SelectTool(BuildModeType mode, ZoneType zone);
+  void SelectTool(BuildModeType mode, ZoneType zone);  // opens the toolbox with it
 
   // ---- people ----
   int32_t GetPopulation() const;
@@ -54,21 +54,18 @@ class UIRootViewModel final : public ViewModelBase {
   void OnPopulationPressed();
 
   // ---- buttons ----
-  void OnBuildPressed();  // opens the toolbox
+  void OnBuildPressed() { SelectTool(BuildModeType::NONE, ZoneType::EMPTY); }
   void OnBuildRoadsPressed() { SelectTool(BuildModeType::ROAD, ZoneType::ROAD); }
   void OnBuildErasePressed() { SelectTool(BuildModeType::ERASE, ZoneType::EMPTY); }
   void OnStorageButtonPressed();
-  bool AcceptStorageTap();      // false if the storage is blocked; otherwise counts the tap
-  void OnStoreButtonPressed();  // toggles between shop and city
-  void GoToStorePanel();
-  void GoToCityPanel();
-  std::function<void()> OnGoToStorePanel, OnGoToCityPanel;  // set while the shop is open
+  void OnStoreButtonPressed();
+  void GoToStorePanel() {}  // for older templates
+  void GoToCityPanel();     // closes the shop
   void OnTeamButtonPressed();
   void OnSettingsPressed();
   void ExitGame();
   void ExitVisit();
   void OpenDebugMenu();
-  void OnMergePressed();  // offers the cheapest pair
 
   // ---- a finger that rests on the board ----
   float GetHoldPercent() const;
@@ -104,11 +101,9 @@ class UIRootViewModel final : public ViewModelBase {
 
  private:
   void request(base::Event<> ScreenRequests::*what) const;
-  void askToBuild();
   bool isMilestoneInSave() const;
   void cityChanged();
   void connectTiltSlider();
-  bool hasProjectBooks() const;
   void trackClick(const char* button) const;
   base::Task<> claimMilestone();
   void addParts();

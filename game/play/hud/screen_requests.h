@@ -1,11 +1,12 @@
 // Events by which buttons and bubbles ask for tools, and for screens of the modules above the HUD. The session owns
 // them.
 //
-//   root.ScreenRequests->BuildRequested.raise();                  // in a button
-//   listen(root.ScreenRequests->BuildRequested, ShowBuildTools);  // in the module that has the screen
+//   root.ScreenRequests->HappinessRequested.raise();                        // in a bubble
+//   listen(root.ScreenRequests->HappinessRequested, ShowHappinessInspect);  // in the module that has the screen
 #pragma once
 
 #include "base/data/event.h"
+#include "game/city/planning/tool_selection.h"
 #include "game/data/observable/observable.h"
 
 namespace game {
@@ -13,10 +14,10 @@ namespace game {
 struct Twins;
 
 struct ScreenRequests {
-  base::Event<> BuildRequested;              // opens the toolbox
-  base::Event<> RoadToolRequested;           // opens the toolbox with the road tool
-  base::Event<> StorageRequested;            // opens the storage
-  base::Event<> CityPanelRequested;          // shows the city's panel again, unless another one is open
+  // Opens the toolbox with this tool, or the storage if that is the tool. By default the player chooses one.
+  base::Event<const ToolSelection::Target&> BuildRequested;
+  base::Event<> CityPanelRequested;          // shows the city's panel again; the shop closes
+  base::Event<> CityTapped;                  // a place in the city, while no screen is open
   base::Event<> StoreRequested;              // opens the shop
   base::Event<> HappinessRequested;          // opens the view of all happiness
   base::Event<const Twins*> TwinsRequested;  // explains how to merge these two; null if there is no pair

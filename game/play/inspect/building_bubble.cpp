@@ -102,7 +102,7 @@ base::OptText InspectBuildingViewModel::lockedLand() const {
 }
 
 std::string InspectBuildingViewModel::GetTypeName() const {
-  return city_ ? AsTitle(T("Dialogs", lockedLand().value_or(Building().id) + "_name")) : "";
+  return city_ ? Capitalized(T("Dialogs", lockedLand().value_or(Building().id) + "_name")) : "";
 }
 std::string InspectBuildingViewModel::GetLandWords() const {
   const base::OptText land = lockedLand();
@@ -355,7 +355,7 @@ static InspectTooltipViewModel::Words explainEarnings(const InspectBuildingViewM
                                                       std::string car) {
   InspectTooltipViewModel::Words words;
   if (bubble.ShowLevel())
-    words.lines.push_back(AsTitle(
+    words.lines.push_back(Capitalized(
         T("Dialogs", "InspectTitle", {{"building", buildingNameOf(bubble)}, {"level", base::Any(bubble.LevelNum())}})));
   for (const auto& earning : earnings)
     words.lines.push_back(

@@ -25,7 +25,7 @@ class InspectCarViewModel final : public ViewModelBase {
  public:
   using ViewModelBase::Initialize;
   void Initialize(const Car& car) {
-    name_ = AsTitle(T("Dialogs", car.Data().id + "_name"));
+    name_ = Capitalized(T("Dialogs", car.Data().id + "_name"));
     Initialize();
     NotifyAllPropertiesChanged();
   }
@@ -76,7 +76,7 @@ class CarInspectController final : public InspectScreen {
     if (closer < kMinZoomChange) return;
     const Trip::Pose pose = car_->Sample();
     camera.LookAtMe(pose.position + glm::normalize(pose.heading) * kAheadTiles, kCameraMoveSeconds);
-    camera.SetExtraZoom(closer, kCameraMoveSeconds, false);
+    camera.SetExtraZoom(closer, kCameraMoveSeconds);
     isZoomedIn_ = true;
   }
   // The camera follows the car near the edge, unless the player moves it.

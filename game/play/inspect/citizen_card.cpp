@@ -21,7 +21,7 @@ void InspectCitizenViewModel::Initialize(InspectScreen& screen, Heroes& heroes, 
 }
 
 std::string InspectCitizenViewModel::GetTypeName() const {
-  return hero_ ? AsTitle(T("Dialogs", hero_->Record().id + "_name")) : "";
+  return hero_ ? Capitalized(T("Dialogs", hero_->Record().id + "_name")) : "";
 }
 std::string InspectCitizenViewModel::GetName() const {
   const std::string name = hero_ ? hero_->Data().Name.value_or("") : "";
@@ -51,7 +51,7 @@ void InspectCitizenActionCell::Initialize(ViewModelBase* parent, std::span<const
 }
 
 std::string InspectCitizenActionCell::GetName() const {
-  return action_ ? AsTitle(T("Dialogs", action_->id + "_name")) : "";
+  return action_ ? Capitalized(T("Dialogs", action_->id + "_name")) : "";
 }
 
 std::string InspectCitizenActionCell::GetRewardIcon() const {

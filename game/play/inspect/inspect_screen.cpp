@@ -35,7 +35,7 @@ InspectPanelViewModel* InspectScreen::Panel() const {
 
 void InspectScreen::Enter() {
   if (!root_.ShownBoard) return Exit();
-  roomHold_ = HoldRoom({.otherPieces = alsoHidden_, .panel = panel_, .pausesQuests = true});
+  roomHold_ = HoldRoom({.alsoHidden = alsoHidden_, .panel = panel_, .pausesQuests = true});
   GameboardInputSystem& input = *root_.GameboardInputSystem;
   subscriptions_ += input.OnClick.on(engine::safely([this, &input](TileCoordinates) {
     input.ConsumeClick();

@@ -60,7 +60,7 @@ std::vector<std::string> InspectCakeViewModel::GetPalettes() const {
 }
 
 std::vector<int32_t> InspectCakeViewModel::GetIcons() const {
-  std::vector<int32_t> icons(tab_ == ContentState::Icon ? kShopIcons : 0);
+  std::vector<int32_t> icons(tab_ == ContentState::Icon ? kShopIconCount : 0);
   std::iota(icons.begin(), icons.end(), 0);
   return icons;
 }

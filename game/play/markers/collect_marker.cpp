@@ -98,7 +98,7 @@ void BuildingCollectDataController::sendIcons() {
   if (!waiting || std::exchange(isCollecting_, true)) return;
   constexpr float kAfterEventSeconds = 0.15f;
   // If something bigger happens, that is heard first.
-  RaiseAudio({.id = "BuildingCoinTap", .delay = showsSum_ ? 0 : kAfterEventSeconds});
+  RaiseAudio({.id = "BuildingCoinTap", .delaySeconds = showsSum_ ? 0 : kAfterEventSeconds});
   if (!wasTapped_) showBlips((*waiting)->Items());
   DooberWorker::Winnings flying = flyingPart((*waiting)->Items());
   const int32_t coins = flying.valueOr(kCoin, 0);

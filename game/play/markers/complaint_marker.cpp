@@ -140,7 +140,7 @@ class ComplaintViewModel final : public ViewModelBase {
     const glm::vec3 roof = controller_->transform().position();
     SceneObject& markers = *controller_->object().parent();
     Close();
-    context_->requests.RoadToolRequested.raise();
+    context_->requests.BuildRequested.raise({BuildModeType::ROAD, ZoneType::ROAD});
     if (GameboardCameraController* camera = cameraOfCity()) camera->CameraSystem().ShowCloseUp(roof);
     markers.start(markMissingRoad(*context_, markers, roof));
   }

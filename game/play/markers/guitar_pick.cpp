@@ -111,7 +111,7 @@ glm::vec2 GuitarPick::placeInside(glm::vec2 position, const engine::Camera& inte
   const float floor = low.y + std::max(-room.y, 0.0f);
   position.y = std::clamp(position.y, floor, std::max(high.y - std::max(room.y, 0.0f), floor));
   // If the edge pushes it down onto its own building, move it to the side with more room.
-  const float sideShift = FreeRoom::AsideOfHouse(tip.y - position.y, room.x, scale_);
+  const float sideShift = FreeRoom::ShiftOffHouse(tip.y - position.y, room.x, scale_);
   position.x += 2 * tip.x > low.x + high.x ? -sideShift : sideShift;
   position.x = std::clamp(position.x, low.x + room.x, std::max(high.x - room.x, low.x + room.x));
   return position;
@@ -131,10 +131,10 @@ void GuitarPick::updateContent() {
   if (staysActive) Content->getOrAdd<engine::OpacityGroup>().takesTouches = isShown;
   if (auto* touched = object().get<engine::NonDrawingGraphic>()) touched->touchTarget = isShown;
   if (!isWanted_) OnHidden.raise();
-  if (isShown && KeepsInside.x > 0) overCity_.Take(OverCity::Answer, Reach());
+  if (isShown && KeepsInside.x > 0) overCity_.Take(OverCity::Answer, OccupiedBox());
 }
 
-engine::Box GuitarPick::Reach() const {
+engine::Box GuitarPick::OccupiedBox() const {
   constexpr float kBuildingHeight = 170;  // kept free below its tip
   const glm::vec2 reach = KeepsInside * scale_, tip(transform().position());
   return {tip + glm::vec2(-reach.x, reach.y > 0 ? -kBuildingHeight * scale_ : reach.y),

@@ -49,7 +49,7 @@ class GuitarPick final : public engine::Component,
   bool IsWanted() const { return isWanted_; }  // should be visible if there is room
   float Depth() const { return depth_; }
   float FullScale() const { return scale_; }
-  engine::Box Reach() const;  // its area in interface units by `KeepsInside`, with the object it points at
+  engine::Box OccupiedBox() const;  // its area in interface units by `KeepsInside`, with the object it points at
   void SetLayer(const GameController& screen) { screens_.insert(&screen); }
 
   static GuitarPick& Spawn(std::string_view dialogId);  // by the id of the template's record; throws NotFound

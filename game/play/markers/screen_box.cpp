@@ -11,7 +11,7 @@
 
 namespace game {
 
-engine::Box ScreenBoxOf(const BoardTiles& board, TileCoordinates tile, float roof) {
+engine::Box ScreenBoxOf(const BoardTiles& board, TileCoordinates tile, float roofHeight) {
   constexpr float kCoreShare = 0.4f;  // of its footprint, to each side
   const UIContext& context = UIContext::Instance();
   const TilePtr tileData = board.Get(tile);
@@ -21,7 +21,7 @@ engine::Box ScreenBoxOf(const BoardTiles& board, TileCoordinates tile, float roo
                          static_cast<float>(tile.y) + ground.CentreZ());
   const glm::vec2 reach = kCoreShare * glm::vec2(ground.x, ground.z);
   glm::vec2 low(INFINITY), high(-INFINITY);
-  for (const float height : {0.0f, roof}) {
+  for (const float height : {0.0f, roofHeight}) {
     for (const glm::vec2 corner : {glm::vec2(-1, -1), {-1, 1}, {1, -1}, {1, 1}}) {
       const glm::vec3 screen =
           context.CityCamera->worldToScreen(centre + glm::vec3(corner.x * reach.x, height, corner.y * reach.y));

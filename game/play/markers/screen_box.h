@@ -9,6 +9,6 @@ namespace game {
 class BoardTiles;
 
 // In interface units. Only the core of the footprint counts, so that neighbours may touch.
-engine::Box ScreenBoxOf(const BoardTiles& board, TileCoordinates tile, float roof);
+engine::Box ScreenBoxOf(const BoardTiles& board, TileCoordinates tile, float roofHeight);
 
 }  // namespace game

@@ -32,8 +32,8 @@ void SitesInView::Update(const CitySystems& city, const GameboardViewCity& view)
     const TileCoordinates coordinates(tileIndex);
     if (view.WaitsForTap(coordinates)) continue;  // it has its own bubble then
     const engine::Ref<engine::SceneObject> object(view.GetBuilding(coordinates));
-    if (object != std::exchange(site.object, object)) site.roof = object ? HeightOfRoof(*object) : 0;
-    site.place.Take(OverCity::Site, ScreenBoxOf(board, coordinates, std::max(kMinSiteHeight, site.roof)));
+    if (object != std::exchange(site.object, object)) site.roofHeight = object ? HeightOfRoof(*object) : 0;
+    site.place.Take(OverCity::Site, ScreenBoxOf(board, coordinates, std::max(kMinSiteHeight, site.roofHeight)));
   }
 }
 

@@ -21,7 +21,7 @@ class SitesInView {
     PlaceOverCity place;
     double until = 0;
     engine::Ref<engine::SceneObject> object;
-    float roof = 0;  // its height, measured only when `object` changes
+    float roofHeight = 0;  // measured only when `object` changes
   };
   std::map<int32_t, Site> sites_;
 };

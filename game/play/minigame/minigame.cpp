@@ -9,7 +9,7 @@
 #include "game/data/records/presentation.h"
 #include "game/play/hud/hud_room.h"
 #include "game/play/hud/hud_screens.h"
-#include "game/play/minigame/day.h"
+#include "game/play/minigame/minigame_day.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -59,7 +59,7 @@ class MinigameController final : public DialogController {
     if (!game || !root_.LocalPlayerInfo->Blob.Cities.ContainsKey(cityId_)) return Exit();
     isPlaying_ = true;
     // The same pieces leave as for the chest, which opens next: they must not come back in between.
-    roomHold_ = HoldRoom({.buttons = {pieces::kBuildButton}, .panel = pieces::kNoPanel, .hidesQuestCard = true});
+    roomHold_ = HoldRoom({.hiddenButtons = {pieces::kBuildButton}, .panel = pieces::kNoPanel, .hidesQuestCard = true});
     if (ShownBoard* shown = root_.ShownBoard) shown->land.FinishUnlocks();
     RaiseAudio("MinigameMusic");
     game->Controller = std::static_pointer_cast<ModalController>(shared_from_this());

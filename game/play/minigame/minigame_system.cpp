@@ -4,7 +4,7 @@
 #include "engine/scene/safely.h"
 #include "game/data/records/presentation.h"
 #include "game/data/save/player_blob.h"
-#include "game/play/minigame/day.h"
+#include "game/play/minigame/minigame_day.h"
 #include "game/shell/model_root.h"
 
 namespace game {

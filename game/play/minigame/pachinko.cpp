@@ -12,7 +12,7 @@
 #include "game/data/records/project.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/hud/hud_screens.h"
-#include "game/play/minigame/day.h"
+#include "game/play/minigame/minigame_day.h"
 #include "game/shell/short_number.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
@@ -148,8 +148,8 @@ void MinigamePachinko::refreshTotals() {
 
 void MinigamePachinko::Restart() {
   lowerPocket();
-  isStarting_ = true;
-  isTurnOver_ = awaitsNextBall_ = skipsResult_ = false;
+  turn_ = Turn::Swaying;
+  skipsResult_ = false;
   swingSeconds_ = MinigameTime = restSeconds_ = 0;
   pocket_ = {};
   simulation_ = std::make_unique<MinigamePhysics::Simulation>();
@@ -168,14 +168,14 @@ void MinigamePachinko::Restart() {
 void MinigamePachinko::onUpdate() {
   if (!simulation_ || !ball) return;
   const auto seconds = engine::frameSeconds();
-  ball->Hide((isStarting_ || awaitsNextBall_) && GetBalls() < 1);  // no next ball after the last one
-  if (isTurnOver_ && carrier) {                                    // the next swing begins in the middle
-    constexpr float kReturnRate = 8;                               // share of the way per second
+  ball->Hide((turn_ == Turn::Swaying || turn_ == Turn::NextBallWaits) && GetBalls() < 1);  // none after the last one
+  if (isTurnOver() && carrier) {      // the next swing begins in the middle
+    constexpr float kReturnRate = 8;  // share of the way per second
     MoveCarrier(object().transform().toLocal(carrier->transform().position()).x * std::exp(-kReturnRate * seconds));
   }
-  if (isStarting_) {
+  if (turn_ == Turn::Swaying) {
     Sway(seconds);
-  } else if (!awaitsNextBall_) {
+  } else if (turn_ != Turn::NextBallWaits) {
     Advance(seconds);
   } else {  // the next ball waits while the result is shown
     const float x = carrier ? object().transform().toLocal(carrier->transform().position()).x : 0;
@@ -186,7 +186,7 @@ void MinigamePachinko::onUpdate() {
 
 void MinigamePachinko::Sway(float seconds) {
   swingSeconds_ += seconds;
-  const float x = std::sin(swingSeconds_ * startFrequency * glm::pi<float>() * 2) * kSwingWidth;
+  const float x = std::sin(swingSeconds_ * startFrequency * glm::two_pi<float>()) * kSwingWidth;
   ball->SetPosition({x, dropPosition_.y, dropPosition_.z}, seconds);
   if (carrier) MoveCarrier(x);
 }
@@ -200,7 +200,7 @@ void MinigamePachinko::Advance(float seconds) {
   simulation_->Update(seconds);
   MinigameTime += seconds;
   NotifyPropertyChanged("GetTimePercent");
-  if (!isTurnOver_) returnRestingBall(seconds);
+  if (!isTurnOver()) returnRestingBall(seconds);
 }
 
 // A ball that lies outside every pocket, or never comes to rest, is returned, so that each turn ends.
@@ -213,7 +213,7 @@ void MinigamePachinko::returnRestingBall(float seconds) {
 }
 
 void MinigamePachinko::returnBall() {
-  isTurnOver_ = true;
+  turn_ = Turn::Over;
   MultiplyWinnings(0);
   countUsedBalls(-1);
   start(offerAgain());
@@ -227,7 +227,9 @@ engine::Routine MinigamePachinko::offerAgain() {
 }
 
 void MinigamePachinko::PlayAgain() {
-  if (isTurnOver_ && !std::exchange(awaitsNextBall_, true)) start(acceptOffer());
+  if (turn_ != Turn::Over) return;
+  turn_ = Turn::NextBallWaits;
+  start(acceptOffer());
 }
 
 engine::Routine MinigamePachinko::acceptOffer() {
@@ -239,8 +241,8 @@ engine::Routine MinigamePachinko::acceptOffer() {
 
 void MinigamePachinko::Drop() {
   constexpr float kIgnoresTouchSeconds = 0.3f;  // one meant for the sheet that has just closed
-  if (!isStarting_ || GetBalls() < 1 || (resultPlace_ && swingSeconds_ < kIgnoresTouchSeconds)) return;
-  isStarting_ = false;
+  if (turn_ != Turn::Swaying || GetBalls() < 1 || (resultPlace_ && swingSeconds_ < kIgnoresTouchSeconds)) return;
+  turn_ = Turn::Falling;
   countUsedBalls(1);
   track("drop", {}, GetBalls());
   NotifyPropertyChanged("GetState");
@@ -248,7 +250,8 @@ void MinigamePachinko::Drop() {
 
 void MinigamePachinko::CountUsedPocket() {
   if (GetState() == State::SUBRESULTS) return Next();  // already saved
-  if (!isTurnOver_ || std::exchange(awaitsNextBall_, true)) return;
+  if (turn_ != Turn::Over) return;
+  turn_ = Turn::NextBallWaits;
   Save({{kPocketPrefix + GetPocketId(), 1}}, [this] { Restore(); });
 }
 
@@ -259,7 +262,8 @@ void MinigamePachinko::countUsedBalls(int32_t count) {
 }
 
 void MinigamePachinko::End(const MinigamePhysics::CollisionShape& shape) {
-  if (std::exchange(isTurnOver_, true)) return;
+  if (isTurnOver()) return;
+  turn_ = Turn::Over;
   object().each<MinigameTriggerCylinder>([&](MinigameTriggerCylinder& pocket) {
     if (pocket.SetResult(&shape)) pocket_ = engine::Ref<MinigameTriggerCylinder>(&pocket);
   });
@@ -294,8 +298,8 @@ bool MinigamePachinko::OnBackButton() {
 }
 
 MinigamePachinko::State MinigamePachinko::GetState() const {
-  if (isStarting_) return State::STARTING;
-  if (!isTurnOver_) return State::PLAYING;
+  if (turn_ == Turn::Swaying) return State::STARTING;
+  if (turn_ == Turn::Falling) return State::PLAYING;
   for (const auto& [item, amount] : Winnings()) {
     if (amount.Value() > 0) return State::SUBRESULTS;
   }

@@ -63,6 +63,14 @@ class MinigamePachinko final : public Minigame, public IBackButtonHandler {
   void onUpdate() override;
 
  private:
+  enum class Turn : uint8_t {
+    Swaying,  // until the player drops the ball
+    Falling,
+    Over,          // the ball is in a pocket, or reached none
+    NextBallWaits  // over the board, until the result or the offer of another try has left
+  };
+  bool isTurnOver() const { return turn_ == Turn::Over || turn_ == Turn::NextBallWaits; }
+
   Amounts GetInitialStatePayload() const override;
   void chooseBumpers();
   const Object& bumperFor(std::string_view currency) const;
@@ -93,7 +101,8 @@ class MinigamePachinko final : public Minigame, public IBackButtonHandler {
   int liftedPlace_ = 0;
   int32_t prizeDay_ = 0;  // the day that determines the prizes
   float swingSeconds_ = 0, restSeconds_ = 0, phaseSeconds_ = 0;
-  bool isStarting_ = false, isTurnOver_ = false, awaitsNextBall_ = false, skipsResult_ = false, hasBuiltScores_ = false;
+  Turn turn_ = Turn::Falling;
+  bool skipsResult_ = false, hasBuiltScores_ = false;
 };
 
 }  // namespace game

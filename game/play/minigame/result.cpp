@@ -42,7 +42,7 @@ engine::Routine MinigamePachinko::rollUp(Amounts winnings, int32_t factor) {
     constexpr float kTickSeconds = 0.1f;
     const float share = u * resultRollupSeconds / resultAnimationSeconds;
     if (factor > 1 && share < 1 && phaseSeconds_ >= tick) {
-      RaiseAudio({.id = "CoinLands", .freqMult = ClimbingNote(ticks++)});
+      RaiseAudio({.id = "CoinLands", .pitch = ClimbingNote(ticks++)});
       tick = phaseSeconds_ + kTickSeconds;
     }
     for (auto& [item, amount] : winnings_) {
@@ -80,7 +80,7 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
     label->transform().setLocalScale(glm::vec3(pocket->resultScale));
   }
   co_yield phase(resultPauseSeconds, Show());
-  awaitsNextBall_ = true;
+  turn_ = Turn::NextBallWaits;
 
   co_yield rollUp(winnings, factor);
   refreshTotals();
@@ -143,7 +143,7 @@ engine::Routine MinigamePachinko::showSparks(engine::Ref<MinigameTriggerCylinder
   }
   sparks->object().setActive(true);
   const int32_t enough = std::min(factor, sparks->maximum);
-  while (sparks && sparks->object().active() && isTurnOver_ && sparks->count() < enough) co_yield engine::NextFrame{};
+  while (sparks && sparks->object().active() && isTurnOver() && sparks->count() < enough) co_yield engine::NextFrame{};
   if (sparks) sparks->rate = 0;
 }
 

@@ -18,8 +18,8 @@
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board/shown_board.h"
+#include "game/view/buildings/placement_animation.h"
 #include "game/view/buildings/roof_height.h"
-#include "game/view/buildings/springs_up.h"
 #include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
@@ -104,7 +104,7 @@ engine::Routine presentSights(const CityRoot& root, std::vector<Ref<SceneObject>
   const float kNear = areAtHomes ? 1.28f : 1.16f, kDown = areAtHomes ? 0 : 22.0f;
   constexpr float kWaySeconds = 0.7f, kWayBackSeconds = 1.4f, kBetweenSightsSeconds = 0.09f, kPaintingSeconds = 0.8f,
                   kLookSeconds = 1.8f;
-  const Flyoff::DialogDelay dialogDelay(true);
+  const Flyoff::DialogDelay dialogDelay;
   const Ref<SceneObject> first =
       areAtHomes ? *std::ranges::max_element(sights, {}, frontVisibility) : sights[sights.size() / 2];
   const glm::vec3 middle = first->transform().position();
@@ -112,10 +112,11 @@ engine::Routine presentSights(const CityRoot& root, std::vector<Ref<SceneObject>
   std::ranges::stable_sort(sights, {}, away);
   float delaySeconds = kWaySeconds;
   for (size_t i = 0; i < sights.size(); ++i, delaySeconds += kBetweenSightsSeconds) {
-    SpringsUp::Begin(*sights[i], {.delay = delaySeconds});
+    PlacementAnimation::Begin(*sights[i], {.delaySeconds = delaySeconds});
     // Play a sound for every second one, each a note higher.
     if (i % 2 == 0)
-      RaiseAudio({.id = "SightAppears", .delay = delaySeconds, .freqMult = ClimbingNote(static_cast<int32_t>(i / 2))});
+      RaiseAudio(
+          {.id = "SightAppears", .delaySeconds = delaySeconds, .pitch = ClimbingNote(static_cast<int32_t>(i / 2))});
   }
   const float durationSeconds = delaySeconds + kPaintingSeconds;
   root.ShownBoard->root.start(keepBubblesAway(sights, durationSeconds + kLookSeconds));
@@ -130,11 +131,11 @@ engine::Routine presentSights(const CityRoot& root, std::vector<Ref<SceneObject>
   base::Hold presentation = camera.Present();
   camera.LookAtMe({middle.x, middle.z}, kWaySeconds);
   const float extraZoom = std::max(0.0f, kNear - camera.Zoom.Value());
-  camera.SetExtraZoom(extraZoom, kWaySeconds, false);
+  camera.SetExtraZoom(extraZoom, kWaySeconds);
   co_yield lookDown(camera, kDown, kWaySeconds);
   co_yield engine::Seconds{durationSeconds - kWaySeconds + kLookSeconds};
   if (camera.ExtraZoomTarget() == extraZoom)
-    camera.SetExtraZoom(0, kWayBackSeconds, false);  // otherwise the player has moved on
+    camera.SetExtraZoom(0, kWayBackSeconds);  // otherwise the player has moved on
   co_yield lookDown(camera, 0, kWayBackSeconds);
   presentation.release();  // the callback may move the camera
   then(!ToDoList::Busy() && !root.BuildModeModel->IsBuildPanel.Value());
@@ -147,7 +148,7 @@ engine::Routine hideSights(const CityRoot& root, std::string project) {
   for (const double endsAt = engine::frameTime().now + kAppearsWithinSeconds;
        engine::frameTime().now < endsAt && root.ShownBoard;) {
     const auto sights = sightsOf(*root.ShownBoard, project);
-    for (const Ref<SceneObject>& sight : sights) SpringsUp::Begin(*sight, {.delay = kLatestSeconds});
+    for (const Ref<SceneObject>& sight : sights) PlacementAnimation::Begin(*sight, {.delaySeconds = kLatestSeconds});
     if (!sights.empty()) co_return;
     co_yield engine::NextFrame{};
   }

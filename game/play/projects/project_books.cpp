@@ -210,11 +210,11 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
 
   void Enter() override {
     isOpen_ = true;
-    roomHold_ = HoldRoom(
-        {.buttons = {pieces::kStoreButton, pieces::kTeamButton, pieces::kDynamicQuestButton, pieces::kBuildPanelButton},
-         .panel = pieces::kProjectPanel,
-         .pausesQuests = true,
-         .hidesQuestCard = true});
+    roomHold_ = HoldRoom({.hiddenButtons = {pieces::kStoreButton, pieces::kTeamButton, pieces::kDynamicQuestButton,
+                                            pieces::kBuildPanelButton},
+                          .panel = pieces::kProjectPanel,
+                          .pausesQuests = true,
+                          .hidesQuestCard = true});
     boardSubscriptions_ += board_.OnClick.on(engine::safely([this](const auto&...) {
       board_.ConsumeClick();
       Close();

@@ -12,7 +12,7 @@
 #include "game/data/records/city.h"
 #include "game/data/records/currencies.h"
 #include "game/play/board/gameboard_input_system.h"
-#include "game/play/hud/hud_root.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/play/projects/new_sights.h"
 #include "game/play/projects/project_screens.h"
 #include "game/play/quests/quest_hints.h"
@@ -84,7 +84,7 @@ void OfferWonBuilding(const CityRoot& root, const std::string& buildingId) {
   root.GameboardInputSystem->HoldRequested.raise({coordinates, tileData, "effects/ready"});
 }
 
-void ShowProjectResult(const CityRoot& root, const ProtoProject& project, bool isFree) {
+void ShowProjectResult(const CityRoot& root, const ProtoProject& project, bool isPlayerFree) {
   switch (project.OnComplete) {
     using enum ProtoProjectCompleteAction;
     case None:
@@ -99,15 +99,11 @@ void ShowProjectResult(const CityRoot& root, const ProtoProject& project, bool i
       if (project.CurrencyReward) openBookOf(*root.City, project.CurrencyReward->ItemId);
       break;
     case StartZonePlacement:
-      if (!isFree) break;
+      if (!isPlayerFree) break;
       afterTheStory(root.QuestStory, [&root, zone = zoneWithRaisedLimit(*root.ProtoDB, project.BuffReward)] {
-        UIRootViewModel* hud = UIRootViewModel::Instance();
-        if (!hud || questAsksForRoads(*root.ProtoDB, root.QuestStory) || !canPayFor(*root.City, zone)) return;
-        if (zone == ZoneType::EMPTY) {
-          hud->OnBuildPressed();
-        } else {
-          hud->SelectTool(BuildModeType::ZONE, zone);
-        }
+        if (questAsksForRoads(*root.ProtoDB, root.QuestStory) || !canPayFor(*root.City, zone)) return;
+        const BuildModeType mode = zone == ZoneType::EMPTY ? BuildModeType::NONE : BuildModeType::ZONE;
+        root.ScreenRequests->BuildRequested.raise({mode, zone});
       });
       break;
     case SendBalloon:
@@ -126,7 +122,8 @@ void ShowProjectComplete(const ProtoProject& project) {
   CelebrateProject(
       project, [&root, &project] { HideNewSights(root, project); },
       [&root, &project] {
-        ShowNewSights(root, project, [&root, &project](bool isFree) { ShowProjectResult(root, project, isFree); });
+        ShowNewSights(root, project,
+                      [&root, &project](bool isPlayerFree) { ShowProjectResult(root, project, isPlayerFree); });
       });
 }
 

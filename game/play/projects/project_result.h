@@ -7,7 +7,7 @@ namespace game {
 struct CityRoot;
 struct ProtoProject;
 
-// `isFree`: nothing else keeps the player busy.
-void ShowProjectResult(const CityRoot& root, const ProtoProject& project, bool isFree);
+// `isPlayerFree`: nothing else keeps the player busy.
+void ShowProjectResult(const CityRoot& root, const ProtoProject& project, bool isPlayerFree);
 
 }  // namespace game

@@ -8,7 +8,7 @@
 #include "game/data/records/project.h"
 #include "game/data/records/quest.h"
 #include "game/play/hud/hud_room.h"
-#include "game/play/hud/hud_root.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_payout.h"
 #include "game/play/quests/quest_screens.h"
@@ -131,14 +131,12 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
                    model.cells.Show(*root.ProtoDB, *root.GameboardModel, *model.RewardAnchor, quest.Rewards,
                                     RewardState::Granted);
                }),
+        root_(root),
         isOutro_(suffix == "outro") {}
 
   void Exit() override {
-    UIRootViewModel* hud = UIRootViewModel::Instance();
-    if (roomHold_ && hud) {  // with the first project books, if the quest has brought them
-      hud->ShowCityPanel();
-      hud->GoToCityPanel();
-    }
+    // With the first project books, if the quest has brought them.
+    if (roomHold_) root_.ScreenRequests->CityPanelRequested.raise();
     Screen::Exit();
   }
 
@@ -156,7 +154,7 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
   base::Hold takeRoom() const {
     QuestViewModel* card = QuestViewModel::Instance();
     if (isOutro_ && card) card->SetState(QuestViewModel::State::OFFSCREEN);  // a quest that is done does not come back
-    return HoldRoom({.otherPieces = {pieces::kTopBar},
+    return HoldRoom({.alsoHidden = {pieces::kTopBar},
                      .panel = isOutro_ ? pieces::kNoPanel : "",
                      .pausesQuests = true,
                      .hidesQuestCard = true});
@@ -167,6 +165,7 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
     const auto* coins = sheet.below<QuestRewardCellItem>();
     if (card && card->DooberAnchor && coins) card->DooberAnchor->transform().setPosition(coins->transform().position());
   }
+  const CityRoot& root_;
   const bool isOutro_;
 };
 

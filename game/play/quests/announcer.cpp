@@ -48,7 +48,7 @@ class Announcer final : public engine::Component {
     const double latestAt = engine::frameTime().now + kLongestWaitSeconds;
     const engine::Wait faded(
         [latestAt] { return !BuildingCollectViewModel::AnyShowsDiscovery() || engine::frameTime().now > latestAt; });
-    const Flyoff::DialogDelay dialogDelay(true);  // the story waits, too
+    const Flyoff::DialogDelay dialogDelay;  // the story waits, too
     co_yield faded;
     ShowAnnouncement(AnnouncementType::EPDiscovered, std::move(id));
   }

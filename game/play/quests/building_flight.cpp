@@ -1,9 +1,10 @@
 // Gifts fly to where the player can find them: a building flies to the button that opens the storage.
 #include "engine/scene/world.h"
 #include "engine/ui/layout_groups.h"
-#include "game/play/hud/hud_root.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/play/quests/quest_screens.h"
 #include "game/play/quests/reward_cells.h"
+#include "game/shell/model_root.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
@@ -37,7 +38,7 @@ void FlyBuilding(const std::string& buildingId, engine::SceneObject* from, std::
   params.SpawnPattern = DooberSpawnPattern::Single;
   flying->transform().setPosition(from->transform().position());
   if (auto* cell = flying->below<QuestRewardCellBuilding>(engine::Search::All)) cell->Initialize(buildingId);
-  if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ShowBuildPanel();
+  ModelRoot::Instance().ScreenRequests->CityPanelRequested.raise();
   context.DooberRoot->start(fly(engine::Ref<engine::SceneObject>(flying), std::move(params), 1, std::move(landed)));
 }
 

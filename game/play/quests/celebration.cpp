@@ -162,9 +162,9 @@ std::string ProjectCompleteViewModel::Name() const {
   if (project) return T("Enhancements", project->Title());
   if (milestone()) return T("Dialogs", milestone()->CityTitleLocKey());
   if (type == Type::CityScore) return base::format(PlayersCulture(), "{0:N0}", root->GameboardModel->CityScore.Value());
-  if (type == Type::TownSquare) return AsTitle(T("Dialogs", "BuildingTownSquare_name"));
+  if (type == Type::TownSquare) return Capitalized(T("Dialogs", "BuildingTownSquare_name"));
   if (type == Type::CapRaise || subject.empty()) return "";
-  return AsTitle(T("Dialogs", subject + "_name"));
+  return Capitalized(T("Dialogs", subject + "_name"));
 }
 
 std::string ProjectCompleteViewModel::RewardIcon() const {
@@ -194,8 +194,7 @@ std::string ProjectCompleteViewModel::ButtonText() const {
     const bool hasOwnText = Localization() && Localization()->Translator().Exists("Enhancements", key);
     return hasOwnText ? T("Enhancements", key) : T("Dialogs", "LetsDoIt");
   }
-  const bool areBooksOpen = root->LocalPlayerInfo->Blob.GetFlag("jobs") >= 1;
-  if (type == Type::EPDiscovered && !areBooksOpen) return T("Dialogs", "Awesome");
+  if (type == Type::EPDiscovered && !root->GameboardModel->AreProjectBooksOpen()) return T("Dialogs", "Awesome");
   return T("Dialogs", rowOf(type).button);
 }
 
@@ -242,7 +241,7 @@ void ProjectCompleteViewModel::Leave() {
 }
 
 static engine::Routine holdBackDialogs(float seconds) {
-  const Flyoff::DialogDelay dialogDelay(true);
+  const Flyoff::DialogDelay dialogDelay;
   co_yield engine::Seconds{seconds};
 }
 
@@ -288,7 +287,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
                  if (whenShown_) whenShown_();
                  model.Begin();
                  track("view");
-                 roomHold_ = HoldRoom({.otherPieces = {pieces::kTopBar, pieces::kQuestCard},
+                 roomHold_ = HoldRoom({.alsoHidden = {pieces::kTopBar, pieces::kQuestCard},
                                        .panel = pieces::kNoPanel,
                                        .hidesQuestCard = true});
                }),

@@ -157,7 +157,7 @@ std::optional<int32_t> QuestViewModel::minutesLeft() const {
   return MinutesUntilBuilt(*shownQuest_, *root_->ProtoDB, *root_->GameboardModel);
 }
 
-std::string QuestViewModel::wordsKey(const char* suffix) const {
+std::string QuestViewModel::currentTextKey(const char* suffix) const {
   if (!shownMinutesLeft_) return textKey(suffix);
   return (*shownMinutesLeft_ > 0 ? "QuestUnderWay_" : "QuestReady_") + std::string(suffix);
 }

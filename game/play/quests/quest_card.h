@@ -42,8 +42,8 @@ class QuestViewModel final : public ViewModelBase {
   glm::vec2 GetRootPosition() const {
     return startPosition_ + glm::vec2(slide_.Offset() * engine::readingDirection(), 0);
   }
-  std::string GetDirectiveKey() const { return wordsKey("directive"); }
-  std::string GetExplanationKey() const { return wordsKey("explanation"); }
+  std::string GetDirectiveKey() const { return currentTextKey("directive"); }
+  std::string GetExplanationKey() const { return currentTextKey("explanation"); }
   int32_t GetNumIcons() const { return shownQuest_ && !shownQuest_->Icon2.empty() ? 2 : 1; }
   std::string GetIcon() const { return shownQuest_ ? shownQuest_->Icon : ""; }
   std::string GetIcon2() const { return shownQuest_ ? shownQuest_->Icon2 : ""; }
@@ -56,7 +56,7 @@ class QuestViewModel final : public ViewModelBase {
   std::string GetCount() const;  // "3/5", or the time until a large building is ready
   float GetProgressRatio() const;
   bool IsDone() const;  // stamped, as soon as the bar is full
-  bool IsComing() const { return slide_.IsIn() && !IsDone(); }
+  bool IsBarFilling() const { return slide_.IsIn() && !IsDone(); }
   float GetCountAlpha() const { return IsDone() ? 0 : 1; }
   void SpawnRewards();
   void Explain();  // explains the quest with a diagram or a tooltip; once it is done, asks for its reward
@@ -71,7 +71,7 @@ class QuestViewModel final : public ViewModelBase {
   int32_t goalProgress() const;
   std::optional<int32_t> minutesLeft() const;
   std::string textKey(const char* suffix) const;
-  std::string wordsKey(const char* suffix) const;
+  std::string currentTextKey(const char* suffix) const;
 
   const CityRoot* root_ = nullptr;
   const ProtoQuest* shownQuest_ = nullptr;

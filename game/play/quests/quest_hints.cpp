@@ -12,14 +12,10 @@
 #include "game/input/input_system.h"
 #include "game/play/board/into_view.h"
 #include "game/play/hud/hud_panels.h"
-#include "game/play/hud/hud_root.h"
-#include "game/play/quests/interface_points.h"
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/model_root.h"
-#include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/motion/motions.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board/board_look.h"
@@ -86,9 +82,7 @@ const ProtoQuest* QuestHints::quest() const {
 const std::optional<TileSet>& QuestHints::EnabledTiles() const { return city_->BuildModeModel->EnabledTiles; }
 
 void QuestHints::ClearHints() {
-  wantedButtons_.clear();
-  wantedTiles_.clear();
-  wantedGestures_.clear();
+  wanted_ = {};
   enabledUI_.reset();
   city_->BuildModeModel->EnabledTiles.reset();
   hasPlannedTiles_ = false;
@@ -144,12 +138,11 @@ void QuestHints::SetHints() {
   if (!city_ || gone()) return;
   const bool hadTiles = EnabledTiles().has_value();
   ClearHints();
-  const UIRootViewModel* hud = UIRootViewModel::Instance();
-  if (!isAllInputAllowed_ && hud && hud->GetInspectState() != "ON") {
+  if (!isAllInputAllowed_ && !IsBuildingCardOnTop()) {
     chooseHints();
     holdBackHints();
   }
-  if (ToDoList::OuterInstance().Controller()) wantedGestures_.clear();  // a lesson is open
+  if (ToDoList::OuterInstance().Controller()) wanted_.gestures.clear();  // a lesson is open
   if (EnabledTiles() && !hadTiles) BringLessonIntoView(ModelRoot::Instance());
   reportLimit();
   setUpdates(Updates::Update);  // shown in the next frame, once for all calls
@@ -200,8 +193,8 @@ void QuestHints::holdBackHints() {
       ClearHints();
       city_->BuildModeModel->EnabledTiles.emplace();
     }
-    if (!wantedGestures_.empty()) ClearHints();
-    if (isComplete) wantedButtons_.clear();
+    if (!wanted_.gestures.empty()) ClearHints();
+    if (isComplete) wanted_.buttons.clear();
   }
   if (limitsButtons() && city_->GameboardModel->AnyConstructing()) limitToBoard();
   if (story && story->AreHintsBlocked()) limitToBoard();
@@ -252,14 +245,14 @@ bool QuestHints::hintTiles() {
       hasPlannedTiles_ = true;
       continue;
     }
-    wantedTiles_[tile.index] = hint.hintPrefabId;
+    wanted_.tiles[tile.index] = hint.hintPrefabId;
     plan.EnabledTiles->add(tile.index);
     const TilePtr existing = plan.Get(tile);
     hasEmptyTile |= !existing || existing->ZoneType(city_->Session.ProtoDB) == ZoneType::EMPTY;
   }
   // All of them are used and the quest is not complete: the player needs another place.
   if (isPlanning && !hasEmptyTile && !hasPlannedTiles_) {
-    wantedTiles_.clear();
+    wanted_.tiles.clear();
     plan.EnabledTiles.reset();
     return true;
   }
@@ -269,9 +262,9 @@ bool QuestHints::hintTiles() {
 
 // Does not restrict the player, and is not shown beside another hand.
 void QuestHints::addForcedHint(QuestHintType type, engine::SceneObject* wayThere) {
-  if (!forcedHint_ || forcedHint_->first != type || !wantedGestures_.empty()) return;
+  if (!forcedHint_ || forcedHint_->first != type || !wanted_.gestures.empty()) return;
   engine::SceneObject* found = engine::World::current().find(forcedHint_->second);
-  if (found || wayThere) wantedButtons_.emplace_back(found ? found : wayThere);
+  if (found || wayThere) wanted_.buttons.emplace_back(found ? found : wayThere);
 }
 
 void QuestHints::hintButtons(QuestHintType type) {
@@ -289,7 +282,7 @@ void QuestHints::hintButtons(QuestHintType type) {
     }
   }
   if (found.empty()) return;
-  wantedButtons_.insert(wantedButtons_.end(), found.begin(), found.end());
+  wanted_.buttons.insert(wanted_.buttons.end(), found.begin(), found.end());
   for (const auto& root : board()) found.push_back(root);
   enabledUI_ = std::move(found);
 }
@@ -328,9 +321,9 @@ void QuestHints::hintGestures() {
   QuestHintType type = QuestHintType::CITY;
   if (AreProjectBooksOnTop()) type = QuestHintType::ENHANCEMENT;
   if (IsMergeScreenOnTop()) type = isCarriedBuildingPlaced() ? QuestHintType::BUILD : planType;
-  if (AreToolsOnTop()) type = wantedTiles_.empty() ? QuestHintType::BUILD : planType;
+  if (AreToolsOnTop()) type = wanted_.tiles.empty() ? QuestHintType::BUILD : planType;
   for (const ProtoQuestHintGesture& gesture : current->Gestures) {
-    if (gesture.Type == type) wantedGestures_.insert(gesture.hintPrefabId);
+    if (gesture.Type == type) wanted_.gestures.insert(gesture.hintPrefabId);
   }
 }
 
@@ -342,61 +335,8 @@ void QuestHints::reportLimit() {
   LimitChanged.raise();
 }
 
-void QuestHints::updateHintObjects() {
-  const auto end = [](const Object& hint) {
-    constexpr float kLeaveSeconds = 0.1f;
-    if (!hint) return;
-    PlayExits(*hint, kLeaveSeconds);
-    engine::destroyLater(hint, kLeaveSeconds);
-  };
-  std::erase_if(hands_, [&](const auto& hand) {
-    const bool isWanted = hand.first && std::ranges::find(wantedButtons_, hand.first) != wantedButtons_.end();
-    if (!isWanted) end(hand.second);
-    return !isWanted;
-  });
-  std::erase_if(marks_, [&](const auto& mark) {
-    const bool isWanted = wantedTiles_.contains(mark.first);
-    if (!isWanted) end(mark.second);
-    return !isWanted;
-  });
-  std::erase_if(gestures_, [&](const auto& gesture) {
-    const bool isWanted = wantedGestures_.contains(gesture.first);
-    if (!isWanted) end(gesture.second);
-    return !isWanted;
-  });
-
-  for (const Object& button : wantedButtons_) {
-    if (!button || !hintPrefab) continue;
-    if (std::any_of(hands_.begin(), hands_.end(), [&](const auto& hand) { return hand.first == button; })) continue;
-    engine::SceneObject& hand = engine::copy(*hintPrefab, &object(), engine::Attach::Fresh);
-    hands_.emplace_back(button, Object(&hand));
-  }
-  for (const auto& [tileIndex, prefab] : wantedTiles_) {
-    if (!marks_.count(tileIndex)) marks_[tileIndex] = Object(SpawnFromRecord(prefab, &object()));
-  }
-  for (const std::string& prefab : wantedGestures_) {
-    if (!gestures_.count(prefab)) gestures_[prefab] = Object(SpawnFromRecord(prefab, &object()));
-  }
-}
-
-void QuestHints::positionHints() const {
-  for (const auto& [button, hand] : hands_) {
-    if (!button || !hand) continue;
-    const HandPose touch = HandPoseOn(*button);
-    hand->transform().setPosition(touch.at);
-    hand->transform().setEuler({0, 0, touch.turn});
-    const glm::vec3 position = hand->transform().localPosition();
-    hand->transform().setLocalPosition({position.x, position.y, 0});
-  }
-  for (const auto& [tileIndex, mark] : marks_) {
-    if (mark) mark->transform().setPosition(CityToInterface(MiddleOf(TileCoordinates(tileIndex))));
-  }
-}
-
 void QuestHints::onUpdate() {
-  updateHintObjects();
-  positionHints();
-  if (hands_.empty() && marks_.empty()) setUpdates(Updates::None);
+  if (!shown_.Update(wanted_, object(), hintPrefab)) setUpdates(Updates::None);
 }
 
 void RegisterQuestHints() { engine::registerComponent<QuestHints>(); }

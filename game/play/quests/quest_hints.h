@@ -4,13 +4,10 @@
 //   if (QuestHints* hints = QuestHints::Instance()) hints->SetHints();
 #pragma once
 
-#include <set>
-#include <unordered_map>
-
-#include "engine/scene/object.h"
 #include "game/city/board/tile_getter.h"
 #include "game/data/records/quest.h"
 #include "game/input/input_limits.h"
+#include "game/play/quests/shown_hints.h"
 #include "game/shell/bindable.h"
 
 namespace game {
@@ -43,7 +40,7 @@ class QuestHints final : public engine::Component {
   bool IsQuestWaitingForGameboardInteraction() const;
   bool IsUnderWay(const ProtoQuest& quest) const;  // enough for its goal is planned or under construction
 
-  // Whether the player holds a building; set by the module that handles that.
+  // Whether the player holds a building; set by `PlayerCity`.
   enum class Carried { Nothing, Moving, Resting };
   std::function<Carried()> CarriedBuilding;
 
@@ -52,7 +49,6 @@ class QuestHints final : public engine::Component {
   void onDestroyed() override;
 
  private:
-  using Object = engine::Ref<engine::SceneObject>;
   const ProtoQuest* quest() const;
   void chooseHints();
   void holdBackHints();
@@ -66,23 +62,15 @@ class QuestHints final : public engine::Component {
   bool canBuyPage() const;
   bool isCarriedBuildingPlaced() const { return CarriedBuilding && CarriedBuilding() == Carried::Resting; }
   void hintGestures();
-  void updateHintObjects();
   void reportLimit();
-  void positionHints() const;
   engine::Routine retryNextFrame();
   engine::Routine forceLater(QuestHintType type, std::string target, float delaySeconds);
 
   const CitySystems* city_ = nullptr;
   std::optional<InputLimits::Roots> enabledUI_{std::in_place};
 
-  // Hints that should be shown; below, those that are.
-  std::vector<Object> wantedButtons_;
-  std::unordered_map<int32_t, std::string> wantedTiles_;
-  std::set<std::string> wantedGestures_;
-  std::vector<std::pair<Object, Object>> hands_;  // each button and its hand
-  std::unordered_map<int32_t, Object> marks_;
-  std::unordered_map<std::string, Object> gestures_;
-
+  WantedHints wanted_;
+  ShownHints shown_;
   bool hasPlannedTiles_ = false, isAllInputAllowed_ = false, isRetrying_ = false, isLimited_ = true;
   std::optional<std::pair<QuestHintType, std::string>> forcedHint_;
   engine::RoutineRef forcedHintRoutine_;

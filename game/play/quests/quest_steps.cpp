@@ -15,7 +15,7 @@
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
 #include "game/play/hud/hud_panels.h"
-#include "game/play/hud/hud_root.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/play/quests/advisor.h"
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_hints.h"
@@ -140,10 +140,7 @@ Pause showAdvisorLine(Context context) {
 }
 Pause hideAdvisorLine(Context context) {
   const std::string top = topPanel();
-  if (UIRootViewModel* hud = UIRootViewModel::Instance(); hud && top == pieces::kSpeech) {
-    hud->ShowCityPanel();
-    hud->GoToCityPanel();
-  }
+  if (top == pieces::kSpeech) context.root.ScreenRequests->CityPanelRequested.raise();
   if (context.isIntro() && top == pieces::kSpeechOverTools) HUDPanels::Show(pieces::kTools);
   if (context.isIntro() && top == pieces::kSpeechOverStorage && IsMergeScreenOnTop()) HUDPanels::Show(pieces::kStorage);
   return {};
@@ -229,8 +226,8 @@ Pause offerHome(Context context) {
     break;
   }
   if (const ProtoBuilding* home =
-          ProtoBuilding::GetCakeRandom(*context.root.ProtoDB, ZoneType::HOME, 0, sim.Random(65535), true))
-    context.root.City->OfferedHouses->Offer(*tile, *home, rotation, {}, true);
+          ProtoBuilding::GetCakeRandom(*context.root.ProtoDB, ZoneType::HOME, 0, sim.Random(65535)))
+    context.root.City->OfferedHouses->Offer(*tile, *home, rotation, {}, OfferExpiry::Never);
   return {};
 }
 
@@ -260,7 +257,7 @@ template <bool isCloser>
 Pause zoom(Context context) {
   GameboardCameraSystem& camera = *context.root.GameboardCameraSystem;
   const float returnSeconds = camera.ExtraZoom.Value() > kCloserZoom ? kCloseUpMoveSeconds : kReturnSeconds;
-  camera.SetExtraZoom(isCloser ? kCloserZoom : 0, isCloser ? kZoomInSeconds : returnSeconds, false);
+  camera.SetExtraZoom(isCloser ? kCloserZoom : 0, isCloser ? kZoomInSeconds : returnSeconds);
   return {};
 }
 // Zooms in on something small for a moment if the step gives a zoom; skipped after a restart, when the camera is
@@ -271,12 +268,12 @@ Pause zoomIn(Context context) {
   if (context.story.HasMissedRewards()) return {};
   GameboardCameraSystem& camera = *context.root.GameboardCameraSystem;
   const float closeUp = std::strtof(context.param.c_str(), nullptr);  // the same, however far away the player was
-  camera.SetExtraZoom(std::max(closeUp - camera.Zoom.Value(), 0.0f), kCloseUpMoveSeconds, false);
+  camera.SetExtraZoom(std::max(closeUp - camera.Zoom.Value(), 0.0f), kCloseUpMoveSeconds);
   const double endsAt = engine::frameTime().now + kCloseUpSeconds;
   return {.until = [endsAt] { return ToDoList::Busy() || engine::frameTime().now >= endsAt; },
           .then =
               [&camera] {
-                if (ToDoList::Busy() && MayQuestMoveCamera()) camera.SetExtraZoom(0, kReturnSeconds, false);
+                if (ToDoList::Busy() && MayQuestMoveCamera()) camera.SetExtraZoom(0, kReturnSeconds);
               }};
 }
 template <bool isLocked>
@@ -303,7 +300,7 @@ Pause followCar(Context context) {
   if (!home) {
     return {.until = MayQuestMoveCamera, .then = [&camera] {
               camera.StopFollowing();
-              camera.SetExtraZoom(0, kReturnSeconds, false);
+              camera.SetExtraZoom(0, kReturnSeconds);
             }};
   }
   const auto view = [&story = context.story, sim = context.root.CitySim,
@@ -324,7 +321,7 @@ Pause followCar(Context context) {
             if (!car || !MayQuestMoveCamera()) return;
             RaiseAudio("Horn");
             camera.followTransform = engine::Ref<engine::SceneObject>(car);
-            camera.SetExtraZoom(kCloserZoom, kZoomInSeconds, false);
+            camera.SetExtraZoom(kCloserZoom, kZoomInSeconds);
           }};
 }
 

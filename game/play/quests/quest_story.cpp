@@ -14,11 +14,11 @@
 #include "game/input/input_system.h"
 #include "game/play/board/into_view.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/quests/earlier_progress.h"
 #include "game/play/quests/newest_seen.h"
 #include "game/play/quests/notice_order.h"
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_steps.h"
-#include "game/play/quests/reached_before.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
@@ -425,7 +425,7 @@ engine::Routine QuestStory::bringCard(const ProtoQuest& quest) {
   }
   // In another save, the goal may not be reached: then the bar would never fill.
   const engine::Wait seen([this] {
-    return !isRewardDue_ || !QuestViewModel::Instance() || !QuestViewModel::Instance()->IsComing() ||
+    return !isRewardDue_ || !QuestViewModel::Instance() || !QuestViewModel::Instance()->IsBarFilling() ||
            !HUDTween::Showing(pieces::kQuestCard);
   });
   co_yield seen;

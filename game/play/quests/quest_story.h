@@ -56,7 +56,7 @@ class QuestStory {
   bool IsCameraLockedByStep() const { return isCameraLockedByStep_; }
   bool AreHintsBlocked() const { return areHintsBlocked_; }
 
-  // ---- set by the module that shows the city ----
+  // ---- set by `PlayerCity` ----
   std::function<engine::SceneObject*(const Agent&)> ViewOfAgent;
   // Shows a reward such as land or a balloon after the outro, in which it is announced.
   std::function<engine::RoutineRef(const ProtoQuestReward& gift)> PresentGift;

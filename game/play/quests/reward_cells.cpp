@@ -54,7 +54,7 @@ void QuestRewardCellBuilding::Initialize(std::string id) {
   NotifyAllPropertiesChanged();
 }
 
-std::string QuestRewardCellBuilding::GetName() const { return AsTitle(T("Dialogs", id_ + "_name")); }
+std::string QuestRewardCellBuilding::GetName() const { return Capitalized(T("Dialogs", id_ + "_name")); }
 
 int32_t AddedPurseRoom(const ProtoBuff& buff) {
   int32_t coins = 0;

@@ -16,6 +16,7 @@
 #include "game/play/tasks/delivery.h"
 #include "game/play/tasks/task_day.h"
 #include "game/play/tasks/task_screens.h"
+#include "game/shell/city_covered.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
@@ -25,7 +26,6 @@
 #include "game/transactions/actions/complete_dynamic_quest.h"
 #include "game/transactions/processor/save_replaced.h"
 #include "game/ui/binding/view_model.h"
-#include "game/ui/context/city_covered.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
@@ -265,7 +265,7 @@ engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
     } else {
       RaiseAudio("sndUIAlert");
     }
-    const Flyoff::DialogDelay dialogDelay(true);
+    const Flyoff::DialogDelay dialogDelay;
     const engine::Wait reading([&wasRead, shownAt = engine::frameTime().now] {
       const double shownSeconds = engine::frameTime().now - shownAt;
       const bool isCovered = !isButtonVisible();

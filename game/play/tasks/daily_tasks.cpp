@@ -255,7 +255,7 @@ std::string DynamicQuestDialogViewModel::GetChestTitleKey() const {
 
 void DynamicQuestDialogViewModel::RefreshDailyTasks() {
   isRefreshing_ = true;
-  taskDay()->DrawTasks(refreshCallback());
+  taskDay()->ReplaceTasks(refreshCallback());
 }
 
 std::function<void()> DynamicQuestDialogViewModel::refreshCallback() {
@@ -317,7 +317,8 @@ class DynamicQuestDialogController final : public Screen<DynamicQuestDialogViewM
       : Screen({.id = "DynamicQuestDialog",
                 .room =
                     [] {
-                      return HoldRoom({.buttons = {pieces::kDebugButton}, .shownInstead = {pieces::kDebugButtonAlt}});
+                      return HoldRoom(
+                          {.hiddenButtons = {pieces::kDebugButton}, .shownInstead = {pieces::kDebugButtonAlt}});
                     }},
                [&root](DynamicQuestDialogViewModel& model) { model.Initialize(root); }),
         root_(root) {}

@@ -133,9 +133,6 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   void questChanged(const base::OptText& before);
   void collectCrate();
   void showTooltip(bool isShown);
-  bool goToTarget(DailyTaskGoalType goal);
-  bool goToGrowth(DailyTaskGoalType goal);
-  bool goToProject();
   engine::Routine countdown();
 
   const CityRoot* root_ = nullptr;

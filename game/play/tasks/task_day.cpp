@@ -63,7 +63,7 @@ static base::OffsetDate clockOfTasks() {
   return base::offsetNow().withOffset(kUtcOffsetMinutes);
 }
 
-void TaskDay::DrawTasks(std::function<void()> onDone) const {
+void TaskDay::ReplaceTasks(std::function<void()> onDone) const {
   if (board_.IsVisiting()) return;
   CommitDetached(session_.Processor, std::make_shared<RefreshDailyTasks>(clockOfTasks()), std::move(onDone));
 }
@@ -116,7 +116,7 @@ void TaskDay::StartNext(std::function<void()> onDone) {
     if (std::ranges::find(completed, tasks[i]) != completed.end()) Collect(static_cast<int32_t>(i));
   }
   if (hasChest) Collect(kChest);
-  DrawTasks([isChanging = isChanging_, onDone = std::move(onDone)] {
+  ReplaceTasks([isChanging = isChanging_, onDone = std::move(onDone)] {
     *isChanging = false;
     if (onDone) onDone();
   });
@@ -163,7 +163,7 @@ engine::Routine TaskDay::watch() {
     const engine::Wait dayEnd([this] { return mayEndDay() || hasOutgrownPrizes(); });
     co_yield dayEnd;
     if (!isOver()) {
-      DrawTasks();
+      ReplaceTasks();
       co_yield engine::Seconds{kRetrySeconds};
       continue;
     }

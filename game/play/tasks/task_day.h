@@ -23,11 +23,11 @@ class TaskDay {
   ~TaskDay() { watchRoutine_.stop(); }
   TaskDay(const TaskDay&) = delete;
 
-  void Begin();                                             // starts checking for the end of the day
-  double SecondsLeft() const;                               // negative once it is over
-  void StartNext(std::function<void()> onDone = {});        // ends the day and begins the next
-  void DrawTasks(std::function<void()> onDone = {}) const;  // draws other tasks, or only their prizes
-  void Collect(int32_t index) const;                        // collects the prize of a task, or of `kChest`
+  void Begin();                                                // starts checking for the end of the day
+  double SecondsLeft() const;                                  // negative once it is over
+  void StartNext(std::function<void()> onDone = {});           // ends the day and begins the next
+  void ReplaceTasks(std::function<void()> onDone = {}) const;  // draws other tasks, or only their prizes
+  void Collect(int32_t index) const;                           // collects the prize of a task, or of `kChest`
   static constexpr int32_t kChest = -1;
 
   DooberWorker::Winnings UnshownPrizes;  // prizes of the last day: paid, but not shown yet

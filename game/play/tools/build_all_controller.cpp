@@ -3,6 +3,7 @@
 #include "engine/device/window.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
+#include "game/city/planning/tool_box.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/building.h"
@@ -12,6 +13,7 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/board/into_view.h"
 #include "game/play/hud/hud_room.h"
+#include "game/play/hud/tool_shake.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/quests/tutorial/ftue_controller.h"
 #include "game/play/tools/build_mode_view_model.h"
@@ -77,6 +79,7 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
   if (!tool && plan.BuildMode.Value() != BuildModeType::NONE)
     tool = Target{plan.BuildMode.Value(), plan.BuildZone.Value()};
   selectTool(tool);
+  if (ToolShake* shake = ToolShake::Instance(); shake && !tool) shake->ShakeEmptiest();  // suggests that tool
   view_->Initialize(*this, *root_.City);
   if (root_.ShownBoard) makeCostBubble();
   track("view");
@@ -104,7 +107,8 @@ void BuildAllController::selectTool(std::optional<Target> target) {
   tool_.SelectTool(tool.mode, tool.zone);
   root_.BuildModeModel->BuildModeTarget.SetValue(std::nullopt);
   // The tool's tip replaces the quest card.
-  tipHold_ = target ? HoldRoom({.buttons = {pieces::kQuestCard}, .shownInstead = {pieces::kBuildTip}}) : base::Hold();
+  tipHold_ =
+      target ? HoldRoom({.hiddenButtons = {pieces::kQuestCard}, .shownInstead = {pieces::kBuildTip}}) : base::Hold();
   hideArrows();
   const int32_t limit = root_.GameboardModel->GetZoneLimit(tool.zone);
   const bool hasRoom = limit < 0 || root_.BuildModeModel->GetZoneCount(tool.zone) < limit;
@@ -119,7 +123,7 @@ void BuildAllController::hideArrows() {
 void BuildAllController::TrySwitchTools(std::optional<Target> target) {
   root_.BuildModeModel->BuildModeTarget.SetValue(std::nullopt);  // the old tool stays until the player confirms
   discardPlanAnd([this, target] {
-    if (target && target->mode == BuildModeType::STORAGE) return OpenStorage();
+    if (target && target->mode == BuildModeType::STORAGE) return Close(ShowStorage);
     selectTool(target);
   });
 }
@@ -261,8 +265,6 @@ void BuildAllController::showArrows(TileCoordinates tile) {
   if (zoningTool_) zoningTool_->SetState(canContinue);
 }
 
-void BuildAllController::OpenStorage() { Close(ShowStorage); }
-
 // ---- leaving
 
 void BuildAllController::Apply(bool preserveConstructionTime) {
@@ -320,9 +322,14 @@ void BuildAllController::Leave() {
   tool_.PutAway();
 }
 
-void ShowBuildTools() {
-  if (ModelRoot::Instance().BuildModeModel->IsBuildPanel.Value()) return;
-  ToDoList::Instance().Add(std::make_shared<BuildAllController>(ModelRoot::Instance()));
+void ShowBuildTools(const ToolSelection::Target& tool) {
+  ModelRoot& root = ModelRoot::Instance();
+  BuildModeModel& plan = *root.BuildModeModel;
+  if (tool.mode == BuildModeType::STORAGE && !plan.IsBuildPanel.Value()) return ShowStorage();
+  root.ToolBox->Choose(tool.zone);
+  if (tool.mode != BuildModeType::NONE) plan.BuildModeTarget.SetValue(tool);  // an open toolbox switches to it
+  if (!plan.IsBuildPanel.Value()) return root.InnerToDoList->Add(std::make_shared<BuildAllController>(root));
+  plan.BuildModeTarget.SetValue(std::nullopt);  // reset, or it would open later if a building is held now
 }
 
 }  // namespace game

@@ -22,7 +22,6 @@ class BuildAllController final : public PlanningController {
   void Undo();
   void Apply(bool preserveConstructionTime = false);  // asks first if a cleared park has gained something
   void TryClose();
-  void OpenStorage();  // closes this and opens the storage
 
   bool OnBackButton() override;
 

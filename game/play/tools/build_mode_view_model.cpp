@@ -159,8 +159,7 @@ void BuildModeViewModel::OnUndoButton() {
   if (auto* controller = screen()) controller->Undo();
 }
 void BuildModeViewModel::OnStorageButton() {
-  auto* hud = UIRootViewModel::Instance();
-  if (auto* controller = screen(); controller && hud && hud->AcceptStorageTap()) controller->OpenStorage();
+  if (auto* hud = UIRootViewModel::Instance()) hud->OnStorageButtonPressed();
 }
 void BuildModeViewModel::OnToolsButton() {
   if (auto* controller = screen()) controller->TrySwitchTools(std::nullopt);
@@ -209,7 +208,7 @@ std::string BuildToolCell::GetNameKey() const {
 }
 
 std::string BuildToolCell::GetModel() const {
-  const ProtoBuilding* firstLevel = root_ ? ProtoBuilding::GetCakeRandom(*root_->ProtoDB, zone, 0, 0, true) : nullptr;
+  const ProtoBuilding* firstLevel = root_ ? ProtoBuilding::GetCakeRandom(*root_->ProtoDB, zone, 0, 0) : nullptr;
   return firstLevel ? firstLevel->id : "";
 }
 
@@ -237,11 +236,12 @@ void BuildToolCell::Take() {
     return Tooltip::Show(object(), {0, kAboveSheet + (isStorage ? kNextRow : 0), 0}, "", "",
                          isStorageEmpty ? "StorageEmpty" : "ZoneLocked");
   }
-  if (mode == BuildModeType::STORAGE) {
-    if (auto* box = dynamic_cast<BuildModeViewModel*>(UIBinderBase::HostOf(object()))) box->OnStorageButton();
-    return;
-  }
-  if (auto* hud = UIRootViewModel::Instance()) hud->SelectTool(mode, zone);
+  auto* hud = UIRootViewModel::Instance();
+  if (!hud) return;
+  if (mode == BuildModeType::STORAGE)
+    hud->OnStorageButtonPressed();
+  else
+    hud->SelectTool(mode, zone);
 }
 
 }  // namespace game

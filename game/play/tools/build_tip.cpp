@@ -226,7 +226,7 @@ static int32_t gainOfShops(const CitySystems& city) {
     if (zone != ZoneType::SHOP && zone != ZoneType::OFFICE) return 0;
     changes.set(tileIndex, tileData->Id.value_or(""));
   }
-  return changes.empty() ? 0 : city.CitySimFast->Gain(changes);
+  return changes.empty() ? 0 : city.CitySimFast->CoinsPerHourGained(changes);
 }
 
 static const char* mergeTipKey(const MergeOutlook& outlook) {

@@ -21,9 +21,9 @@ HeldModel::HeldModel(const BoardModels& models, const HappinessSystem& happiness
   if (!object_) return;
   object_->transform().setLocalPosition({0, 0, 0});
   if (!held.IsNew() && held.Data().Building(models.ProtoDB).AffectedByHappiness())
-    Mood::Furnish(*object_, happiness.GetHappiness(held.Origin().index));
+    Mood::ShowOn(*object_, happiness.GetHappiness(held.Origin().index));
   MaterialMapper::Instance().RemapMaterials(*object_, MaterialMapType::BEND);
-  roof_ = HeightOfRoof(*object_);
+  roofHeight_ = HeightOfRoof(*object_);
 }
 
 void HeldModel::Refresh(const HeldBuilding& held) {

@@ -24,14 +24,14 @@ class HeldModel {
   // True on arrival. `movesAtOnce`: does not lag behind.
   bool Step(float seconds, glm::vec2 target, bool movesAtOnce, bool rests);
   glm::vec2 Place() const { return place_; }
-  float Roof() const { return roof_; }                                        // its height
+  float RoofHeight() const { return roofHeight_; }
   const engine::Ref<engine::SceneObject>& Object() const { return object_; }  // null if the content has none
 
  private:
   engine::SceneObject& hand_;
   engine::Ref<engine::SceneObject> object_;
   glm::vec2 place_, lean_{0};
-  float height_ = 0, roof_ = 1, stepSeconds_ = 0;
+  float height_ = 0, roofHeight_ = 1, stepSeconds_ = 0;
   bool isPale_ = false;
 };
 

@@ -40,7 +40,7 @@ void MergeController::track(const char* action, const base::OptText& family, int
 
 void MergeController::Initialize(engine::SceneObject& object) {
   PlanningController::Initialize(object);
-  tipHold_ = HoldRoom({.buttons = {}, .shownInstead = {pieces::kBuildTip}});
+  tipHold_ = HoldRoom({.hiddenButtons = {}, .shownInstead = {pieces::kBuildTip}});
   view_ = object.get<MergeModeViewModel>();
   if (!view_ || !root_.ShownBoard) return Exit();
   BuildModeModel& plan = *root_.BuildModeModel;

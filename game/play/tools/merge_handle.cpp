@@ -104,7 +104,7 @@ void MergeHandleViewModel::showBubbles() {
     restingFrames = isResting.Value() && !IsMerging() ? restingFrames + 1 : 0;
     return restingFrames > 2;
   });
-  foot_ = tools->Follow;
+  buttonAnchor_ = tools->Follow;
   if (auto* view = tools->object().below<FrostingToolViewModel>(engine::Search::All)) view->Initialize(*this);
   if (held_->IsNew()) return;
   const SceneObject* roof = RoofOf(model_->Object().get());
@@ -218,7 +218,7 @@ void MergeHandleViewModel::onUpdate() {
 }
 
 void MergeHandleViewModel::placeFootprint(glm::vec2 middle) {
-  if (foot_) foot_->transform().setLocalPosition({0, -transform().localPosition().y, 0});
+  if (buttonAnchor_) buttonAnchor_->transform().setLocalPosition({0, -transform().localPosition().y, 0});
   heldGround_->SlideTo(middle);
   const glm::vec2 offset = middle - model_->Place();
   GlobalShaderManager::Instance().SetFootprintOffset({offset.x, 0, offset.y});
@@ -338,13 +338,13 @@ static engine::Routine warnIfCutOff(const CityRoot& root, TileCoordinates tile) 
 
 // Wait a frame, so that the confirming touch has ended. The camera may have followed the building to the edge of the
 // town; unless the player takes out the next one, it returns before it makes sure that the building is visible.
-static engine::Routine showPlaced(const CityRoot& root, TileCoordinates tile, float roof) {
+static engine::Routine showPlaced(const CityRoot& root, TileCoordinates tile, float roofHeight) {
   co_yield engine::NextFrame{};
   if (!root.BuildModeModel->IsBuildPanel.Value()) {
     FillViewWithTown(root);
     co_yield engine::Seconds{1};
   }
-  BringIntoView(root, tile, roof, true);
+  BringIntoView(root, tile, roofHeight, IfFarAway::Go);
 }
 
 void MergeHandleViewModel::putDown(MergeController& screen) {
@@ -363,14 +363,14 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
   if (object)
     root_->ShownBoard->city.AnimateLowering(held_->Origin(), *object, from);
   else
-    root_->ShownBoard->city.AnimateNext(held_->Target(), {.motion = SpringsUp::Motion::Fall, .from = from});
+    root_->ShownBoard->city.AnimateNext(held_->Target(), {.motion = PlacementAnimation::Motion::Fall, .from = from});
   if (swaps)
-    root_->ShownBoard->city.AnimateNext(held_->Origin(), {.motion = SpringsUp::Motion::Fall,
+    root_->ShownBoard->city.AnimateNext(held_->Origin(), {.motion = PlacementAnimation::Motion::Fall,
                                                           .from = glm::vec3(MiddleAt(*held_, held_->Origin()).x, 0.5f,
                                                                             MiddleAt(*held_, held_->Origin()).y),
-                                                          .delay = 0.05f});
+                                                          .delaySeconds = 0.05f});
   held_->AddToPlan();
-  if (held_->IsNew()) root_->ShownBoard->root.start(showPlaced(*root_, held_->Target(), model_->Roof()));
+  if (held_->IsNew()) root_->ShownBoard->root.start(showPlaced(*root_, held_->Target(), model_->RoofHeight()));
   screen.Apply(swaps);  // swapped buildings keep their construction progress
   root_->ShownBoard->root.start(warnIfCutOff(*root_, held_->Target()));
   if (swaps) root_->ShownBoard->root.start(warnIfCutOff(*root_, held_->Origin()));

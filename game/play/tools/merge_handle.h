@@ -40,7 +40,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   // The same for a merge by a tap, which has not shown the price on its way there.
   bool NeedsConfirmation() const;
   const glm::vec2& FocusBefore() const { return focusBefore_; }  // of the camera, when the building was picked up
-  glm::vec3 Top() const { return transform().position() + glm::vec3(0, model_->Roof(), 0); }
+  glm::vec3 Top() const { return transform().position() + glm::vec3(0, model_->RoofHeight(), 0); }
 
   // ---- what is possible at its current place ----
   Observable<bool> isResting{false}, isHoveringAndCanMerge{false};
@@ -88,7 +88,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   std::unique_ptr<HeldModel> model_;
   std::unique_ptr<HeldGround> heldGround_;
   std::unique_ptr<HeldDrag> drag_;
-  engine::Ref<engine::SceneObject> foot_;  // on the ground below it, where its buttons are
+  engine::Ref<engine::SceneObject> buttonAnchor_;  // on the ground below it, where its buttons are
   engine::Ref<MergePanelViewModel> panel_;
 
   glm::vec2 focusBefore_{0};

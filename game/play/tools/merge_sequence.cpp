@@ -65,7 +65,7 @@ void resize(const Ref<SceneObject>& object, const glm::vec3& size) {
 }
 
 void bleach(const Ref<SceneObject>& object, float share) {
-  if (object) setValue(*object, "_Bare", SpringsUp::kUnpaintedShare * share);
+  if (object) setValue(*object, "_Bare", PlacementAnimation::kUnpaintedShare * share);
 }
 
 // Lawn under the removed buildings, until the board shows what replaces them.
@@ -105,12 +105,13 @@ class HiddenDecorations {
     const auto accents = object->all<AccentPiece>();
     for (AccentPiece* piece : accents)
       if (piece->DespawnData && piece->Priority < AccentPiece::kLastPriority) pieces_.emplace_back(piece);
-    AccentSpawner::DespawnAccents(accents, 0, kTidySeconds, true, false);
+    AccentSpawner::DespawnAccents(accents, 0, {.delaySeconds = kTidySeconds, .isActiveBefore = true});
   }
   void undo() const {
     AccentSpawner::Pieces accents;
     for (const auto& piece : pieces_) accents.push_back(piece.get());
-    AccentSpawner::SpawnAccents(accents, 0, 0, true, true);  // some may still be disappearing
+    AccentSpawner::SpawnAccents(accents, 0,
+                                {.isActiveBefore = true, .isActiveAfter = true});  // some may still be disappearing
   }
 
  private:
@@ -141,8 +142,8 @@ struct MergeResult {
 };
 engine::Routine showResult(const CityRoot& root, MergeResult news) {
   const auto& [score, perHour, discovered, over] = news;
-  const Flyoff::DialogDelay dialogDelay(true);  // also between two texts
-  co_yield engine::Seconds{0.4};                // until the house swells
+  const Flyoff::DialogDelay dialogDelay;  // also between two texts
+  co_yield engine::Seconds{0.4};          // until the house swells
   if (score > 0 && root.ShownBoard) showFlyoff(root, "CityScoreFlyoff", score, over, "ui/flyoff_won");
   co_yield engine::Seconds{discovered.empty() ? 0.8f : 1.6f};  // leaves room for the new name
   if (!discovered.empty() && root.ShownBoard) {
@@ -184,8 +185,8 @@ void offerPlots(CityRoot& root, const std::vector<FreedTile>& plots, ZoneType zo
   if (root.LocalPlayerInfo->Blob.GetFlag("premiums") <= 0) return;
   for (const auto& [tile, palette] : plots) {
     const ProtoBuilding* building =
-        ProtoBuilding::GetCakeRandom(*root.ProtoDB, zone, 0, base::random().between(0, 65535), true);
-    if (building) root.City->OfferedHouses->Offer(tile, *building, rotation, palette, false);
+        ProtoBuilding::GetCakeRandom(*root.ProtoDB, zone, 0, base::random().between(0, 65535));
+    if (building) root.City->OfferedHouses->Offer(tile, *building, rotation, palette, OfferExpiry::OneMinute);
   }
 }
 
@@ -226,7 +227,7 @@ void playMergeSound(const IProtoDatabase& db, const ProtoBuilding& merged, float
   const auto* sound = db.GetDataByTypeAndId<ProtoSound>(id);
   const float step = sound ? base::random().between(sound->pitchMin, sound->pitchMax) : 0;
   const float delaySeconds = std::max(0.0f, seconds - kMelodySeconds);
-  RaiseAudio({.id = id, .delay = delaySeconds, .freqMult = ShiftAudioPitch(static_cast<int32_t>(step))});
+  RaiseAudio({.id = id, .delaySeconds = delaySeconds, .pitch = ShiftAudioPitch(static_cast<int32_t>(step))});
   if (delaySeconds > 0) RaiseAudio("Move");  // so that the touch is heard at once
 }
 
@@ -234,18 +235,22 @@ void playMergeSound(const IProtoDatabase& db, const ProtoBuilding& merged, float
 // last.
 void scatterResults(const Merge& merge, const ProtoBuilding& building, const std::vector<int32_t>& group,
                     const MergeYield& yield, const glm::vec3& middle) {
-  const auto leapsAfter = [&](int32_t i) { return 0.06f * static_cast<float>(i) + (i >= yield.plain ? 0.28f : 0.0f); };
+  const auto leapsAfter = [&](int32_t i) {
+    return 0.06f * static_cast<float>(i) + (i >= yield.withoutBonus ? 0.28f : 0.0f);
+  };
   const auto placeOf = [&](int32_t i) { return TileCoordinates(group[static_cast<size_t>(i)]); };
   ShownBoard& shown = *merge.root->ShownBoard;
   for (int32_t i = 1; i < yield.results; ++i)
-    shown.city.AnimateNext(
-        placeOf(i),
-        {.motion = SpringsUp::Motion::Leap, .from = middle, .leapHeight = kLeapHeight, .delay = leapsAfter(i)});
-  const int32_t gifts = yield.results - yield.plain;
+    shown.city.AnimateNext(placeOf(i), {.motion = PlacementAnimation::Motion::Leap,
+                                        .from = middle,
+                                        .leapHeight = kLeapHeight,
+                                        .delaySeconds = leapsAfter(i)});
+  const int32_t gifts = yield.results - yield.withoutBonus;
   if (gifts < 1) return;
   const glm::vec3 overGift =
-      FootprintCentre(placeOf(yield.plain), building, merge.held->Rotation()) + glm::vec3(0, 1, 0);
-  shown.root.start(greetGift(*merge.root, gifts, overGift, leapsAfter(yield.plain) + SpringsUp::kFlightSeconds));
+      FootprintCentre(placeOf(yield.withoutBonus), building, merge.held->Rotation()) + glm::vec3(0, 1, 0);
+  shown.root.start(
+      greetGift(*merge.root, gifts, overGift, leapsAfter(yield.withoutBonus) + PlacementAnimation::kFlightSeconds));
 }
 
 // How the buildings of the group come together where the first of them stands.
@@ -324,7 +329,7 @@ class Gathering {
     resize(jumper.object, glm::vec3(share < 1 ? 1 + (kLeapSize - 1) * share : 0));
     if (share < 1 || std::exchange(jumper.hasLanded, true)) return;
     swell_ += 0.07f;
-    RaiseAudio({.id = "TwinJoins", .freqMult = ClimbingNote(joined_++)});
+    RaiseAudio({.id = "TwinJoins", .pitch = ClimbingNote(joined_++)});
   }
 
   const glm::vec3 middle_;

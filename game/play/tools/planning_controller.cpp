@@ -62,7 +62,7 @@ void PlanningController::Initialize(engine::SceneObject&) {
 // The storage has a panel of its own.
 void PlanningController::makeRoom() {
   const bool isStorage = root_.BuildModeModel->BuildMode.Value() == BuildModeType::STORAGE;
-  roomHold_ = HoldRoom({.otherPieces = alsoHidden_, .panel = isStorage ? pieces::kStorage : pieces::kTools});
+  roomHold_ = HoldRoom({.alsoHidden = alsoHidden_, .panel = isStorage ? pieces::kStorage : pieces::kTools});
 }
 
 void PlanningController::Forget() {

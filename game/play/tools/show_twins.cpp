@@ -5,7 +5,6 @@
 #include "engine/scene/world.h"
 #include "game/city/planning/twins.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/play/hud/hud_root.h"
 #include "game/play/quests/interface_points.h"
 #include "game/play/quests/quest_cursor.h"
 #include "game/play/quests/quest_hints.h"
@@ -55,7 +54,7 @@ void bringIntoSight(const CityRoot& root, const Twins& twins) {
   const glm::vec2 free = FreeRoom::Nearest(middle, reach);
   camera.TakeOverExtraZoom(0);  // the player continues from this view
   if (FreeRoom::ShareFor({free - reach, free + reach}) < 1)
-    camera.SetExtraZoom(-std::min(kMaxZoomOut, camera.Zoom.Value()), kLookAtTwinsSeconds, false);
+    camera.SetExtraZoom(-std::min(kMaxZoomOut, camera.Zoom.Value()), kLookAtTwinsSeconds);
   if (glm::distance(free, middle) < kCloseEnough) return;
   const auto onScreen = [&](const glm::vec2& point) {
     return glm::vec2(context.UICamera->worldToScreen(glm::vec3(point, 0)));
@@ -79,7 +78,7 @@ engine::Routine pointAtTwins(const CityRoot& root, Twins twins) {
   GameboardViewMerge* frames = &shown.merge;
   for (const TileCoordinates tile : {twins.first, twins.second}) frames->SpawnMergeHighlight(tile);
   const engine::Ref<engine::SceneObject> hand = showHand(twins);
-  const Flyoff::DialogDelay dialogDelay(true);
+  const Flyoff::DialogDelay dialogDelay;
   const double until = engine::frameTime().now + kShownSeconds;
   for (double pulse = 0; engine::frameTime().now < until && !root.InnerToDoList->Controller();) {
     if (engine::frameTime().now >= pulse) {
@@ -98,10 +97,7 @@ engine::Routine pointAtTwins(const CityRoot& root, Twins twins) {
 }  // namespace
 
 void ShowTwins(const CityRoot& root, const Twins* twins) {
-  if (!twins || !root.ShownBoard) {
-    if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->OnBuildPressed();  // there is no pair yet: build one
-    return;
-  }
+  if (!twins || !root.ShownBoard) return ShowBuildTools();  // there is no pair yet: build one
   const glm::vec2 one(twins->first.x, twins->first.y), other(twins->second.x, twins->second.y);
   root.GameboardCameraSystem->LookAtMe((one + other) * 0.5f + 0.5f, kLookAtTwinsSeconds);
   root.ShownBoard->root.start(pointAtTwins(root, *twins));

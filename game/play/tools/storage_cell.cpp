@@ -35,7 +35,7 @@ void StorageCellViewModel::Initialize(ViewModelBase* parent, std::span<const bas
 }
 
 std::string StorageCellViewModel::GetName() const {
-  return stored_.Data ? AsTitle(T("Dialogs", GetModel() + "_name")) : "";
+  return stored_.Data ? Capitalized(T("Dialogs", GetModel() + "_name")) : "";
 }
 
 MergeController* StorageCellViewModel::screen() const {

@@ -1,6 +1,7 @@
 // The shop. Its offers come from the device's stores; without a store there is no shop.
+#include "engine/scene/safely.h"
 #include "game/account/client_packages.h"
-#include "game/play/hud/hud_root.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/play/tools/tool_screens.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
@@ -12,21 +13,18 @@ namespace game {
 class StorePanelController final : public Screen<ScreenModel, PanelController> {
  public:
   explicit StorePanelController(std::function<void()> closeCallback)
-      : Screen({"StorePanel", MID, std::move(closeCallback)}, {}) {}
+      : Screen({"StorePanel", MID, std::move(closeCallback)}) {}
 
  protected:
   void Initialize(engine::SceneObject& object) override {
     Screen::Initialize(object);
     if (const auto& bar = UIContext::Instance().BottomBar) enabledUI_.push_back(bar);
-    auto* hud = UIRootViewModel::Instance();
-    if (!hud) return;
-    hud->OnGoToStorePanel = [] {};  // already open
-    hud->OnGoToCityPanel = [this] { Close(); };
+    citySubscription_ =
+        ModelRoot::Instance().ScreenRequests->CityPanelRequested.on(engine::safely([this] { Close(); }));
   }
-  void Exit() override {
-    if (auto* hud = UIRootViewModel::Instance()) hud->OnGoToStorePanel = hud->OnGoToCityPanel = nullptr;
-    Screen::Exit();
-  }
+
+ private:
+  base::Subscription citySubscription_;
 };
 
 void ShowStorePanel(std::function<void()> closeCallback) {

@@ -210,11 +210,11 @@ const ProtoBuilding* MergePanelViewModel::building() const {
   return tileData ? &tileData->Building(city_->Session.ProtoDB) : nullptr;
 }
 std::string MergePanelViewModel::GetTypeName() const {
-  return building() ? AsTitle(T("Dialogs", building()->id + "_name")) : "";
+  return building() ? Capitalized(T("Dialogs", building()->id + "_name")) : "";
 }
 std::string MergePanelViewModel::GetNextName() const {
   const ProtoBuilding* next = building() ? building()->GetUpgradeTo(city_->Session.ProtoDB) : nullptr;
-  return next ? AsTitle(T("Dialogs", next->id + "_name")) : GetTypeName();
+  return next ? Capitalized(T("Dialogs", next->id + "_name")) : GetTypeName();
 }
 int32_t MergePanelViewModel::GetDensity() const {
   return building() ? building()->Level(city_->Session.ProtoDB) + 1 : 1;

@@ -15,6 +15,7 @@
 #include "game/play/tools/merge_mode.h"
 #include "game/play/tools/refusal.h"
 #include "game/shell/model_root.h"
+#include "game/ui/screens/to_do_list.h"
 #include "game/view/board/shown_board.h"
 #include "game/view/buildings/combined_scale.h"
 
@@ -33,7 +34,7 @@ base::Subscriptions ConnectMergeScreens(CityRoot& root) {
   };
   subscriptions += input.OnHold.on(
       engine::safely([stretch](TileCoordinates tile, float share) { stretch(tile, share < 1 ? share : 0); }));
-  subscriptions += input.HeldWhileUnfinished.on(engine::safely([&root](TileCoordinates tile) {
+  subscriptions += input.UnfinishedBuildingHeld.on(engine::safely([&root](TileCoordinates tile) {
     const TilePtr site = root.GameboardModel->GetWithOffsets(tile);
     const double hours = site ? (site->ConstructionTime - base::offsetNow()).totalHours() : 0;
     if (hours < 1) return ShowRefusal(root.ShownBoard, tile, "StillBuilt");
@@ -50,10 +51,11 @@ base::Subscriptions ConnectMergeScreens(CityRoot& root) {
       ShowSubdivisionPurchase(*land);
   }));
   subscriptions += root.ScreenRequests->BuildRequested.on(engine::safely(ShowBuildTools));
-  subscriptions += root.ScreenRequests->StorageRequested.on(engine::safely(ShowStorage));
   subscriptions +=
       root.ScreenRequests->TwinsRequested.on(engine::safely([&root](const Twins* twins) { ShowTwins(root, twins); }));
-  subscriptions += root.ScreenRequests->StoreRequested.on(engine::safely([] { ShowStorePanel(); }));
+  subscriptions += root.ScreenRequests->StoreRequested.on(engine::safely([&root] {
+    if (!root.InnerToDoList->Contains("StorePanel")) ShowStorePanel();
+  }));
   return subscriptions;
 }
 

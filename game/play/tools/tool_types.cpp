@@ -17,7 +17,7 @@ void RegisterPlanningButton();
 void RegisterStoreButton();
 void RegisterSubdivisionPurchase();
 
-void RegisterMergeTypes() {
+void RegisterToolTypes() {
   engine::registerComponents<BuildModeViewModel, BuildToolCell, BuildCostViewModel, BuildCostBinder, BuildTipViewModel,
                              BuildPanelScrim, BuildEnabled, ZoningToolViewModel, CakeToolViewModel,
                              FrostingToolViewModel, MergePanelViewModel, MergingToolViewModel, MergeModeViewModel,

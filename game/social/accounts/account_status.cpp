@@ -58,13 +58,13 @@ void AccountStatus::Finish() {
   hasGivenUp_ = false;
   setWorking(false);
   if (error_ == ErrorState::None) return;
-  if (mayBeOffline(error_) && TellIfOffline(!packages_.IsCutOff())) return;
+  if (mayBeOffline(error_) && TellIfOffline(!packages_.HasLostConnection())) return;
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = "AuthError_Title",
               .BodyKey = "AuthError_" + base::nameOf(error_),
               .Buttons = {{"Dialogs", "Okay"}},
               .BackButton = 0,
-              .AfterLessons = true});
+              .WaitsForLessons = true});
 }
 
 void AccountStatus::FinishWithError(ErrorState error) {

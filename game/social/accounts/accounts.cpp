@@ -124,7 +124,7 @@ base::Task<> Accounts::SignIn(Source source) {
               .BodyTextReplacements = {{"address", base::Any(engine::escapeMarkup(GetEmailAddress()))}},
               .Buttons = {{"Dialogs", "Okay"}},
               .BackButton = 0,
-              .AfterLessons = true});
+              .WaitsForLessons = true});
 }
 
 // A second tap does nothing while the first one waits.

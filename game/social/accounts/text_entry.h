@@ -54,7 +54,7 @@ class EntryViewModel : public QuestionModel<base::OptText> {
   // Why a request has failed: `error`, or the missing connection.
   static const char* reason(const char* error) {
     const ClientPackages* packages = ClientPackages::Current();
-    return packages && packages->IsCutOff() ? kOffline : error;
+    return packages && packages->HasLostConnection() ? kOffline : error;
   }
   // Nothing else is sent while it is held.
   base::Hold holdSending() {

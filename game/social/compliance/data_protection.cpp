@@ -77,7 +77,7 @@ constexpr const char* kDataProtectionDialog = "GDPRDialog";
 class GDPRDialog final : public Screen<GDPRViewModel> {
  public:
   GDPRDialog()
-      : Screen({.id = kDataProtectionDialog, .priority = MAX, .afterLessons = true, .room = RoomForCompliance}, {}) {}
+      : Screen({.id = kDataProtectionDialog, .priority = MAX, .waitsForLessons = true, .room = RoomForCompliance}) {}
   bool OnBackButton() override { return true; }
 
  protected:

@@ -4,6 +4,8 @@
 //   network.Initialize(false);
 #pragma once
 
+#include <map>
+
 #include "base/tasks/life.h"
 #include "engine/scene/routine.h"
 #include "game/social/network/social_graph.h"

@@ -17,12 +17,12 @@ void track(OperationContext& operation, const TransactionResult& result) {
 
 }  // namespace
 
-base::Task<> PlainAction::RequestData(OperationContext& operation) {
+base::Task<> ActionBase::RequestData(OperationContext& operation) {
   return nameToCheck() ? requestVerdict(operation) : Transaction::RequestData(operation);
 }
 
 // Asks before the action runs: a slow filter must not hold up other actions.
-base::Task<> PlainAction::requestVerdict(OperationContext& operation) {
+base::Task<> ActionBase::requestVerdict(OperationContext& operation) {
   const auto primary = Transaction::RequestData(operation);
   co_await base::within(operation.Life(), primary);
   const WrittenName written = *nameToCheck();
@@ -32,7 +32,7 @@ base::Task<> PlainAction::requestVerdict(OperationContext& operation) {
   co_await base::within(operation.Life(), judged);
 }
 
-base::Task<TransactionResultPtr> PlainAction::ProcessAsync(OperationContext& operation) {
+base::Task<TransactionResultPtr> ActionBase::ProcessAsync(OperationContext& operation) {
   if (nameToCheck()) {
     const TransactionResultPtr verdict = co_await base::within(operation.Life(), verdict_);
     if (!verdict->IsSuccess()) co_return verdict;
@@ -42,18 +42,18 @@ base::Task<TransactionResultPtr> PlainAction::ProcessAsync(OperationContext& ope
   co_return Process(turn).AsResult();
 }
 
-base::Task<> PlainAction::HandleServerResultAsync(OperationContext& operation, const TransactionResult& result) {
+base::Task<> ActionBase::HandleServerResultAsync(OperationContext& operation, const TransactionResult& result) {
   track(operation, result);
   co_return;
 }
 
-base::Task<TransactionResultPtr> ClockedAction::ProcessWithTimestampAsync(OperationContext& operation) {
+base::Task<TransactionResultPtr> TimedActionBase::ProcessWithTimestampAsync(OperationContext& operation) {
   if (needsDefinitions()) operation.TransactionContext().EnsureProtoDBIsLoadedOrThrow();
   Turn turn(*this, operation);
   co_return Process(turn).AsResult();
 }
 
-base::Task<> ClockedAction::HandleServerResultAsync(OperationContext& operation, const TransactionResult& result) {
+base::Task<> TimedActionBase::HandleServerResultAsync(OperationContext& operation, const TransactionResult& result) {
   track(operation, result);
   co_return;
 }

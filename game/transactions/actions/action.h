@@ -44,7 +44,7 @@ struct WrittenName {
 };
 
 // Actions that need no clock.
-class PlainAction : public Transaction {
+class ActionBase : public Transaction {
  public:
   base::Task<> RequestData(OperationContext& operation) override;
   base::Task<TransactionResultPtr> ProcessAsync(OperationContext& operation) override;
@@ -63,7 +63,7 @@ class PlainAction : public Transaction {
 };
 
 // Actions that happen at a certain time, which was checked before they run.
-class ClockedAction : public TimeBasedTransaction {
+class TimedActionBase : public TimeBasedTransaction {
  public:
   using TimeBasedTransaction::TimeBasedTransaction;
   base::Task<> HandleServerResultAsync(OperationContext& operation, const TransactionResult& result) override;
@@ -77,15 +77,15 @@ class ClockedAction : public TimeBasedTransaction {
 // `severity`: how much the player loses when the server refuses the action: `Loss::Major`, or `Loss::Trivial` if
 // nothing was earned or paid.
 template <Loss severity>
-class Action : public PlainAction {
+class Action : public ActionBase {
  public:
   ProgressLossInfo GetProgressLossInfo(const TransactionResult&) const override { return ProgressLossInfo(severity); }
 };
 // `dated`: include the time in the report of the loss.
 template <Loss severity, bool dated = false>
-class TimedAction : public ClockedAction {
+class TimedAction : public TimedActionBase {
  public:
-  using ClockedAction::ClockedAction;
+  using TimedActionBase::TimedActionBase;
   ProgressLossInfo GetProgressLossInfo(const TransactionResult&) const override {
     return dated ? ProgressLossInfo(severity, Timestamp) : ProgressLossInfo(severity);
   }

@@ -12,7 +12,7 @@ base::Task<TransactionResultPtr> CheatAction::ProcessAsync(OperationContext& ope
 }
 
 base::Task<TransactionResultPtr> CheatAction::ProcessCheatAsync(OperationContext& operation) {
-  return PlainAction::ProcessAsync(operation);
+  return ActionBase::ProcessAsync(operation);
 }
 
 }  // namespace game

@@ -5,7 +5,7 @@
 
 namespace game {
 
-class CheatAction : public PlainAction {
+class CheatAction : public ActionBase {
  public:
   base::Task<TransactionResultPtr> ProcessAsync(OperationContext& operation) final;
 

@@ -18,17 +18,17 @@ namespace game {
 enum class Counted : uint8_t { Nothing, Increase, Amount };
 
 struct CreditRule {
-  bool isCapped;  // coins only
-  bool isFloored;
-  Counted counted;
+  bool isCapped = false;  // coins only
+  bool isFloored = false;
+  Counted counted = Counted::Nothing;
 };
 
-inline constexpr CreditRule kCreditEarned{true, false, Counted::Increase};
-inline constexpr CreditRule kCreditBanked{true, false, Counted::Amount};
-inline constexpr CreditRule kCreditMilestone{true, false, Counted::Nothing};
-inline constexpr CreditRule kCreditReward{true, true, Counted::Increase};
+inline constexpr CreditRule kCreditEarned{.isCapped = true, .counted = Counted::Increase};
+inline constexpr CreditRule kCreditBanked{.isCapped = true, .counted = Counted::Amount};
+inline constexpr CreditRule kCreditMilestone{.isCapped = true};
+inline constexpr CreditRule kCreditReward{.isCapped = true, .isFloored = true, .counted = Counted::Increase};
 inline constexpr CreditRule kCreditPrice = kCreditReward;  // with a negative amount
-inline constexpr CreditRule kCreditProject{false, false, Counted::Amount};
+inline constexpr CreditRule kCreditProject{.counted = Counted::Amount};
 
 struct Credit {
   int32_t before = 0, after = 0;  // the balance

@@ -10,7 +10,8 @@
 
 namespace game {
 
-// The changes that can still be made, with their new tiles. On the first run of the action these are all of them.
+// The changes that can still be made, with their new tiles. On the first run of the action these are all of them, and
+// this sets their `Over` to the tiles it finds: later runs compare them with what is there then.
 std::vector<ModifyCityAction> FindPossibleChanges(Turn& turn, const CityData& cityData,
                                                   std::vector<ModifyCityAction>& planned);
 

@@ -39,7 +39,7 @@ static void mergeBuildings(CityData& cityData, const std::vector<MergeTilesActio
     const auto tileData = std::make_shared<TileData>(*TileDataAt(cityData, tileIndex));
     tileData->Id = upgraded;
     tileData->Population = i == yield.results - 1 ? population - share * (yield.results - 1) : share;
-    tileData->Bonus = i == yield.plain;  // only the first bonus building shines
+    tileData->Bonus = i == yield.withoutBonus;  // only the first bonus building shines
     cityData.TileDict.Set(tileIndex, tileData);
   }
 }

@@ -10,8 +10,9 @@ namespace game {
 
 // Every five buildings become three, and of the rest every two become one. The interface previews a merge with this.
 struct MergeYield {
-  int32_t merged = 0;              // of the given buildings
-  int32_t results = 0, plain = 0;  // better buildings; those beyond `plain` are a bonus, one for each five
+  int32_t merged = 0;        // of the given buildings
+  int32_t results = 0;       // better buildings
+  int32_t withoutBonus = 0;  // of these; the others are a bonus, one for each five
 
   static constexpr MergeYield Of(int32_t count) {
     const int32_t fives = count / 5, pairs = count % 5 / 2;

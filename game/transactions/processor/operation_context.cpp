@@ -66,7 +66,7 @@ base::Task<> BlobContext::fetchRegularBlobs() {
       wantedIds.push_back(id);
   }
   if (wantedIds.empty()) co_return;
-  const auto reading = context_.ServiceLocator().Storage().GetBlobs(wantedIds, false, false);
+  const auto reading = context_.ServiceLocator().Storage().GetBlobs(wantedIds);
   const sdk::MultiBlobDataResult read = co_await base::within(life_, reading);
   if (!read.IsSuccessful()) throw base::Error("Failed to fetch blobs");
   for (sdk::BlobId& id : wantedIds) readRegularIds_.add(std::move(id));
@@ -79,7 +79,8 @@ base::Task<> BlobContext::fetchAppendBlobs() {
   std::vector<sdk::BlobId> wantedIds = idsOf(appendTexts_);
   std::erase_if(wantedIds, [&](const sdk::BlobId& id) { return readAppendIds_.contains(id); });
   if (wantedIds.empty()) co_return;
-  const auto reading = context_.ServiceLocator().Storage().GetBlobs(wantedIds, true, false);
+  constexpr bool isAppend = true;
+  const auto reading = context_.ServiceLocator().Storage().GetBlobs(wantedIds, isAppend);
   const sdk::MultiBlobDataResult read = co_await base::within(life_, reading);
   if (!read.IsSuccessful()) {
     if (std::ranges::none_of(wantedIds, [&](const sdk::BlobId& id) { return neededAppendIds_.contains(id); })) {
@@ -116,7 +117,7 @@ base::Task<bool> BlobContext::WriteOtherBlobs(sdk::IStorageService& storage) {
     if (open.empty()) co_return true;
     if (retries_.empty()) co_return false;
 
-    const auto reading = storage.GetBlobs(idsOf(open), false, false);
+    const auto reading = storage.GetBlobs(idsOf(open));
     const sdk::MultiBlobDataResult read = co_await base::within(life_, reading);
     if (!read.IsSuccessful()) {
       log_.AppendLine(sdk::LogLevel::Error, "WriteOtherBlobs CAS failure failed to re-fetch blobs");

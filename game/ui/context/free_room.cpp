@@ -39,7 +39,7 @@ glm::vec2 FreeRoom::Nearest(const glm::vec2& position, const glm::vec2& reach) {
   return nearest.value_or(position);
 }
 
-float FreeRoom::AsideOfHouse(float lowered, float halfWidth, float scale) {
+float FreeRoom::ShiftOffHouse(float lowered, float halfWidth, float scale) {
   constexpr float kTouchOverlap = 16, kFullOverlap = 90, kHalfHouseWidth = 100;
   const float covers = std::clamp((lowered - kTouchOverlap) / (kFullOverlap - kTouchOverlap), 0.0f, 1.0f);
   return covers * (halfWidth + kHalfHouseWidth * scale);

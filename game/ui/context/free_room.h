@@ -20,7 +20,7 @@ class FreeRoom final : public engine::Component {
   static glm::vec2 Nearest(const glm::vec2& position, const glm::vec2& reach);
   // What had to be moved down by `lowered` may now cover the house that it belongs to. Returns how far to move it
   // aside, so that the house stays visible. `scale`: the size of an interface unit.
-  static float AsideOfHouse(float lowered, float halfWidth, float scale = 1);
+  static float ShiftOffHouse(float lowered, float halfWidth, float scale = 1);
 
   void onEnabled() override;
   void onDisabled() override;

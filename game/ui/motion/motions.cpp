@@ -316,7 +316,7 @@ void UICountBinder::OnBind() {
   });
 }
 
-void RegisterMotionKit() {
+void RegisterMotionTypes() {
   engine::registerComponents<Arrival, Arrives, Swells, ButtonShine, Rewrites, UICountBinder, Unfolds>();
 }
 

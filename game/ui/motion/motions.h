@@ -99,7 +99,7 @@ class UICountBinder final : public UIBinderBase, public IAsynchronousBinder {
   int64_t shownNumber_ = 0;
 };
 
-void RegisterMotionKit();
+void RegisterMotionTypes();
 
 }  // namespace game
 

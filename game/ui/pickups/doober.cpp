@@ -43,7 +43,7 @@ static vec3 patternOffset(const DooberParams& params, int32_t index) {
     case DooberSpawnPattern::Single:
       return vec3(0);
     case DooberSpawnPattern::CircleArea:
-      turn = base::random().between(0.0f, 6.2831853f);
+      turn = base::random().between(0.0f, glm::two_pi<float>());
       break;
     case DooberSpawnPattern::CircleEdge:
       break;

@@ -98,7 +98,7 @@ void Flyoff::keepClear(float moveShare) {
   const glm::vec2 highest = restingPlace().centre() + glm::vec2(0, riseCurve.at(1) - riseCurve.at(0.5f));
   glm::vec2 position = FreeRoom::Nearest(highest, halfSize_);
   if (const auto& camera = UIContext::Instance().UICamera) {  // words that would cover the house itself go beside it
-    const float aside = FreeRoom::AsideOfHouse(highest.y - position.y, halfSize_.x);
+    const float aside = FreeRoom::ShiftOffHouse(highest.y - position.y, halfSize_.x);
     if (moveShare >= 1)
       isLeftOfHouse_ = position.x > camera->viewportToWorld({0.5f, 0.5f, 0}).x;  // then keeps to that side
     position.x += isLeftOfHouse_ ? -aside : aside;

@@ -22,7 +22,7 @@ class Flyoff : public ViewModelBase {
   // Held while something rises over the city that the player should see to the end.
   class DialogDelay {
    public:
-    explicit DialogDelay(bool hasToBeRead) : count_(hasToBeRead ? unreadCount_ : risingCount_) { ++count_; }
+    explicit DialogDelay(bool hasToBeRead = true) : count_(hasToBeRead ? unreadCount_ : risingCount_) { ++count_; }
     DialogDelay(const DialogDelay&) = delete;
     ~DialogDelay() { --count_; }
 

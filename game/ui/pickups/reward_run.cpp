@@ -10,10 +10,10 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/currencies.h"
 #include "game/data/records/daily_task.h"
+#include "game/shell/city_covered.h"
 #include "game/shell/climbing_note.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
-#include "game/ui/context/city_covered.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/item_cap.h"
@@ -180,7 +180,7 @@ void DooberWorker::begin() {
 
 // No icon flies across a dialog: if one opens, icons in the air arrive at once.
 engine::Routine DooberWorker::giveWayToDialogs(std::shared_ptr<DooberWorker> self) {
-  const Flyoff::DialogDelay dialogDelay(true);
+  const Flyoff::DialogDelay dialogDelay;
   while (self->landedIconCount_ < self->expectedIconCount_) {
     if (CityCoverHolds().held()) {
       for (const Ref<SceneObject>& icon : std::exchange(self->flying_, {})) engine::destroy(icon);
@@ -266,7 +266,7 @@ static void playLandingSound(bool isLast) {
   if (secondsPassed > kRowEndsSeconds) last->notes = 0;
   last->at = engine::frameTime().now;
   if (isLast) return RaiseAudio("LastLands");
-  RaiseAudio({.id = "CoinLands", .freqMult = ClimbingNote(last->notes++)});
+  RaiseAudio({.id = "CoinLands", .pitch = ClimbingNote(last->notes++)});
 }
 
 // Each icon raises the counter by its share; the last one adds the rest.

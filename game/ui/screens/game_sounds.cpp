@@ -53,9 +53,9 @@ void GameSounds::SetZoom(float zoom) {
   constexpr float kStreetZoom = 0.55f, kZoomSlack = 0.06f, kFadeSeconds = 1.2f;
   const bool isInStreet = zoom > kStreetZoom + (isInStreet_ ? -kZoomSlack : kZoomSlack);
   if (isInStreet == isInStreet_) return;
-  RaiseAudio({.id = ambience(), .stop = true, .fadeTime = kFadeSeconds});
+  RaiseAudio({.id = ambience(), .stop = true, .fadeSeconds = kFadeSeconds});
   isInStreet_ = isInStreet;
-  RaiseAudio({.id = ambience(), .fadeTime = kFadeSeconds});
+  RaiseAudio({.id = ambience(), .fadeSeconds = kFadeSeconds});
 }
 
 base::Hold GameSounds::PlayWaitingMusic(bool keepMusic) {

@@ -7,7 +7,7 @@
 #include "engine/scene/world.h"
 #include "engine/ui/opacity_group.h"
 #include "game/data/records/presentation.h"
-#include "game/ui/context/city_covered.h"
+#include "game/shell/city_covered.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/motion/motions.h"

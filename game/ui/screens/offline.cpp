@@ -7,7 +7,7 @@ namespace game {
 
 bool TellIfOffline(bool isOnline) {
   if (!isOnline)
-    ShowScreen<ScreenModel>({.id = "OfflineDialog", .priority = GameController::MAX, .afterLessons = true});
+    ShowScreen<ScreenModel>({.id = "OfflineDialog", .priority = GameController::MAX, .waitsForLessons = true});
   return !isOnline;
 }
 

@@ -10,7 +10,7 @@ static void showNews(const std::string& title, const std::string& body, const st
               .TitleKey = title,
               .BodyKey = body,
               .Buttons = {{"Dialogs", button}},
-              .AfterLessons = true});
+              .WaitsForLessons = true});
 }
 static void showNews(const std::string& news) { showNews(news + "_Title", news + "_Text", "Okay"); }
 
@@ -29,7 +29,7 @@ void ShowAccountLost(std::function<void()> accept) {
               .BodyKey = "AccountLost_Text",
               .Buttons = {{"Dialogs", "AccountLost_Later"}, {"Dialogs", "AccountLost_NewAccount", std::move(accept)}},
               .BackButton = 0,
-              .AfterLessons = true});
+              .WaitsForLessons = true});
 }
 
 }  // namespace game

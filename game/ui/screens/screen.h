@@ -19,7 +19,7 @@ struct ScreenOptions {
   std::string id;  // of the record with its template
   int32_t priority = GameController::MID;
   std::function<void()> closed = {};      // called however it ended, also if a lesson has dropped it
-  bool afterLessons = false;              // waits for a running lesson, which would otherwise drop it
+  bool waitsForLessons = false;           // a running lesson would otherwise drop it
   std::function<base::Hold()> room = {};  // what steps aside while it is shown: `HoldRoom`, game/play/hud/hud_room.h
 };
 
@@ -27,11 +27,11 @@ template <class Model, class Base = DialogController>
 class Screen : public Base {
  public:
   using Fill = std::function<void(Model&)>;
-  Screen(ScreenOptions screen, Fill fill)
+  explicit Screen(ScreenOptions screen, Fill fill = {})
       : Base(std::move(screen.id), screen.priority),
         onClosed_(std::move(screen.closed)),
         fill_(std::move(fill)),
-        waitsForLessons_(screen.afterLessons),
+        waitsForLessons_(screen.waitsForLessons),
         makeRoom_(std::move(screen.room)) {}
 
   GameController::State CheckState() override {

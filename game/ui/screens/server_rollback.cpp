@@ -18,7 +18,7 @@ void ShowServerRollback(const IProtoDatabase& db) {
               .TitleKey = "Server_Rollback_Dialog_Title",
               .BodyKey = "Server_Rollback_Dialog_Message",
               .Buttons = {{"Dialogs", "Server_Rollback_Dialog_Button"}},
-              .AfterLessons = true});
+              .WaitsForLessons = true});
 }
 
 }  // namespace game

@@ -49,7 +49,7 @@ BINDABLE(GenericDialogViewModel, ScreenModel, GetTitleText, GetBodyText, GetNumB
 namespace game {
 
 void ShowDialog(SimpleDialog dialog) {
-  ScreenOptions screen{.id = "GenericDialog", .priority = dialog.Priority, .afterLessons = dialog.AfterLessons};
+  ScreenOptions screen{.id = "GenericDialog", .priority = dialog.Priority, .waitsForLessons = dialog.WaitsForLessons};
   const auto hasBegun = std::make_shared<bool>(false);
   if (dialog.CannotBegin) {
     screen.closed = [hasBegun, otherwise = dialog.CannotBegin] {

@@ -21,12 +21,12 @@ namespace game {
 using engine::Ref;
 using engine::SceneObject;
 
-static Ref<SceneObject> templateOf(const std::string& id, std::optional<int32_t> luck) {
+static Ref<SceneObject> templateOf(const std::string& id, std::optional<int32_t> seed) {
   const ModelRoot* root = ModelRoot::Current();
   const IProtoDatabase* db = root ? root->ProtoDB : nullptr;
   if (const auto* building = db ? db->GetDataByTypeAndId<ProtoBuilding>(id) : nullptr) {
     GameboardRandom random =
-        luck ? root->GameboardModel->GetRNG(TileData(id, *luck)) : GameboardModel::GetRNG();  // or the first
+        seed ? root->GameboardModel->GetRNG(TileData(id, *seed)) : GameboardModel::GetRNG();  // or the first
     return BuildingAsset::GetBuildingAsset(building->ConstructionData.BuildingAssetPath).Find(random).Prefab;
   }
   if (const auto* car = db ? db->GetDataByTypeAndId<ProtoCar>(id) : nullptr)
@@ -46,8 +46,8 @@ void ModelView::Clear() {
   pivot_ = model_ = {};
 }
 
-void ModelView::Show(const std::string& id, const std::string& paletteId, std::optional<int32_t> luck) {
-  const Ref<SceneObject> original = id.empty() ? Ref<SceneObject>() : templateOf(id, luck);
+void ModelView::Show(const std::string& id, const std::string& paletteId, std::optional<int32_t> seed) {
+  const Ref<SceneObject> original = id.empty() ? Ref<SceneObject>() : templateOf(id, seed);
   if (!original) return Clear();
   Show(*original);
   const ModelRoot* root = ModelRoot::Current();
@@ -70,10 +70,10 @@ void ModelView::Show(const SceneObject& original) {
   fit();
 }
 
-void ModelView::SetCitizenLook(uint64_t luck) {
+void ModelView::SetCitizenLook(uint64_t seed) {
   auto* mover = model_ ? model_->get<Mover>() : nullptr;
   if (!mover) return;
-  mover->ChooseLook(luck);
+  mover->ChooseLook(seed);
   fit();
 }
 
@@ -115,11 +115,11 @@ void UIModelBinder::OnBind() {
   ModelView* view = widget(_target);
   if (!view) return;
   const std::string id = text(bindProperty), palette = text(paletteProperty);
-  const auto luck = value<int32_t>(luckProperty);
-  const std::string key = id + '|' + palette + (luck ? '|' + std::to_string(*luck) : "");
+  const auto seed = value<int32_t>(luckProperty);
+  const std::string key = id + '|' + palette + (seed ? '|' + std::to_string(*seed) : "");
   if (std::exchange(shownKey_, key) == key) return;
-  view->Show(id, palette, luck);
-  if (luck) view->SetCitizenLook(static_cast<uint64_t>(*luck));
+  view->Show(id, palette, seed);
+  if (seed) view->SetCitizenLook(static_cast<uint64_t>(*seed));
 }
 
 }  // namespace game

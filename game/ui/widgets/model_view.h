@@ -23,10 +23,10 @@ class ModelView final : public engine::Component, public engine::RectFollower {
   float spin = 0;               // degrees a second
   bool card = false;            // drawn as white card: not the player's yet
 
-  // `luck` chooses among the variations of a building, as its seed does on the board.
-  void Show(const std::string& id, const std::string& paletteId = {}, std::optional<int32_t> luck = {});
+  // `seed` chooses among the variations of a building, as on the board.
+  void Show(const std::string& id, const std::string& paletteId = {}, std::optional<int32_t> seed = {});
   void Show(const engine::SceneObject& original);
-  void SetCitizenLook(uint64_t luck);  // gives a citizen the same look as in the street
+  void SetCitizenLook(uint64_t seed);  // gives a citizen the same look as in the street
   void Clear();
   engine::SceneObject* Model() const { return model_.get(); }  // the copy that is shown; null if none
 

@@ -18,30 +18,30 @@ glm::vec4 UnsafeMargins(const engine::SceneObject& object) {
   return canvas->unitsPerPixel() * glm::vec4(safe.x, safe.y, size.x - safe.x - safe.z, size.y - safe.y - safe.w);
 }
 
-void FitsScreen::onStarted() {
+void ScreenFitter::onStarted() {
   listen(engine::screen().changed(), [this] { setUpdates(Updates::LateUpdate); });
   refit();
 }
 
-void FitsScreen::onLateUpdate() {
+void ScreenFitter::onLateUpdate() {
   setUpdates(Updates::None);
   refit();
 }
 
-void FitsScreen::onResized() {
+void ScreenFitter::onResized() {
   if (started()) refit();
 }
 
-void FitsScreen::refit() {
+void ScreenFitter::refit() {
   auto* rect = object().get<engine::Rect>();
   if (!rect || std::exchange(isFitting_, true)) return;
   fit(*rect);
   isFitting_ = false;
 }
 
-glm::vec4 FitsScreen::remainingMargins() const {
+glm::vec4 ScreenFitter::remainingMargins() const {
   const engine::SceneObject* parent = object().parent();
-  const auto* outer = parent ? parent->above<FitsScreen>() : nullptr;
+  const auto* outer = parent ? parent->above<ScreenFitter>() : nullptr;
   return UnsafeMargins(object()) * (outer ? outer->OpenMargins() : 1);
 }
 

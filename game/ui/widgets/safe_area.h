@@ -15,7 +15,7 @@ namespace game {
 glm::vec4 UnsafeMargins(const engine::SceneObject& object);
 
 // Fits itself at the start, and whenever the screen or its own rectangle has changed.
-class FitsScreen : public engine::Component, public engine::RectFollower {
+class ScreenFitter : public engine::Component, public engine::RectFollower {
  public:
   void onStarted() override;
   void onLateUpdate() override;  // after a change of the screen, when everything around it has its new size
@@ -33,7 +33,7 @@ class FitsScreen : public engine::Component, public engine::RectFollower {
 };
 
 // Fills its parent except for the margins, or for half of them where a piece may be nearer to the edge.
-class UISafeArea final : public FitsScreen {
+class UISafeArea final : public ScreenFitter {
  public:
   float share = 1;
   engine::Ref<engine::Rect> UpperArea, LowerArea;  // bars at its ends, which other pieces avoid
@@ -51,7 +51,7 @@ class UISafeArea final : public FitsScreen {
 };
 
 // Covers the area of the counters. Until they exist, and without any, it keeps the place from its template.
-class ResolutionToHUD final : public FitsScreen {
+class ResolutionToHUD final : public ScreenFitter {
  public:
   UISafeArea::Mode Mode = UISafeArea::Mode::HideNone;
   float OpenMargins() const override { return area_ ? area_->OpenMargins() : 1; }
@@ -65,7 +65,7 @@ class ResolutionToHUD final : public FitsScreen {
 };
 
 // Covers the whole screen, whatever the size of its parent. The parent must not move.
-class ResolutionToRect final : public FitsScreen {
+class ResolutionToRect final : public ScreenFitter {
  public:
   enum class Mode : int32_t {
     MatchMinSize,
@@ -80,7 +80,7 @@ class ResolutionToRect final : public FitsScreen {
 };
 
 // A strip behind a bar at an edge, as high as `height` and the margin together.
-class SafeAreaToHudBackgroundRect final : public FitsScreen {
+class SafeAreaToHudBackgroundRect final : public ScreenFitter {
  public:
   enum class WhichZone : int32_t { TOP, BOTTOM };
   WhichZone whichZone = WhichZone::TOP;

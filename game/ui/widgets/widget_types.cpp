@@ -18,7 +18,7 @@
 
 namespace game {
 
-void RegisterGameWidgets() {
+void RegisterWidgetTypes() {
   engine::registerComponents<
       BasicButton, BasicDraggableButton, BasicSlider, LetsClicksPass, ButtonDisabler, ButtonDisablerAlways, TabControl,
       ButtonGroupViewModel, ClickableLinkHandler, PointsAhead, SelfDisableOnComplete, DisableChildrenWhenDisabled,

@@ -1,5 +1,5 @@
 #pragma once
 
 namespace game {
-void RegisterGameWidgets();
+void RegisterWidgetTypes();
 }

@@ -30,19 +30,18 @@ float AccentData::Duration() const {
   return longest;
 }
 
-void AccentPiece::ScheduleAnimateInOut(bool isSpawning, float delaySeconds, bool isActiveBefore, bool isActiveAfter) {
-  const Ref<AccentData>& data = isSpawning ? SpawnData : DespawnData;
+void AccentPiece::ScheduleAnimateInOut(const Ref<AccentData>& data, const Schedule& schedule) {
   if (!data) return;
   if (animationRoutine_.running()) {
     std::exchange(animationRoutine_, {}).stop();
     restoreInitialPose();
-    return object().setActive(isActiveAfter);
+    return object().setActive(schedule.isActiveAfter);
   }
   initial_ = {transform().localPosition(), transform().localRotation(), transform().localScale()};
-  object().setActive(isActiveBefore);
-  if (isActiveBefore) apply(*data, 0);
+  object().setActive(schedule.isActiveBefore);
+  if (schedule.isActiveBefore) apply(*data, 0);
   // Run it on the root, as the part itself is inactive while it waits, and its model may be, too.
-  animationRoutine_ = object().root().start(animate(this, data, delaySeconds, isActiveBefore, isActiveAfter));
+  animationRoutine_ = object().root().start(animate(this, data, schedule));
 }
 
 void AccentPiece::show(const AccentAnimCurve::Pose& pose) {
@@ -71,11 +70,10 @@ static engine::Routine endWithLastParticle(Ref<engine::SceneObject> effect) {
   engine::destroy(effect);
 }
 
-engine::Routine AccentPiece::animate(Ref<AccentPiece> self, Ref<AccentData> data, float delaySeconds,
-                                     bool isActiveBefore, bool isActiveAfter) {
-  if (delaySeconds > 0) co_yield engine::Seconds{delaySeconds};
+engine::Routine AccentPiece::animate(Ref<AccentPiece> self, Ref<AccentData> data, Schedule schedule) {
+  if (schedule.delaySeconds > 0) co_yield engine::Seconds{schedule.delaySeconds};
   if (!self || !data) co_return;
-  if (!isActiveBefore) self->object().setActive(true);
+  if (!schedule.isActiveBefore) self->object().setActive(true);
   if (data->VFXPrefab && self->active()) {
     engine::SceneObject& effect = engine::copy(*data->VFXPrefab);
     effect.transform().setPosition(self->transform().position());
@@ -88,7 +86,7 @@ engine::Routine AccentPiece::animate(Ref<AccentPiece> self, Ref<AccentData> data
     if (!self || !data) co_return;
   }
   self->restoreInitialPose();
-  if (!isActiveAfter) self->object().setActive(false);
+  if (!schedule.isActiveAfter) self->object().setActive(false);
 }
 
 // Sorts by the order that `rankOf` gives each priority, and shuffles parts of equal order.
@@ -105,23 +103,23 @@ static std::vector<AccentPiece*> sortPieces(const AccentSpawner::Pieces& pieces,
   return found;
 }
 
-void AccentSpawner::SpawnAccents(const Pieces& pieces, float durationSeconds, float delaySeconds, bool isActiveBefore,
-                                 bool isActiveAfter) {
+void AccentSpawner::SpawnAccents(const Pieces& pieces, float durationSeconds, const AccentPiece::Schedule& first) {
   const Pieces order = sortPieces(pieces, [](int32_t priority) { return priority; });
   for (size_t i = 0; i < order.size(); ++i) {
-    const float share = static_cast<float>(i) / static_cast<float>(order.size());
-    order[i]->ScheduleAnimateInOut(true, delaySeconds + durationSeconds * share, isActiveBefore, isActiveAfter);
+    AccentPiece::Schedule schedule = first;
+    schedule.delaySeconds += durationSeconds * static_cast<float>(i) / static_cast<float>(order.size());
+    order[i]->ScheduleAnimateInOut(order[i]->SpawnData, schedule);
   }
 }
 
-void AccentSpawner::DespawnAccents(const Pieces& pieces, float durationSeconds, float delaySeconds, bool isActiveBefore,
-                                   bool isActiveAfter) {
+void AccentSpawner::DespawnAccents(const Pieces& pieces, float durationSeconds, const AccentPiece::Schedule& first) {
   const Pieces order = sortPieces(pieces, [](int32_t priority) { return -priority; });
   const auto stayingCount = static_cast<size_t>(std::ranges::count_if(
       order, [](const AccentPiece* piece) { return piece->Priority >= AccentPiece::kLastPriority; }));
   for (size_t i = stayingCount; i < order.size(); ++i) {
-    const float share = static_cast<float>(i - stayingCount) / static_cast<float>(order.size());
-    order[i]->ScheduleAnimateInOut(false, delaySeconds + durationSeconds * share, isActiveBefore, isActiveAfter);
+    AccentPiece::Schedule schedule = first;
+    schedule.delaySeconds += durationSeconds * static_cast<float>(i - stayingCount) / static_cast<float>(order.size());
+    order[i]->ScheduleAnimateInOut(order[i]->DespawnData, schedule);
   }
 }
 
@@ -131,11 +129,12 @@ void AccentSpawner::HideAccents() {
 
 void AccentSpawner::SpawnAccents(float durationSeconds, bool staysActive) {
   HideAccents();
-  SpawnAccents(pieces(), durationSeconds, InitialDelay, staysActive, true);
+  SpawnAccents(pieces(), durationSeconds,
+               {.delaySeconds = InitialDelay, .isActiveBefore = staysActive, .isActiveAfter = true});
 }
 
 void AccentSpawner::DespawnAccents(float durationSeconds) {
-  DespawnAccents(pieces(), durationSeconds, InitialDelay, true, false);
+  DespawnAccents(pieces(), durationSeconds, {.delaySeconds = InitialDelay, .isActiveBefore = true});
 }
 
 }  // namespace game

@@ -1,7 +1,7 @@
 // Decorative parts of a model that pop in and out: scaffolding on a construction site, flowers where people are happy.
 // A spawner distributes them over a time, lower priorities first, equal ones in random order.
 //
-//   site.get<AccentSpawner>()->SpawnAccents(40, false);  // one after the other, until it is finished
+//   site.get<AccentSpawner>()->SpawnAccents(40);  // one after the other, until it is finished
 #pragma once
 
 #include <glm/gtc/quaternion.hpp>
@@ -42,12 +42,16 @@ class AccentPiece final : public engine::Component {
   engine::Ref<AccentData> SpawnData, DespawnData;
   int32_t Priority = 1;
 
-  // If the part is still moving, this only ends that motion and sets it active or inactive as planned.
-  void ScheduleAnimateInOut(bool isSpawning, float delaySeconds, bool isActiveBefore, bool isActiveAfter);
+  struct Schedule {
+    float delaySeconds = 0;
+    bool isActiveBefore = false, isActiveAfter = false;
+  };
+  // Animates it with `SpawnData` or `DespawnData`. If it is still moving, this only ends that motion and sets it active
+  // or inactive as planned.
+  void ScheduleAnimateInOut(const engine::Ref<AccentData>& data, const Schedule& schedule);
 
  private:
-  static engine::Routine animate(engine::Ref<AccentPiece> self, engine::Ref<AccentData> data, float delaySeconds,
-                                 bool isActiveBefore, bool isActiveAfter);
+  static engine::Routine animate(engine::Ref<AccentPiece> self, engine::Ref<AccentData> data, Schedule schedule);
   void apply(const AccentData& data, float time);
   void show(const AccentAnimCurve::Pose& pose);
   void restoreInitialPose();
@@ -62,12 +66,11 @@ class AccentSpawner final : public engine::Component {
   float InitialDelay = 0;
 
   void HideAccents();
-  void SpawnAccents(float durationSeconds, bool staysActive);
+  void SpawnAccents(float durationSeconds, bool staysActive = false);
   void DespawnAccents(float durationSeconds);
-  static void SpawnAccents(const Pieces& pieces, float durationSeconds, float delaySeconds, bool isActiveBefore,
-                           bool isActiveAfter);
-  static void DespawnAccents(const Pieces& pieces, float durationSeconds, float delaySeconds, bool isActiveBefore,
-                             bool isActiveAfter);
+  // `first` is the schedule of the first part; the others follow during the given time.
+  static void SpawnAccents(const Pieces& pieces, float durationSeconds, const AccentPiece::Schedule& first);
+  static void DespawnAccents(const Pieces& pieces, float durationSeconds, const AccentPiece::Schedule& first);
 
  private:
   Pieces pieces() const { return object().all<AccentPiece>(engine::Search::All); }

@@ -40,7 +40,7 @@ glm::vec3 SineController::Value() {
   for (int axis = 0; axis < 3; ++axis) {
     const float hertz = glm::mix(MinMaxFrequencyHz.x, MinMaxFrequencyHz.y, frequencyLerp_[axis]);
     if (hertz > 0) waveSeconds_[axis] = std::fmod(waveSeconds_[axis], 1 / hertz);
-    value_[axis] = middle + height * std::sin(waveSeconds_[axis] * 6.2831855f * hertz);
+    value_[axis] = middle + height * std::sin(waveSeconds_[axis] * glm::two_pi<float>() * hertz);
   }
   if (AddReference) value_ += AddReference->Value();
   if (MulReference) value_ *= MulReference->Value();

@@ -60,7 +60,7 @@ void AttachRandomPrefab::onStarted() {
 }
 
 int32_t ShopIconOf(const GameboardModel& board, const TileData& shop) {
-  return board.GetRNG(shop.Seed).Next(kShopIcons);
+  return board.GetRNG(shop.Seed).Next(kShopIconCount);
 }
 
 static void writeIcon(engine::MeshRenderer& sign, int slot, int32_t icon) {
@@ -86,7 +86,7 @@ void ShopIconRandomizer::onStarted() {
   if (!tileData) return;
   GameboardRandom numbers = board->GetRNG(tileData->Seed);
   for (int slot = 0; slot < static_cast<int>(sign->materials().size()); ++slot)
-    writeIcon(*sign, slot, numbers.Next(kShopIcons));
+    writeIcon(*sign, slot, numbers.Next(kShopIconCount));
 }
 
 }  // namespace game

@@ -38,7 +38,7 @@ class AttachRandomPrefab final : public engine::Component {
 };
 
 // Chooses the picture on a shop's sign, from the sheet of its material.
-constexpr int32_t kShopIcons = 16;
+constexpr int32_t kShopIconCount = 16;
 int32_t ShopIconOf(const GameboardModel& board, const TileData& shop);
 void ShowShopIcon(engine::SceneObject& shop, int32_t icon);  // applies to all parts with "icon" in their name
 class ShopIconRandomizer final : public engine::Component {

@@ -57,13 +57,13 @@ void ChangeMixerSnapshotBehavior::act(Animator& animator, const AnimatorState&) 
 void PlaySoundBehavior::act(Animator& animator, const AnimatorState& state) {
   if (SoundId.empty()) return;
   JXEngineNotifications::RaiseAudio({.id = SoundId,
-                                     .fadeTime = is3D ? fadeInTime : 0,
-                                     .freqMult = matchAnimSpeed ? state.speed : 1,
+                                     .fadeSeconds = is3D ? fadeInTime : 0,
+                                     .pitch = matchAnimSpeed ? state.speed : 1,
                                      .position = is3D ? &animator.object() : nullptr});
 }
 
 void PlaySoundBehavior::onEnded() {
-  if (!SoundId.empty()) JXEngineNotifications::RaiseAudio({.id = SoundId, .stop = true, .fadeTime = fadeOutTime});
+  if (!SoundId.empty()) JXEngineNotifications::RaiseAudio({.id = SoundId, .stop = true, .fadeSeconds = fadeOutTime});
 }
 
 void SendAnimationEventBehavior::act(Animator& animator, const AnimatorState&) {

@@ -5,6 +5,8 @@
 #pragma once
 
 #include <glm/gtc/quaternion.hpp>
+#include <optional>
+#include <string>
 
 #include "engine/scene/component.h"
 
@@ -21,10 +23,10 @@ class Sway final : public engine::Component {
   void Touch(const glm::vec3& ahead);  // `ahead`: the camera's direction; it sways sideways
 
  private:
-  void sway();
-  void leap();
+  bool sway(float seconds);  // false when it has ended
+  bool leap(float seconds);
 
-  float elapsedSeconds_ = -1;
+  std::optional<float> touchedSeconds_;  // since the touch; empty: at rest
   glm::quat restRotation_{1, 0, 0, 0};
   glm::vec3 restPosition_{0}, ahead_{0, 0, 1};
 };

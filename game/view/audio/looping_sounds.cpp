@@ -65,7 +65,7 @@ engine::Routine LoopingSounds::run(LoopingSoundSettings loopSettings) {
     // The first round may be played for an object that is being removed.
     if (repeats > 0 && (!loopSettings.sourceObject || !loopSettings.sourceObject->active())) co_return;
     system_.OnAudioEvent({.id = id,
-                          .fadeTime = loopSettings.fadeIn && repeats == 0 ? loopSettings.fadeInTime : 0,
+                          .fadeSeconds = loopSettings.fadeIn && repeats == 0 ? loopSettings.fadeInTime : 0,
                           .position = loopSettings.sourceObject.get()});
     if (!loopSettings.isLooping || (loopSettings.loopCount != -1 && repeats >= loopSettings.loopCount)) co_return;
     co_yield engine::Seconds{randomDelay(loopSettings.loopingDelay, loopSettings.randomizeLoopDelay,

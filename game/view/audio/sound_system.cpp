@@ -108,12 +108,12 @@ void SoundSystem::OnAudioEvent(const AudioRequest& request) {
   const ProtoSound* sound = find(request.id);
   if (!sound) return;
   if (request.stop) {
-    if (request.delay <= 0) return stop(*sound, request.fadeTime);
+    if (request.delaySeconds <= 0) return stop(*sound, request.fadeSeconds);
     // On purpose without the fade: after their delay, templates expect silence at once.
-    return void(callLater(request.delay, [this, sound] { stop(*sound, 0); }));
+    return void(callLater(request.delaySeconds, [this, sound] { stop(*sound, 0); }));
   }
-  const float fade = request.fadeTime, pitch = request.freqMult;
-  if (request.delay > 0) return void(callLater(request.delay, [=, this] { play(*sound, fade, pitch); }));
+  const float fade = request.fadeSeconds, pitch = request.pitch;
+  if (request.delaySeconds > 0) return void(callLater(request.delaySeconds, [=, this] { play(*sound, fade, pitch); }));
   play(*sound, fade, pitch);
 }
 

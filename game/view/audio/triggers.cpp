@@ -14,11 +14,13 @@ namespace {
 constexpr double kSettlingSeconds = 0.1;  // objects hidden within this time make no sound
 
 void stop(const std::string& id, float delay, float fade) {
-  RaiseAudio({.id = id, .stop = true, .delay = delay, .fadeTime = fade});
+  RaiseAudio({.id = id, .stop = true, .delaySeconds = delay, .fadeSeconds = fade});
 }
 }  // namespace
 
-void PlaySFX::onShown() { RaiseAudio({.id = soundID, .stop = stopAudio, .delay = delay, .fadeTime = fadeInTime}); }
+void PlaySFX::onShown() {
+  RaiseAudio({.id = soundID, .stop = stopAudio, .delaySeconds = delay, .fadeSeconds = fadeInTime});
+}
 
 void PlaySFX::onHidden() {
   stop(soundID, delay, fadeOutTime == 0 ? 0 : 0.25f);

@@ -13,7 +13,7 @@ void ConstructionState::onCreated() {
 
 void ConstructionState::Construct() {
   if (isConstructed_) return;
-  if (auto* accents = object().get<AccentSpawner>()) accents->SpawnAccents(ConstructionTime, false);
+  if (auto* accents = object().get<AccentSpawner>()) accents->SpawnAccents(ConstructionTime);
   object().root().start(finishAfterDelay(this, ConstructionTime));  // on the root, as a plan may hide the site
 }
 

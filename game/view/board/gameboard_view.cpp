@@ -10,7 +10,7 @@
 #include "game/data/records/building.h"
 #include "game/view/board/kept_tiles.h"
 #include "game/view/board/street_sights.h"
-#include "game/view/buildings/springs_up.h"
+#include "game/view/buildings/placement_animation.h"
 
 namespace game {
 
@@ -192,13 +192,13 @@ void GameboardView::RestoreAllMaterials() {
 }
 
 void GameboardView::AnimateLowering(TileCoordinates tile, SceneObject& object, const glm::vec3& from, float delay) {
-  SpringsUp::Begin(object, {.motion = SpringsUp::Motion::Fall, .from = from, .delay = delay});
+  PlacementAnimation::Begin(object, {.motion = PlacementAnimation::Motion::Fall, .from = from, .delaySeconds = delay});
   const Data* tileView = Find(tile);
   if (!tileView || !tileView->data) return;
   const Footprint ground(tileView->data->Building(models_->ProtoDB), tileView->data->Rotation);
   for (int32_t i = 0; i < ground.size(); ++i) {
     if (SceneObject* lawn = tileModels().Lawn(tile + ground.OffsetAt(i)))
-      engine::destroyLater(lawn, delay + SpringsUp::kFallSeconds);
+      engine::destroyLater(lawn, delay + PlacementAnimation::kFallSeconds);
   }
 }
 

@@ -5,7 +5,7 @@
 #include "engine/scene/layers.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
-#include "game/view/buildings/springs_up.h"
+#include "game/view/buildings/placement_animation.h"
 #include "game/view/colors/ghost_material.h"
 #include "game/view/tween/tween.h"
 
@@ -45,7 +45,7 @@ bool GameboardViewBuild::folds(TileCoordinates tile, const Data& tileView) const
 // A planned house folds flat when it is paid for or taken back.
 static void foldAway(const engine::Ref<engine::SceneObject>& house) {
   constexpr float kSeconds = 0.12f;
-  if (auto* spring = house->get<SpringsUp>()) spring->setEnabled(false);
+  if (auto* animation = house->get<PlacementAnimation>()) animation->setEnabled(false);
   QTween::Instance().ScaleTo(house, {1.08f, 0.01f, 1.08f}, kSeconds, Ease::EaseInQuad);
   engine::destroyLater(house, kSeconds);
 }
@@ -75,7 +75,7 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& ti
     raiseDust(*tileView.object);
     AnimateLowering(tile, *tileView.object,
                     tileView.object->transform().localPosition() + glm::vec3(0, kDropHeight, 0));
-    tileView.object->need<SpringsUp>().StartSmall();
+    tileView.object->need<PlacementAnimation>().StartSmall();
   } else if (const TilePtr saved = models().Board.Get(tile);
              saved && saved->ZoneType(models().ProtoDB) != ZoneType::EMPTY) {
     tileView.object = tileModels().Lawn(tile);  // other open land is drawn by another layer
@@ -84,7 +84,7 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& ti
 
 void GameboardViewBuild::showAsPlan(engine::SceneObject& object) const {
   if (!look().PlanMaterial) return;
-  MakeGhost(object, false,
+  MakeGhost(object, UnmarkedParts::Hide,
             [this](engine::MeshRenderer& part) { part.setMaterials({look().PlanMaterial->material()}); });
 }
 

@@ -20,6 +20,7 @@
 #include "game/view/board/construction_state.h"
 #include "game/view/buildings/building_tap.h"
 #include "game/view/buildings/combined_scale.h"
+#include "game/view/buildings/placement_animation.h"
 #include "game/view/buildings/roof_height.h"
 #include "game/view/colors/mesh_painter.h"
 #include "game/view/tween/tween.h"
@@ -86,7 +87,7 @@ static void paintStreet(engine::SceneObject& road, float delay) {
 // Animates a new building, then its details one after the other. Details that show the mood have timings of their own.
 static void springUp(engine::SceneObject& object, float delay = 0) {
   constexpr float kDetailsSeconds = 1;
-  SpringsUp::Begin(object, {.delay = delay});
+  PlacementAnimation::Begin(object, {.delaySeconds = delay});
   const auto* spawner = object.get<AccentSpawner>();
   if (!spawner) return;
   AccentSpawner::Pieces details;
@@ -97,7 +98,7 @@ static void springUp(engine::SceneObject& object, float delay = 0) {
       },
       engine::Search::All);
   for (AccentPiece* piece : details) piece->object().setActive(false);
-  AccentSpawner::SpawnAccents(details, kDetailsSeconds, spawner->InitialDelay, false, true);
+  AccentSpawner::SpawnAccents(details, kDetailsSeconds, {.delaySeconds = spawner->InitialDelay, .isActiveAfter = true});
 }
 
 // Lets a new site rise from the ground with its workers and bricks, independently of the parts that are built later.
@@ -187,7 +188,7 @@ void GameboardViewCity::noteNewestObject(const SceneObject& instance, double pai
   RevealPlace(instance.transform().position(), paintingSeconds);
 }
 
-void GameboardViewCity::AnimateNext(TileCoordinates tile, const SpringsUp::How& how) {
+void GameboardViewCity::AnimateNext(TileCoordinates tile, const PlacementAnimation::How& how) {
   expectedObjects_[tile.index] = {how, engine::frameTime().now};
 }
 
@@ -198,11 +199,11 @@ void GameboardViewCity::showSpawned(TileCoordinates tile, SceneObject* instance)
   constexpr double kExpectedWithinSeconds = 1;
   const auto expected = expectedObjects_.extract(tile.index);
   if (!expected || engine::frameTime().now - expected.mapped().since >= kExpectedWithinSeconds) return;
-  const SpringsUp::How& how = expected.mapped().how;
-  if (how.motion == SpringsUp::Motion::Fall)
-    AnimateLowering(tile, *instance, how.from, how.delay);
+  const PlacementAnimation::How& how = expected.mapped().how;
+  if (how.motion == PlacementAnimation::Motion::Fall)
+    AnimateLowering(tile, *instance, how.from, how.delaySeconds);
   else
-    SpringsUp::Begin(*instance, how);
+    PlacementAnimation::Begin(*instance, how);
 }
 
 engine::SceneObject* GameboardViewCity::spawnFinished(TileCoordinates tile, const TileData& data,
@@ -246,7 +247,7 @@ static bool isInSight(const SceneObject& object) {
 
 void GameboardViewCity::RealizeChanges(bool) {
   // One sound for all construction started in this frame, when it has landed.
-  if (hasStartedConstruction_ && !hasStartedMerge_) RaiseAudio({.id = "ConstructionBuild", .delay = 0.18f});
+  if (hasStartedConstruction_ && !hasStartedMerge_) RaiseAudio({.id = "ConstructionBuild", .delaySeconds = 0.18f});
   // Later, the work is heard every few seconds while a site is in sight. Sites that take a day are heard only near the
   // end: hammering without a pause would tire the player.
   constexpr float kMinSeconds = 3, kMaxSeconds = 6;

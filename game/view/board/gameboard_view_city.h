@@ -2,7 +2,7 @@
 #pragma once
 
 #include "game/view/board/gameboard_view.h"
-#include "game/view/buildings/springs_up.h"
+#include "game/view/buildings/placement_animation.h"
 
 namespace game {
 
@@ -22,7 +22,7 @@ class GameboardViewCity final : public GameboardView {
     bool isFirst, byHand;  // the player's first of its kind; unwrapped by a tap
   };
   base::Event<const Unwrapping&> Unwrapped;
-  std::function<bool()> MayUnwrap;  // false delays automatic unwrapping; if empty, nothing delays it
+  std::function<bool()> MayUnwrap;  // set by `PlayerCity`; false delays automatic unwrapping
   // The newest object, and when it will be fully painted.
   struct Newest {
     glm::vec3 place;
@@ -34,7 +34,7 @@ class GameboardViewCity final : public GameboardView {
   // so dialogs may wait, too.
   void RevealPlace(const glm::vec3& position, double seconds, std::vector<glm::vec3> others = {});
   // Sets how the next object on that tile appears, if it comes within a second.
-  void AnimateNext(TileCoordinates tile, const SpringsUp::How& how);
+  void AnimateNext(TileCoordinates tile, const PlacementAnimation::How& how);
   // A new object on a tile; subscribers may animate it.
   base::Event<TileCoordinates, engine::SceneObject&> Spawned;
   base::Event<TileCoordinates, const std::string&> AnimalChanged;  // the park stays, but its animal has changed or left
@@ -65,7 +65,7 @@ class GameboardViewCity final : public GameboardView {
   int32_t newStreetCount_ = 0;  // number in this frame
   std::optional<Newest> newest_;
   struct Expected {
-    SpringsUp::How how;
+    PlacementAnimation::How how;
     double since;
   };
   std::map<int32_t, Expected> expectedObjects_;  // by tile

@@ -4,7 +4,6 @@
 #include <glm/geometric.hpp>
 #include <glm/gtc/quaternion.hpp>
 
-#include "base/text/number.h"
 #include "engine/draw/mesh_renderer.h"
 #include "engine/draw/models_below.h"
 #include "engine/scene/frame_time.h"
@@ -12,9 +11,9 @@
 #include "engine/scene/world.h"
 #include "game/data/records/city.h"
 #include "game/shell/sound.h"
-#include "game/shell/translate.h"
-#include "game/view/animation/faces_eye.h"
 #include "game/view/board/gameboard_view_city.h"
+#include "game/view/board/land_plants.h"
+#include "game/view/board/land_sign.h"
 #include "game/view/buildings/building_tap.h"
 #include "game/view/buildings/combined_scale.h"
 #include "game/view/colors/material_mapper.h"
@@ -27,35 +26,22 @@ using engine::Ref;
 using engine::SceneObject;
 
 namespace {
-constexpr glm::vec3 kPriceAt{0.16f, 0.725f, -0.04f};  // centre of the sign's plate
-constexpr float kSignFoldsSeconds = 0.32f, kGrowSeconds = 0.34f;
+constexpr float kSignFoldsSeconds = 0.32f;
 
-// Scale of a sign or tree while it disappears, and while it grows.
+// Scale of a sign while it disappears.
 float foldingScale(float share) {
   if (share < 0.3f) return 1 - 0.16f * share / 0.3f;
   if (share < 0.6f) return 0.84f + 0.3f * (share - 0.3f) / 0.3f;
   return 1.14f * (1 - (share - 0.6f) / 0.4f);
 }
-float growingScale(float share) { return share < 0.6f ? 1.16f * share / 0.6f : 1.16f - 0.16f * (share - 0.6f) / 0.4f; }
 
-MaterialMapper::MaterialPtr withBorder(const MaterialMapper::MaterialPtr& material, bool hasBorder) {
+void showBorder(engine::MeshRenderer& ground, bool isShown) {
   MaterialMapper& mapper = MaterialMapper::Instance();
-  return hasBorder ? mapper.RemapMaterial(material, MaterialMapType::SUBDIVISION_BORDER)
-                   : mapper.RestoreMaterial(material, MaterialMapType::SUBDIVISION_BORDER);
-}
-
-// Trees, flowers and sketched houses, but no signs.
-template <class F>
-void eachPlant(const SceneObject& land, F&& visit) {
-  for (SceneObject* child : land.children()) {
-    if (child->below<engine::MeshRenderer>() && child->name() != "Model" && !child->get<FacesEye>()) visit(*child);
-  }
-}
-
-std::vector<SceneObject*> plantsOn(const SceneObject& land) {
-  std::vector<SceneObject*> plants;
-  eachPlant(land, [&plants](SceneObject& plant) { plants.push_back(&plant); });
-  return plants;
+  auto materials = ground.materials();
+  for (auto& material : materials)
+    material = isShown ? mapper.RemapMaterial(material, MaterialMapType::SUBDIVISION_BORDER)
+                       : mapper.RestoreMaterial(material, MaterialMapType::SUBDIVISION_BORDER);
+  ground.setMaterials(std::move(materials));
 }
 
 // Visits the ground's mesh, without the plants.
@@ -103,7 +89,7 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& ti
   const base::Hold replaced([&before] { engine::destroy(before); });
   tileView.data = data;
   if (data->ZoneType(models().ProtoDB) != ZoneType::EMPTY) {
-    if (before && !initialChange) clearAway(plantsOn(*before));
+    if (before && !initialChange) ClearPlants(PlantsOn(*before), object());
     return;
   }
   GameboardRandom random = models().Board.GetRNG(*data);
@@ -126,7 +112,7 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& ti
   const int32_t distance = tileModels().DistanceFromBuildings(tile),
                 formerDistance = std::exchange(shownDistances_[tile.index], isOpen ? distance : 0);
   if (tileView.object && !initialChange && flipping == flips_.end())
-    replant((formerDistance > 0) == isOpen ? before.get() : nullptr, *tileView.object);
+    Replant((formerDistance > 0) == isOpen ? before.get() : nullptr, *tileView.object, object());
   passDistance(tileView, distance);
   if (tileView.object) tileView.object->setActive(isFree(tile));
 }
@@ -168,7 +154,7 @@ void GameboardViewEmpty::StartFlips(const ProtoSubdivision& area) {
     flip->elapsedSeconds = -wait;
     wait += look().TileUnlockDelayBetweenTiles;
   }
-  RaiseAudio({.id = "SubdivisionUnlock", .delay = 0.07f});
+  RaiseAudio({.id = "SubdivisionUnlock", .delaySeconds = 0.07f});
   RaiseAudio("Fireworks01");
   foldSign(sign);
 }
@@ -238,10 +224,10 @@ void GameboardViewEmpty::beginFlip(TileCoordinates tile, const SceneObject& pape
   flip.plug = Ref<SceneObject>(tileModels().Place(look().HolePlugPrefab, MiddleOf(tile), 0));
   flip.back = Ref<SceneObject>(tileModels().Lawn(tile));
   // Sketched houses and trees fold flat before the lawn replaces them.
-  eachPlant(paper, [this](SceneObject& child) {
-    QTween::Instance().ScaleTo(Ref<SceneObject>(&child), child.transform().localScale() * glm::vec3(1, 0.01f, 1),
+  for (SceneObject* plant : PlantsOn(paper)) {
+    QTween::Instance().ScaleTo(Ref<SceneObject>(plant), plant->transform().localScale() * glm::vec3(1, 0.01f, 1),
                                look().TileUnlockTileSwapDelay, Ease::EaseInOutSine);
-  });
+  }
 }
 
 // Flips a tile of cardboard, which has paper on one side and lawn on the other. The side that ends at the top is drawn
@@ -258,7 +244,7 @@ bool GameboardViewEmpty::advanceFlip(TileCoordinates tile, Flip& flip, float for
   if (formerSeconds < swapSeconds && flip.elapsedSeconds >= swapSeconds) {
     engine::destroy(std::exchange(flip.back, std::exchange(tileView->object, {})));
     Set(tile, tileView->data, *tileView, false);
-    if (tileView->object) grow(*tileView->object);
+    if (tileView->object) GrowPlants(*tileView->object, landSeconds - swapSeconds);
   }
   if (!tileView->object) return false;
   const float share = std::min(1.0f, flip.elapsedSeconds / std::max(landSeconds, 0.01f));
@@ -279,133 +265,6 @@ bool GameboardViewEmpty::advanceFlip(TileCoordinates tile, Flip& flip, float for
 void GameboardViewEmpty::endFlip(const Flip& flip) {
   engine::destroy(flip.plug);
   engine::destroy(flip.back);
-}
-
-static void setGrown(const Ref<SceneObject>& plant, float share) {
-  constexpr float kSmallestScale = 0.001f;
-  if (plant) CombinedScale::Set(*plant, CombinedScale::By::Growing, glm::vec3(std::max(kSmallestScale, share)));
-}
-
-// Lets trees and flowers grow once the lawn has landed.
-void GameboardViewEmpty::grow(SceneObject& land) const {
-  eachPlant(land, [this](SceneObject& child) {
-    const Ref<SceneObject> plant(&child);
-    setGrown(plant, 0);
-    QTween::Instance().Custom(
-        plant, kGrowSeconds, {}, [plant](float share) { setGrown(plant, growingScale(share)); },
-        look().TileUnlockTileFlipDuration - look().TileUnlockTileSwapDelay);
-  });
-}
-
-void GameboardViewEmpty::replant(const SceneObject* before, const SceneObject& land) {
-  constexpr float kSamePlaceTiles = 1e-3f;
-  std::vector<SceneObject*> oldPlants = before ? plantsOn(*before) : std::vector<SceneObject*>();
-  eachPlant(land, [&oldPlants](SceneObject& child) {
-    const auto found = std::ranges::find_if(oldPlants, [&](const SceneObject* old) {
-      return old->name() == child.name() &&
-             glm::distance(old->transform().localPosition(), child.transform().localPosition()) < kSamePlaceTiles;
-    });
-    const float formerScale = found == oldPlants.end() ? 0 : CombinedScale::Get(**found, CombinedScale::By::Growing).y;
-    if (found != oldPlants.end()) oldPlants.erase(found);
-    if (formerScale == 1) return;
-    const Ref<SceneObject> plant(&child);
-    setGrown(plant, formerScale);
-    QTween::Instance().Custom(plant, kGrowSeconds, {}, [plant, formerScale](float share) {
-      setGrown(plant, Eased(Ease::EaseOutBack, formerScale, 1, share));
-    });
-  });
-  clearAway(oldPlants);
-}
-
-void GameboardViewEmpty::clearAway(const std::vector<SceneObject*>& plants) {
-  for (SceneObject* plant : plants) {
-    plant->setParent(&object(), engine::Keep::World);
-    ShrinkAway(Ref<SceneObject>(plant));
-  }
-}
-
-// ---- sketches of the future city ----
-
-// The sketched streets follow a grid that covers the whole valley, and the village's first streets are part of it.
-constexpr int32_t kBlockWidth = 7, kBlockDepth = 5;  // tiles from street to street
-constexpr TileCoordinates kCrossroads(-1, 1);
-constexpr int32_t kStreetAlongX = 0, kStreetAlongZ = 1;
-
-// The side from which a street reaches this tile. Streets that end at the border continue in pencil for a few tiles, as
-// do those of the grid.
-int32_t GameboardViewEmpty::streetFrom(TileCoordinates tile) const {
-  constexpr int32_t kMaxStreetTiles = 5;
-  const auto isRoad = [&](TileCoordinates other) {
-    const TilePtr saved = models().Board.Get(other);
-    return saved && saved->ZoneType(models().ProtoDB) == ZoneType::ROAD;
-  };
-  for (size_t side = 0; side < TileCoordinates::CardinalNeighbors.size(); ++side) {
-    const TileCoordinates step = TileCoordinates::CardinalNeighbors[side];
-    TileCoordinates next = tile + step;
-    for (int32_t distance = 1; distance < kMaxStreetTiles && !models().Land.IsUnlocked(next.index); ++distance)
-      next = next + step;
-    if (models().Land.IsUnlocked(next.index) && isRoad(next) && isRoad(next + step)) return static_cast<int32_t>(side);
-  }
-  if ((tile.y - kCrossroads.y) % kBlockDepth == 0) return kStreetAlongX;
-  return (tile.x - kCrossroads.x) % kBlockWidth == 0 ? kStreetAlongZ : -1;
-}
-
-GameboardViewEmpty::Draft GameboardViewEmpty::draftOf(TileCoordinates tile) const {
-  constexpr int32_t kHouseDistanceTiles = 2;                              // from the border, at most
-  constexpr int32_t kPlotsPerHouseBehind = 2, kPlotsPerHouseInFront = 7;  // of the city
-  Draft draft{streetFrom(tile), -1};
-  if (draft.street >= 0 || models().Land.IsActiveSign(tile.index)) return draft;
-  bool isNear = false;
-  int32_t ahead = 0;  // above 0, the city is behind this tile in the initial view, and must stay visible
-  for (int32_t x = -kHouseDistanceTiles; x <= kHouseDistanceTiles; ++x) {
-    for (int32_t y = -kHouseDistanceTiles; y <= kHouseDistanceTiles; ++y) {
-      const TileCoordinates neighbour = tile + TileCoordinates(x, y);
-      if (!models().Board.Get(neighbour) || !models().Land.IsUnlocked(neighbour.index)) continue;
-      isNear = true;
-      ahead += x + y;
-    }
-  }
-  if (!isNear || models().Board.GetRNG(tile.index).Next(ahead > 0 ? kPlotsPerHouseInFront : kPlotsPerHouseBehind) != 0)
-    return draft;
-  for (size_t side = 0; side < TileCoordinates::CardinalNeighbors.size(); ++side) {
-    const TileCoordinates neighbour = tile + TileCoordinates::CardinalNeighbors[side];
-    if (!models().Land.IsUnlocked(neighbour.index) && streetFrom(neighbour) >= 0)
-      draft.house = static_cast<int32_t>(side);
-  }
-  return draft;
-}
-
-void GameboardViewEmpty::drawDraft(SceneObject& land, TileCoordinates tile, const Draft& draft) const {
-  if (draft.street >= 0 && look().DraftRoad) {
-    SceneObject& street = engine::copy(*look().DraftRoad, &land, engine::Attach::Fresh);
-    street.transform().setLocalEuler({0, draft.street % 2 ? 90.0f : 0.0f, 0});
-  }
-  if (draft.house < 0 || look().DraftHouses.empty()) return;
-  GameboardRandom random = models().Board.GetRNG(tile.index);
-  const auto kind = random.Index(look().DraftHouses.size());
-  const BuildingVariation found = BuildingAsset::GetBuildingAsset(look().DraftHouses[kind]).Find(random);
-  if (!found.Prefab) return;
-  SceneObject& house = engine::copy(*found.Prefab, &land, engine::Attach::Fresh);
-  house.transform().setLocalEuler({0, YawOf(draft.house), 0});
-  setValue(house, "_Bare", 1.0f);
-}
-
-// Shows the cardboard's thickness at the city's edge.
-void GameboardViewEmpty::drawRim(SceneObject& land, TileCoordinates tile) const {
-  if (!look().Rim) return;
-  for (size_t side = 0; side < TileCoordinates::CardinalNeighbors.size(); ++side) {
-    const TileCoordinates neighbour = tile + TileCoordinates::CardinalNeighbors[side];
-    if (!models().Board.Get(neighbour) || !models().Land.IsUnlocked(neighbour.index)) continue;
-    SceneObject& rim = engine::copy(*look().Rim, &land, engine::Attach::Fresh);
-    rim.transform().setLocalEuler({0, 90.0f * static_cast<float>(side), 0});
-  }
-}
-
-void GameboardViewEmpty::redrawDrafts() {
-  for (const auto& [tileIndex, draft] : drafts_) {
-    if (!models().Land.IsUnlocked(tileIndex) && !(draft == draftOf(TileCoordinates(tileIndex))))
-      redraw(TileCoordinates(tileIndex));
-  }
 }
 
 // ---- borders of the next land ----
@@ -441,18 +300,13 @@ void GameboardViewEmpty::markBorder(SceneObject& land, TileCoordinates tile) con
 void GameboardViewEmpty::showBorders(const std::vector<ProtoTileCoordinate>& tiles, bool areShown, bool lightsUp) {
   constexpr float kSeconds = 0.25f;
   static const engine::PropertyId kLit = engine::propertyId("_GridFade");
-  const auto mark = [](engine::MeshRenderer& ground, bool isMarked) {
-    auto materials = ground.materials();
-    for (auto& material : materials) material = withBorder(material, isMarked);
-    ground.setMaterials(std::move(materials));
-  };
   for (const ProtoTileCoordinate& tile : tiles) {
     const Data* tileView = Find(tile.ToTileCoordinates());
     if (!tileView || !tileView->object || models().Land.IsUnlocked(tile.GetIndex())) continue;
     Sequence& change = borderSequences_[tile.GetIndex()];
     change.Reset();
     eachGround(*tileView->object, [&](engine::MeshRenderer& ground) {
-      if (areShown) mark(ground, true);
+      if (areShown) showBorder(ground, true);
       engine::ValueBlock values;
       ground.read(values);
       const float from = values.getFloat(kLit), to = lightsUp ? 1.0f : 0.0f;
@@ -466,8 +320,8 @@ void GameboardViewEmpty::showBorders(const std::vector<ProtoTileCoordinate>& til
             ground.write(lit);
           },
           0,
-          [&ground, areShown, mark] {
-            if (!areShown) mark(ground, false);
+          [&ground, areShown] {
+            if (!areShown) showBorder(ground, false);
           });
     });
   }
@@ -481,7 +335,7 @@ void GameboardViewEmpty::onBuildModeChanged() {
 }
 
 void GameboardViewEmpty::passDistance(const Data& tileView, int32_t distance) {
-  if (auto* land = tileView.object ? tileView.object->get<IKnowsCityDistance>() : nullptr)
+  if (auto* land = tileView.object ? tileView.object->get<ICityDistanceDisplay>() : nullptr)
     land->SetCityProximityNumber(distance);
 }
 
@@ -504,32 +358,28 @@ void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t distanceFromCha
   if (isFreeLand) {
     redraw(tile);
   } else {
-    clearAway(plantsOn(*tileView->object));
+    ClearPlants(PlantsOn(*tileView->object), object());
   }
   tileView->object->setActive(isFreeLand);
 }
 
-// Writes the score that unlocks the area, formatted like the counters. Long numbers are made smaller.
-void GameboardViewEmpty::writePrice(SceneObject& sign, int32_t price) const {
-  constexpr float kDigitWidth = 0.185f, kMarkWidth = 0.08f, kGapWidth = 0.035f, kMaxWidth = 0.66f, kDigitHeight = 0.25f;
-  constexpr std::string_view kDigitsAndMarks = "0123456789,.";
-  const std::string text = base::toText(int64_t{std::max(0, price)}, "N0", PlayersCulture());
-  const auto step = [](char letter) { return letter >= '0' && letter <= '9' ? kDigitWidth : kMarkWidth; };
-  float width = -kGapWidth;
-  for (const char letter : text) width += step(letter);
-  const float size = std::min(1.0f, kMaxWidth / width);
-  float x = kPriceAt.x - size * (width + kGapWidth) / 2;
-  for (const char letter : text) {
-    const float half = size * step(letter) / 2;
-    x += half;
-    const size_t number = kDigitsAndMarks.find(letter);  // other separators become a gap
-    if (number < look().Digits.size() && look().Digits[number]) {
-      SceneObject& digit = engine::copy(*look().Digits[number], &sign);
-      digit.transform().setLocalPosition({x, kPriceAt.y + (1 - size) * kDigitHeight / 2, kPriceAt.z});
-      digit.transform().setLocalScale(glm::vec3(size));
-      disableShadows(digit);
-    }
-    x += half;
+// ---- locked land ----
+
+void GameboardViewEmpty::redrawDrafts() {
+  for (const auto& [tileIndex, draft] : drafts_) {
+    if (!models().Land.IsUnlocked(tileIndex) && draft != DraftLand(models(), TileCoordinates(tileIndex)))
+      redraw(TileCoordinates(tileIndex));
+  }
+}
+
+// Shows the cardboard's thickness at the city's edge.
+void GameboardViewEmpty::drawRim(SceneObject& land, TileCoordinates tile) const {
+  if (!look().Rim) return;
+  for (size_t side = 0; side < TileCoordinates::CardinalNeighbors.size(); ++side) {
+    const TileCoordinates neighbour = tile + TileCoordinates::CardinalNeighbors[side];
+    if (!models().Board.Get(neighbour) || !models().Land.IsUnlocked(neighbour.index)) continue;
+    SceneObject& rim = engine::copy(*look().Rim, &land, engine::Attach::Fresh);
+    rim.transform().setLocalEuler({0, 90.0f * static_cast<float>(side), 0});
   }
 }
 
@@ -543,16 +393,12 @@ SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRand
   markBorder(*land, tile);
   const auto next = isPlanning_ ? models().Land.GetActiveSignSubdivisions() : std::vector<const ProtoSubdivision*>();
   if (area && std::ranges::find(next, area) != next.end())
-    eachGround(*land, [](engine::MeshRenderer& ground) {
-      auto materials = ground.materials();
-      for (auto& material : materials) material = withBorder(material, true);
-      ground.setMaterials(std::move(materials));
-    });
+    eachGround(*land, [](engine::MeshRenderer& ground) { showBorder(ground, true); });
   drawRim(*land, tile);
-  const Draft draft = drafts_[tile.index] = draftOf(tile);
-  drawDraft(*land, tile, draft);
+  const LandDraft draft = drafts_[tile.index] = DraftLand(models(), tile);
+  DrawDraft(*land, draft, models().Board.GetRNG(tile.index), look());
   if (!models().Land.IsActiveSign(tile.index)) {
-    if (draft == Draft()) tileModels().PlantWild(*land, tile, look().WildLocked, random);
+    if (draft == LandDraft()) tileModels().PlantWild(*land, tile, look().WildLocked, random);
     return land;
   }
   if (SceneObject* sign = SignAt(tile)) {  // the sign stays, even if the land below it is drawn again
@@ -560,17 +406,10 @@ SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRand
     sign->setLayers(land->layer());
     return land;
   }
-  const bool isPremium = area && area->LandType == SubdivisionType::Premium;
-  const auto& original = isPremium ? look().EmptyLockedPremiumSign : look().EmptyLockedSign;
-  if (!original) return land;
-  SceneObject& sign = engine::copy(*original, land);
-  sign.transform().setLocalEuler({0, 60, 0});  // until `FacesEye` turns it to the camera
-  sign.add<FacesEye>();
-  if (models().Land.IsClosestUnlock(tile.index))
-    CombinedScale::Set(sign, CombinedScale::By::Importance, glm::vec3(kNextSignScale));
-  if (!isPremium && area) writePrice(sign, area->UnlockAmount);
-  sign.setLayers(land->layer());
-  signs_[tile.index] = Ref<SceneObject>(&sign);
+  SceneObject* sign = PutUpSign(*land, area, look());
+  if (sign && models().Land.IsClosestUnlock(tile.index))
+    CombinedScale::Set(*sign, CombinedScale::By::Importance, glm::vec3(kNextSignScale));
+  signs_[tile.index] = Ref<SceneObject>(sign);
   return land;
 }
 

@@ -4,14 +4,15 @@
 #include <map>
 
 #include "game/view/board/gameboard_view.h"
+#include "game/view/board/land_draft.h"
 #include "game/view/tween/tween.h"
 
 namespace game {
 
 // For land that shows its distance from the city, as returned by `TileModels::DistanceFromBuildings`.
-class IKnowsCityDistance {
+class ICityDistanceDisplay {
  public:
-  virtual ~IKnowsCityDistance() = default;
+  virtual ~ICityDistanceDisplay() = default;
   virtual void SetCityProximityNumber(int32_t distance) = 0;
 };
 
@@ -20,7 +21,7 @@ class GameboardViewEmpty final : public GameboardView {
   static constexpr float kNextSignScale = 1.3f;  // of the sign on the land that opens next
 
   // Newly unlocked land flips tile by tile, away from its sign. It does so at once, or if this returns true for the
-  // area, when `StartFlips` is called.
+  // area, when `StartFlips` is called. Set by `PlayerCity`.
   std::function<bool(const std::string& subdivisionId)> IsAnnouncementPending;
   void StartFlips(const ProtoSubdivision& area);
   // Finishes all flips at once, when the player starts building or a minigame.
@@ -33,7 +34,8 @@ class GameboardViewEmpty final : public GameboardView {
   void onInitialized() override;
   void Set(TileCoordinates tile, const TilePtr& data, Data& tileView, bool initialChange) override;
   engine::SceneObject* spawnLocked(TileCoordinates tile, GameboardRandom& random);
-  void writePrice(engine::SceneObject& sign, int32_t price) const;
+  void drawRim(engine::SceneObject& land, TileCoordinates tile) const;
+  void redrawDrafts();  // only those changed by new roads
   void onPlanned(TileCoordinates tile, int32_t distanceFromChange);
   bool isFree(TileCoordinates tile) const;  // also in the player's plan
   static void passDistance(const Data& tileView, int32_t distance);
@@ -57,22 +59,6 @@ class GameboardViewEmpty final : public GameboardView {
   void beginFlip(TileCoordinates tile, const engine::SceneObject& paper, Flip& flip);
   bool advanceFlip(TileCoordinates tile, Flip& flip, float formerSeconds);
   static void endFlip(const Flip& flip);
-  void grow(engine::SceneObject& land) const;
-  // New plants grow, those that the land has lost shrink away, and all others stay.
-  void replant(const engine::SceneObject* before, const engine::SceneObject& land);
-  void clearAway(const std::vector<engine::SceneObject*>& plants);
-
-  // ---- sketches of the future city ----
-  struct Draft {
-    int32_t street = -1;  // side from which a street comes, as an index of the neighbours
-    int32_t house = -1;   // side that a house faces
-    friend bool operator==(const Draft&, const Draft&) = default;
-  };
-  int32_t streetFrom(TileCoordinates tile) const;
-  Draft draftOf(TileCoordinates tile) const;
-  void drawDraft(engine::SceneObject& land, TileCoordinates tile, const Draft& draft) const;
-  void drawRim(engine::SceneObject& land, TileCoordinates tile) const;
-  void redrawDrafts();  // only those changed by new roads
 
   // ---- borders of the next land ----
   void markBorder(engine::SceneObject& land, TileCoordinates tile) const;
@@ -81,7 +67,7 @@ class GameboardViewEmpty final : public GameboardView {
 
   std::map<int32_t, Flip> flips_;
   std::map<int32_t, engine::Ref<engine::SceneObject>> signs_;
-  std::map<int32_t, Draft> drafts_;
+  std::map<int32_t, LandDraft> drafts_;
   std::map<int32_t, Sequence> borderSequences_;  // those that change at the moment
   std::map<int32_t, int32_t> shownDistances_;    // distance of open land from buildings, as last drawn
   bool haveRoadsChanged_ = false;

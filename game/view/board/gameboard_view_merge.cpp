@@ -54,7 +54,7 @@ void GameboardViewMerge::SpawnMoveGhost(TileCoordinates tile, const TileData& ti
   SceneObject* ghost = MakeBuilding(*models_, tileData, tile, object());
   if (!ghost) return;
   ghost->setLayers(engine::Layer::Held);
-  MakeGhost(*ghost, true,
+  MakeGhost(*ghost, UnmarkedParts::Keep,
             [](engine::MeshRenderer& part) { MaterialMapper::Instance().Remap(part, MaterialMapType::FADE); });
   setValue(*ghost, "_Fade", kGhostOpacity);
   ghosts_.emplace_back(ghost);

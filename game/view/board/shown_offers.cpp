@@ -53,7 +53,7 @@ void ShownOffers::add(const OfferedHouses::House& house) {
   tileData.PaletteId = house.palette;
   if (SceneObject* model = MakeBuilding(*models_, tileData, house.tile, turning)) {
     model->transform().setLocalPosition(glm::vec3(0));
-    MakeGhost(*model, false,
+    MakeGhost(*model, UnmarkedParts::Hide,
               [](engine::MeshRenderer& part) { MaterialMapper::Instance().Remap(part, MaterialMapType::FADE); });
     setValue(*model, "_Fade", kOfferOpacity);
     setValue(*model, "_Bare", kOfferPaleness);
@@ -77,7 +77,7 @@ void ShownOffers::animate(const OfferedHouses::House& house, Offer& offer) {
   const float change = models_->Plan.AnyChanges(house.tile) ? -frame / kLeaveSeconds : frame / kLeaveSeconds;
   plot.setLocalScale(glm::vec3(std::clamp(plot.localScale().x + change, 0.0f, 1.0f)));
   if (!house.acceptedAt) {
-    const float share = seconds / kTurnSeconds, bob = std::sin(seconds / kBobSeconds * 6.2832f);
+    const float share = seconds / kTurnSeconds, bob = std::sin(seconds / kBobSeconds * glm::two_pi<float>());
     turning.setLocalEuler({0, 360 * (share - std::floor(share)), 0});
     turning.setLocalPosition({0, kHoverHeight + kBobHeight * bob, 0});
     const float appearScale = Eased(Ease::EaseOutBack, 0, 1, std::min(seconds / kAppearSeconds, 1.0f)),

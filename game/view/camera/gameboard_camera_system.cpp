@@ -144,7 +144,7 @@ void GameboardCameraSystem::SetExtraZoom(float target, float duration, bool free
 }
 
 void GameboardCameraSystem::EndExtraZoom(float duration) {
-  if (!zoom_.becomesOwn) SetExtraZoom(0, duration, false);
+  if (!zoom_.becomesOwn) SetExtraZoom(0, duration);
 }
 
 void GameboardCameraSystem::TakeOverExtraZoom(float duration) {
@@ -157,7 +157,7 @@ void GameboardCameraSystem::TakeOverExtraZoom(float duration) {
 
 void GameboardCameraSystem::ZoomInTo(float zoom, float duration) {
   if (zoom <= Zoom.Value()) return;
-  SetExtraZoom(zoom - Zoom.Value(), duration, false);
+  SetExtraZoom(zoom - Zoom.Value(), duration);
   zoom_.becomesOwn = true;
 }
 

@@ -48,7 +48,7 @@ class GameboardCameraSystem {
   std::function<float(float)> GetPitch, GetPitchPct;
   std::function<float(float zoom, float times)> ZoomToSee;
   std::function<void(engine::PointerEvent&)> EdgeDrag;
-  // Whether the tutorial locks the camera; empty: no.
+  // Set by `QuestStory`: whether it locks the camera.
   std::function<bool()> IsHeldByTutorial;
   // Keep the result while the camera shows something new: less important moves then leave it alone.
   base::Hold Present() { return presentations_.take(); }
@@ -65,7 +65,7 @@ class GameboardCameraSystem {
   void Follow(const glm::vec2& newPosition, Callback callback = {});
   void StopFollowing();
   void SetCameraOffset(const glm::vec2& targetOffset, float tweenTime);
-  void SetExtraZoom(float target, float duration, bool freezesZoom);
+  void SetExtraZoom(float target, float duration, bool freezesZoom = false);
   void EndExtraZoom(float duration);  // does nothing while the camera is moving closer to something
   void SetPitch(float percent);
   void SetLeastPitch(float degrees, float duration);  // 0: none

@@ -16,8 +16,10 @@ class GhostedHouse final : public engine::Component {
   bool preserveMaterial = false;
 };
 
-// `keepsOthers`: keep unmarked parts, too. Buildings without marks are shown completely.
-void MakeGhost(engine::SceneObject& object, bool keepsOthers, const std::function<void(engine::MeshRenderer&)>& paint);
+// Buildings without marked parts are shown completely.
+enum class UnmarkedParts : uint8_t { Hide, Keep };
+void MakeGhost(engine::SceneObject& object, UnmarkedParts others,
+               const std::function<void(engine::MeshRenderer&)>& paint);
 
 }  // namespace game
 

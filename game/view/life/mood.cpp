@@ -25,7 +25,7 @@ bool HappinessSettings::At(QualityLevel level) const {
   }
 }
 
-void Mood::Furnish(engine::SceneObject& object, int32_t happiness) {
+void Mood::ShowOn(engine::SceneObject& object, int32_t happiness) {
   if (object.below<Mood>(engine::Search::All)) return;
   const engine::SceneObject* instance = engine::spawn("board/mood", &object);
   if (auto* mood = instance ? instance->get<Mood>() : nullptr) mood->SetHappiness(happiness, 0, false);
@@ -53,8 +53,10 @@ void Mood::showWantedMood() {
       },
       engine::Search::All);
   shown_ = wanted_;
-  AccentSpawner::SpawnAccents(appearing, kMoodChangeSeconds, delaySeconds_ + kAfterOldMoodSeconds, false, true);
-  AccentSpawner::DespawnAccents(disappearing, kMoodChangeSeconds, delaySeconds_, true, false);
+  AccentSpawner::SpawnAccents(appearing, kMoodChangeSeconds,
+                              {.delaySeconds = delaySeconds_ + kAfterOldMoodSeconds, .isActiveAfter = true});
+  AccentSpawner::DespawnAccents(disappearing, kMoodChangeSeconds,
+                                {.delaySeconds = delaySeconds_, .isActiveBefore = true});
 }
 
 }  // namespace game

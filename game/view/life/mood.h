@@ -18,7 +18,7 @@ class HappinessSettings final : public engine::Component {
 
 class Mood final : public engine::Component {
  public:
-  static void Furnish(engine::SceneObject& object, int32_t happiness);  // adds the template if necessary
+  static void ShowOn(engine::SceneObject& object, int32_t happiness);  // adds the template if necessary
   // Without animation, all objects appear at once.
   void SetHappiness(int32_t happiness, float delay, bool isAnimated);
   void onEnabled() override { showWantedMood(); }

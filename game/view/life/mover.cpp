@@ -40,7 +40,7 @@ void Mover::ChooseLook(uint64_t seed) {
   // Moving objects would force the city's shadows to be redrawn in each frame; the model has a soft shadow of its own.
   disableShadows(object());
   isPlaced_ = wasFullyHidden_ = false;
-  HideBeyondGate({}, false);
+  HideBeyondGate({});
   leaning_ = greetSeconds_ = facingShare_ = standSeconds_ = 0;
   touchedSeconds_ = -1;
   jumpScale_ = 1;
@@ -70,10 +70,10 @@ void Mover::Show(bool isVisible) {
   object().setActive(fadeAmount_ < 1 && !isFullyHidden_);
 }
 
-void Mover::HideBeyondGate(std::optional<float> ahead, bool enters) {
+void Mover::HideBeyondGate(std::optional<Gate> gate) {
   constexpr float kFarthestGate = 0.9f;
   float back = 0, front = 0;
-  if (look_ && ahead)
+  if (look_ && gate)
     look_->each<engine::MeshFilter>(
         [&](const engine::MeshFilter& part) {
           if (!part.mesh()) return;
@@ -81,15 +81,16 @@ void Mover::HideBeyondGate(std::optional<float> ahead, bool enters) {
           front = std::max(front, part.mesh()->bounds().high.z);
         },
         engine::Search::All);  // it is inactive behind the gate
-  if (ahead) *ahead /= look_ ? look_->transform().localScale().z : 1;
+  if (gate) gate->ahead /= look_ ? look_->transform().localScale().z : 1;
   foldScale_ = 1;
-  isFullyHidden_ = ahead && (enters ? *ahead <= back : *ahead >= front);
-  const float gate = ahead ? std::clamp(*ahead, -kFarthestGate, kFarthestGate) + (enters ? 1.0f : -1.0f) : 0;
-  if (std::exchange(shaderGate_, gate) != gate && look_) setValue(*look_, "_Gate", gate);
+  isFullyHidden_ = gate && (gate->enters ? gate->ahead <= back : gate->ahead >= front);
+  const float shaderGate =
+      gate ? std::clamp(gate->ahead, -kFarthestGate, kFarthestGate) + (gate->enters ? 1.0f : -1.0f) : 0;
+  if (std::exchange(shaderGate_, shaderGate) != shaderGate && look_) setValue(*look_, "_Gate", shaderGate);
 }
 
 void Mover::Fold(float height) {
-  HideBeyondGate({}, false);
+  HideBeyondGate({});
   foldScale_ = std::clamp(height, 0.01f, 1.0f);
   isFullyHidden_ = height <= 0;
 }

@@ -29,9 +29,12 @@ class Mover final : public engine::Component {
   void ChooseLook(uint64_t seed);  // call `Place` next
   // Call each frame. Fades by TrafficSettings::FadeOutCurve.
   void Show(bool isVisible);
-  // The gate stands `ahead` of its centre. Call before `Show`, every frame, also without a gate.
-  void HideBeyondGate(std::optional<float> ahead, bool enters);
-  void Fold(float height);  // instead of `HideBeyondGate`: lowers it; it is invisible at 0
+  struct Gate {
+    float ahead;  // distance from the mover's centre
+    bool enters;
+  };
+  void HideBeyondGate(std::optional<Gate> gate);  // call before `Show`, every frame, also without a gate
+  void Fold(float height);                        // instead of `HideBeyondGate`: lowers it; it is invisible at 0
   float Opacity() const { return isFullyHidden_ ? 0 : 1 - fadeAmount_; }
   float Height() const;                                             // the model's height
   void Place(const glm::vec2& onItsWay, const glm::vec2& heading);  // call each frame

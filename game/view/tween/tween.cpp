@@ -194,7 +194,7 @@ static bool activate(Tween& tween) {
     if (!tween.property || tween.path) return;
     tween.from = tween.property->get(*tween.target);
     if (!tween.property->turns) return;
-    for (int axis = 0; axis < 3; ++axis) tween.to[axis] = ClosestRot(tween.from[axis], tween.to[axis]);
+    for (int axis = 0; axis < 3; ++axis) tween.to[axis] = ClosestAngle(tween.from[axis], tween.to[axis]);
   });
   if (!hasBegun || !tween.target) return false;
   const double now = engine::frameTime().now;
@@ -225,7 +225,7 @@ struct Alone final : TweenMaker {
 using detail::Property;
 using detail::Tween;
 
-float ClosestRot(float from, float to) {
+float ClosestAngle(float from, float to) {
   const float same = std::abs(to - from), more = std::abs(to + 360 - from), less = std::abs(to - 360 - from);
   return same < more && same < less ? to : less < more ? to - 360 : to + 360;
 }

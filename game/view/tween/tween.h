@@ -149,7 +149,7 @@ glm::vec3 LocalPlace(const engine::SceneObject& object);
 void SetLocalPlace(engine::SceneObject& object, const glm::vec3& position);
 
 // The equivalent of `to` that is closest to `from`, in degrees.
-float ClosestRot(float from, float to);
+float ClosestAngle(float from, float to);
 
 }  // namespace game
 

@@ -116,7 +116,7 @@ enum class Fact {
 };
 struct TrackingDecision {
   Fact What;
-  const std::string& Name;  // of the counter, template, currency …; of a frame its user data
+  const std::string& Name;  // of the counter, template, currency and so on; for a frame, its user data
   const analytics::Parameters& Parameters;
   bool Tracked;
   analytics::GamePhase GamePhase = GamePhase::InGame;  // for frames and recorded events

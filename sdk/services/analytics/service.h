@@ -50,7 +50,7 @@ class Service {
   bool DoTrackFrameTime(GamePhase phase, const std::string& userData, double milliseconds);
 
   // ---- reports.cpp: player and device ----
-  bool OnUserAuthenticated(Snid network);  // once in a run
+  bool OnUserAuthenticated(Snid network);  // once per run
   bool OnSetGameLanguage(const std::string& locale, const std::string& localeType = {});
   static std::string GetOSLocale() { return DeviceInfo::LocaleCode(); }
   static bool CheckLocale(std::string_view locale);  // accepts "en-US" or "zh-CN-Hans"

@@ -162,7 +162,7 @@ bool Service::OnAppStarted() try {
   frames_.Begin(startedAt);
   telemetry_.BeginProcessing();
   Hooks::Raise("AppStarted", Hooks.AppStarted);
-  needs_.Tracker->InitializeAppLoadId("OnAppStarted", true);
+  needs_.Tracker->InitializeAppLoadId("OnAppStarted", track::kByAnalytics);
   return true;
 } catch (...) {
   return logFailure("OnAppStarted");
@@ -174,7 +174,7 @@ bool Service::OnAppShutdown() try {
   endSession(sessionUntil(now()), "cold_close");
   forgetPossibleEnd();
   needs_.Preferences->Save();
-  needs_.Tracker->RefreshAppLoadId("OnAppShutdown", true);
+  needs_.Tracker->RefreshAppLoadId("OnAppShutdown", track::kByAnalytics);
   hasStarted_ = telemetry_.IsActive = false;
   state_ = GameState::ShutDownApp;
   log_.SessionId.clear();
@@ -206,7 +206,7 @@ bool Service::OnAppPaused() try {
   recordPossibleEnd(Write::Now);
   backgroundSince_ = pausedAt;
   sendCount("session", wholeSeconds(pausedAt - foregroundSince_), {"backgrounded", "background"}, SessionId());
-  needs_.Tracker->RefreshAppLoadId("OnAppPaused", true);
+  needs_.Tracker->RefreshAppLoadId("OnAppPaused", track::kByAnalytics);
   Hooks::Raise("AppPaused", Hooks.AppPaused);
   if (needs_.SendImmediately) needs_.SendImmediately();
   beat();
@@ -238,7 +238,7 @@ bool Service::OnAppResumed() try {
   state_ = GameState::ResumedApp;
   reportVisit();
   Hooks::Raise("AppResumed", Hooks.AppResumed);
-  needs_.Tracker->RefreshAppLoadId("OnAppResumed", true);
+  needs_.Tracker->RefreshAppLoadId("OnAppResumed", track::kByAnalytics);
   beat();
   return true;
 } catch (...) {
@@ -289,7 +289,7 @@ bool Service::OnStartInteractive(const std::string& userData) try {
   if (!std::exchange(wasInteractive_, true)) session_.activeSince = currentTime;
   reportVisit();
   Hooks::Raise("StartInteractive", Hooks.StartInteractive, userData);
-  needs_.Tracker->RefreshAppLoadId("OnStartInteractive", true);
+  needs_.Tracker->RefreshAppLoadId("OnStartInteractive", track::kByAnalytics);
   beat();
   return true;
 } catch (...) {
@@ -305,7 +305,7 @@ bool Service::OnStopInteractive() try {
   isInteractive_ = false;
   state_ = GameState::StoppedInteractive;
   Hooks::Raise("StopInteractive", Hooks.StopInteractive);
-  needs_.Tracker->RefreshAppLoadId("OnStopInteractive", true);
+  needs_.Tracker->RefreshAppLoadId("OnStopInteractive", track::kByAnalytics);
   beat();
   return true;
 } catch (...) {
@@ -324,7 +324,7 @@ bool Service::OnRenewSession(bool isOffline) try {
   session_.activeSince = session_.startedAt;
   recordPossibleEnd(Write::Now);
   Hooks::Raise("RenewSession", Hooks.RenewSession, isOffline);
-  needs_.Tracker->RefreshAppLoadId("OnRenewSession", true);
+  needs_.Tracker->RefreshAppLoadId("OnRenewSession", track::kByAnalytics);
   beat();
   return true;
 } catch (...) {
@@ -337,7 +337,7 @@ bool Service::OnCrash(const std::string& text) try {
   log_.LogCrash(info, session_.startedAt.ticks == 0 ? 0 : (now() - session_.startedAt).totalSeconds());
   if (hasStarted_) {
     recordPossibleEnd(Write::Now);
-    needs_.Tracker->RefreshAppLoadId("OnCrash", true);
+    needs_.Tracker->RefreshAppLoadId("OnCrash", track::kByAnalytics);
   }
   Hooks::Raise("Crash", Hooks.Crash, info);
   if (hasStarted_) beat();

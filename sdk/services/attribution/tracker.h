@@ -8,6 +8,7 @@
 #pragma once
 
 #include <deque>
+#include <map>
 
 #include "base/data/ordered.h"
 #include "base/tasks/life.h"

@@ -149,7 +149,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   Task<VerifyResult> verifyAccountAlone();
   Task<Result<LogoutError>> logoutAlone();
   void deleteStoredAccountsOfPlayer(const AccountDetails& account);
-  enum class OnlyKey : uint8_t { Keep, Delete };  // of an account that cannot be recovered
+  enum class OnlyKey : uint8_t { Keep, Delete };  // the credentials of an account that has no login
   void clear(const AccountDetails& account, OnlyKey onlyKey);
 
   const AuthenticationFlowSettings settings_;

@@ -12,6 +12,8 @@ using enum TrackFlowState;
 
 namespace {
 
+constexpr bool kIncludesLogin = true, kIsFailedStep = true;
+
 constexpr flow::Reaction kCreateGuest[] = {
     {Category::NoConnection, LoginError::NoConnection, "Create account failed - no Internet connection."},
     {Category::InvalidEmailAddress, LoginError::InvalidEmailAddress, "Create account failed - invalid email address."},
@@ -21,22 +23,25 @@ constexpr flow::Reaction kCreateGuest[] = {
      .message = "Create account failed.",
      .isFailedStep = true}};
 constexpr flow::Reaction kCreate[] = {
-    {Category::NoConnection, LoginError::NoConnection, "Create account failed - no Internet connection.", true, true},
+    {Category::NoConnection, LoginError::NoConnection, "Create account failed - no Internet connection.",
+     kIncludesLogin, kIsFailedStep},
     {Category::InvalidEmailAddress, LoginError::InvalidEmailAddress, "Create account failed - invalid email address."},
     {Category::RequestDenied, LoginError::RequestDenied, "Create account failed - "},
-    {Category::Unknown, LoginError::Unknown, "Create account failed.", true, true}};
+    {Category::Unknown, LoginError::Unknown, "Create account failed.", kIncludesLogin, kIsFailedStep}};
 constexpr flow::Reaction kExists[] = {
-    {Category::NoConnection, LoginError::NoConnection, "User account exists failed - no Internet connection.", true},
+    {Category::NoConnection, LoginError::NoConnection, "User account exists failed - no Internet connection.",
+     kIncludesLogin},
     {Category::InvalidEmailAddress, LoginError::InvalidEmailAddress,
-     "User account exists failed - invalid email address", true},
-    {Category::Unknown, LoginError::Unknown, "User account exists failed.", true}};
+     "User account exists failed - invalid email address", kIncludesLogin},
+    {Category::Unknown, LoginError::Unknown, "User account exists failed.", kIncludesLogin}};
 constexpr flow::Reaction kRecover[] = {
     {Category::RequestDenied, LoginError::RequestDenied, "Recover account failed - "},
     {Category::InvalidEmailAddress, LoginError::InvalidEmailAddress, "Recover account failed - invalid email address",
-     true},
+     kIncludesLogin},
     {Category::NoConnection, LoginError::NoConnection,
-     "Error while attempting to recover the account - no Internet connection.", true},
-    {Category::Unknown, LoginError::Unknown, "Error while attempting to recover the account.", true, true}};
+     "Error while attempting to recover the account - no Internet connection.", kIncludesLogin},
+    {Category::Unknown, LoginError::Unknown, "Error while attempting to recover the account.", kIncludesLogin,
+     kIsFailedStep}};
 
 }  // namespace
 

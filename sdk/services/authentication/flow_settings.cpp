@@ -26,7 +26,7 @@ Task<SecurityMethodChoice> AuthenticationFlowCallbacksNoOp::OnHandleSecurityChal
 }
 Task<ConfirmCreateResult> AuthenticationFlowCallbacksNoOp::OnConfirmCreateAccount(std::string, bool) {
   warn();
-  return base::finished(ConfirmCreateResult{false, false});
+  return base::finished(ConfirmCreateResult{.Confirmed = false, .OptIn = false});
 }
 Task<> AuthenticationFlowCallbacksNoOp::OnVerificationLinkSent(std::string) {
   warn();

@@ -65,6 +65,10 @@ void addSharedFields(ServiceOperation<TError>& call, const auto& parameters) {
   call.withNonEmpty("subscribers", parameters.Subscribers).actingFor(parameters.AppAuthTarget);
 }
 
+auto asConversation(ServiceClientPtr client) {
+  return [client = std::move(client)](const Value& response) { return conversationIn(client, response); };
+}
+
 // The filter only knows languages, without country or script.
 std::string filterLanguage(std::string code) {
   static constexpr std::string_view known[] = {"ar", "da", "de", "en", "es", "fr", "id", "it", "ja", "ko", "ms",
@@ -89,9 +93,6 @@ ServiceOperation<TError> ConversationService::newRequest(std::string_view operat
   return call.body(Value::map());
 }
 
-// Checks of the target come last, in the same order as in the service.
-#define READ_CONVERSATION .read([client = client_](const Value& response) { return conversationIn(client, response); })
-
 auto ConversationService::Create(conversation::CreateParameters parameters)
     -> ResultTask<ConversationPtr, CreateConversationError> {
   auto call = newRequest<CreateConversationError>("create");
@@ -107,7 +108,7 @@ auto ConversationService::Create(conversation::CreateParameters parameters)
     if (!names.asMap().empty()) permissions.asMap().set(player.ToString(), names);
   }
   if (!permissions.asMap().empty()) call.with("permissions", permissions);
-  return call READ_CONVERSATION;
+  return call.read(asConversation(client_));
 }
 
 auto ConversationService::Get(conversation::GetParameters parameters) -> Read {
@@ -115,7 +116,7 @@ auto ConversationService::Get(conversation::GetParameters parameters) -> Read {
   call.with("ids", parameters.ConversationId).actingFor(parameters.AppAuthTarget);
   const Value filters = filtersOf(parameters.FilterPids, parameters.FilterRange, namesOf(parameters.FilterAttributes));
   if (!filters.asMap().empty()) call.with("filters", filters);
-  return call READ_CONVERSATION;
+  return call.read(asConversation(client_));
 }
 
 base::Task<ConversationsResult> ConversationService::Get(std::vector<std::string> conversationIds,
@@ -141,20 +142,22 @@ auto ConversationService::Join(conversation::JoinParameters parameters)
   addSharedFields(call, parameters);
   const Value filters = filtersOf(parameters.FilterPids, parameters.FilterRange, namesOf(parameters.JoinAttributes));
   if (!filters.asMap().empty()) call.with("filters", filters);
-  return call.withNonEmpty("retentionPolicy", parameters.RetentionPolicy) READ_CONVERSATION;
+  return call.withNonEmpty("retentionPolicy", parameters.RetentionPolicy).read(asConversation(client_));
 }
 
 auto ConversationService::Subscribe(std::string conversationId, Target appAuthTarget) -> Read {
   return newRequest<ConversationReadError>("subscribe")
       .needs(conversationId, "conversationId")
       .actingFor(appAuthTarget)
-      .with("id", conversationId) READ_CONVERSATION;
+      .with("id", conversationId)
+      .read(asConversation(client_));
 }
 auto ConversationService::Unsubscribe(std::string conversationId, Target appAuthTarget) -> Read {
   return newRequest<ConversationReadError>("unsubscribe")
       .needs(conversationId, "conversationId")
       .actingFor(appAuthTarget)
-      .with("id", conversationId) READ_CONVERSATION;
+      .with("id", conversationId)
+      .read(asConversation(client_));
 }
 
 base::Task<Result<ConversationRemoveError>> ConversationService::RemoveConversation(std::string conversationId,
@@ -171,7 +174,8 @@ auto ConversationService::usersAction(std::string_view operation, const std::str
       .actingFor(target)
       .needs(!players.empty(), "Must provide at least one user.")
       .with("id", id)
-      .with("offensiveQIDs", players) READ_CONVERSATION;
+      .with("offensiveQIDs", players)
+      .read(asConversation(client_));
 }
 auto ConversationService::HideUsers(std::string conversationId, std::vector<Pid> offensivePids, Target appAuthTarget)
     -> Read {
@@ -225,7 +229,8 @@ auto ConversationService::ReportUsers(conversation::ReportUsersParameters parame
       .with("id", parameters.ConversationId)
       .with("offensiveQIDs", parameters.OffensivePids)
       .withNonEmpty("categoryCodes", positionsOf(parameters.CategoryCodes))
-      .withNonEmpty("reason", parameters.Reason) READ_CONVERSATION;
+      .withNonEmpty("reason", parameters.Reason)
+      .read(asConversation(client_));
 }
 
 auto ConversationService::Message(conversation::MessageParameters parameters) -> base::Task<MessageResult> {

@@ -64,8 +64,7 @@ RemoteLog::RemoteLog(Needs needs) : package_(needsOfPackage(needs)) {
       std::vector<std::shared_ptr<LogServiceAppender::IEntryModifier>>(), std::move(needs.engineVersion));
   Config::RegisterAppender("splunk", appender_);
   if (needs.matchPattern.empty()) return;
-  rule_ = std::make_shared<Config::LogConfig>(true, needs.level, needs.matchPattern, std::set<std::string>{"splunk"},
-                                              std::nullopt, true);
+  rule_ = Config::RuleFor("splunk", needs.level, needs.matchPattern);
   Config::Current()->AddLogConfig(rule_);
 }
 

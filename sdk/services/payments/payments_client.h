@@ -23,7 +23,7 @@ enum class FetchUnconsumedError : int32_t {
   UnsupportedStore = 403,
   RequestFailed = -2100,
   EmptyResponse = -2110,
-  InvalidResponse = -2120  // only for other programs' services
+  InvalidResponse = -2120  // not returned by `InAppPurchaseService`
 };
 
 struct UnconsumedTransaction {
@@ -64,7 +64,7 @@ struct StripeDisplayParameters {
   std::string Email, DisplayPrice, TaxDescription, IconUrl;  // the icon is set by the page
   bool IsZipRequired = false, IsEmailRequired = false;
 };
-StripeDisplayParameters readDisplayParameters(const base::Value& screened);
+StripeDisplayParameters readDisplayParameters(const base::Value& screeningResponse);
 struct WebPurchase {
   std::string Id;  // the id of a saved card or of a new payment method
   std::string Email, RequestId, ProductId;

@@ -12,8 +12,8 @@ enum class PurchaseError : int32_t {
   RiskScreenFailed = -3000,
   PrePurchaseAuthFailed = -3001,
   PurchaseAlreadyInProgress = -3100,
-  ReceiptValidationError = -4000,  // the service has refused the receipt
-  PurchaseError = -5000,           // the store has
+  ReceiptValidationError = -4000,  // the service refused the receipt
+  PurchaseError = -5000,           // the store refused the purchase
   FinishRetryExceeded = -6000,     // the service was not reached in time
   StripeAuthenticationError = -7001,
   StripeKeyNotFound = -7002,

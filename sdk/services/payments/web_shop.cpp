@@ -24,12 +24,13 @@ static std::vector<WebStoreCardInfo> cardsIn(const Value& json, std::string_view
   return cards;
 }
 
-StripeDisplayParameters readDisplayParameters(const Value& screened) {
-  if (!Preconditions::True(screened.isMap(), "StripeDisplayParameters.FromDictionary: Input dictionary cannot be null"))
+StripeDisplayParameters readDisplayParameters(const Value& screeningResponse) {
+  if (!Preconditions::True(screeningResponse.isMap(),
+                           "StripeDisplayParameters.FromDictionary: Input dictionary cannot be null"))
     return {};
-  const Value player = Util::GetDictionaryOrDefault(screened, "player_data");
-  const Value proof = Util::GetDictionaryOrDefault(screened, "auth_result");
-  const Value price = Util::GetDictionaryOrDefault(screened, "product_pricing");
+  const Value player = Util::GetDictionaryOrDefault(screeningResponse, "player_data");
+  const Value proof = Util::GetDictionaryOrDefault(screeningResponse, "auth_result");
+  const Value price = Util::GetDictionaryOrDefault(screeningResponse, "product_pricing");
   return {.SavedCards = cardsIn(player, "saved_cards"),
           .Email = Util::GetString(player, "receipt_email"),
           .DisplayPrice = Util::GetString(price, "total"),

@@ -60,7 +60,8 @@ using AppendResult = Result<int64_t, StorageError>;  // the new length
 class IStorageService {
  public:
   virtual ~IStorageService() = default;
-  virtual base::Task<MultiBlobDataResult> GetBlobs(std::vector<BlobId> blobIds, bool isAppend, bool deleteOnGet) = 0;
+  virtual base::Task<MultiBlobDataResult> GetBlobs(std::vector<BlobId> blobIds, bool isAppend = false,
+                                                   bool deleteOnGet = false) = 0;
   virtual base::Task<BlobDataResult> GetBlob(BlobId blobId, BlobType type, std::optional<Cas> ifCasDiffer) = 0;
   // Without a token a blob can only be created, and only with `createOnNull`.
   virtual base::Task<CasResult> SaveBlob(BlobId blobId, std::string blobData, std::optional<Cas> cas, bool isPrivate,

@@ -31,7 +31,7 @@ class AppLoadIds {
   std::optional<int64_t> Refresh(const std::string& action, bool analyticsTriggered = false);
 
   static int64_t Generate(bool forServer = false);
-  static int64_t ServerForm(int64_t id);
+  static int64_t ServerForm(int64_t id);  // the even number that belongs to it
 
  private:
   void renew();

@@ -65,36 +65,36 @@ Areas::Areas(AreaState state) : state_(std::move(state)) {
 
 bool Areas::OnAppStarted() {
   state_.HasStarted = true;
-  InitializeAppLoadId("QTrackCore.OnAppStarted", true);
+  InitializeAppLoadId("QTrackCore.OnAppStarted", kByAnalytics);
   trackVisit();
   return true;
 }
 bool Areas::OnAppShutdown() {
-  RefreshAppLoadId("QTrackCore.OnAppShutdown", true);
+  RefreshAppLoadId("QTrackCore.OnAppShutdown", kByAnalytics);
   state_.HasStarted = false;
   return true;
 }
 bool Areas::OnAppPaused() {
-  RefreshAppLoadId("QTrackCore.OnAppPaused", true);
+  RefreshAppLoadId("QTrackCore.OnAppPaused", kByAnalytics);
   return true;
 }
 bool Areas::OnAppResumed() {
-  RefreshAppLoadId("QTrackCore.OnAppResumed", true);
+  RefreshAppLoadId("QTrackCore.OnAppResumed", kByAnalytics);
   trackVisit();
   return true;
 }
 bool Areas::OnCrash() {
-  RefreshAppLoadId("QTrackCore.OnCrash", true);
+  RefreshAppLoadId("QTrackCore.OnCrash", kByAnalytics);
   return true;
 }
 bool Areas::OnStartInteractive() {
   isGameActive_ = true;
-  RefreshAppLoadId("QTrackCore.OnStartInteractive", true);
+  RefreshAppLoadId("QTrackCore.OnStartInteractive", kByAnalytics);
   return true;
 }
 bool Areas::OnStopInteractive() {
   isGameActive_ = false;
-  RefreshAppLoadId("QTrackCore.OnStopInteractive", true);
+  RefreshAppLoadId("QTrackCore.OnStopInteractive", kByAnalytics);
   return true;
 }
 bool Areas::OnAppLocaleUpdate(const std::string& localeType, const std::string& locale) {

@@ -60,7 +60,7 @@ bool oneForEach(const A& a, const B& b) {
   return !a || !b || a->size() == b->size();
 }
 template <class A, class B>
-bool someIn(const A& a, const B& b) {
+bool isAnyGiven(const A& a, const B& b) {
   return (a && !a->empty()) || (b && !b->empty());
 }
 bool oneForEachGiven(const OptQids& a, const OptPids& b) {
@@ -115,7 +115,7 @@ void NumFriends::Write(Data& data) const {
 }
 
 void AppFriend::Write(Data& data) const {
-  data.needs(someIn(FriendQidList, FriendPlayerIds), "friendQidList and friendPlayerIds cannot both be null")
+  data.needs(isAnyGiven(FriendQidList, FriendPlayerIds), "friendQidList and friendPlayerIds cannot both be null")
       .needs(oneForEach(FriendQidList, FriendPlayerIds),
              "Length of friendQidList and friendPlayerIds arrays should be the same")
       .put("action", Action)
@@ -251,7 +251,7 @@ void Milestone::Write(Data& data) const {
 
 void Social::Write(Data& data) const {
   data.needs(!Action.empty(), "NotNullOrEmpty(action)")
-      .needs(someIn(TargetQidList, TargetPlayerIds), "targetQidList and targetPlayerIds cannot both be null")
+      .needs(isAnyGiven(TargetQidList, TargetPlayerIds), "targetQidList and targetPlayerIds cannot both be null")
       .needs(oneForEach(TargetQidList, TargetPlayerIds),
              "Length of targetQidList and targetPlayerIds arrays should be the same")
       .put("action", Action)

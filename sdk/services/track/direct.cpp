@@ -118,7 +118,7 @@ bool DirectCalls::writeSender(Data& data, SenderIds sender, const SenderOptions&
       putPlayer();
       break;
     case SenderIds::WithoutPlayerId:
-      writeStandardProps_(data, *client_, true, true);
+      writeStandardProps_(data, *client_, kWithSnid, kWithQid);
       break;
     case SenderIds::Auth:
       writeIds(data);
@@ -141,7 +141,7 @@ bool DirectCalls::writeSender(Data& data, SenderIds sender, const SenderOptions&
       putAccount("fromPrimarySn", "fromPrimaryQid");
       break;
     case SenderIds::ClickSendKey:
-      writeStandardProps_(data, *client_, true, true);
+      writeStandardProps_(data, *client_, kWithSnid, kWithQid);
       putAccount("targetPrimarySn", "targetPrimaryQid");
       break;
     case SenderIds::Click:
@@ -217,7 +217,7 @@ Task<DirectCalls::Accepted> DirectCalls::sendAll(const std::string& path, const 
     }
   }
   Data further;
-  if (!writeStandardProps_(further, *client_, true, true)) return refusedSend<std::vector<bool>>(kNoPlayer);
+  if (!writeStandardProps_(further, *client_, kWithSnid, kWithQid)) return refusedSend<std::vector<bool>>(kNoPlayer);
   writePlayer(further, *client_);
   writeAppLoadId(further);
   return readResponse<std::vector<bool>>(

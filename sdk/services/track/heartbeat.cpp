@@ -23,7 +23,7 @@ Heartbeat::Heartbeat(Service& service, Hooks& hooks, ServiceClientPtr client, st
   subscriptions_ +=
       hooks.CallsGenerated.on([this](std::string_view type, int32_t count) { counts_[numberOfCall(type)] += count; });
   subscriptions_ += service_.BatchFlush.on([this](bool success, bool highPriority) {
-    if (!highPriority) flushed(success);
+    if (!highPriority) onFlushed(success);
   });
   scheduler_.Start(scheduler_.Interval());
 }
@@ -58,7 +58,7 @@ void Heartbeat::beat() {
 }
 
 // Stops the heartbeat while sending fails, as it would only fill the queue.
-void Heartbeat::flushed(bool hasSucceeded) {
+void Heartbeat::onFlushed(bool hasSucceeded) {
   const bool runs = scheduler_.State() == PeriodicJobSchedulerState::Running;
   failures_ = hasSucceeded ? 0 : failures_ + 1;
   if (failures_ >= kFailuresToPause && runs) scheduler_.Stop();

@@ -17,7 +17,7 @@ class Heartbeat {
  private:
   void beat();
   bool isSampled() const;
-  void flushed(bool hasSucceeded);
+  void onFlushed(bool hasSucceeded);
 
   Service& service_;
   const ServiceClientPtr client_;

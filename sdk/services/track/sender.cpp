@@ -152,7 +152,7 @@ std::string Sender::bodyOf(Endpoint endpoint, const std::vector<EventPtr>& event
     body += "]}";
   }
   Data tail;
-  if (!writeStandardProps_(tail, *client_, true, true)) return {};
+  if (!writeStandardProps_(tail, *client_, kWithSnid, kWithQid)) return {};
   writePlayer(tail, *client_);
   if (const auto id = ids_.Current()) tail.put("appLoadId", std::to_string(*id));
   return body + "]," + tail.text() + "}";

@@ -13,7 +13,7 @@ namespace sdk::track {
 struct EventError {
   int32_t ErrorCode = -1;
   std::string ErrorMsg = "unknown error";
-  bool EventHasBeenLogged = false;  // it was accepted nevertheless
+  bool EventHasBeenLogged = false;  // the server kept the event despite the error
 };
 using EventVerdict = std::optional<EventError>;  // empty: accepted
 

@@ -9,8 +9,10 @@ class ServiceClientBase;
 
 namespace sdk::track {
 
-// Returns false if the session lacks the data. The two flags leave out members that a call sets itself.
+// Returns false if the session lacks the data. The two flags are false for members that a call sets itself.
 using StandardProps = bool (*)(Data& data, const ServiceClientBase& client, bool writeOverrideSnid, bool writeQid);
+
+inline constexpr bool kWithSnid = true, kWithQid = true;
 
 bool writeFolio(Data& data, const ServiceClientBase& client, bool writeOverrideSnid, bool writeQid);
 bool writeQuarto(Data& data, const ServiceClientBase& client, bool writeOverrideSnid, bool writeQid);

@@ -11,6 +11,8 @@
 
 namespace sdk::track {
 
+inline constexpr bool kByAnalytics = true;  // for `analyticsTriggered`
+
 class Tracker {
  public:
   virtual ~Tracker() = default;
@@ -21,7 +23,8 @@ class Tracker {
     if constexpr (requires { event.OwnPlayerId(); }) {
       WhenLoggedIn([this, event = std::move(event), at](std::optional<Pid> player) mutable {
         if (!event.OwnPlayerId()) event.OwnPlayerId() = player;
-        if (event.OwnPlayerId()) Add(makeEvent(event, at), false);
+        constexpr bool namesPlayer = false;  // the event does so itself
+        if (event.OwnPlayerId()) Add(makeEvent(event, at), namesPlayer);
       });
       return true;
     } else {

@@ -84,6 +84,11 @@ Config::LogConfig::LogConfig(bool enable, LogLevel level, std::string_view patte
                              bool safeMode)
     : LogConfig(Parts::made(enable, level, pattern, appenders, std::move(playerIds), safeMode)) {}
 
+Config::Rule Config::RuleFor(const std::string& appender, LogLevel level, std::string_view pattern) {
+  constexpr bool enable = true, safeMode = true;
+  return std::make_shared<LogConfig>(enable, level, pattern, std::set{appender}, std::nullopt, safeMode);
+}
+
 std::vector<Config::Rule> Config::LogConfigs() const {
   const std::lock_guard guard(state().lock);
   return rules_;
@@ -183,8 +188,7 @@ std::shared_ptr<Config> Config::Current() {
     const std::lock_guard guard(s.lock);
     if (s.current) return s.current;
     if (s.unfinishedRules) return s.unfinishedRules;
-    s.unfinishedRules = std::make_shared<Config>(std::vector<Rule>{std::make_shared<LogConfig>(
-        true, LogLevel::Info, ".*", std::set<std::string>{"console"}, std::set<std::string>(), true)});
+    s.unfinishedRules = std::make_shared<Config>(std::vector{RuleFor("console", LogLevel::Info, ".*")});
   }
   registerDefaultAppender();
   const std::lock_guard guard(s.lock);

@@ -63,6 +63,9 @@ class Config {
   static LoadConfigResult Load(const std::vector<std::string>& configLines);
   static LoadConfigResult LoadFromFile(const std::string& filename);
 
+  // Sends these lines to one appender. With an invalid pattern, the rule matches nothing.
+  static Rule RuleFor(const std::string& appender, LogLevel level, std::string_view pattern);
+
   // By default: Info and above to "console".
   static std::shared_ptr<Config> Current();
   static void SetCurrent(std::shared_ptr<Config> config);

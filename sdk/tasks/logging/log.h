@@ -94,7 +94,7 @@ class Logger {
 
   template <class First, class... A>
   void call(LogLevel level, const First& first, const A&... args) {
-    if (masks_[static_cast<int>(level)].load(std::memory_order_relaxed) == 0) return;
+    if (appenderMasks_[static_cast<int>(level)].load(std::memory_order_relaxed) == 0) return;
     if constexpr (Throwable<First>) {
       writeError(level, errorOf(first), args...);
     } else {
@@ -114,7 +114,7 @@ class Logger {
 
   const std::string name_;
   // Per level: bit i set means that the appender with index i wants the line. Learned at the first use.
-  mutable std::array<std::atomic<uint32_t>, kLogLevels> masks_;
+  mutable std::array<std::atomic<uint32_t>, kLogLevels> appenderMasks_;
   mutable std::atomic<uint32_t> stacks_{0};  // levels at which an appender wants the call stack
   base::Subscription configSubscription_;
 };

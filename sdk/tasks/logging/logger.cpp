@@ -68,7 +68,7 @@ void Logger::Dispose() {
 }
 
 void Logger::forget() {
-  for (auto& mask : masks_) mask.store(kUnknown, std::memory_order_relaxed);
+  for (auto& mask : appenderMasks_) mask.store(kUnknown, std::memory_order_relaxed);
 }
 
 void Logger::configure() const {
@@ -85,13 +85,14 @@ void Logger::configure() const {
       }
     }
     stacks_.store(stacks, std::memory_order_relaxed);
-    for (int level = 0; level < kLogLevels; ++level) masks_[level].store(masks[level], std::memory_order_relaxed);
+    for (int level = 0; level < kLogLevels; ++level)
+      appenderMasks_[level].store(masks[level], std::memory_order_relaxed);
     if (Config::Changes() == change) return;  // else the rules changed while we read them
   }
 }
 
 uint32_t Logger::appenders(LogLevel level) const {
-  const auto& mask = masks_[static_cast<int>(level)];
+  const auto& mask = appenderMasks_[static_cast<int>(level)];
   for (;;) {
     const uint32_t known = mask.load(std::memory_order_relaxed);
     if (known != kUnknown) return known;

@@ -526,6 +526,8 @@ TEST_F(DeletedPlayer, IsInNoConversation) {
     EXPECT_EQ(status, 200) << call;
   }
   send("POST", "conversation/create", Value::map({{"id", "hers"}, {"subscribers", Value::list({benId})}}), token(ada));
+  send("POST", "conversation/invite", Value::map({{"id", "hers"}, {"qids", Value::list({"7"})}}), token(ada));
+  EXPECT_EQ(status, 200);
   base::writeFile(folder.file("players/conversations/old.json.damaged"), adaId);
   deleteAda({benId, "conversations"});
   expectOnlyHerMark();

@@ -41,7 +41,7 @@ TEST(SealedFile, ReadsTheNewestVersionIfOneCopyIsDamaged) {
       writeFile(damagedPath, spoiled);
       SealedFile after = file();
       EXPECT_EQ(after.read().value().content, "two");
-      EXPECT_THAT(after.trouble(), testing::HasSubstr(damagedPath));
+      EXPECT_THAT(after.problem(), testing::HasSubstr(damagedPath));
       for (const char* content : {"three", "four"}) after.write(content);
       EXPECT_EQ(readFile(damagedPath + ".damaged"), spoiled) << "the damaged file must be kept";
       removeFile(path);

@@ -240,11 +240,11 @@ bool Resident::tapCar() {
     if (!car || car->IsHidden()) continue;
     if ((isWanted || car->Kind() != AgentKind::MovingTruck) && car->VisualState() != Car::State::MONEY) continue;
     const int32_t before = coins();
-    const CarTap tap = TapCar(*city_->CitySim, *car).what;
+    const CarTapOutcome tap = TapCar(*city_->CitySim, *car).outcome;
     recordIncome("cars", before);
-    if (tap != CarTap::Collected && tap != CarTap::PeopleOut) continue;
+    if (tap != CarTapOutcome::Collected && tap != CarTapOutcome::PeopleOut) continue;
     secondsSinceTap_ = 0;
-    return countDeed(tap == CarTap::Collected ? "car" : "truck");
+    return countDeed(tap == CarTapOutcome::Collected ? "car" : "truck");
   }
   return false;
 }

@@ -79,7 +79,7 @@ class Touches : public testing::Test {
     auto& camera = eye.add<engine::Camera>();
     camera.parallel = true, camera.height = 10;
     ground = &engine::makeObject("Ground").add<Ground>();
-    InputModule::Install();
+    InputModule::Install(InputSystem::Instance());
     InputSystem::Instance().CatchAllObject = engine::Ref<engine::SceneObject>(&ground->object());
   }
   template <class T>

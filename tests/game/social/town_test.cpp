@@ -18,6 +18,7 @@
 #include "game/play/hud/hud_screens.h"
 #include "game/play/hud/screen_requests.h"
 #include "game/play/projects/project_screens.h"
+#include "game/shell/city_covered.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
@@ -34,7 +35,6 @@
 #include "game/transactions/actions/set_minigame_result.h"
 #include "game/transactions/actions/wander_citizen.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "game/ui/context/city_covered.h"
 #include "game/ui/context/ui_context.h"
 #include "game/view/audio/sound_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -186,7 +186,7 @@ TEST_F(Town, AGameFinishedOnAnotherPhoneDoesNotBeginAgain) {
   commit(
       std::make_shared<SetMinigameResult>(kSelma, "0", "PachinkoVisit", std::vector<MinigameResult>{{"usedBalls", 1}}));
   {
-    const auto visit = std::make_shared<VisitController>(*root, kSelma, "0", "PachinkoVisit", true);
+    const auto visit = std::make_shared<VisitController>(*root, kSelma, "0", "PachinkoVisit", VisitBegunBy::Player);
     auto state = GameController::State::READY;
     const base::Subscription boundSubscription = root->GameboardModel->Bound.on([&] { state = visit->CheckState(); });
     wait(root->TransactionProcessor->LoadLastSyncedBlobAndRebaseAsync());
@@ -261,7 +261,7 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
   game.run([&] { return root->InnerToDoList->Controller()->EnabledUI() == nullptr; });  // the loading screen is gone
   EXPECT_FALSE(muted());
   EXPECT_EQ(UIContext::Instance().VisitBar->below<VisitBarViewModel>(engine::Search::All)->GetFigure(),
-            FigureOf(benId));
+            PersonModelOf(benId));
   game.stage.frames(2);
   auto& smile = *engine::World::current().first<EmojiHandleViewModel>();
   engine::PointerEvent finger;
@@ -356,7 +356,7 @@ TEST_F(Town, HearsOfPointsThatWereWonWithoutTheServices) {
   };
   const auto before = noticeCount();
   backend.setUnreachable(true);
-  root->GameboardModel->ScoreReported.raise();
+  root->GameboardModel->ContestPointsChanged.raise();
   game.stage.frames(100, 0.1);
   backend.setUnreachable(false);
   game.run([&] { return noticeCount() > before; });
@@ -578,7 +578,7 @@ TEST_F(Town, AMessageThatWasNotSentIsKeptUntilItIs) {
     skipDialogs("SocialPanel");
     return *UIContext::Instance().PanelRoot->below<SocialPanelViewModel>();
   };
-  const std::string& draft = SocialButtonViewModel::Instance()->Draft;
+  const std::string& draft = SocialButtonViewModel::Instance()->UnsentMessage;
   backend.fault("conversation", "503", -1);
   SocialPanelViewModel& closed = open();
   closed.Input->setText("Hi!");
@@ -603,10 +603,10 @@ TEST_F(Town, AGameEndsWithItsNeighboursCityAndPays) {
   const std::vector<MinigameResult> results{{"usedBalls", 1}, {"EPYellow", 7}};
   const base::Subscription tripSubscription =
       root->InnerToDoList->OnControllerChanged.on([&] { EXPECT_NE(topScreen(), "Visit") << "no trip may begin"; });
-  for (const bool isAsked : {true, false}) {  // the game also goes there by itself after a start
+  for (const auto begunBy : {VisitBegunBy::Player, VisitBegunBy::Game}) {
     const auto left = std::make_shared<SetMinigameResult>(kGone, "0", "PachinkoVisit", results);
     wait(root->TransactionProcessor->CommitAsync(left));
-    ShowVisit(kGone, "0", "PachinkoVisit", isAsked);
+    ShowVisit(kGone, "0", "PachinkoVisit", begunBy);
     skipDialogs("CollectDialog");  // an advisor may speak first, and waits for the player's answer
     root->InnerToDoList->Controller()->OnBackButton();
     game.run([&] { return !root->LocalPlayerInfo->Blob.Minigames.ContainsKey("PachinkoVisit"); });

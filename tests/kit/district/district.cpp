@@ -66,7 +66,7 @@ game::CitySession District::begin(const std::function<void(game::ContentMaker&)>
 District::District(const Map& map, const std::function<void(game::ContentMaker&)>& addContent)
     : city(begin(addContent)) {
   subscriptions_ += board.RoadsChanged.on([this] { ++routeClears; });
-  subscriptions_ += board.EconomyChanged.on([this](bool) { ++rateRuns; });
+  subscriptions_ += board.EconomyChanged.on([this](auto) { ++rateRuns; });
   subscriptions_ += board.PlotFilled.on([this](game::TileCoordinates) { ++filledPlots; });
   subscriptions_ += game::CountTracked().on([this](const game::CountStat& count) { counts.push_back(count); });
   const auto cityData = std::make_shared<game::CityData>();

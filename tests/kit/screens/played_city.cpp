@@ -35,10 +35,11 @@ void PlayedCity::startAt(std::string_view quest) {
   skipDialogs();
 }
 
-bool PlayedCity::until(const std::function<bool()>& isDone) {
+void PlayedCity::until(const std::function<bool()>& isDone, Place place) {
   int framesLeft = 12000;
-  run([&] { return isDone() || --framesLeft < 0; });
-  return isDone();
+  const auto isDoneOrLate = [&] { return isDone() || --framesLeft < 0; };
+  run(isDoneOrLate, place);
+  if (framesLeft < 0) throw base::BadOperation("What the test waits for at " + place.text() + " never came.");
 }
 
 std::string PlayedCity::top() const {

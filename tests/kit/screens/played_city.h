@@ -15,7 +15,8 @@ struct PlayedCity : Start {
   void place(game::TileCoordinates tile, const std::string& building, std::optional<int> secondsToGo = {}) {
     kit::place(*root->TransactionProcessor, tile, building, secondsToGo);
   }
-  bool until(const std::function<bool()>& isDone);   // false if it has not come within 2 minutes of the game
+  // Throws if it does not come within 2 minutes of the game.
+  void until(const std::function<bool()>& isDone, Place place = Place::current());
   std::string top() const;                           // name of the open screen; empty in the city
   engine::SceneObject* find(std::string_view path);  // below the interface's roots
 

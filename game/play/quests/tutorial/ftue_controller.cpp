@@ -51,7 +51,7 @@ engine::RoutineRef FTUEController::StartRoutine(engine::Routine body) {
 void FTUEController::Enter() {
   subscriptions_ += system_.OnFTUESkipped.on(engine::safely([this] { isSkipped_ = true; }));
   subscriptions_ += system_.OnFTUEReset.on(engine::safely([this](const std::string& id) {
-    if (id == lesson_.id) isSkipped_ = wantsRestart_ = true;
+    if (id == lesson_.id) wantsRestart_ = true;
   }));
   // If the player touches a button just as the lesson begins, they have not noticed it: it comes another time.
   subscriptions_ += root_.InputSystem->AnyTouch.on(engine::safely([this](const engine::PointerEvent& touch) {
@@ -61,7 +61,7 @@ void FTUEController::Enter() {
     isNoticed_ = isNoticed_ || filterInput_ || IsUnderWay("ShowTooltip");
     if (isNoticed_ || !hud) return;
     TouchedButton = ButtonUnder(touch.position, *hud);
-    if (TouchedButton) isSkipped_ = wantsRestart_ = true;
+    if (TouchedButton) wantsRestart_ = true;
   }));
   // If the player acts in the lesson, that counts once it is complete. If it only explains something, just the city
   // earns, and that counts at once: the purse would otherwise show coins that are gone when the game ends before the
@@ -152,9 +152,9 @@ bool FTUEController::isDragging() const {
   return engine::frameTime().now - draggedAt_ < kLiftSeconds;
 }
 
-bool FTUEController::isSkipping() const { return isSkipped_ || FTUESystem::IsFTUEDisabled(); }
+bool FTUEController::isSkipping() const { return isSkipped_ || wantsRestart_ || FTUESystem::IsFTUEDisabled(); }
 
-engine::Routine FTUEController::run(std::shared_ptr<FTUEController> self) {
+engine::Routine FTUEController::run(std::shared_ptr<FTUEController> /*self*/) {
   int32_t number = 0;
   for (const ProtoAction& action : expandMacros()) {
     steps_.push_back(MakeTutorialStep(action.actionType));
@@ -179,9 +179,8 @@ engine::Routine FTUEController::run(std::shared_ptr<FTUEController> self) {
   undoEverything();
   if (TouchedButton) system_.PostponeNext();  // otherwise the next lesson would begin before the button is pressed
   if (!wantsRestart_) {
-    isCompleting_ = true;
-    completeFTUE().onEnd([self] { self->isCompleting_ = false; });  // also when it fails
-    while (isCompleting_) co_yield engine::NextFrame{};
+    const base::Task<> completing = completeFTUE();
+    while (!completing.ended()) co_yield engine::NextFrame{};
   }
   Exit();
 }
@@ -205,7 +204,7 @@ base::Task<> FTUEController::completeFTUE() {
 }
 
 void ProtoActionController::Finish() {
-  const GameController* top = ToDoList::Instance().Controller();
+  const GameController* top = controller_->Root().InnerToDoList->Controller();
   const std::string screen = top ? top->Name() : "unknown";
   TrackCount({.counter = "ftue",
               .kingdom = screen,

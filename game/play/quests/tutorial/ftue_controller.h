@@ -3,6 +3,8 @@
 // is removed.
 #pragma once
 
+#include <algorithm>
+
 #include "game/data/records/tutorial.h"
 #include "game/shell/bindable.h"
 #include "game/ui/screens/to_do_list.h"
@@ -86,7 +88,7 @@ class FTUEController final : public GameController {
   void undoEverything();
   void runStep(ProtoActionController& step, void (ProtoActionController::*act)());
   void resumeSaving();
-  engine::Routine run(std::shared_ptr<FTUEController> self);
+  engine::Routine run(std::shared_ptr<FTUEController> self);  // which it keeps alive
   base::Task<> completeFTUE();
   bool isSkipping() const;
   bool isDragging() const;
@@ -101,10 +103,11 @@ class FTUEController final : public GameController {
   base::Subscriptions subscriptions_;
   engine::RoutineRef lessonRoutine_;
   double draggedAt_ = -1;
-  bool wasChecked_ = false;                        // was checked once already
-  bool isNoticed_ = false;                         // the player has noticed the lesson
-  bool isSkipped_ = false, wantsRestart_ = false;  // end it, and begin it again later
-  bool isSuspended_ = false, isCompleting_ = false, isSavingSuspended_ = false;
+  bool wasChecked_ = false;    // was checked once already
+  bool isNoticed_ = false;     // the player has noticed the lesson
+  bool isSkipped_ = false;     // it ends, and counts as done
+  bool wantsRestart_ = false;  // it ends, and begins again later
+  bool isSuspended_ = false, isSavingSuspended_ = false;
 };
 
 // The button below `above` at that point; null if there is none.

@@ -200,7 +200,7 @@ class LimitInteractionStep final : public ProtoActionController {
 class PlaySoundStep final : public ProtoActionController {
  public:
   void Enter() override {
-    RaiseAudio({.id = data_.protoId, .fadeTime = data_.durationSeconds});
+    RaiseAudio({.id = data_.protoId, .fadeSeconds = data_.durationSeconds});
     completeAtOnce();
   }
 };

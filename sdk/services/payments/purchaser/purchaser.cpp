@@ -38,9 +38,9 @@ Task<Result<>> InAppPurchaser::screenAndPurchase(PurchaseRequest request) {
   const bool isMobile = settings_->IsActiveStoreMobile();
   const auto screening =
       service_->InitializePurchase(request, isMobile ? "" : webLocale_, isMobile ? "" : webCurrency_);
-  const PaymentsResponse screened = co_await base::within(life_, screening);
-  if (failIfRefused(screened, request)) co_return Result<>::Success();
-  if (std::string url = Util::GetString(screened.Body, "product_url"); !url.empty())
+  const PaymentsResponse screeningResponse = co_await base::within(life_, screening);
+  if (failIfRefused(screeningResponse, request)) co_return Result<>::Success();
+  if (std::string url = Util::GetString(screeningResponse.Body, "product_url"); !url.empty())
     request.ProductUrl = std::move(url);
 
   if (starting_) starting_->ForceRetryNow();
@@ -65,7 +65,7 @@ Task<Result<>> InAppPurchaser::screenAndPurchase(PurchaseRequest request) {
   requests_->Add(PassthroughData(request));
   const base::OptText user = settings_->DetectIrregularActivity ? userHash(needs_.Client) : std::nullopt;
   count("purchase", {"store_purchase_started", product, "", user.value_or("UserHashingDisabled")}, request.RequestId);
-  const Value body = screened.Body.isMap() ? screened.Body : Value::map();
+  const Value body = screeningResponse.Body.isMap() ? screeningResponse.Body : Value::map();
   const Task<Result<>> buying = store().Purchase(request, {user, readDisplayParameters(body)});
   co_return co_await base::within(life_, buying);
 }
@@ -86,11 +86,11 @@ bool InAppPurchaser::failIfInflight(const PurchaseRequest& request) {
   return true;
 }
 
-static void logUnscreened(const PaymentsResponse& screened) {
-  if (screened.Outcome == base::Outcome::Faulted) {
-    PurchaserLog::Warn(screened.Exception,
+static void logUnscreened(const PaymentsResponse& screeningResponse) {
+  if (screeningResponse.Outcome == base::Outcome::Faulted) {
+    PurchaserLog::Warn(screeningResponse.Exception,
                        "InitializePurchase task encountered an exception. initialize_purchase_task=exception");
-  } else if (screened.Outcome == base::Outcome::Cancelled) {
+  } else if (screeningResponse.Outcome == base::Outcome::Cancelled) {
     PurchaserLog::Info(
         "InitializePurchase task was cancelled. Moving forward with purchase. initialize_purchase_task=cancelled");
   } else {
@@ -105,9 +105,9 @@ static void logUnscreened(const PaymentsResponse& screened) {
 
 // Whether the service refuses the purchase. If it cannot be reached the purchase continues, as the receipt is checked
 // anyway.
-bool InAppPurchaser::failIfRefused(const PaymentsResponse& screened, const PurchaseRequest& request) {
-  if (!screened.IsSuccessful) {
-    logUnscreened(screened);
+bool InAppPurchaser::failIfRefused(const PaymentsResponse& screeningResponse, const PurchaseRequest& request) {
+  if (!screeningResponse.IsSuccessful) {
+    logUnscreened(screeningResponse);
     return false;
   }
   struct Check {
@@ -126,12 +126,12 @@ bool InAppPurchaser::failIfRefused(const PaymentsResponse& screened, const Purch
       {"auth_result", "Unauthorized transaction. code=unauthorized_transaction method=purchase message={0}",
        "auth error message not present in initialize purchase result", PurchaseError::PrePurchaseAuthFailed,
        "pre_purchase_unauthorized", "Pre-Purchase Unauthorized"}};
-  if (!screened.Body["screen_result"].isMap()) {
+  if (!screeningResponse.Body["screen_result"].isMap()) {
     PurchaserLog::Warn(
         "Initialize Purchase Screen - Warning msg=screen result not present in initialize purchase result");
   }
   for (const Check& check : checks) {
-    const Value& part = screened.Body[check.part];
+    const Value& part = screeningResponse.Body[check.part];
     if (!part.isMap() || Util::GetBool(part, "success")) continue;
     PurchaserLog::LogLevel(check.family ? LogLevel::Error : LogLevel::Warn, check.logged,
                            Util::GetString(part, "error", check.unexplained));

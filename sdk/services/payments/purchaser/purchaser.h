@@ -53,7 +53,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
     CountPurchase Count;
     std::function<std::shared_ptr<PluginCallbacks>()> Callbacks;
     std::function<base::OptText(const std::string& path)> FindResource = {};  // if empty, the game's built-in files
-    std::string CatalogFolder = "IAP";                                        // of its resources
+    std::string CatalogFolder = "IAP";                                        // where `FindResource` has the catalogues
   };
   explicit InAppPurchaser(Needs needs);
   ~InAppPurchaser() override { Dispose(); }
@@ -115,7 +115,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   CachedCatalog firstCatalog();
   std::optional<CachedCatalog> shippedCatalog() const;
   Task<> start();
-  Task<> closeStore(std::shared_ptr<StoreBase> given);
+  Task<> closeStore(std::shared_ptr<StoreBase> overrideStore);
   Task<Result<>> startStore();
   enum class StoreState { Started, TimedOut, Failed };
   Task<StoreState> waitForStore();  // up to a time limit
@@ -132,7 +132,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
 
   // ---- purchaser.cpp ----
   Task<Result<>> screenAndPurchase(PurchaseRequest request);
-  bool failIfRefused(const PaymentsResponse& screened, const PurchaseRequest& request);
+  bool failIfRefused(const PaymentsResponse& screeningResponse, const PurchaseRequest& request);
   bool failIfInflight(const PurchaseRequest& request);
   void fail(const PurchaseRequest& request, PurchaseError error, const char* reason);
   Task<> askIntroPricing();

@@ -41,8 +41,8 @@ void InAppPurchaser::Dispose() {
   LogExceptions(closeStore(std::exchange(OverrideStore(), nullptr)));
 }
 
-// Waits first, as this may have been called from one of the store's events.
-Task<> InAppPurchaser::closeStore(std::shared_ptr<StoreBase> /*given*/) {
+// One of the store's own events may have called this, so both stores live until that event has been handled.
+Task<> InAppPurchaser::closeStore(std::shared_ptr<StoreBase> /*overrideStore*/) {
   const base::TaskSource<> handled;
   base::ThreadQueue::current()->post([handled] { handled.tryDone(); });
   const Task<> waiting = handled.task();

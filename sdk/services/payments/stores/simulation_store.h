@@ -9,7 +9,7 @@ namespace sdk::payments {
 struct SimulatorPurchaseConfig {
   enum Outcome { Success, Failed, Cancelled } Status = Success;
   bool DropMetadata = false;                         // simulates a purchase whose request is unknown
-  std::optional<base::TimeSpan> DelayDuration = {};  // it then succeeds after this time, whatever `Status` is
+  std::optional<base::TimeSpan> DelayDuration = {};  // if set, the purchase succeeds then, whatever `Status` is
 };
 
 class ISimulatorStoreController {

@@ -12,6 +12,7 @@
 #include "game/data/records/building.h"
 #include "game/data/records/quest.h"
 #include "game/data/records/setting.h"
+#include "game/shell/city_covered.h"
 #include "tests/kit/changed_save.h"
 #include "tests/kit/district/district.h"
 #include "tests/kit/editable.h"
@@ -231,7 +232,7 @@ TEST(CitySim, PeopleLeaveATruckOnceThereIsAHomeForThem) {
     for (int i = 0; i < 40 && town.sim.Agents().empty(); ++i) town.sim.Update(0.1f);
     const auto truck = std::static_pointer_cast<Car>(town.sim.Agents().at(0));
     for (const bool isFirst : {true, false})
-      EXPECT_EQ(TapCar(town.sim, *truck).what == CarTap::PeopleOut, hasHome && isFirst);
+      EXPECT_EQ(TapCar(town.sim, *truck).outcome == CarTapOutcome::PeopleOut, hasHome && isFirst);
     EXPECT_EQ(town.board.Population.Value() > 0, hasHome) << "they count before they reach their homes";
     size_t walkers = 0;
     for (int i = 0; i < 600; ++i) {
@@ -329,11 +330,10 @@ TEST(CitySim, CoinsAreCollectedWithoutTapsOnceAGiftAllowsIt) {
   }
   kit::acceptSave(town.device.processor());
   town.reloadBoard();
-  bool isCovered = true;
-  town.sim.Earnings.IsCityCovered = [&] { return isCovered; };
+  base::Hold dialog = CityCoverHolds().take();
   for (int i = 0; i < 20; ++i) town.sim.Update(0.1f);
   EXPECT_EQ(player.GetInventoryAmount("Coin"), before) << "the player would not see the coins arrive";
-  isCovered = false;
+  dialog.release();
   for (int i = 0; i < 20; ++i) town.sim.Update(0.1f);
   EXPECT_EQ(player.GetInventoryAmount("Coin"), before + 7);
   EXPECT_EQ(player.GetInventoryAmount("EPGreen"), 0) << "these points are only collected by a tap";

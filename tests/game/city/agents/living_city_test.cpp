@@ -161,8 +161,9 @@ TEST(LivingCity, TrucksBringPeopleWhoMoveIn) {
   town.live(8);
   const int32_t before = town.board.Population.Value();
   EXPECT_EQ(static_cast<Car&>(*truck).CurrentJob().key, "MovingTruck_out");
-  EXPECT_EQ(TapCar(town.sim, static_cast<Car&>(*truck)).what, CarTap::PeopleOut);
-  EXPECT_EQ(TapCar(town.sim, static_cast<Car&>(*truck)).what, CarTap::Nothing) << "the passengers have already got out";
+  EXPECT_EQ(TapCar(town.sim, static_cast<Car&>(*truck)).outcome, CarTapOutcome::PeopleOut);
+  EXPECT_EQ(TapCar(town.sim, static_cast<Car&>(*truck)).outcome, CarTapOutcome::Nothing)
+      << "the passengers have already got out";
   const int32_t after = town.board.Population.Value();
   EXPECT_GT(after, before) << "they count before they reach their homes";
   int32_t arrived = 0;
@@ -220,11 +221,11 @@ TEST(LivingCity, ATapTakesTheMoneyOutOfTheCar) {
   EXPECT_TRUE(reminder.TaggedCar()) << "the player has never tapped a car";
   const int64_t before = town.collected("Coin");
   const CarTapResult tap = TapCar(town.sim, *rich);
-  ASSERT_EQ(tap.what, CarTap::Collected);
+  ASSERT_EQ(tap.outcome, CarTapOutcome::Collected);
   EXPECT_EQ(tap.collected[0].first->id, "Coin");
   EXPECT_GE(town.collected("Coin") - before, tap.collected[0].second);
   EXPECT_EQ(rich->VisualState(), Car::State::TAPPED);
-  EXPECT_EQ(TapCar(town.sim, *rich).what, CarTap::Inspect);
+  EXPECT_EQ(TapCar(town.sim, *rich).outcome, CarTapOutcome::Inspect);
   const std::function<void()> forgets[] = {[&] { town.device.run<SetBlobFlag>("has_tapped_car", 0); },
                                            [&] { town.board.Start().value(); }};
   for (const auto& forget : forgets) {

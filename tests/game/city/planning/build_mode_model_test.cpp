@@ -25,12 +25,12 @@ TEST(Planning, ShowsTheCityAsItWouldBe) {
   EXPECT_EQ(city.board.Get(District::at(3, 1))->Id, "BuildingEmpty");
   EXPECT_TRUE(city.plan.AnyPlanning.Value());
   EXPECT_EQ(city.plan.GetZoneCount(ZoneType::OFFICE), 1);
-  city.plan.Erase({0, 0}, true);
+  city.plan.Erase({0, 0});
   EXPECT_EQ(city.plan.GetExactZoneCount("BuildingHome"), 0);
   EXPECT_LT(city.plan.GetPlanningCost(), 0);
-  city.plan.Erase({3, 1}, true);  // only planned: the empty land is back
+  city.plan.Erase({3, 1});  // only planned: the empty land is back
   EXPECT_FALSE(city.plan.AnyChanges({2, 0}));
-  city.plan.Revert({0, 0}, true);
+  city.plan.Revert({0, 0});
   EXPECT_FALSE(city.plan.AnyPlanningChanges());
 }
 

@@ -87,7 +87,7 @@ TEST(Rates, StoreWhatTheCityEarnsPerHour) {
 
 TEST(Rates, AForecastWithoutTheParkExpectsFewerCars) {
   QuietTown town({"P##S", " H"});
-  EXPECT_LT(town.rates.Gain({{District::at(0, 0), ""}}), 0);
+  EXPECT_LT(town.rates.CoinsPerHourGained({{District::at(0, 0), ""}}), 0);
 }
 
 TEST(Rates, AHomeWithoutARouteSendsNoCars) {

@@ -57,7 +57,7 @@ TEST(RatesOfAPlan, IncludeAShopThatIsNotBuiltYet) {
   RichTown town;
   for (const auto& [tile, data] : *town.board.AllTiles()) {
     if (!data->IsEmptyPlot()) continue;
-    const int32_t before = town.coinsPerHour(), promised = town.rates.Gain({{tile, "BuildingShop_0"}});
+    const int32_t before = town.coinsPerHour(), promised = town.rates.CoinsPerHourGained({{tile, "BuildingShop_0"}});
     town.build(TileCoordinates(tile), "BuildingShop_0");
     EXPECT_NE(promised, 0);
     EXPECT_NEAR(promised, town.coinsPerHour() - before, std::abs(promised) / 10 + 1);

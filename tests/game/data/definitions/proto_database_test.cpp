@@ -255,7 +255,7 @@ TEST_F(BuildingTest, LevelsFollowTheChain) {
 TEST_F(BuildingTest, EachZoneIsRepresentedByItsHeaviestBase) {
   EXPECT_EQ(ProtoBuilding::GetCake2(db, ZoneType::HOME, 1)->id, "Home_1");
   EXPECT_EQ(ProtoBuilding::GetCakeHole(db), nullptr);
-  EXPECT_EQ(ProtoBuilding::GetCakeRandom(db, ZoneType::HOME, 0, 5, true)->id, "Home_0");
+  EXPECT_EQ(ProtoBuilding::GetCakeRandom(db, ZoneType::HOME, 0, 5)->id, "Home_0");
   EXPECT_FALSE(at("Home_2").IsPremium(db));
   for (const char* premium : {"Villa", "Flat", "Statue"}) EXPECT_TRUE(at(premium).IsPremium(db)) << premium;
   const char* drawn[] = {"Villa", "Home_0", "Home_0", "Home_0", "Flat", "Flat", "Flat", "Villa"};

@@ -112,7 +112,10 @@ TEST(PlayerBlob, ForgetsNothingOfACity) {
 
   const CityData& sameCity = *loaded.Cities["0"];
   EXPECT_EQ(sameCity.Salt, 7);
-  EXPECT_EQ(GeneratedSerializer::Serialize(*sameCity.TileDict[32900]), GeneratedSerializer::Serialize(*tile));
+  for (const base::Record::Member& field : base::recordOf<TileData>().members) {
+    const void* same = field.value(sameCity.TileDict[32900].get());
+    EXPECT_TRUE(field.entry->type().equal(same, field.value(tile.get()))) << field.entry->name;
+  }
   EXPECT_EQ(sameCity.TileDict[32896]->Population, 4);
   EXPECT_EQ(sameCity.LastBankTime.Value(), original->LastBankTime.Value());
   EXPECT_EQ(sameCity.AverageCurrencyPerHour["Coin"], 9);

@@ -19,6 +19,7 @@
 #include "game/play/board/view_clearer.h"
 #include "game/play/city/city_life.h"
 #include "game/play/markers/screen_box.h"
+#include "game/shell/city_covered.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/sound.h"
 #include "game/transactions/actions/modify_city.h"
@@ -26,7 +27,7 @@
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board/shown_board.h"
 #include "game/view/buildings/building_tap.h"
-#include "game/view/buildings/springs_up.h"
+#include "game/view/buildings/placement_animation.h"
 #include "game/view/camera/gameboard_camera_controller.h"
 #include "game/view/life/blips.h"
 #include "game/view/life/bounce.h"
@@ -193,7 +194,7 @@ TEST_F(Play, ATapOnTheSeaClosesTheCardOfABuilding) {
   camera->transform().setPosition({-40, 9, 0});
   camera->transform().setEuler({89, 0, 0});
   fingers.tap(glm::vec2(engine::screenSize()) * glm::vec2(0.1f, 0.7f));
-  EXPECT_TRUE(start.until([&] { return !root->GameboardInputSystem->IsInspecting(); }));
+  start.until([&] { return !root->GameboardInputSystem->IsInspecting(); });
 }
 
 TEST_F(Play, ANeighboursHouseCannotBeLifted) {
@@ -210,8 +211,8 @@ TEST_F(Play, ANeighboursHouseCannotBeLifted) {
 // A call comes in.
 TEST_F(Play, AHouseGoesBackWhenThePhoneEndsTheTouch) {
   constexpr TileCoordinates kHome(-5, 2), kFree(-5, -1);
-  start.startAt("Quest007");  // it can be lifted
-  root->CitySim->Earnings.IsCityCovered = [] { return true; };
+  start.startAt("Quest007");                          // it can be lifted
+  const base::Hold dialog = CityCoverHolds().take();  // pauses automatic collection
   root->GameboardModel->GetTapToCollectObservable(kHome.index).Set("Coin", 12);
   stage.frames(30);
   bool givesCoins = false;
@@ -495,7 +496,7 @@ TEST_F(Play, ASwipeTakesEveryOfferedHouseOnItsWay) {
   start.startAt("Quest007");  // there is room for homes
   OfferedHouses& offers = *root->City->OfferedHouses;
   const ProtoBuilding& home = ProtoBuilding::Find(*root->ProtoDB, "BuildingHomeBasic_0");
-  for (const TileCoordinates tile : {kFirst, kLast}) offers.Offer(tile, home, 0, {}, true);
+  for (const TileCoordinates tile : {kFirst, kLast}) offers.Offer(tile, home, 0, {}, OfferExpiry::Never);
   stage.frames(60);
   fingers.down(at(kFirst.x, kFirst.y));
   stage.frame();
@@ -514,7 +515,7 @@ TEST_F(Play, ATapOnTheRoofOfAnOfferedHouseMeansItsPlot) {
   tapButton("Build");
   tapButton("Tools/Home");
   const ProtoBuilding& home = ProtoBuilding::Find(*root->ProtoDB, "BuildingHomeBasic_0");
-  root->City->OfferedHouses->Offer(kOffered, home, 0, {}, true);
+  root->City->OfferedHouses->Offer(kOffered, home, 0, {}, OfferExpiry::Never);
   stage.frames(60);
   const glm::vec3 ahead = camera->transform().forward();
   const glm::vec3 roof = glm::vec3(-4.5f, 0.4f, 0.5f) + 0.25f * glm::normalize(glm::vec3(ahead.x, 0, ahead.z));
@@ -575,7 +576,7 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
   house->find("CoinAnchor")->transform().setLocalPosition({0, 3, 0});  // makes it a tower
   root->ShownBoard->city.RevealPlace(housePosition + glm::vec3(behind.x, 0, behind.y) * 1.4f, 5);
   EXPECT_LT(heightWhen(-behind), 0.2f) << "there is a new house behind it";
-  SpringsUp::Begin(*house);
+  PlacementAnimation::Begin(*house);
   EXPECT_FLOAT_EQ(heightWhen(-behind), 1) << "the house itself is new";
   root->ShownBoard->city.RevealPlace(housePosition, 0);
   EXPECT_FLOAT_EQ(heightWhen(-behind), 1);

@@ -17,7 +17,7 @@ TEST(CitySounds, EachEventOfTheCityHasItsSound) {
   city.reloadBoard();
   city.board.MilestoneReached.raise();
   city.plan.Upgraded.raise({});
-  city.sim.Walkers.Burst.raise(0, 0);
+  city.sim.Walkers.LeftTruck.raise(0, 0);
   EXPECT_EQ(sounds,
             (std::vector<std::string>{"MainTheme", "PopulationMilestoneReady", "ParkLevelUp", "PopulationBurst"}));
 }

@@ -326,17 +326,17 @@ TEST_F(Play, ABubbleOverAHeroDoesNotBlink) {
   }
 
   const auto hero = Citizen::Make(sim, sim.Heroes, data, {walk(home, shop), {}, {}}, 0);
-  ASSERT_TRUE(start.until([&] { return sim.Heroes.IsWandering(data->Number); }));
+  start.until([&] { return sim.Heroes.IsWandering(data->Number); });
   const auto& life = *stage.app->world().first<CityLife>();
   hero->SetErrands({"GardenerWaters"});
   stage.frames(2);
   hero->SetErrands({});
   stage.frames(2);
   EXPECT_TRUE(GuitarPick::OwnedBy(*life.ViewOf(*hero)).empty());
-  EXPECT_TRUE(start.until([&] {
+  start.until([&] {
     const engine::SceneObject* view = life.ViewOf(*hero);
     return view && !view->get<Mover>()->Jumping();
-  })) << "one hop is enough";
+  });  // one hop is enough
 }
 
 // The guests of a park use a neighbour's gate, so that nothing rises from its lawn.
@@ -356,11 +356,11 @@ TEST_F(Play, OnlyWallsHaveGates) {
 TEST_F(Play, AGateOpensForACarAndClosesBehindIt) {
   for (const char* flag : {"cars", "recalculating"}) root->LocalPlayerInfo->Blob.Flags.Set(flag, 1);
   engine::Ref<engine::SceneObject> gate;
-  EXPECT_TRUE(start.until([&] {
+  start.until([&] {
     gate = engine::Ref<engine::SceneObject>(stage.app->world().find("Gate(Clone)"));
     return gate && gate->transform().localScale().y > 0.6f;
-  }));
-  EXPECT_TRUE(start.until([&] { return !gate; }));
+  });
+  start.until([&] { return !gate; });
 }
 
 TEST_F(Play, WhatGuestsBringRisesOverALandmarkFromEachOfItsTiles) {
@@ -403,7 +403,7 @@ TEST_F(Play, TheCameraShowsAnUnwrappedLandmarkAndComesBackToTheTown) {
   const glm::vec2 middle = glm::vec2(site.x, site.y) + 0.5f;
   EXPECT_LT(glm::distance(camera.FocusTarget(), middle), 0.1f);
   start.skipDialogs();
-  EXPECT_TRUE(start.until([&] { return glm::distance(camera.FocusTarget(), middle) > 1; }));
+  start.until([&] { return glm::distance(camera.FocusTarget(), middle) > 1; });
 }
 
 // Their texts would cover each other.
@@ -418,11 +418,11 @@ TEST_F(Play, NeighboursThatAreUnwrappedTogetherShowTheSumOfTheirScores) {
   stage.frames(90);
   const auto unwrap = [&](int32_t x) { ASSERT_TRUE(root->ShownBoard->city.HandlePop({x, 0})) << x; };
   unwrap(-5);  // the first of its kind is also named
-  ASSERT_TRUE(start.until([&] { return !scores().empty(); }));
+  start.until([&] { return !scores().empty(); });
   const int32_t each = scores()[0];
-  ASSERT_TRUE(start.until([&] { return scores().empty(); }));
+  start.until([&] { return scores().empty(); });
   unwrap(-4), unwrap(-3);
-  ASSERT_TRUE(start.until([&] { return !scores().empty(); }));
+  start.until([&] { return !scores().empty(); });
   stage.frames(20);
   EXPECT_EQ(scores(), std::vector{2 * each});
 }
@@ -510,11 +510,11 @@ TEST_F(Play, LandThatBecameReadyWhileTheToolsWereOpenShinesOnceTheyClose) {
     if (other != land) lands.SubdivisionUnlock.raise(other->SubdivisionId);
   EXPECT_EQ(sign->GetState(), SubdivisionSign::SignState::Locked);
   ShowBuildTools();
-  ASSERT_TRUE(start.until(AreToolsOnTop));
+  start.until(AreToolsOnTop);
   root->GameboardModel->CityScore.SetValue(land->UnlockAmount);
   EXPECT_FALSE(sign->ReadyVFX->playing());
   ToDoList::Instance().Controller()->OnBackButton();
-  EXPECT_TRUE(start.until([&] { return sign->ReadyVFX->playing(); }));
+  start.until([&] { return sign->ReadyVFX->playing(); });
 }
 
 }  // namespace

@@ -129,7 +129,7 @@ TEST(BuildParts, TheTrayPlacesItsCellsAndThePriceIsFormatted) {
   kit::Interface shown;
   RegisterBindingTypes();
   RegisterBuildParts();
-  RegisterMergeTypes();
+  RegisterToolTypes();
   const SceneObject& tray = shown.show(R"({"Rect": {"size": [10, 160]}, "StorageTrayLayout": {}, "children": [
     {"Rect": {"size": [140, 140], "place": [0, 7]}}, {"Rect": {"size": [140, 140]}}, {"Rect": {"size": [140, 140]}}]})");
   const SceneObject& empty = shown.show(R"({"Rect": {"size": [10, 160]}, "StorageTrayLayout": {}})");
@@ -344,10 +344,10 @@ TEST(BoardForms, OldCallsReachTheCityThatIsPlayed) {
   EXPECT_FALSE(plate.add<TapUpgradeXp>().HandleTap(free));
 
   OfferedHouses& offers = *city.root->City->OfferedHouses;
-  offers.Offer(free, *ProtoBuilding::GetCake2(*city.root->ProtoDB, ZoneType::HOME, 0), 0, {}, true);
+  offers.Offer(free, *ProtoBuilding::GetCake2(*city.root->ProtoDB, ZoneType::HOME, 0), 0, {}, OfferExpiry::Never);
   SceneObject& hint = makeObject("Hint");
   hint.add<FTUECupcakeMonitor>();
-  board.EconomyChanged.raise(true);
+  board.EconomyChanged.raise(BoardTiles::EconomyChange::Rates);
   EXPECT_TRUE(hint.active());
   ASSERT_TRUE(offers.Accept(free));
   EXPECT_FALSE(hint.active()) << "no house is on offer any more";

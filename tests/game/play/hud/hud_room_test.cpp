@@ -23,7 +23,7 @@ TEST_F(RoomAmongTheCounters, IsGivenBackWhenTheLastScreenCloses) {
   bool questsWait = false;
   const auto subscription = QuestPauseChanged().on([&](bool questsMustWait) { questsWait = questsMustWait; });
   base::Hold first = HoldRoom({.panel = "InspectPanel", .pausesQuests = true});
-  base::Hold second = HoldRoom({.buttons = {"BuildButton"},
+  base::Hold second = HoldRoom({.hiddenButtons = {"BuildButton"},
                                 .shownInstead = {"VisitBar"},
                                 .panel = "_",
                                 .pausesQuests = true,
@@ -49,7 +49,7 @@ TEST_F(RoomAmongTheCounters, IsGivenBackWhenTheLastScreenCloses) {
 
 // Callers outside use `Hide` and `Show` alone.
 TEST_F(RoomAmongTheCounters, FollowsTheLastCallOfShowAndHide) {
-  const base::Hold hold = HoldRoom({.buttons = {"BuildButton"}, .shownInstead = {"VisitBar"}});
+  const base::Hold hold = HoldRoom({.hiddenButtons = {"BuildButton"}, .shownInstead = {"VisitBar"}});
   HUDTween::Show("BuildButton");
   HUDTween::Hide("VisitBar");
   EXPECT_TRUE(HUDTween::Showing("BuildButton"));

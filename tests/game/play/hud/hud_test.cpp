@@ -30,12 +30,12 @@
 #include "game/play/hud/hud_screens.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/tools/tool_screens.h"
+#include "game/shell/city_covered.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/short_number.h"
 #include "game/shell/translate.h"
 #include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "game/ui/context/city_covered.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flag_disabler.h"
@@ -404,7 +404,7 @@ TEST_F(Hud, APopulationGiftIsShownUntilItIsTaken) {
   city.root->GameboardModel->AddCurrency("Coin", 1'000'000);
   EXPECT_TRUE(gift.active()) << "a full purse must not make it look lost";
   UIRootViewModel::Instance()->OnPopulationPressed();
-  EXPECT_TRUE(city.until([&] { return ToDoList::Busy(); }));
+  city.until([&] { return ToDoList::Busy(); });
   EXPECT_EQ(city.top(), "PopulationInfoDialog") << "the new people are not in the save yet";
 }
 
@@ -415,7 +415,7 @@ TEST_F(Hud, OnePopulationGiftFollowsAnother) {
   const auto& milestoneIndex = city.root->LocalPlayerInfo->Blob.PopulationMilestoneIndex;
   for (const int32_t gifts : {1, 2}) {
     UIRootViewModel::Instance()->OnPopulationPressed();
-    EXPECT_TRUE(city.until([&] { return city.top() == "ProjectCompleteDialog"; }));
+    city.until([&] { return city.top() == "ProjectCompleteDialog"; });
     EXPECT_EQ(milestoneIndex.Value(), gifts);
     ToDoList::Instance().Controller()->OnBackButton();
     city.stage.frames(300);

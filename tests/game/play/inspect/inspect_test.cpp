@@ -423,7 +423,7 @@ TEST_F(Inspecting, EachNumberStandsBesideItsName) {
   std::string reason;  // the home is as happy as it is
   const auto rowsOf = [&](TileCoordinates tile) {
     root.CitySimFast->Recalculate();
-    EXPECT_TRUE(city.until([&] { return !root.CitySimFast->Simulating(); }));
+    city.until([&] { return !root.CitySimFast->Simulating(); });
     inspectTile(tile);
     std::string rows;
     for (const InspectRowViewModel* row : engine::World::current().all<InspectRowViewModel>()) {
@@ -551,7 +551,7 @@ TEST_F(Inspecting, ACarsTripCanStillBeReadAfterItHasArrived) {
   EXPECT_FALSE(isNamed()) << "the person has left";
   EXPECT_TRUE(ToDoList::Busy());
   EXPECT_GT(root.GameboardCameraSystem->ExtraZoomTarget(), 0);
-  EXPECT_TRUE(city.until([] { return !ToDoList::Busy(); }));
+  city.until([] { return !ToDoList::Busy(); });
   EXPECT_FALSE(root.GameboardInputSystem->IsInspecting());
   EXPECT_EQ(root.GameboardCameraSystem->ExtraZoomTarget(), 0);
   engine::setScreenSize(phone);
@@ -586,7 +586,7 @@ TEST_F(Inspecting, TheCameraComesCloseToTheCarThatItFollows) {
   };
   inspectTile(factory);
   EXPECT_FALSE(panel().HasCar());
-  EXPECT_TRUE(city.until([&] { return panel().HasCar(); })) << "its first lorry has just left";
+  city.until([&] { return panel().HasCar(); });  // its first lorry has just left
   closeScreen();
   for (int i = 0; i < 9000 && !sends(); ++i) stage.frame(0.05);
   ASSERT_TRUE(sends());
@@ -596,9 +596,9 @@ TEST_F(Inspecting, TheCameraComesCloseToTheCarThatItFollows) {
   inspectTile(factory);
   ASSERT_TRUE(panel().HasCar());
   panel().FollowCar();
-  EXPECT_TRUE(city.until([&] { return zoom.Value() > 0.5f; }));
+  city.until([&] { return zoom.Value() > 0.5f; });
   EXPECT_TRUE(root.GameboardCameraSystem->followTransform);
-  EXPECT_TRUE(city.until([&] { return !root.GameboardCameraSystem->followTransform; })) << "the car has gone";
+  city.until([&] { return !root.GameboardCameraSystem->followTransform; });  // the car has gone
 }
 
 // The player has continued with the city on another device.

@@ -93,10 +93,7 @@ TEST_F(ComplaintBubbles, ShowTheReasonUntilThePlayerGoesBack) {
   system.SpawnComplaint.raise(home);
   ASSERT_EQ(shown(), 1u);
   tapBubble("Complaint");
-  const auto isOpen = [] {
-    const auto* bubble = engine::World::current().all<MakesRoom>().front();
-    return bubble->Details->activeSelf();
-  };
+  const auto isOpen = [] { return bubble("Complaint").object().get<MakesRoom>()->Details->activeSelf(); };
   stage.frames(2);
   EXPECT_TRUE(isOpen());
   root->BackButtonStack->OnBackButton();
@@ -126,7 +123,7 @@ TEST_F(ComplaintBubbles, ReturnSomeTimeAfterThePlayerHasDismissedThem) {
   engine::PointerEvent finger;
   bubble("Complaint").object().find("Face/More/Buttons/Done")->get<engine::Button>()->OnPointerClicked(finger);
   EXPECT_EQ(complain(), 0u) << "not at once";
-  EXPECT_TRUE(until([&] { return complain() == 1; }));
+  until([&] { return complain() == 1; });
 }
 
 TEST_F(Markers, ABuildingWithoutARoadOffersToLayOne) {
@@ -152,17 +149,17 @@ TEST_F(Markers, ABuildingWithoutARoadOffersToLayOne) {
   stage.frames(30);
   engine::PointerEvent finger;
   bubble("Complaint").object().find("Face/More/Buttons/Done")->get<engine::Button>()->OnPointerClicked(finger);
-  EXPECT_TRUE(until([&] { return root->BuildModeModel->BuildMode.Value() == BuildModeType::ROAD; }));
+  until([&] { return root->BuildModeModel->BuildMode.Value() == BuildModeType::ROAD; });
   EXPECT_EQ(shownBubbles("Complaint").size(), 0u);
   const auto isMarked = [] {
     return std::ranges::any_of(engine::World::current().all<GuitarPick>(), [](const GuitarPick* bubble) {
       return bubble->object().name() == "MissingRoadGuitarPick" && bubble->IsWanted();
     });
   };
-  EXPECT_TRUE(until(isMarked));
+  until(isMarked);
   EXPECT_GT(camera.Zoom.Value() + camera.ExtraZoom.Value(), 0.3f) << "its plots must be large enough for a finger";
   ToDoList::Instance().Controller()->OnBackButton();
-  EXPECT_TRUE(until([&] { return !isMarked(); }));
+  until([&] { return !isMarked(); });
 }
 
 TEST_F(Markers, WhatAComplaintSaysIsShownBelowTheCountersFromAnyDistance) {
@@ -204,11 +201,11 @@ TEST_F(Markers, AHeroBringsSomethingHomeOnce) {
   tapBubble("CitizenAction");
   tapBubble("CitizenAction");
   EXPECT_EQ(rising(), 1);
-  ASSERT_TRUE(until([&] { return rising() == 0; }));
-  EXPECT_TRUE(until([&] {
+  until([&] { return rising() == 0; });
+  until([&] {
     tapBubble("CitizenAction");
     return rising() == 1;
-  })) << "the save does not have this action, so its collection was refused: the player may try again";
+  });  // the save does not have this action, so its collection was refused: the player may try again
 
   const auto next = std::make_shared<CitizenActionData>(*action);  // another hero has come to the same house
   next->ActionNumber = 4;
@@ -250,21 +247,21 @@ TEST_F(Markers, AParkShowsAStarAsSoonAsItHasEnoughAnimals) {
   board.Visit(sdk::Pid(20000000002), board.Blob(), "0", board.City());
   EXPECT_EQ(shownBubbles("LevelUp").size(), 0u) << "only its owner can do this";
   board.EndVisit();
-  ASSERT_TRUE(until([&] { return shownBubbles("LevelUp").size() == 1; }));
+  until([&] { return shownBubbles("LevelUp").size() == 1; });
 
   const auto action = std::make_shared<CitizenActionData>();
   action->ActionNumber = 3, action->Number = 1, action->Id = "PainterSketches", action->Tile = tile.index;
   action->EndTime = base::offsetNow();
   board.CitizenActions.Add(action);
-  EXPECT_TRUE(until([&] { return shownBubbles("LevelUp").empty(); })) << "a hero has come, whose bubble replaces it";
+  until([&] { return shownBubbles("LevelUp").empty(); });  // a hero has come, whose bubble replaces it
   EXPECT_EQ(shownBubbles("CitizenAction").size(), 1u);
   board.CitizenActions.Clear();
-  ASSERT_TRUE(until([&] { return shownBubbles("LevelUp").size() == 1; }));
+  until([&] { return shownBubbles("LevelUp").size() == 1; });
   EXPECT_EQ(shownBubbles("CitizenAction").size(), 0u);
 
   kit::acceptSave(*root->TransactionProcessor);
   tapBubble("LevelUp");
-  EXPECT_TRUE(until([&] { return root->GameboardModel->Get(tile)->Id == "BuildingPark_1"; }));
+  until([&] { return root->GameboardModel->Get(tile)->Id == "BuildingPark_1"; });
 }
 
 TEST_F(Markers, ABubbleWaitsForTheRoofThatItBelongsTo) {
@@ -549,10 +546,10 @@ TEST_F(Markers, ABubbleThatHadToMovePointsAtItsHouse) {
        {glm::vec2(0.3f, 0.8f), glm::vec2(0.7f, 0.8f), glm::vec2(0.1f, 0.4f), glm::vec2(0.5f, 0.4f)}) {
     engine::SceneObject& house = engine::makeObject("House");
     house.transform().setPosition(camera.viewportToWorld({seenAt, 12}));
-    GuitarPick& plate = GuitarPick::Spawn("MergingGuitarPick");
-    plate.Follow = engine::Ref<engine::SceneObject>(&house);
+    const engine::Ref<GuitarPick> plate(&GuitarPick::Spawn("MergingGuitarPick"));
+    plate->Follow = engine::Ref<engine::SceneObject>(&house);
     stage.frames(60);
-    const engine::Transform& tail = plate.Tail->transform();
+    const engine::Transform& tail = plate->Tail->transform();
     const glm::vec2 toHouse = glm::vec2(CityToInterface(house.transform().position()) - tail.position());
     const glm::vec2 points(-tail.up());
     EXPECT_EQ(std::abs(points.x) > 0.5f, seenAt.y > 0.5f) << "only under the counters is it beside its house";
@@ -560,7 +557,7 @@ TEST_F(Markers, ABubbleThatHadToMovePointsAtItsHouse) {
         << seenAt.x << " " << seenAt.y << ": " << toHouse.x << " " << toHouse.y;
     engine::destroyNow(engine::Ref<engine::SceneObject>(&house));
     stage.frame();
-    EXPECT_TRUE(engine::World::current().all<GuitarPick>().empty()) << "it must not outlive its house";
+    EXPECT_FALSE(plate) << "it must not outlive its house";
   }
 }
 
@@ -590,7 +587,7 @@ TEST_F(Markers, ABubbleLeavesItsPlaceToTheNameOfANewHouse) {
   engine::SceneObject& post = engine::makeObject("Post");
   GuitarPick& bubble = GuitarPick::Spawn("BuildingCollectGuitarPick");
   bubble.Follow = bubble.Owner = engine::Ref<engine::SceneObject>(&post);
-  ASSERT_TRUE(until([&] { return bubble.Content->activeSelf(); }));
+  until([&] { return bubble.Content->activeSelf(); });
   auto& name = SpawnFlyoff<FlyoffTextLocToken>("ui/flyoff_found", post);
   name.riseCurve = engine::Curve::linear(60, 60);  // as over a roof that is a little lower
   name.Initialize("DiscoveryFlyoff", TK("Dialogs", "BuildingHomeBasic_0_name"));
@@ -599,7 +596,7 @@ TEST_F(Markers, ABubbleLeavesItsPlaceToTheNameOfANewHouse) {
     EXPECT_FALSE(name.transform().localScale().x > 0 && bubble.Content->activeSelf()) << i;
   }
   EXPECT_GT(name.transform().localScale().x, 0);
-  EXPECT_TRUE(until([&] { return bubble.Content->activeSelf(); }));
+  until([&] { return bubble.Content->activeSelf(); });
 }
 
 TEST_F(Markers, ASumRisesBesideABubbleAndABubbleKeepsAwayFromASign) {
@@ -623,7 +620,7 @@ TEST_F(Markers, ASumRisesBesideABubbleAndABubbleKeepsAwayFromASign) {
     stage.frame();
   }
   EXPECT_FALSE(bubble.Content->activeSelf());
-  EXPECT_TRUE(until([&] { return bubble.Content->activeSelf(); }));
+  until([&] { return bubble.Content->activeSelf(); });
 }
 
 TEST_F(Markers, ABubbleDoesNotHideAHouseThatIsBeingBuilt) {
@@ -631,12 +628,12 @@ TEST_F(Markers, ABubbleDoesNotHideAHouseThatIsBeingBuilt) {
   engine::SceneObject& post = engine::makeObject("Post");  // at the site's corner
   GuitarPick& bubble = GuitarPick::Spawn("BuildingCollectGuitarPick");
   bubble.Owner = bubble.Follow = engine::Ref<engine::SceneObject>(&post);
-  ASSERT_TRUE(until([&] { return bubble.Content->activeSelf(); }));
+  until([&] { return bubble.Content->activeSelf(); });
   root->GameboardModel->constructing.add(site.index);
   stage.frames(60);
   EXPECT_FALSE(bubble.Content->activeSelf());
   root->GameboardModel->constructing.remove(site.index);
-  EXPECT_TRUE(until([&] { return bubble.Content->activeSelf(); }));
+  until([&] { return bubble.Content->activeSelf(); });
 }
 
 TEST_F(Markers, ADismissedBubbleTakesNoTapsWhileItShrinks) {
@@ -644,6 +641,7 @@ TEST_F(Markers, ADismissedBubbleTakesNoTapsWhileItShrinks) {
   GuitarPick& bubble = GuitarPick::Spawn("BuildingCollectGuitarPick");
   bubble.Follow = bubble.Owner = engine::Ref<engine::SceneObject>(&post);
   stage.frames(60);
+  const engine::Ref<GuitarPick> takesTaps(&bubble);
   const engine::Ref<engine::SceneObject> picture(&bubble.object());
   const engine::Ref<engine::SceneObject> face(bubble.Content);
   const float fullSize = picture->transform().localScale().x;
@@ -651,7 +649,7 @@ TEST_F(Markers, ADismissedBubbleTakesNoTapsWhileItShrinks) {
   GuitarPick::Kill(post);
   engine::destroy(engine::Ref<engine::SceneObject>(&post));
   stage.frames(3);
-  EXPECT_TRUE(engine::World::current().all<GuitarPick>().empty());
+  EXPECT_FALSE(takesTaps);
   ASSERT_TRUE(picture && face->active());
   EXPECT_GT(picture->transform().localScale().x, 0);
   EXPECT_LT(picture->transform().localScale().x, fullSize);

@@ -13,7 +13,7 @@
 #include "game/data/records/project.h"
 #include "game/data/records/setting.h"
 #include "game/play/markers/guitar_pick.h"
-#include "game/play/minigame/day.h"
+#include "game/play/minigame/minigame_day.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/sound.h"
@@ -96,7 +96,7 @@ TEST_F(Pachinko, WinningsAreStoredBeforeTheyAreShown) {
     if (sound.id.ends_with("Theme")) song = sound.id;
   });
   city.root->BackButtonStack->OnBackButton();  // while the result is shown
-  ASSERT_TRUE(city.until([&] { return !city.stage.app->world().first<MinigamePachinko>(); }));
+  city.until([&] { return !city.stage.app->world().first<MinigamePachinko>(); });
   EXPECT_EQ(song, "MainTheme");
   game = openGame();
   EXPECT_EQ(game->GetBalls(), 2);
@@ -114,7 +114,7 @@ TEST_F(Pachinko, WinningsAreStoredBeforeTheyAreShown) {
   city.stage.frames(30);
   ASSERT_EQ(storedAmount("usedBalls"), 3);
   openGame();
-  EXPECT_TRUE(city.until([&] { return city.top() == "CollectDialog"; })) << "only the chest is left";
+  city.until([&] { return city.top() == "CollectDialog"; });  // only the chest is left
 }
 
 TEST_F(Pachinko, ADialogDoesNotCutAResultShort) {
@@ -123,7 +123,7 @@ TEST_F(Pachinko, ADialogDoesNotCutAResultShort) {
   const double landed = engine::frameTime().now;
   city.stage.frames(20);
   ShowOutOfCurrency(1);
-  ASSERT_TRUE(city.until([&] { return city.top() == "OutOfCurrencyDialog"; }));
+  city.until([&] { return city.top() == "OutOfCurrencyDialog"; });
   city.root->BackButtonStack->OnBackButton();
   city.run([&] { return game->GetState() == MinigamePachinko::State::STARTING; });  // the next ball
   EXPECT_GT(engine::frameTime().now - landed, game->resultAnimationSeconds + game->resultPauseSeconds +
@@ -265,7 +265,7 @@ TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
   CityEarnings& earnings = city.root->CitySim->Earnings;
   earnings.Grant(CityEarnings::CollectReason::CAR_TAP, "Coin", maxGold);
   earnings.CollectAccumulatedGold();
-  ASSERT_TRUE(city.until([&] { return city.top() == "CollectDialog"; }));
+  city.until([&] { return city.top() == "CollectDialog"; });
   const std::string text = city.find("Chest")->parent()->parent()->find("Body")->get<engine::Label>()->text();
   EXPECT_THAT(text, testing::HasSubstr("waiting on a roof"));
   city.root->BackButtonStack->OnBackButton();  // collects them, too

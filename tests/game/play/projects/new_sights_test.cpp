@@ -6,7 +6,7 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/shell/local_player_info.h"
 #include "game/view/board/shown_board.h"
-#include "game/view/buildings/springs_up.h"
+#include "game/view/buildings/placement_animation.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "tests/kit/screens/played_city.h"
 
@@ -51,8 +51,8 @@ TEST_F(NewSights, OnlyTheProjectsOwnSightsAppearAndTheCameraKeepsItsTilt) {
   bool isDone = false;
   ShowNewSights(*city.root, *shared, [&](bool) { isDone = true; });
   city.stage.frames(2);
-  const auto springsUp = [](const engine::SceneObject* piece) { return piece->get<SpringsUp>() != nullptr; };
-  EXPECT_EQ(std::ranges::count_if(sightsAt(street), springsUp), 1);
+  const auto isAnimated = [](const engine::SceneObject* piece) { return piece->get<PlacementAnimation>() != nullptr; };
+  EXPECT_EQ(std::ranges::count_if(sightsAt(street), isAnimated), 1);
   EXPECT_TRUE(camera.IsPresenting()) << "no lesson may begin";
   EXPECT_GT(camera.ExtraZoomTarget(), 0) << "they would be too small to see";
   city.run([&] { return isDone; });

@@ -43,7 +43,7 @@ TEST_F(ProjectBooks, ACardOpensItsOwnBookWhileOneBeforeItIsLocked) {
   city.stage.frames(60);
   EXPECT_EQ(city.find("Panels")->below<EnhancementDialogViewModel>()->CurrentFocus(), "ScheduleViolet");
   EXPECT_TRUE(city.root->GameboardInputSystem->PointerClicked({-8, -2})) << "it only closes the books";
-  EXPECT_TRUE(until([&] { return top().empty(); }));
+  until([&] { return top().empty(); });
 }
 
 TEST_F(ProjectBooks, FirstPointsThatFillAPageMakeItReady) {
@@ -104,9 +104,9 @@ TEST_F(ProjectBooks, TheFirstPageIsPointedOutOnceItCanBeBought) {
   unlockBooks({"EPYellow"});
   for (const char* item : {"Coin", "EPYellow"}) blob.Inventory.Set(item, 1000);
   acceptSave();
-  EXPECT_TRUE(until([&] { return isHintShown(city, "show_books"); }));
+  until([&] { return isHintShown(city, "show_books"); });
   ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow"));
-  EXPECT_TRUE(until([&] { return isHintShown(city, "show_buy"); }));
+  until([&] { return isHintShown(city, "show_buy"); });
 }
 
 // A swipe on a book turns to the next one; only a touch beside it reaches the city, which closes them.
@@ -127,11 +127,11 @@ TEST_F(ProjectBooks, ASwipeTurnsToTheNextBook) {
   const float row = engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(points.position()).y;
   EXPECT_EQ(swipe(row, 300, 800), "ScheduleYellow") << "a swipe may also start on a button";
   fingers.tap({540, row});
-  ASSERT_TRUE(until([&] { return top() == "EnhancementDialogTooltip"; }));
+  until([&] { return top() == "EnhancementDialogTooltip"; });
   ToDoList::Instance().Controller()->OnBackButton();
-  ASSERT_TRUE(until([&] { return top() == "EnhancementDialog"; }));
+  until([&] { return top() == "EnhancementDialog"; });
   fingers.tap({1040, 1500});
-  EXPECT_TRUE(until([&] { return top().empty(); }));
+  until([&] { return top().empty(); });
 }
 
 // The project may be just what somebody has asked for. The thanks come first, and do not close the tools again.
@@ -139,9 +139,9 @@ TEST_F(ProjectBooks, AProjectThatMakesRoomLeadsToTheTools) {
   city.startAt("Quest009");
   reachGoal();
   ShowProjectComplete(*db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay"));
-  ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
+  until([&] { return top() == "ProjectCompleteDialog"; });
   ToDoList::Instance().Controller()->OnBackButton();
-  ASSERT_TRUE(until([&] { return top() == "BuildAll"; }));
+  until([&] { return top() == "BuildAll"; });
   EXPECT_EQ(city.root->BuildModeModel->BuildZone.Value(), ZoneType::SHOP);
   city.stage.frames(120);
   EXPECT_EQ(top(), "BuildAll") << "the thanks must wait until the player has built";
@@ -160,7 +160,7 @@ TEST_F(ProjectBooks, AProjectThatGivesNewPointsOpensTheBookForThem) {
   EXPECT_EQ(top(), "") << "the player has no such point yet";
   unlockBooks({"EPGreen"});
   finish();
-  ASSERT_TRUE(until([&] { return top() == "EnhancementDialog"; }));
+  until([&] { return top() == "EnhancementDialog"; });
   city.stage.frames(60);
   EXPECT_EQ(city.find("Panels")->below<EnhancementDialogViewModel>()->CurrentFocus(), "ScheduleGreen");
 }
@@ -177,12 +177,12 @@ TEST_F(ProjectBooks, TheFirstWindTurbineBringsABalloon) {
 TEST_F(ProjectBooks, TheToolsForAProjectOpenAfterTheStory) {
   city.startAt("Quest009");
   reachGoal();
-  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  until([&] { return top() == "AdvisorScene"; });
   ShowProjectResult(*city.root, *db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay"), true);
-  EXPECT_TRUE(until([&] {
+  until([&] {
     if (top() == "AdvisorScene") ToDoList::Instance().Controller()->OnBackButton();
     return top() == "BuildAll";
-  }));
+  });
   EXPECT_FALSE(story.IsPlaying()) << "the next advisor would close the tools";
 }
 
@@ -192,7 +192,7 @@ TEST_F(ProjectBooks, AProjectOffersNoToolThatCannotBePaid) {
   const base::Subscription screenSubscription =
       ToDoList::Instance().OnControllerChanged.on([this] { EXPECT_NE(top(), "BuildAll"); });
   ShowProjectComplete(*db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay"));
-  ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
+  until([&] { return top() == "ProjectCompleteDialog"; });
   ToDoList::Instance().Controller()->OnBackButton();
   city.skipDialogs();
   city.stage.frames(600);
@@ -203,11 +203,11 @@ TEST_F(ProjectBooks, AProjectIsPaidForAndItsBookTurnsThePage) {
   blob.DiscoveredIds.Add("EPYellow");
   city.skipDialogs();
   until([&] { return top() == "ProjectCompleteDialog"; });  // these points are new to the player
-  if (top() == "ProjectCompleteDialog") ToDoList::Instance().Controller()->OnBackButton();
+  ToDoList::Instance().Controller()->OnBackButton();
   city.stage.frames(30);
   const auto* schedule = db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow");
   ShowProjectBooks(schedule);
-  ASSERT_TRUE(until([&] { return top() == "EnhancementDialog"; }));
+  until([&] { return top() == "EnhancementDialog"; });
   city.stage.frames(60);
   auto* offer = city.find("Panels")->below<EnhancementContentViewModel>();
   ASSERT_TRUE(offer);
@@ -236,13 +236,13 @@ TEST_F(ProjectBooks, AProjectIsPaidForAndItsBookTurnsThePage) {
   city.stage.frames(2);
   EXPECT_FALSE(offer->MeetsGoldRequirements());
   offer->TryCompleteProject();
-  ASSERT_TRUE(until([&] { return top() == "OutOfCurrencyDialog"; }));
+  until([&] { return top() == "OutOfCurrencyDialog"; });
   city.stage.frames(30);
   const std::string missing =
       UIContext::Instance().DialogRoot->children().back()->find("Much")->get<engine::Label>()->text();
   EXPECT_TRUE(missing.ends_with(" 20")) << missing;
   ToDoList::Instance().Controller()->OnBackButton();
-  ASSERT_TRUE(until([&] { return top() == "EnhancementDialog"; }));
+  until([&] { return top() == "EnhancementDialog"; });
   offer = city.find("Panels")->below<EnhancementContentViewModel>();
   city.root->GameboardModel->ChangeShownAmount("Coin", 20);  // the save has less than the counter
   ASSERT_TRUE(offer->MeetsAllRequirements());
@@ -256,7 +256,7 @@ TEST_F(ProjectBooks, AProjectIsPaidForAndItsBookTurnsThePage) {
   ASSERT_TRUE(offer->MeetsAllRequirements());
   offer->TryCompleteProject();
   offer->TryCompleteProject();
-  ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
+  until([&] { return top() == "ProjectCompleteDialog"; });
   city.stage.frames(2);
   const engine::SceneObject& news = *city.find("Dialogs")->children().back();
   EXPECT_EQ(news.find("Header")->get<engine::Label>()->text(), "Project complete");
@@ -269,13 +269,13 @@ TEST_F(ProjectBooks, APageThatGivesAParkShowsItsStickerBesideIt) {
   blob.DiscoveredIds.Add("EPYellow");
   city.skipDialogs();
   until([&] { return top() == "ProjectCompleteDialog"; });  // these points are new to the player
-  if (top() == "ProjectCompleteDialog") ToDoList::Instance().Controller()->OnBackButton();
+  ToDoList::Instance().Controller()->OnBackButton();
   for (const auto& [page, pictureName] : {std::pair(0, "Sticker"), std::pair(7, "AndPark")}) {
     SCOPED_TRACE(page);
     city.stage.frames(60);
     blob.ProjectScheduleProgress.Set("ScheduleYellow", page);
     ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow"));
-    ASSERT_TRUE(until([&] { return top() == "EnhancementDialog"; }));
+    until([&] { return top() == "EnhancementDialog"; });
     city.stage.frames(60);
     const auto& offer = *city.find("Panels")->below<EnhancementContentViewModel>();
     for (const engine::SceneObject* picture : offer.object().find("Picture")->children())
@@ -291,7 +291,7 @@ TEST_F(ProjectBooks, APlayerWhoLacksCoinsReadsHowLongTheCityTakesToEarnThem) {
   acceptSave();
   for (const auto& [missing, time] : {std::pair(520, "about 5 h."), std::pair(30, "about 18 min.")}) {
     ShowOutOfCurrency(missing);
-    ASSERT_TRUE(until([&] { return top() == "OutOfCurrencyDialog"; }));
+    until([&] { return top() == "OutOfCurrencyDialog"; });
     city.stage.frames(30);
     const engine::SceneObject* dialog = UIContext::Instance().DialogRoot->children().back();
     const std::string hint = dialog->find("Hint")->get<engine::Label>()->text();

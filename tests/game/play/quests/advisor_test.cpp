@@ -21,11 +21,11 @@ using Advisors = Quests;
 TEST_F(Advisors, TheFanfareComesWithTheStampAndOnlyOnce) {
   const auto fanfare = [&] { return city.root->SoundSystem->IsSoundEventPlaying("QuestComplete"); };
   reachGoal();
-  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
-  ASSERT_TRUE(until(fanfare));
-  ASSERT_TRUE(until([&] { return !fanfare(); }));
+  until([&] { return top() == "AdvisorScene"; });
+  until(fanfare);
+  until([&] { return !fanfare(); });
   ToDoList::Instance().Controller()->OnBackButton();
-  ASSERT_TRUE(until([&] { return card.GetState() == State::COMPLETE; }));
+  until([&] { return card.GetState() == State::COMPLETE; });
   city.stage.frames(2);
   EXPECT_FALSE(fanfare());
 }
@@ -37,15 +37,15 @@ TEST_F(Advisors, AnAdvisorCanSpeakWithoutInterrupting) {
                                             {ProtoQuestSequenceType::ADVISOR_POP_CLOSE, "", 0, {}},
                                             {ProtoQuestSequenceType::QUEST_ONSCREEN, "", 0, {}}});
   reachGoal();
-  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  until([&] { return top() == "AdvisorScene"; });
   ToDoList::Instance().Controller()->OnBackButton();
-  ASSERT_TRUE(until([&] { return HUDPanels::Instance()->GetTopId() == "AdvisorPopPanel"; }));
+  until([&] { return HUDPanels::Instance()->GetTopId() == "AdvisorPopPanel"; });
   const auto* speech = HUDPanels::Instance()->Find("AdvisorPopPanel")->object().below<AdvisorPopViewModel>();
   ASSERT_TRUE(speech);
   EXPECT_EQ(speech->object().find("Words/Bubble/Words")->get<engine::Label>()->text(), T("Dialogs", "Quest002_intro"));
   EXPECT_EQ(speech->AdvisorName(), "AdvisorFern_name");
-  ASSERT_TRUE(until([&] { return card.GetState() == State::OPEN; }));
-  EXPECT_TRUE(until([&] { return HUDPanels::Instance()->GetTopId() == "CityPanel"; }));
+  until([&] { return card.GetState() == State::OPEN; });
+  until([&] { return HUDPanels::Instance()->GetTopId() == "CityPanel"; });
   intro = before;
 }
 
@@ -54,10 +54,10 @@ TEST_F(Advisors, AGreatMomentRightAfterAnAdvisorHasTheScreenToItself) {
   ShowAnnouncement(AnnouncementType::CityScore);
   ASSERT_EQ(top(), "AdvisorScene");
   ToDoList::Instance().Controller()->OnBackButton();
-  ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
+  until([&] { return top() == "ProjectCompleteDialog"; });
   EXPECT_FALSE(HUDTween::Showing("BuildButton"));
   ToDoList::Instance().Controller()->OnBackButton();
-  ASSERT_TRUE(until([&] { return top().empty(); }));
+  until([&] { return top().empty(); });
   EXPECT_TRUE(HUDTween::Showing("BuildButton"));
 }
 
@@ -74,10 +74,10 @@ TEST_F(Advisors, PraiseAppearsOverABrightCityWithoutBubbles) {
     ShowAdvisorScene(quest, isDone ? "outro" : "intro");
     ASSERT_EQ(top(), "AdvisorScene");
     EXPECT_EQ(dark(), !isDone);
-    ASSERT_TRUE(until([&] { return signs() == (isDone ? 0 : 1); }));
+    until([&] { return signs() == (isDone ? 0 : 1); });
     ToDoList::Instance().Controller()->OnBackButton();
-    ASSERT_TRUE(until([&] { return top().empty() && !dark(); }));
-    EXPECT_TRUE(until([&] { return signs() == 1; }));
+    until([&] { return top().empty() && !dark(); });
+    until([&] { return signs() == 1; });
   }
 }
 
@@ -86,10 +86,10 @@ TEST_F(Advisors, ASingleQuestIsNotPraisedAsSeveral) {
   const ProtoQuest old = *db.GetDataByTypeAndId<ProtoQuest>("Quest002");
   ShowAdvisorScene(old, "outro");
   const engine::SceneObject* header = nullptr;
-  ASSERT_TRUE(until([&] { return (header = engine::World::current().find("Done/Header")) != nullptr; }));
+  until([&] { return (header = engine::World::current().find("Done/Header")) != nullptr; });
   EXPECT_EQ(header->get<engine::Label>()->text(), "Quest done!");
   ToDoList::Instance().Controller()->OnBackButton();
-  EXPECT_TRUE(until([&] { return top().empty(); }));
+  until([&] { return top().empty(); });
 }
 
 TEST_F(Advisors, AnAnnouncementNamesWhatIsNew) {
@@ -97,26 +97,26 @@ TEST_F(Advisors, AnAnnouncementNamesWhatIsNew) {
   for (const auto& [type, subject, name] : {std::tuple(AnnouncementType::CityScore, "", "1,234"),
                                             {AnnouncementType::EPDiscovered, "EPPink", "Rose point"}}) {
     ShowAnnouncement(type, subject);
-    ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
+    until([&] { return top() == "ProjectCompleteDialog"; });
     city.stage.frames(2);
     EXPECT_EQ(city.find("Dialogs")->children().back()->find("Name")->get<engine::Label>()->text(), name);
     ToDoList::Instance().Controller()->OnBackButton();
-    ASSERT_TRUE(until([&] { return top().empty(); }));
+    until([&] { return top().empty(); });
   }
 }
 
 // Otherwise its button would invite taps beside the other one's.
 TEST_F(Advisors, AnInterruptedAdvisorHidesUntilTheOtherDialogCloses) {
   ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest002"), "intro");
-  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  until([&] { return top() == "AdvisorScene"; });
   city.stage.frames(60);
   const engine::SceneObject& scene = *city.find("Dialogs")->children().back();
   ShowLocalSaveFailure();
-  ASSERT_TRUE(until([&] { return top() == "GenericDialog"; }));
+  until([&] { return top() == "GenericDialog"; });
   city.stage.frames(30);
   EXPECT_FALSE(scene.active());
   ToDoList::Instance().Controller()->OnBackButton();
-  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  until([&] { return top() == "AdvisorScene"; });
   city.stage.frames(30);
   EXPECT_TRUE(scene.active());
 }
@@ -126,7 +126,7 @@ TEST_F(Advisors, ALatePopulationGiftNamesTheLatestMilestone) {
   for (const auto& [people, expected] : {std::pair(60, "first 40 "), {1300, "1,300 "}}) {
     city.root->GameboardModel->Population.SetValue(people);
     ShowAnnouncement(AnnouncementType::CityPopulationMilestone);
-    ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
+    until([&] { return top() == "ProjectCompleteDialog"; });
     city.stage.frames(2);
     bool isFound = false;
     city.find("Dialogs")->each<engine::Label>(
@@ -136,7 +136,7 @@ TEST_F(Advisors, ALatePopulationGiftNamesTheLatestMilestone) {
         engine::Search::All);
     EXPECT_TRUE(isFound) << people;
     ToDoList::Instance().Controller()->OnBackButton();
-    ASSERT_TRUE(until([&] { return top().empty(); }));
+    until([&] { return top().empty(); });
   }
 }
 

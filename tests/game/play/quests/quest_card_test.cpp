@@ -31,7 +31,7 @@ TEST_F(QuestCards, TheCardTeachesABasicOnce) {
   explain("Quest003");
   EXPECT_EQ(top(), "DiagramDialog");
   ToDoList::Instance().Controller()->OnBackButton();
-  ASSERT_TRUE(until([&] { return top().empty(); }));
+  until([&] { return top().empty(); });
   city.stage.frames(30);
   EXPECT_EQ(engine::globalValues().getFloat(engine::propertyId("_BehindScreen"), 0), 0) << "the city stays pale";
   explain("Quest056");
@@ -63,7 +63,7 @@ TEST_F(QuestCards, TheCardOfAFinishedQuestGivesTheRewardAtOnce) {
   ASSERT_EQ(card.GetDirectiveKey(), "Quest001_directive");
   reachGoal();
   card.Explain();
-  ASSERT_TRUE(until([&] { return !top().empty(); }));
+  until([&] { return !top().empty(); });
   EXPECT_EQ(top(), "AdvisorScene") << "the reward comes at once";
 }
 
@@ -109,7 +109,7 @@ TEST_F(QuestCards, TheCardComesBackOnceWhatWasBuiltHasBeenSeen) {
   city.root->BuildModeModel->Set(TileCoordinates(board.empty.items().front()),
                                  std::make_shared<TileData>("BuildingRoad_0", 1));
   city.root->BuildModeModel->ApplyPlanning({});
-  ASSERT_TRUE(until([&] { return !IsNewestSeen(city.root->ShownBoard); }));
+  until([&] { return !IsNewestSeen(city.root->ShownBoard); });
   city.stage.frames(40);
   HUDTween::Show("QuestCard");
   city.stage.frames(5);
@@ -125,7 +125,7 @@ TEST_F(QuestCards, TheCardWaitsForACelebrationToEnd) {
   card.ForceOffscreen();
   city.stage.frames(60);
   ShowAnnouncement(AnnouncementType::CityPopulationMilestone);
-  ASSERT_TRUE(until([] { return IsCelebrationPending(); }));
+  until([] { return IsCelebrationPending(); });
   card.ForceOnscreen();
   city.stage.frames(60);
   EXPECT_LT(card.GetRootPosition().x, x);
@@ -139,9 +139,9 @@ TEST_F(QuestCards, TheCardIsBackBeforeItsBarFills) {
   reachGoal();
   EXPECT_EQ(card.GetProgress(), 0);
   HUDTween::Show("QuestCard");
-  ASSERT_TRUE(until([&] { return card.GetProgress() > 0; }));
+  until([&] { return card.GetProgress() > 0; });
   EXPECT_EQ(card.GetRootPosition().x, x);
-  ASSERT_TRUE(until([&] { return card.IsDone(); }));
+  until([&] { return card.IsDone(); });
   EXPECT_EQ(top(), "") << "the player must see it before somebody speaks";
 }
 
@@ -150,13 +150,13 @@ TEST_F(QuestCards, TheCardCountsWhatTheCityEarnsInAnHour) {
   const ProtoQuest& quest = *std::ranges::find(quests, QuestGoalType::COINS_PER_HOUR, &ProtoQuest::goalType);
   city.startAt(quest.id);
   city.root->GameboardModel->City()->AverageCurrencyPerHour.Set("Coin", quest.goalAmount / 5);
-  EXPECT_TRUE(until([&] { return std::abs(card.GetProgressRatio() - 0.2f) < 0.01f; })) << card.GetCount();
+  until([&] { return std::abs(card.GetProgressRatio() - 0.2f) < 0.01f; });
 }
 
 TEST_F(QuestCards, TheCardCountsTheCitysScore) {
   const auto quests = db.GetDataByType<ProtoQuest>();
   city.startAt(std::ranges::find(quests, QuestGoalType::CITY_SCORE, &ProtoQuest::goalType)->id);
-  EXPECT_TRUE(until([&] { return card.GetProgress() > 0; })) << "the town has some houses already";
+  until([&] { return card.GetProgress() > 0; });  // the town has some houses already
 }
 
 // Players who come several times a day see such a card more than once.
@@ -167,7 +167,7 @@ TEST_F(QuestCards, TheCardCountsTheHoursOfALongConstruction) {
   city.place({-7, 0}, "BuildingLighthouse", 19800);
   city.place({-6, 0}, "BuildingLighthouse", 60000);
   city.place({-5, 0}, "BuildingHomeBasic_0", 7200);
-  ASSERT_TRUE(until([&] { return card.GetCount() != "0/1"; }));
+  until([&] { return card.GetCount() != "0/1"; });
   EXPECT_EQ(card.GetCount(), "5 h");
   EXPECT_EQ(card.object().find("Count")->get<engine::Label>()->text(), "5 h");
   EXPECT_NEAR(card.GetProgressRatio(), 0.725, 0.01);

@@ -23,7 +23,7 @@ TEST_F(Hints, TheFirstRoadHasItsPlace) {
   city.stage.frames(2);
   EXPECT_TRUE(hand("show_build"));
   ShowBuildTools();
-  EXPECT_TRUE(until([&] { return hand("show_road"); }));
+  until([&] { return hand("show_road"); });
   EXPECT_FALSE(hints.EnabledUI()) << "the player may open every tool";
   BuildModeModel& plan = *city.root->BuildModeModel;
   plan.BuildMode.SetValue(BuildModeType::ROAD);
@@ -71,7 +71,7 @@ TEST_F(Hints, TheToolIsHighlightedAfterAWhile) {
   city.root->BuildModeModel->Set({-5, 0}, std::make_shared<TileData>("BuildingShop_0", 0));
   city.root->BuildModeModel->ApplyPlanning({});
   ToDoList::Instance().Controller()->OnBackButton();
-  ASSERT_TRUE(until([&] { return top().empty(); }));
+  until([&] { return top().empty(); });
   city.stage.frames(7 * 60);
   EXPECT_FALSE(hand()) << "building has already begun";
 }
@@ -79,7 +79,7 @@ TEST_F(Hints, TheToolIsHighlightedAfterAWhile) {
 TEST_F(Hints, AHighlightedToolIsForgottenWithItsQuest) {
   city.startAt("Quest005");
   const auto hand = [&] { return isHintShown(city, "hand"); };
-  ASSERT_TRUE(until(hand));
+  until(hand);
   city.startAt("Quest009");
   city.stage.frames(30);
   EXPECT_FALSE(hand());
@@ -107,7 +107,7 @@ TEST_F(Hints, TheHandLeavesWhileAScreenIsOpen) {
   city.startAt("Quest003");
   const auto hand = [&] { return isHintShown(city, "show_merge"); };
   for (const char* name : {"Merge", "SettingsDialog"}) {
-    EXPECT_TRUE(until(hand));
+    until(hand);
     const auto screen = std::make_shared<kit::EmptyScreen>(name);
     ToDoList::Instance().Add(screen);
     city.stage.frames(30);
@@ -177,7 +177,7 @@ TEST_F(Hints, ALessonSaysWhereToTapAfterATapElsewhere) {
   city.skipDialogs();
   city.root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ROAD});
   ShowBuildTools();
-  ASSERT_TRUE(until([&] { return QuestHints::Instance()->EnabledTiles().has_value(); }));
+  until([&] { return QuestHints::Instance()->EnabledTiles().has_value(); });
   city.root->GameboardInputSystem->PointerClicked({-3, 3});
   city.stage.frames(2);
   EXPECT_TRUE(Flyoff::IsShowing("PlaceRinged"));
@@ -191,7 +191,7 @@ TEST_F(Hints, ALessonSaysWhereToTapAfterATapElsewhere) {
   EXPECT_FALSE(isPale());
   card.SetState(State::OPEN);
   QuestHints::Instance()->SetHints();
-  EXPECT_TRUE(until(isPale)) << "the lesson has one more tile";
+  until(isPale);  // the lesson has one more tile
   city.root->GameboardInputSystem->PointerClicked({-3, 3});
   city.stage.frames(2);
   EXPECT_TRUE(Flyoff::IsShowing("PlaceRingedToo"));

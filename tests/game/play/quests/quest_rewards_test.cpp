@@ -46,10 +46,10 @@ TEST_F(QuestRewards, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
   EXPECT_EQ(blob.Inventory["Coin"], before + 140);
   EXPECT_EQ(coins.Value(), before) << "the reward has not arrived yet";
   EXPECT_EQ(card.GetProgress(), card.GetGoal());
-  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  until([&] { return top() == "AdvisorScene"; });
   ToDoList::Instance().Controller()->OnBackButton();
-  ASSERT_TRUE(until([&] { return card.GetState() == State::COMPLETE; }));
-  EXPECT_TRUE(until([&] { return coins.Value() == before + 140; }));
+  until([&] { return card.GetState() == State::COMPLETE; });
+  until([&] { return coins.Value() == before + 140; });
   city.skipDialogs();
   EXPECT_EQ(card.GetDirectiveKey(), "Quest003_directive");
 }
@@ -59,13 +59,13 @@ TEST_F(QuestRewards, LandOpensAfterAnAdvisorHasAnnouncedIt) {
   const GameboardViewEmpty& land = city.root->ShownBoard->land;
   ASSERT_FALSE(land.IsFlipping());
   reachGoal();
-  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  until([&] { return top() == "AdvisorScene"; });
   city.stage.frames(600);
   EXPECT_TRUE(land.IsFlipping()) << "the land must wait until the player goes to see it";
   ToDoList::Instance().Controller()->OnBackButton();
-  EXPECT_TRUE(until([] { return Flyoff::IsShowing("meadow_name"); }));
+  until([] { return Flyoff::IsShowing("meadow_name"); });
   EXPECT_TRUE(city.root->GameboardCameraSystem->IsPresenting()) << "the camera must go there";
-  EXPECT_TRUE(until([&] { return !land.IsFlipping(); }));
+  until([&] { return !land.IsFlipping(); });
 }
 
 // The player opened the build tools as soon as the last dialog was over.
@@ -73,9 +73,9 @@ TEST_F(QuestRewards, TheCameraStaysWithAPlayerWhoBuildsWhenNewLandOpens) {
   city.startAt("Quest010");
   const GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
   reachGoal();
-  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  until([&] { return top() == "AdvisorScene"; });
   ToDoList::Instance().Controller()->OnBackButton();
-  ASSERT_TRUE(until([&] { return top().empty(); }));
+  until([&] { return top().empty(); });
   ShowBuildTools();
   city.stage.frames(60);
   ASSERT_FALSE(top().empty());
@@ -84,7 +84,7 @@ TEST_F(QuestRewards, TheCameraStaysWithAPlayerWhoBuildsWhenNewLandOpens) {
   EXPECT_EQ(camera.FocusTarget(), looksAt);
   EXPECT_FALSE(city.root->ShownBoard->land.IsFlipping()) << "the player can already build there";
   ToDoList::Instance().Controller()->OnBackButton();
-  EXPECT_TRUE(until([&] { return camera.FocusTarget() != looksAt; })) << "the camera must now show the place";
+  until([&] { return camera.FocusTarget() != looksAt; });  // the camera must now show the place
 }
 
 TEST_F(QuestRewards, ABalloonDoesNotMoveTheCityBackUnderThePlayersFinger) {
@@ -106,7 +106,7 @@ TEST_F(QuestRewards, TheCameraComesBackFromABalloonThatNobodyTaps) {
   const GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
   const glm::vec2 before = camera.FocusPoint.Value();
   const engine::RoutineRef routine = sendBalloon();
-  ASSERT_TRUE(city.until([&] { return !routine.running(); }));
+  city.until([&] { return !routine.running(); });
   EXPECT_LT(glm::distance(camera.FocusPoint.Value(), before), 0.1f);
 }
 
@@ -147,12 +147,12 @@ TEST_F(QuestRewards, AdvisorsWaitForABalloonThatCanBeTapped) {
   reachGoal();
   city.stage.frames(460);
   EXPECT_EQ(top(), "");
-  EXPECT_TRUE(until([&] { return top() != ""; })) << "the story must continue";
+  until([&] { return top() != ""; });  // the story must continue
 }
 
 TEST_F(QuestRewards, AdvisorsWaitForABalloonsCoins) {
   const engine::RoutineRef routine = sendBalloon();
-  ASSERT_TRUE(until([&] { return !routine.running(); }));
+  until([&] { return !routine.running(); });
   reachGoal();
   city.stage.frames(120);
   auto* balloon = city.root->City->CritterSystem->View()->ActiveBalloon()->object().get<HotAirBalloon>();
@@ -163,7 +163,7 @@ TEST_F(QuestRewards, AdvisorsWaitForABalloonsCoins) {
   ASSERT_TRUE(balloon->HasPopped());
   city.stage.frames(140);
   EXPECT_EQ(top(), "");
-  EXPECT_TRUE(until([&] { return top() != ""; })) << "the story must continue";
+  until([&] { return top() != ""; });  // the story must continue
 }
 
 TEST_F(QuestRewards, AdvisorsWaitWhileCoinsFlyToThePurse) {
@@ -172,7 +172,7 @@ TEST_F(QuestRewards, AdvisorsWaitWhileCoinsFlyToThePurse) {
       ->OnlyFly([&](const std::string&) { return &card.object(); });
   reachGoal();
   ASSERT_TRUE(Flyoff::IsAnyToBeRead());
-  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  until([&] { return top() == "AdvisorScene"; });
   EXPECT_FALSE(Flyoff::IsAnyToBeRead());
 }
 
@@ -189,13 +189,13 @@ TEST_F(QuestRewards, RewardsFlyFromTheClosingDialogToWhereTheyAreUsed) {
   city.stage.frames(8);
   ASSERT_TRUE(sheet);
   EXPECT_LT(placeOf(*sheet).y, stood - 20);
-  ASSERT_TRUE(until([&] { return top().empty(); }));
+  until([&] { return top().empty(); });
   EXPECT_LT(glm::distance(placeOf(*card.DooberAnchor), coins), 1);
   float left = INFINITY;
-  EXPECT_TRUE(until([&] {
+  until([&] {
     if (shop && shop->active()) left = glm::distance(placeOf(*shop), placeOf(*UIContext::Instance().BuildButton));
     return !shop || !shop->active();
-  }));
+  });
   EXPECT_LT(left, 30);
 }
 
@@ -207,10 +207,10 @@ TEST_F(QuestRewards, ABuildingFliesToTheToolsIfNoAdvisorHandsItOver) {
   reachGoal();
   const engine::SceneObject& flying = *UIContext::Instance().DooberRoot;
   std::string building;
-  EXPECT_TRUE(until([&] {
+  until([&] {
     if (const auto* cell = flying.below<QuestRewardCellBuilding>()) building = cell->GetBuilding();
     return !building.empty();
-  }));
+  });
   EXPECT_EQ(building, "BuildingPark_0");
   quest = original;
 }
@@ -218,7 +218,7 @@ TEST_F(QuestRewards, ABuildingFliesToTheToolsIfNoAdvisorHandsItOver) {
 // The city begins with four homes and a shop; the first quest allows six and two.
 TEST_F(QuestRewards, RoomForBuildingsLeavesOutThoseThatStandAlready) {
   reachGoal();
-  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  until([&] { return top() == "AdvisorScene"; });
   std::vector<int32_t> amounts;
   city.stage.app->world()
       .find("Done/Sheet")
@@ -299,7 +299,7 @@ TEST_F(QuestRewards, AGiftOfCoinsForWhichTheresNoRoomSaysSo) {
     city.stage.frames(3);
     EXPECT_EQ(city.stage.app->world().find("Done/Sheet/Note") != nullptr, isFull);
     ToDoList::Instance().Controller()->OnBackButton();
-    ASSERT_TRUE(until([&] { return top().empty(); }));
+    until([&] { return top().empty(); });
   }
 }
 

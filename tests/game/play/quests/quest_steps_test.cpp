@@ -38,7 +38,9 @@ struct QuestSteps : testing::Test {
     param = std::move(with);
     return PlayStep(type, {story, *city.root, *story.Current(), param, part});
   }
-  bool until(const std::function<bool()>& isDone) { return city.until(isDone); }
+  void until(const std::function<bool()>& isDone, kit::Place place = kit::Place::current()) {
+    city.until(isDone, place);
+  }
   bool looksAt(glm::vec2 tile) { return glm::length(camera.FocusTarget() - tile) < 0.1f; }
 };
 
@@ -91,7 +93,7 @@ TEST_F(QuestSteps, ActOnlyInTheIntroOrOutroThatTheyAreFor) {
               {ENSURE_HOME_CUPCAKE, Intro,
                [&] { return city.root->GameboardModel->GhostTileList().contains(TileCoordinates(-4, 0).index); },
                "QuestHomeRight"}};
-  ASSERT_TRUE(until([&] { return !city.root->CitySimFast->Simulating(); }));
+  until([&] { return !city.root->CitySimFast->Simulating(); });
   for (const auto& row : rows) {
     SCOPED_TRACE(base::nameOf(row.type));
     EXPECT_FALSE(row.done()) << "the previous step has already completed it";
@@ -129,11 +131,10 @@ TEST_F(QuestSteps, WhatAQuestLocksStaysLockedAfterARestart) {
 // The city is shown before the server's save arrives, which may be further: the quests in between are not told.
 TEST_F(QuestSteps, WhatWasOpenedOnAnotherPhoneIsOpenHere) {
   blob.CompletedQuest.SetValue("Quest001");
-  ASSERT_TRUE(until([&] { return !city.root->GameboardModel->WithheldItem.empty(); }));
+  until([&] { return !city.root->GameboardModel->WithheldItem.empty(); });
   city.skipDialogs();
   blob.CompletedQuest.SetValue("Quest006");
-  EXPECT_TRUE(until([&] { return city.root->GameboardModel->WithheldItem.empty(); }))
-      << "the next quest needs these items";
+  until([&] { return city.root->GameboardModel->WithheldItem.empty(); });  // the next quest needs these items
 }
 
 // No step waits for ever: if its goal is already reached, it ends.
@@ -179,7 +180,7 @@ TEST_F(QuestSteps, TakingAToolEndsACloseUp) {
   tools->Exit();
 
   const QuestPause undisturbed = playStep(ZOOM_CAMERA, QuestPart::Outro, "1.3");
-  ASSERT_TRUE(until(undisturbed.until));
+  until(undisturbed.until);
   undisturbed.then();
   EXPECT_FLOAT_EQ(camera.ExtraZoomTarget(), 1) << "it stays until a later step";
   playStep(RESET_CAMERA, QuestPart::Outro);
@@ -190,19 +191,19 @@ TEST_F(QuestSteps, TheCameraFollowsACarOfThatHouse) {
   blob.Flags.Set("cars", 1);
   city.root->GameboardModel->TriggerOutings();
   const QuestPause found = playStep(FOLLOW_CAR, QuestPart::Intro, "QuestFirstCar");
-  ASSERT_TRUE(until(found.until));
+  until(found.until);
   found.then();
   ASSERT_TRUE(camera.followTransform);
   EXPECT_EQ(camera.ExtraZoomTarget(), 0.25f);
   const QuestPause ending = playStep(FOLLOW_CAR, QuestPart::Intro);
-  ASSERT_TRUE(until(ending.until));
+  until(ending.until);
   ending.then();
   EXPECT_FALSE(camera.followTransform);
   EXPECT_EQ(camera.ExtraZoomTarget(), 0);
 
   const QuestPause noHouse = playStep(FOLLOW_CAR, QuestPart::Intro, "CameraFocusMeadow");
   const double from = engine::frameTime().now;
-  ASSERT_TRUE(until(noHouse.until));
+  until(noHouse.until);
   EXPECT_NEAR(engine::frameTime().now - from, 5, 0.1) << "there is no house to follow";
   noHouse.then();
   EXPECT_FALSE(camera.followTransform);
@@ -253,14 +254,14 @@ TEST_F(QuestSteps, AdvisorsSpeakAboveTheOpenPanel) {
 TEST_F(QuestSteps, AnnouncementsHaveTheirOwnScreen) {
   for (const QuestPart part : {QuestPart::Intro, QuestPart::Outro}) {
     const QuestPause pause = playStep(ANNOUNCE, part, "buff_shops_1");
-    ASSERT_TRUE(until([] { return ToDoList::Busy(); }));
+    until([] { return ToDoList::Busy(); });
     EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "ProjectCompleteDialog");
     city.stage.frames(2);
     EXPECT_EQ(city.find("Dialogs")->below<QuestRewardCellZone>() != nullptr, part == QuestPart::Outro)
         << "only then there is room for more shops";
     EXPECT_FALSE(pause.until());
     ToDoList::Instance().Controller()->OnBackButton();
-    EXPECT_TRUE(until(pause.until));
+    until(pause.until);
   }
 }
 

@@ -56,7 +56,9 @@ struct Quests : testing::Test {
     }
   }
   std::string top() const { return city.top(); }
-  bool until(const std::function<bool()>& isDone) { return city.until(isDone); }
+  void until(const std::function<bool()>& isDone, kit::Place place = kit::Place::current()) {
+    city.until(isDone, place);
+  }
 };
 
 }  // namespace game

@@ -112,7 +112,7 @@ TEST_F(Merging, ABuildingFromTheStorageStaysWhenTheNextOneIsTakenOut) {
   EXPECT_EQ(hangs.footprint, glm::ivec2(1));
   EXPECT_NEAR(hangs.position.x, -3.5f, 0.1f);
   ToDoList::Instance().Controller()->OnBackButton();
-  EXPECT_TRUE(until([&] { return !ToDoList::Busy(); }));
+  until([&] { return !ToDoList::Busy(); });
   EXPECT_EQ(buildingAt(kFree), "BuildingPark_0");
   EXPECT_EQ(root->BuildModeModel->BuildMode.Value(), BuildModeType::NONE);
 }
@@ -257,7 +257,7 @@ TEST_F(Merging, AStoredBuildingLeavesTheOneBelowItAlone) {
   stage.frames(5);
   ASSERT_TRUE(root->BuildModeModel->AnyChanges(kHome)) << "they would swap";
   MergeHandleViewModel::Active()->StoreButton();
-  EXPECT_TRUE(until([&] { return buildingAt(kPark) == "BuildingEmpty"; }));
+  until([&] { return buildingAt(kPark) == "BuildingEmpty"; });
   EXPECT_EQ(buildingAt(kHome), "BuildingHomeBasic_0");
 }
 
@@ -393,7 +393,7 @@ TEST_F(Merging, ASecondFingerMergesAHouseThatTheFirstStillCarries) {
   UIContext::Instance().GuitarPickRoot->below<MergePanelViewModel>(engine::Search::All)->OnUpgradButtonPressed();
   ASSERT_TRUE(handle->IsMerging());
   handle->OnDragMoved(finger);
-  EXPECT_TRUE(until([&] { return buildingAt(kTwin) == "BuildingHomeBasic_1"; }));
+  until([&] { return buildingAt(kTwin) == "BuildingHomeBasic_1"; });
 }
 
 // The floating house hides its twin, so the ground below it is not what the player looks at.
@@ -460,7 +460,7 @@ TEST_F(Merging, ABuildingCarriedToTheEdgeStaysNearTheTownAndTheCameraComesBackWi
   const engine::SceneObject* home = root->ShownBoard->city.GetBuilding(kHome);
   ASSERT_TRUE(home && home->active());
   EXPECT_GT(home->transform().position().y, 0.1f) << "it sinks back from the hand";
-  EXPECT_TRUE(until(isSeen));
+  until(isSeen);
 }
 
 // A gift may be offered a place far from what the player was looking at.
@@ -481,7 +481,7 @@ TEST_F(Merging, AGiftThatGoesBackToItsPlaceIsSeenThere) {
   };
   ASSERT_FALSE(isSeen());
   ShowOutOfCurrency(5);
-  EXPECT_TRUE(until(isSeen));
+  until(isSeen);
 }
 
 TEST_F(Merging, TheLabelForMatchingBuildingsOutsideThePictureLeadsThere) {
@@ -533,8 +533,8 @@ TEST_F(Merging, FiveBecomeThree) {
   float melody = 0;             // seconds
   bool hasHeardGift = false;
   const auto subscription = AudioRaised().on([&](const AudioRequest& sound) {
-    if (sound.id == "TwinJoins") joined.push_back(std::lround(12 * std::log2(sound.freqMult)));
-    if (sound.id.starts_with("BuildingUpgrade")) melody = sound.delay;
+    if (sound.id == "TwinJoins") joined.push_back(std::lround(12 * std::log2(sound.pitch)));
+    if (sound.id.starts_with("BuildingUpgrade")) melody = sound.delaySeconds;
     hasHeardGift |= sound.id == "MergeGift";
   });
   const engine::Ref<engine::SceneObject> otherHouse(city.GetBuilding({-4, 0}));
@@ -582,8 +582,8 @@ TEST_F(Merging, AMergeThatTheSaveRefusesLeavesBothHousesAsTheyWere) {
   const std::string city = id.Value();
   id.SetValue("nowhere");
   root->GameboardInputSystem->OnClick.raise(kTwin);
-  ASSERT_TRUE(until([] { return MergeHandleViewModel::Active()->IsMerging(); }));
-  EXPECT_TRUE(until([] { return !ToDoList::Busy(); }));
+  until([] { return MergeHandleViewModel::Active()->IsMerging(); });
+  until([] { return !ToDoList::Busy(); });
   stage.frames(240);
   EXPECT_EQ(appearance(), before);
   id.SetValue(city);
@@ -658,7 +658,7 @@ TEST_F(Merging, TheFirstMergeThatCostsMostOfThePurseNeedsASecondTap) {
       EXPECT_TRUE(panel->GetPromise().ends_with(" an hour</color>")) << panel->GetPromise();
       EXPECT_TRUE(MergeHandleViewModel::Active()->canConfirm.Value());
       MergeHandleViewModel::Active()->ConfirmButton();
-      EXPECT_TRUE(until([&] { return buildingAt({-4, 2}) == "BuildingHomeBasic_2"; }));
+      until([&] { return buildingAt({-4, 2}) == "BuildingHomeBasic_2"; });
     }
     EXPECT_EQ(blob.Inventory.Items().valueOr("Coin", 0), coins - kPrice);
     stage.frames(240);
@@ -738,7 +738,7 @@ TEST_F(Merging, AHouseThatIsStillBeingBuiltSaysSo) {
   startAt("Quest004");                        // merging is unlocked
   GameboardInputSystem& input = *root->GameboardInputSystem;
   int eventCount = 0;
-  const base::Subscription subscription = input.HeldWhileUnfinished.on([&](TileCoordinates) { ++eventCount; });
+  const base::Subscription subscription = input.UnfinishedBuildingHeld.on([&](TileCoordinates) { ++eventCount; });
   const auto holdFor = [&](int frames) {
     input.PointerPressed(kSite, {});
     for (int frame = 0; frame < frames; ++frame) {
@@ -756,7 +756,7 @@ TEST_F(Merging, AHouseThatIsStillBeingBuiltSaysSo) {
   EXPECT_FALSE(hasKnocked);
   root->GameboardModel->Get(kSite)->ConstructionTime = base::offsetNow().plusSeconds(-1);
   EXPECT_EQ(holdFor(60), 1) << "it is ready";
-  EXPECT_TRUE(until([&] { return hasKnocked; })) << "somebody wants to get out";
+  until([&] { return hasKnocked; });  // somebody wants to get out
 }
 
 TEST_F(Merging, AHeldHouseMergesOnceTheMatchingOneBelowItIsFinished) {
@@ -842,7 +842,7 @@ TEST_F(Merging, ADeclinedToolIsNotOfferedAgain) {
   plan.Set({-5, -1}, std::make_shared<TileData>("BuildingRoad", 0));
   for (int ask = 0; ask < 2; ++ask) {  // the question comes each time
     hud.SelectTool(BuildModeType::ZONE, ZoneType::HOME);
-    ASSERT_TRUE(until([&] { return top() == "GenericDialog"; })) << ask;
+    until([&] { return top() == "GenericDialog"; });
     ToDoList::Instance().Controller()->OnBackButton();
     stage.frames(60);
     EXPECT_EQ(plan.BuildMode.Value(), BuildModeType::ROAD);
@@ -862,7 +862,7 @@ TEST_F(Merging, TheWindowAsksEachTimeBeforeItClosesWithAPlan) {
     bool stays = false;
     engine::closeRequested().raise(stays);
     EXPECT_TRUE(stays) << ask;
-    ASSERT_TRUE(until([&] { return top() == "GenericDialog"; })) << ask;
+    until([&] { return top() == "GenericDialog"; });
     ToDoList::Instance().Controller()->OnBackButton();
     stage.frames(60);
   }
@@ -882,13 +882,13 @@ TEST_F(Merging, TheStorageTakesThePlaceOfToolsThatAreDone) {
   root->ToolBox->SetBlockStorage(false);
   plan.Set({-5, -1}, std::make_shared<TileData>("BuildingRoad", 0));
   hud.OnStorageButtonPressed();
-  EXPECT_TRUE(until([&] { return top() == "GenericDialog"; })) << "the player must decide what happens to the plan";
+  until([&] { return top() == "GenericDialog"; });  // the player must decide what happens to the plan
   EXPECT_EQ(plan.BuildMode.Value(), BuildModeType::ROAD);
   ToDoList::Instance().Controller()->OnBackButton();
   stage.frames(60);
   plan.ClearPlanning();
   hud.OnStorageButtonPressed();
-  EXPECT_TRUE(until([&] { return top() == "Merge"; }));
+  until([&] { return top() == "Merge"; });
   EXPECT_EQ(plan.BuildMode.Value(), BuildModeType::STORAGE);
   hud.OnStorageButtonPressed();
   EXPECT_FALSE(plan.BuildModeTarget.Value()) << "the next tools would open with the storage";
@@ -1111,7 +1111,7 @@ TEST_F(Merging, TheTipAsksToJoinASeparateStreetToTheOthers) {
   tools.Apply();
   EXPECT_TRUE(plan.AnyPlanningChanges()) << "the first attempt points to the gap";
   tools.Apply();
-  EXPECT_TRUE(until([&] { return !plan.AnyPlanningChanges(); }));
+  until([&] { return !plan.AnyPlanningChanges(); });
 }
 
 TEST_F(Merging, TheTownIsInSightWhenTheToolsOpen) {
@@ -1151,7 +1151,7 @@ TEST_F(Merging, TheShopLeadsBackToTheCity) {
   stage.frames(60);
   EXPECT_EQ(top(), "StorePanel");
   hud.GoToCityPanel();
-  EXPECT_TRUE(until([&] { return !ToDoList::Busy(); }));
+  until([&] { return !ToDoList::Busy(); });
   EXPECT_EQ(closed, 1);
   hud.GoToCityPanel();  // no effect any more
 }
@@ -1196,7 +1196,7 @@ TEST_F(Merging, ADemolitionCanBeUndone) {
   stage.frames(30);
   const auto* undo = find("Tools")->find("Undo")->get<engine::Graphic>();
   EXPECT_FALSE(undo->touchTarget) << "nothing is planned";
-  root->BuildModeModel->Erase({-5, 2}, true);
+  root->BuildModeModel->Erase({-5, 2});
   EXPECT_TRUE(undo->touchTarget);
 }
 
@@ -1212,21 +1212,20 @@ TEST_F(Merging, APlanIsPaidForWhereTheFingerIs) {
   root->GameboardInputSystem->OnClick.raise(kFree);
   EXPECT_TRUE(bill.CanConfirm());
   EXPECT_FALSE(bill.IsCalm()) << "the player may continue planning";
-  EXPECT_TRUE(until([&] { return bill.object().find("Button/Card")->active(); }));
+  until([&] { return bill.object().find("Button/Card")->active(); });
   EXPECT_TRUE(bill.IsCalm());
-  root->GameboardInputSystem->OnClick.raise(kFree);  // takes it back
-  EXPECT_TRUE(until([&] { return !bill.object().parent()->active(); }))
-      << "the whole bubble must go, not only its price";
+  root->GameboardInputSystem->OnClick.raise(kFree);          // takes it back
+  until([&] { return !bill.object().parent()->active(); });  // the whole bubble must go, not only its price
   root->GameboardInputSystem->OnClick.raise(kFree);
-  EXPECT_TRUE(until([&] { return bill.object().find("Button/Card")->active(); }));
+  until([&] { return bill.object().find("Button/Card")->active(); });
   EXPECT_TRUE(InputSystem::Instance().CheckEnabledUI(&bill.object())) << "the button can be tapped";
   bill.ConfirmButton();
-  EXPECT_TRUE(until([&] {
+  until([&] {
     const engine::SceneObject* tools = find("Tools");
     const engine::SceneObject* undo = tools ? tools->find("Undo") : nullptr;
     EXPECT_FALSE(undo && undo->find("NoUndo")->active()) << "the tools leave as they were when they were paid";
     return !ToDoList::Busy();
-  }));
+  });
   EXPECT_EQ(root->GameboardModel->ZoneAt(kFree.index), ZoneType::ROAD);
 }
 

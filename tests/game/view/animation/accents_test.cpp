@@ -30,7 +30,7 @@ TEST(Accents, AnAccentsEffectGoesWithItsLastParticle) {
   data.VFXPrefab = engine::Ref<SceneObject>(&dust);
   auto& piece = engine::makeObject("Flower", &engine::makeObject("House")).add<AccentPiece>();
   piece.SpawnData = engine::Ref<AccentData>(&data);
-  piece.ScheduleAnimateInOut(true, 0, false, true);
+  piece.ScheduleAnimateInOut(piece.SpawnData, {.isActiveAfter = true});
   const auto effects = [&] { return stage.app->world().all<engine::ParticleSystem>().size(); };
   stage.frames(3, 0.1);
   EXPECT_EQ(effects(), 1u);

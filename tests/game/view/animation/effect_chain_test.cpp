@@ -5,7 +5,7 @@
 #include "engine/motion/particles.h"
 #include "engine/scene/world.h"
 #include "game/input/locks.h"
-#include "game/view/animation/engine_time.h"
+#include "game/view/animation/kiln_schedulers.h"
 #include "tests/kit/scene/stage.h"
 
 namespace game {

@@ -112,7 +112,7 @@ TEST_F(Behaviours, StartAndStopSounds) {
                 (sound.stop       ? " ends "
                  : sound.position ? " there "
                                   : " ") +
-                std::to_string(std::lround(sound.fadeTime * 10 + sound.freqMult * 100)) + " ";
+                std::to_string(std::lround(sound.fadeSeconds * 10 + sound.pitch * 100)) + " ";
   });
   SceneObject& object = showWorker(
       "",

@@ -302,7 +302,7 @@ TEST_F(Sounds, OnlyTheLatestSystemSpeaks) {
   SoundSystem first(host, shown.db);
   unmute(first);
   RaiseAudio("MainTheme");
-  RaiseAudio({.id = "BuildConfirm", .delay = 0.5f});
+  RaiseAudio({.id = "BuildConfirm", .delaySeconds = 0.5f});
   frames(first, 1);
   ASSERT_TRUE(first.IsSoundEventPlaying("MainTheme"));
   SoundSystem second(host, shown.db);

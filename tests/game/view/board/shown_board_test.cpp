@@ -28,7 +28,7 @@
 #include "game/view/animation/sway.h"
 #include "game/view/board/board_touch.h"
 #include "game/view/buildings/combined_scale.h"
-#include "game/view/buildings/springs_up.h"
+#include "game/view/buildings/placement_animation.h"
 #include "game/view/colors/color_palette.h"
 #include "game/view/life/bounce.h"
 #include "game/view/tween/tween.h"
@@ -165,7 +165,7 @@ TEST_F(ShownCity, ClearingTakesTheTreeThatIsSeen) {
 TEST_F(ShownCity, AnOfferedHouseTakesTouchesWhereItIsDrawn) {
   showMap({"..........", "..........", "....##....", "..........", ".........."});
   city->device.blob().Flags.Set("MaxCaps", 3);  // room for some
-  city->city.OfferedHouses->Offer({4, 3}, ProtoBuilding::Find(city->db, "BuildingHome"), 0, {}, true);
+  city->city.OfferedHouses->Offer({4, 3}, ProtoBuilding::Find(city->db, "BuildingHome"), 0, {}, OfferExpiry::Never);
   city->stage.frames(10, 0.1);
   std::optional<glm::vec3> middle;
   shown->offers.ForEach(
@@ -437,7 +437,7 @@ TEST_F(ShownCity, ATouchedBuildingReturnsToItsSize) {
   city->stage.frames(5);
   EXPECT_LT(home.transform().localScale().y, 0.1f) << "the house must stay folded";
   CombinedScale::Set(home, CombinedScale::By::Folding);
-  SpringsUp::Begin(home);
+  PlacementAnimation::Begin(home);
   city->stage.frames(3);
   Bounce::Begin(home);
   city->stage.frames(90);
@@ -449,7 +449,7 @@ TEST_F(ShownCity, ShowsThePlanInPlaceOfWhatItChanges) {
   const auto road = [&] { return shown->city.GetBuilding({4, 3}); };
   city->plan.Set({4, 2}, std::make_shared<TileData>("BuildingRoad", 1));
   city->plan.Erase({5, 3}, false);
-  city->plan.Erase({3, 3}, true);
+  city->plan.Erase({3, 3});
   city->stage.frame();
   EXPECT_TRUE(shown->plan.Find({3, 3})->object) << "a hole would be where the road was";
   EXPECT_TRUE(shown->plan.Find({4, 2})->object);
@@ -632,7 +632,7 @@ TEST_F(ShownCity, ClearsThePlotOfAnOfferedHouse) {
   const auto plants = [&](TileCoordinates tile) { return shown->land.Find(tile)->object->children().size(); };
   const TileCoordinates wild = plants({4, 4}) > plants({4, 2}) ? TileCoordinates{4, 4} : TileCoordinates{4, 2};
   const size_t before = plants(wild);
-  city->city.OfferedHouses->Offer(wild, ProtoBuilding::Find(city->db, "BuildingHome"), 1, {}, false);
+  city->city.OfferedHouses->Offer(wild, ProtoBuilding::Find(city->db, "BuildingHome"), 1, {}, OfferExpiry::OneMinute);
   ASSERT_TRUE(city->city.OfferedHouses->IsOffered(wild));
   city->stage.frames(2, 0.1);
   EXPECT_LT(plants(wild), before) << "trees must not overlap the offered house";
@@ -643,7 +643,7 @@ TEST_F(ShownCity, ClearsThePlotOfAnOfferedHouse) {
 TEST_F(ShownCity, AnOfferedHouseMakesRoomForAPlan) {
   showMap({".....", ".....", ".....", "..###", "....."});
   city->device.blob().Flags.Set("MaxCaps", 3);  // room for some
-  city->city.OfferedHouses->Offer({4, 4}, ProtoBuilding::Find(city->db, "BuildingHome"), 1, {}, true);
+  city->city.OfferedHouses->Offer({4, 4}, ProtoBuilding::Find(city->db, "BuildingHome"), 1, {}, OfferExpiry::Never);
   float size = -1;
   for (const bool planned : {false, true, false}) {
     city->plan.ClearPlanning();
@@ -678,10 +678,10 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
   city->device.blob().Flags.Set("MaxCaps", 3);  // room for some
   kit::acceptSave(city->device.processor());
   const ProtoBuilding& home = ProtoBuilding::Find(city->db, "BuildingHome");
-  city->city.OfferedHouses->Offer({4, 2}, home, 1, {}, false);
-  for (const bool stays : {false, true})
-    city->city.OfferedHouses->Offer({4, 4}, home, 1, "blue", stays);  // then a quest needs it
-  city->city.OfferedHouses->Offer({3, 3}, home, 1, {}, true);
+  city->city.OfferedHouses->Offer({4, 2}, home, 1, {}, OfferExpiry::OneMinute);
+  for (const auto expiry : {OfferExpiry::OneMinute, OfferExpiry::Never})
+    city->city.OfferedHouses->Offer({4, 4}, home, 1, "blue", expiry);  // then a quest needs it
+  city->city.OfferedHouses->Offer({3, 3}, home, 1, {}, OfferExpiry::Never);
   EXPECT_FALSE(city->city.OfferedHouses->IsOffered({3, 3})) << "there is already a road";
   EXPECT_EQ(city->board.GhostTileList().size(), 2u) << "the rates must include offered houses";
   city->stage.frames(620, 0.1);
@@ -694,7 +694,7 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
   EXPECT_EQ(built->Rotation, 1);
   EXPECT_EQ(built->PaletteId, "blue");
 
-  city->city.OfferedHouses->Offer({4, 2}, home, 1, {}, true);
+  city->city.OfferedHouses->Offer({4, 2}, home, 1, {}, OfferExpiry::Never);
   city->board.Visit(sdk::Pid(7), city->board.Blob(), "0", city->board.City());
   EXPECT_FALSE(city->city.OfferedHouses->IsOffered({4, 2})) << "no house may be offered in another player's city";
   shown->offers.ForEach([](TileCoordinates, const engine::SceneObject& house) { EXPECT_FALSE(house.active()); });
@@ -707,7 +707,8 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
   EXPECT_EQ(city->board.Get({4, 2})->Id.value_or(""), "BuildingRoad") << "the road that was built first must stay";
 
   city->device.blob().Flags.Set("MaxCaps", 1);  // room for one more
-  for (int32_t tile = 0; tile < 25; ++tile) city->city.OfferedHouses->Offer({tile % 5, tile / 5}, home, 1, {}, true);
+  for (int32_t tile = 0; tile < 25; ++tile)
+    city->city.OfferedHouses->Offer({tile % 5, tile / 5}, home, 1, {}, OfferExpiry::Never);
   EXPECT_GT(city->board.GhostTileList().size(), 1u);
   city->stage.frame();
   EXPECT_EQ(city->board.GhostTileList().size(), 1u);
@@ -718,7 +719,7 @@ TEST_F(ShownCity, BuildingOverAnOfferKeepsTheOlderOne) {
   city->device.blob().Flags.Set("MaxCaps", 1);  // room for two
   kit::acceptSave(city->device.processor());
   const ProtoBuilding& home = ProtoBuilding::Find(city->db, "BuildingHome");
-  for (const int32_t y : {2, 4}) city->city.OfferedHouses->Offer({4, y}, home, 1, {}, true);
+  for (const int32_t y : {2, 4}) city->city.OfferedHouses->Offer({4, y}, home, 1, {}, OfferExpiry::Never);
   city->device.run<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, std::make_shared<TileData>("BuildingHome", 9)}});
   city->stage.frame();
   EXPECT_TRUE(city->city.OfferedHouses->IsOffered({4, 2})) << "there is still room for it";

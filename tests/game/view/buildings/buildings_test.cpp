@@ -6,7 +6,7 @@
 #include "engine/draw/mesh_renderer.h"
 #include "game/shell/asset_manager.h"
 #include "game/view/buildings/building_asset.h"
-#include "game/view/buildings/springs_up.h"
+#include "game/view/buildings/placement_animation.h"
 #include "tests/kit/scene/stage.h"
 
 namespace game {
@@ -49,7 +49,7 @@ TEST(ViewBuildings, ABuildingThatSpringsUpAgainBeforeItHasLandedReturnsToItsPlac
   kit::Stage stage;
   engine::SceneObject& house = engine::makeObject("House");
   for (int start = 0; start < 2; ++start) {
-    SpringsUp::Begin(house, {.motion = SpringsUp::Motion::Fall, .from = glm::vec3(0, 1, 0)});
+    PlacementAnimation::Begin(house, {.motion = PlacementAnimation::Motion::Fall, .from = glm::vec3(0, 1, 0)});
     stage.frames(3, 0.05);
   }
   stage.frames(30, 0.1);
@@ -65,10 +65,10 @@ TEST(ViewBuildings, ABuildingThatMovesWhileItIsPaintedGetsAllItsColours) {
     walls.read(values);
     return values.getFloat(engine::propertyId("_Bare"), 0);
   };
-  SpringsUp::Begin(house);
+  PlacementAnimation::Begin(house);
   stage.frames(6, 0.05);
   ASSERT_GT(unpainted(), 0);
-  SpringsUp::Begin(house, {.motion = SpringsUp::Motion::Fall, .from = glm::vec3(0, 1, 0)});
+  PlacementAnimation::Begin(house, {.motion = PlacementAnimation::Motion::Fall, .from = glm::vec3(0, 1, 0)});
   EXPECT_EQ(unpainted(), 0);
 }
 

@@ -56,20 +56,20 @@ TEST_F(MoverTest, ComesOutOfAGateWholeAndIsGoneOnceItHasDrivenIn) {
   mover->ChooseLook(1);
   const float front = engine::missingMesh()->bounds().high.z, height = mover->Height();
   driveFrames(1, 0);
-  const auto isSeen = [&](std::optional<float> gate, bool enters, bool visible) {
+  const auto isSeen = [&](std::optional<Mover::Gate> gate, bool isVisible = true) {
     stage.frame();
-    mover->HideBeyondGate(gate, enters);
-    mover->Show(visible);
+    mover->HideBeyondGate(gate);
+    mover->Show(isVisible);
     return mover->object().active() && mover->Opacity() == 1;
   };
-  EXPECT_FALSE(isSeen(front + 0.1f, false, true));  // still behind the gate
-  EXPECT_FALSE(isSeen(front + 0.05f, false, true));
+  EXPECT_FALSE(isSeen({{.ahead = front + 0.1f, .enters = false}}));  // still behind the gate
+  EXPECT_FALSE(isSeen({{.ahead = front + 0.05f, .enters = false}}));
   EXPECT_EQ(mover->Height(), height) << "the gate must be high enough before anyone comes out";
-  EXPECT_TRUE(isSeen(front - 0.1f, false, true)) << "its front must come out first";
-  EXPECT_TRUE(isSeen({}, false, true));
-  EXPECT_TRUE(isSeen(0.1f, true, true));
-  EXPECT_FALSE(isSeen(-front - 0.1f, true, true));
-  EXPECT_FALSE(isSeen({}, false, false));
+  EXPECT_TRUE(isSeen({{.ahead = front - 0.1f, .enters = false}})) << "its front must come out first";
+  EXPECT_TRUE(isSeen({}));
+  EXPECT_TRUE(isSeen({{.ahead = 0.1f, .enters = true}}));
+  EXPECT_FALSE(isSeen({{.ahead = -front - 0.1f, .enters = true}}));
+  EXPECT_FALSE(isSeen({}, false));
   EXPECT_FALSE(mover->object().active()) << "it must not fade where everybody sees it";
 }
 
@@ -118,10 +118,10 @@ TEST_F(MoverTest, AGreetedPersonStandsStillUnderTheHeartAndThenCatchesUp) {
 TEST_F(MoverTest, FadesInsteadOfShrinking) {
   auto& body = mover->object().add<engine::MeshRenderer>();
   body.setMaterials({std::make_shared<engine::Material>()});
-  const auto show = [&](int frames, bool visible) {
+  const auto show = [&](int frames, bool isVisible) {
     for (int i = 0; i < frames; ++i) {
       stage.frame();
-      mover->Show(visible);
+      mover->Show(isVisible);
       mover->Place({0, 0}, {0, 1});
     }
     EXPECT_EQ(mover->transform().localScale(), glm::vec3(1));

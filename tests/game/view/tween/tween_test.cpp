@@ -189,10 +189,10 @@ TEST_F(Tweens, TheEndOfOneMayBeginOthers) {
 }
 
 TEST_F(Tweens, TurnTheShortWay) {
-  EXPECT_EQ(ClosestRot(350, 10), 370);
-  EXPECT_EQ(ClosestRot(10, 350), -10);
-  EXPECT_EQ(ClosestRot(180, 0), 360);
-  EXPECT_EQ(ClosestRot(0, 180), -180);
+  EXPECT_EQ(ClosestAngle(350, 10), 370);
+  EXPECT_EQ(ClosestAngle(10, 350), -10);
+  EXPECT_EQ(ClosestAngle(180, 0), 360);
+  EXPECT_EQ(ClosestAngle(0, 180), -180);
 }
 
 TEST_F(Tweens, FollowAPathThroughItsPoints) {

@@ -46,7 +46,9 @@ struct Tutorial : testing::Test {
     action.locator = "Coins", action.body = "TipRate";
     ftue.actions.push_back(action);
   }
-  bool until(const std::function<bool()>& isDone) { return city.until(isDone); }
+  void until(const std::function<bool()>& isDone, kit::Place place = kit::Place::current()) {
+    city.until(isDone, place);
+  }
   bool isLessonRunning() const { return ToDoList::OuterInstance().Controller() != nullptr; }
 };
 
@@ -59,7 +61,7 @@ TEST_F(Tutorial, CleansUpAndCountsAsDoneWhenSkippedInTheMiddle) {
   addStep(lesson, "LimitInteraction");
   EXPECT_TRUE(system.CheckCriteriaAndBucket(nextLesson));
   system.TryStart(lesson);
-  ASSERT_TRUE(until([&] { return Tooltip::Shown() != nullptr; }));
+  until([&] { return Tooltip::Shown() != nullptr; });
   ASSERT_TRUE(isLessonRunning());
   EXPECT_EQ(city.root->TransactionProcessor->GetSuspendStateWithoutWaiting(), SuspendState::Suspended);
   system.SkipActiveFTUE();
@@ -76,7 +78,7 @@ TEST_F(Tutorial, CleansUpAndCountsAsDoneWhenSkippedInTheMiddle) {
 TEST_F(Tutorial, ASkippedLessonLeavesNothingOnTheScreen) {
   for (const char* type : {"macro_begin", "ShowFocusRect", "ShowTooltip"}) addStep(lesson, type);
   system.TryStart(lesson);
-  ASSERT_TRUE(until([] { return Tooltip::Shown() != nullptr; }));
+  until([] { return Tooltip::Shown() != nullptr; });
   const float& light = FocusRect::Instance()->object().get<engine::OpacityGroup>()->alpha;
   EXPECT_TRUE(light == 1 && FtueSkipButton::Instance());
   system.SkipActiveFTUE();
@@ -89,7 +91,7 @@ TEST_F(Tutorial, ASkippedLessonLeavesNothingOnTheScreen) {
 TEST_F(Tutorial, WhatTheCityEarnsDuringATipIsSaved) {
   addStep(lesson, "ShowTooltip");
   system.TryStart(lesson);
-  ASSERT_TRUE(until([&] { return Tooltip::Shown() != nullptr; }));
+  until([&] { return Tooltip::Shown() != nullptr; });
   EXPECT_EQ(city.root->TransactionProcessor->GetSuspendStateWithoutWaiting(), SuspendState::NotSuspended);
 }
 
@@ -107,10 +109,10 @@ TEST_F(Tutorial, MovingTheCityDelaysALesson) {
     city.stage.frame();
   }
   fingers.up(position);
-  EXPECT_TRUE(until([&] { return Tooltip::Shown() != nullptr; }));
+  until([&] { return Tooltip::Shown() != nullptr; });
   EXPECT_FALSE(blob.CompletedFTUEs.Contains(lesson.id));
   fingers.tap(position);
-  EXPECT_TRUE(until([&] { return blob.CompletedFTUEs.Contains(lesson.id); }));
+  until([&] { return blob.CompletedFTUEs.Contains(lesson.id); });
 }
 
 TEST_F(Tutorial, ATapOnABrightButtonPressesItAndEndsTheLesson) {
@@ -119,7 +121,7 @@ TEST_F(Tutorial, ATapOnABrightButtonPressesItAndEndsTheLesson) {
   addStep(lesson, "HideTooltip");
   addStep(lesson, "WaitForDurationSeconds", 0.3f);  // its light fades out
   system.TryStart(lesson);
-  ASSERT_TRUE(until([&] { return Tooltip::Shown() != nullptr; }));
+  until([&] { return Tooltip::Shown() != nullptr; });
   const engine::Box box = city.find("HUD/Safe/TopBar/Settings")->get<engine::Rect>()->box();
   const glm::vec3 middle = city.find("HUD/Safe/TopBar/Settings")->transform().toWorld({(box.low + box.high) / 2.0f, 0});
   const glm::vec2 position = engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle);
@@ -128,7 +130,7 @@ TEST_F(Tutorial, ATapOnABrightButtonPressesItAndEndsTheLesson) {
   city.stage.frames(3);
   fingers.move(position + glm::vec2(2));  // a finger is never quite still
   fingers.up(position + glm::vec2(2));
-  EXPECT_TRUE(until([&] { return !isLessonRunning() && city.top() == "SettingsDialog"; }));
+  until([&] { return !isLessonRunning() && city.top() == "SettingsDialog"; });
   EXPECT_TRUE(blob.CompletedFTUEs.Contains(lesson.id)) << "the player has done what the lesson asks for";
 }
 
@@ -140,11 +142,11 @@ TEST_F(Tutorial, TheNextLessonWaitsForATappedButton) {
   addStep(nextLesson, "ShowTooltip");
   EXPECT_TRUE(system.CheckCriteriaAndBucket(nextLesson));
   system.TryStart(lesson);
-  ASSERT_TRUE(until([&] { return Tooltip::Shown() != nullptr; }));
+  until([&] { return Tooltip::Shown() != nullptr; });
   const engine::SceneObject& settings = *city.find("HUD/Safe/TopBar/Settings");
   const glm::vec3 middle = settings.transform().toWorld({settings.get<engine::Rect>()->box().centre(), 0});
   kit::Fingers(city.stage).tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
-  EXPECT_TRUE(until([&] { return !isLessonRunning() && city.top() == "SettingsDialog"; }));
+  until([&] { return !isLessonRunning() && city.top() == "SettingsDialog"; });
 }
 
 // The player has not seen the lesson yet, so the tap is not an answer to it.
@@ -158,7 +160,7 @@ TEST_F(Tutorial, AButtonTappedAsALessonBeginsStillWorks) {
   const engine::SceneObject& settings = *city.find("HUD/Safe/TopBar/Settings");
   const glm::vec3 middle = settings.transform().toWorld({settings.get<engine::Rect>()->box().centre(), 0});
   kit::Fingers(city.stage).tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
-  EXPECT_TRUE(until([&] { return !isLessonRunning() && city.top() == "SettingsDialog"; }));
+  until([&] { return !isLessonRunning() && city.top() == "SettingsDialog"; });
   EXPECT_FALSE(blob.CompletedFTUEs.Contains(lesson.id)) << "the lesson must come again";
 }
 
@@ -191,7 +193,7 @@ TEST_F(Tutorial, GivesWayToTheChestOfOfflineEarnings) {
   town.LastBankTime.SetValue(base::offsetNow().plusSeconds(-5 * 3600));
   kit::acceptSave(*city.root->TransactionProcessor);
   city.root->GameboardModel->BankGoldOffline();
-  EXPECT_TRUE(until([] { return ToDoList::Instance().Contains("CollectDialog"); }));
+  until([] { return ToDoList::Instance().Contains("CollectDialog"); });
   EXPECT_FALSE(isLessonRunning());
 }
 
@@ -205,14 +207,14 @@ TEST_F(Tutorial, TheTipAboutTheHourlyRateWaitsWhileThePurseIsFull) {
   EXPECT_FALSE(isLessonRunning());
   blob.Inventory.Set("Coin", 1);
   kit::acceptSave(*city.root->TransactionProcessor);
-  EXPECT_TRUE(until([&] { return isLessonRunning(); }));
+  until([&] { return isLessonRunning(); });
 }
 
 TEST_F(Tutorial, IsNotPlayedAgainWhenTheSaveComesFromTheServer) {
   const ProtoFTUE* first = city.root->ProtoDB->GetDataByTypeAndId<ProtoFTUE>("ftue_rate_tip");
   blob.Flags.Set(first->flag, 1);
   kit::acceptSave(*city.root->TransactionProcessor);
-  ASSERT_TRUE(until([&] { return isLessonRunning(); }));
+  until([&] { return isLessonRunning(); });
   city.skipDialogs();
   ASSERT_TRUE(blob.CompletedFTUEs.Contains(first->id));
   blob.Deserialize(blob.Serialize(), true);  // all fields are empty for a moment
@@ -252,7 +254,7 @@ TEST_F(Tutorial, SkippingALessonDoesNotTapTheButtonBelow) {
   lesson.actions[0].protoId = "LessonSkip";
   lesson.actions[1].locator = "Settings", lesson.actions[1].body = "TooltipInspect";
   system.TryStart(lesson);
-  ASSERT_TRUE(until([] { return Tooltip::Shown(); }));
+  until([] { return Tooltip::Shown(); });
   city.stage.frames(30);
   const engine::Rect& skip = *FtueSkipButton::Instance()->object().find("Skip")->get<engine::Rect>();
   const glm::vec3 middle = skip.transform().toWorld(glm::vec3(skip.box().centre(), 0));
@@ -268,8 +270,7 @@ TEST_F(Tutorial, WaitsForWhatItNeeds) {
   EXPECT_TRUE(system.CheckCriteriaAndBucket(lesson));
   blob.ProjectScheduleProgress.Set("ScheduleGreen", 1);
   kit::acceptSave(*city.root->TransactionProcessor);
-  EXPECT_TRUE(until([&] { return blob.CompletedFTUEs.Contains(lesson.id); }))
-      << "the player has already completed that page";
+  until([&] { return blob.CompletedFTUEs.Contains(lesson.id); });  // the player has already completed that page
 
   nextLesson.spawnsFrom = "", nextLesson.startState = ProtoFTUEStartState::Build;
   EXPECT_TRUE(system.CheckCriteriaAndBucket(nextLesson));
@@ -292,7 +293,7 @@ TEST_F(Tutorial, TellsOfABookOnlyWhileItsFirstPageIsOpen) {
   EXPECT_FALSE(blob.CompletedFTUEs.Contains(lesson.id)) << "the player has no leaf yet";
   blob.DiscoveredIds.Add("EPGreen");
   kit::acceptSave(*city.root->TransactionProcessor);
-  EXPECT_TRUE(until([&] { return blob.CompletedFTUEs.Contains(lesson.id); }));
+  until([&] { return blob.CompletedFTUEs.Contains(lesson.id); });
   blob.ProjectScheduleProgress.Set("ScheduleGreen", 1);
   EXPECT_TRUE(system.CheckCriteriaAndBucket(nextLesson)) << "the player has already bought from it";
 }
@@ -305,7 +306,7 @@ TEST_F(Tutorial, WaitsUntilTheCameraHasShownWhatIsNew) {
   city.stage.frames(20 * 60);
   EXPECT_FALSE(blob.CompletedFTUEs.Contains(lesson.id));
   presentation.release();
-  EXPECT_TRUE(until([&] { return blob.CompletedFTUEs.Contains(lesson.id); }));
+  until([&] { return blob.CompletedFTUEs.Contains(lesson.id); });
 }
 
 // Hundreds of points take days; for a single one the player looks at once.
@@ -328,7 +329,7 @@ TEST_F(Tutorial, IsNotNeededForAButtonThatThePlayerHasFound) {
   const engine::SceneObject& tasks = *city.find("HUD/Safe/Daily/Button/Contents/Tasks");
   const glm::vec3 middle = tasks.transform().toWorld({tasks.get<engine::Rect>()->box().centre(), 0});
   kit::Fingers(city.stage).tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
-  ASSERT_TRUE(until([&] { return city.top() == "DynamicQuestDialog"; }));
+  until([&] { return city.top() == "DynamicQuestDialog"; });
   EXPECT_TRUE(blob.CompletedFTUEs.Contains("ftue_daily_tip"));
   EXPECT_FALSE(blob.CompletedFTUEs.Contains("ftue_rate_tip"));
 }
@@ -337,7 +338,7 @@ TEST_F(Tutorial, IsNotShownWhenItIsSwitchedOff) {
   FTUESystem::SetFTUEDisabled(true);
   addStep(lesson, "ShowTooltip");
   system.TryStart(lesson);
-  EXPECT_TRUE(until([&] { return blob.CompletedFTUEs.Contains(lesson.id); }));
+  until([&] { return blob.CompletedFTUEs.Contains(lesson.id); });
   EXPECT_FALSE(Tooltip::Shown());
   FTUESystem::SetFTUEDisabled(false);
 }

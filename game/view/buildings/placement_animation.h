@@ -1,18 +1,19 @@
 // The animation of a new building: it springs up in white cardboard, gets its colours from the ground up, and settles.
 // Further results of a merge leap to their places. A building that was moved or just planned falls, already painted.
 //
-//   SpringsUp::Begin(house);
-//   SpringsUp::Begin(house, {.motion = SpringsUp::Motion::Leap, .from = place, .leapHeight = 0.75f});
+//   PlacementAnimation::Begin(house);
+//   PlacementAnimation::Begin(house, {.motion = PlacementAnimation::Motion::Leap, .from = place, .leapHeight = 0.75f});
 #pragma once
 
 #include <glm/vec3.hpp>
+#include <optional>
 
 #include "engine/scene/component.h"
 #include "game/shell/bindable.h"
 
 namespace game {
 
-class SpringsUp final : public engine::Component {
+class PlacementAnimation final : public engine::Component {
  public:
   static constexpr float kFallSeconds = 0.18f;     // seconds to fall after it is released
   static constexpr float kFlightSeconds = 0.3f;    // seconds of a leap
@@ -22,7 +23,7 @@ class SpringsUp final : public engine::Component {
     Motion motion = Motion::Grow;
     glm::vec3 from{0};     // start position, in the parent's space; unused by `Grow`
     float leapHeight = 0;  // only for `Leap`
-    float delay = 0;
+    float delaySeconds = 0;
   };
   static void Begin(engine::SceneObject& object, const How& how);
   static void Begin(engine::SceneObject& object) { Begin(object, How()); }
@@ -37,10 +38,10 @@ class SpringsUp final : public engine::Component {
   How settings_;
   bool startsSmall_ = false;
   glm::vec3 restPosition_{0};
-  float elapsedSeconds_ = -1;
+  std::optional<float> elapsedSeconds_;  // since `Begin`; empty once it has settled
   double settledAt_ = 0;
 };
 
 }  // namespace game
 
-AUTHORED(SpringsUp);
+AUTHORED(PlacementAnimation);

@@ -1,4 +1,4 @@
-#include "game/ui/context/city_covered.h"
+#include "game/shell/city_covered.h"
 
 namespace game {
 

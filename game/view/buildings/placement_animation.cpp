@@ -1,4 +1,4 @@
-#include "game/view/buildings/springs_up.h"
+#include "game/view/buildings/placement_animation.h"
 
 #include <algorithm>
 #include <cmath>
@@ -30,9 +30,9 @@ struct Course {
   bool paints;  // false: not a new building, so it stays painted, and visible during the delay
 };
 constexpr Course kCourses[] = {{0, kGrowthScales, true},  // in the order of `Motion`
-                               {SpringsUp::kFlightSeconds, kLeapScales, true},
-                               {SpringsUp::kFallSeconds, kLandingScales, false}};
-const Course& courseOf(const SpringsUp::How& how) { return kCourses[static_cast<size_t>(how.motion)]; }
+                               {PlacementAnimation::kFlightSeconds, kLeapScales, true},
+                               {PlacementAnimation::kFallSeconds, kLandingScales, false}};
+const Course& courseOf(const PlacementAnimation::How& how) { return kCourses[static_cast<size_t>(how.motion)]; }
 
 float scaleAt(std::span<const Key> keys, float time) {
   for (size_t i = 1; i < keys.size(); ++i) {
@@ -44,34 +44,34 @@ float scaleAt(std::span<const Key> keys, float time) {
 }
 }  // namespace
 
-void SpringsUp::Begin(engine::SceneObject& object, const How& how) {
-  auto* spring = object.get<SpringsUp>();
-  if (!spring) spring = &object.add<SpringsUp>();
-  if (spring->elapsedSeconds_ < 0) spring->restPosition_ = object.transform().localPosition();
-  const bool isPainting = spring->elapsedSeconds_ >= 0 && courseOf(spring->settings_).paints;
+void PlacementAnimation::Begin(engine::SceneObject& object, const How& how) {
+  auto* animation = object.get<PlacementAnimation>();
+  if (!animation) animation = &object.add<PlacementAnimation>();
+  if (!animation->elapsedSeconds_) animation->restPosition_ = object.transform().localPosition();
+  const bool isPainting = animation->elapsedSeconds_ && courseOf(animation->settings_).paints;
   if (isPainting && !courseOf(how).paints) setValue(object, "_Bare", 0.0f);  // nothing would finish it
-  spring->settings_ = how;
-  spring->startsSmall_ = false;
-  spring->elapsedSeconds_ = 0;
-  spring->setUpdates(Updates::Update);
-  spring->show();
+  animation->settings_ = how;
+  animation->startsSmall_ = false;
+  animation->elapsedSeconds_ = 0;
+  animation->setUpdates(Updates::Update);
+  animation->show();
 }
 
-void SpringsUp::StartSmall() {
+void PlacementAnimation::StartSmall() {
   startsSmall_ = true;
   show();
 }
 
-void SpringsUp::onUpdate() {
-  if (elapsedSeconds_ < 0) return;
-  elapsedSeconds_ += engine::frameSeconds();
+void PlacementAnimation::onUpdate() {
+  if (!elapsedSeconds_) return;
+  *elapsedSeconds_ += engine::frameSeconds();
   show();
 }
 
-void SpringsUp::show() {
+void PlacementAnimation::show() {
   engine::Transform& ownTransform = transform();
   const auto& [flightSeconds, scales, paints] = courseOf(settings_);
-  const float secondsSinceStart = elapsedSeconds_ - settings_.delay,
+  const float secondsSinceStart = *elapsedSeconds_ - settings_.delaySeconds,
               secondsSinceLanding = secondsSinceStart - flightSeconds;
   const auto resize = [this](const glm::vec3& size) { CombinedScale::Set(object(), CombinedScale::By::Growing, size); };
   if (secondsSinceStart < 0) return resize(glm::vec3(paints ? 0 : 1));
@@ -97,14 +97,14 @@ void SpringsUp::show() {
                  kUnpaintedShare));
   if (secondsSinceLanding < scales.back().time) return;
   resize(glm::vec3(1));
-  elapsedSeconds_ = -1;
+  elapsedSeconds_.reset();
   settledAt_ = engine::frameTime().now;
   setUpdates(Updates::None);
 }
 
-bool SpringsUp::IsNew() const {
+bool PlacementAnimation::IsNew() const {
   constexpr double kNewSeconds = 3;
-  return elapsedSeconds_ >= 0 || (settledAt_ > 0 && engine::frameTime().now < settledAt_ + kNewSeconds);
+  return elapsedSeconds_ || (settledAt_ > 0 && engine::frameTime().now < settledAt_ + kNewSeconds);
 }
 
 }  // namespace game

@@ -1,5 +1,5 @@
-// Who is out in the city: the agents, how many cars each building has sent, and how many guests each place expects.
-// Agents know nothing else of the simulation.
+// What agents know of the simulation: who else is out in the city, how many cars each building has sent, and how many
+// guests each place expects.
 #pragma once
 
 #include "game/city/agents/earnings.h"
@@ -9,13 +9,24 @@
 
 namespace game {
 
-class Streets {
+class AgentContext {
  public:
   using AgentPtr = std::shared_ptr<Agent>;
 
-  Streets(const CitySession& session, GameboardModel& board, CityEarnings::Random random,
-          std::unique_ptr<ITrafficSystem> traffic)
-      : traffic_(std::move(traffic)), Session(session), Board(board), Earnings(session, board, std::move(random)) {}
+  AgentContext(const CitySession& session, GameboardModel& board, CityEarnings::Random random,
+               std::unique_ptr<ITrafficSystem> traffic)
+      : Session(session),
+        Board(board),
+        Traffic(*traffic),
+        Earnings(session, board, std::move(random)),
+        traffic_(std::move(traffic)) {}
+
+  const CitySession& Session;
+  GameboardModel& Board;
+  ITrafficSystem& Traffic;
+  CityEarnings Earnings;
+  game::Taxis Taxis;
+  game::HasGate HasGate;  // set by the view, which knows the walls; while empty, every building can be entered
 
   const std::vector<AgentPtr>& Agents() const { return agents_; }
   void AddAgent(AgentPtr agent);
@@ -36,17 +47,6 @@ class Streets {
 
   int32_t OriginOf(int32_t tileIndex) const { return Board.GetOriginTile(TileCoordinates(tileIndex)).index; }
   void Commit(std::shared_ptr<Transaction> action) const;  // not during a visit: the city is not the player's
-  game::HasGate HasGate;  // set by the view, which knows the walls; while empty, every building can be entered
-
- private:
-  const std::unique_ptr<ITrafficSystem> traffic_;
-
- public:
-  const CitySession& Session;
-  GameboardModel& Board;
-  ITrafficSystem& Traffic = *traffic_;
-  CityEarnings Earnings;
-  game::Taxis Taxis;
 
  protected:
   void forgetAgents();  // for another city
@@ -55,6 +55,7 @@ class Streets {
   std::vector<AgentPtr> agents_;
 
  private:
+  const std::unique_ptr<ITrafficSystem> traffic_;
   base::OrderedMap<int32_t, int32_t> activeCars_, guests_;
   int32_t totalCars_ = 0;
 };

@@ -1,4 +1,4 @@
-#include "game/city/agents/streets.h"
+#include "game/city/agents/agent_context.h"
 
 #include "game/data/records/building.h"
 #include "game/transactions/processor/detached.h"
@@ -10,13 +10,13 @@ static void decrement(base::OrderedMap<int32_t, int32_t>& counts, int32_t tileIn
   if (count && --*count <= 0) counts.remove(tileIndex);
 }
 
-void Streets::AddAgent(AgentPtr agent) {
+void AgentContext::AddAgent(AgentPtr agent) {
   Agent& added = *agents_.emplace_back(std::move(agent));
   Taxis.CheckSoon();
   OnAgentCreated.raise(added);
 }
 
-void Streets::forgetAgents() {
+void AgentContext::forgetAgents() {
   agents_.clear();
   Traffic.Reset();
   guests_.clear();
@@ -26,23 +26,23 @@ void Streets::forgetAgents() {
   Taxis.Reset();
 }
 
-bool Streets::BuildingHasCar(int32_t tileIndex) const {
+bool AgentContext::BuildingHasCar(int32_t tileIndex) const {
   const int32_t origin = OriginOf(tileIndex);
   const TilePtr tileData = Board.Get(origin);
   return tileData && ActiveCars(origin) < tileData->Building(Session.ProtoDB).NumCars;
 }
 
-void Streets::UseCar(int32_t tileIndex) {
+void AgentContext::UseCar(int32_t tileIndex) {
   ++activeCars_[tileIndex];
   ++totalCars_;
 }
-void Streets::ReturnCar(int32_t tileIndex) {
+void AgentContext::ReturnCar(int32_t tileIndex) {
   decrement(activeCars_, tileIndex);
   --totalCars_;
 }
-void Streets::ReturnWaypoint(int32_t tileIndex) { decrement(guests_, tileIndex); }
+void AgentContext::ReturnWaypoint(int32_t tileIndex) { decrement(guests_, tileIndex); }
 
-void Streets::Commit(std::shared_ptr<Transaction> action) const {
+void AgentContext::Commit(std::shared_ptr<Transaction> action) const {
   if (!Board.IsVisiting()) CommitDetached(Session.Processor, std::move(action));
 }
 

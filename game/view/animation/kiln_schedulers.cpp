@@ -1,4 +1,4 @@
-#include "game/view/animation/engine_time.h"
+#include "game/view/animation/kiln_schedulers.h"
 
 #include "base/tasks/clock.h"
 

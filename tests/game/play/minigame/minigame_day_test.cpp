@@ -1,4 +1,4 @@
-#include "game/play/minigame/day.h"
+#include "game/play/minigame/minigame_day.h"
 
 #include <gtest/gtest.h>
 

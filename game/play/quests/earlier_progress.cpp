@@ -1,4 +1,4 @@
-#include "game/play/quests/reached_before.h"
+#include "game/play/quests/earlier_progress.h"
 
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
