@@ -586,7 +586,7 @@ TEST_F(Hud, TimesNameTheirLargestParts) {
 TEST_F(Hud, SevenDigitsFitWhereFourDid) {
   constexpr std::pair<int64_t, const char*> kCases[] = {{0, "0"},          {9'999, "9,999"},    {45'000, "45K"},
                                                         {45'678, "45.6K"}, {999'999, "999K"},   {1'299'999, "1.2M"},
-                                                        {-10'000, "-10K"}, {3'500'000, "3.5M"}, {2'000'000'000, "2B"}};
+                                                        {-10'000, "-10K"}, {3'500'000, "3.5M"}, {1'000'000'000, "1B"}};
   for (const auto& [number, expected] : kCases) EXPECT_EQ(BriefNumber(number), expected);
 }
 

@@ -452,6 +452,8 @@ TEST(Minigames, KeepTheirWinningsUntilTheyAreCollected) {
   EXPECT_FALSE(town.cityData->MinigameHosts.contains("dropVisit")) << "each start would lead back to that neighbour";
   EXPECT_EQ(town.run(collect)->ResultType, Success) << "a game without winnings still counts as played";
   EXPECT_EQ(town.coins(), 307);
+  EXPECT_EQ(town.code(AcknowledgeMinigameResult("0", "dropVisit", kNoon.plusSeconds(-3600))), Success);
+  EXPECT_EQ(town.blob.LastMinigameTimes.valueOr("dropVisit", {}), kNoon) << "another device reports an earlier game";
 }
 
 }  // namespace

@@ -679,8 +679,8 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
   kit::acceptSave(city->device.processor());
   const ProtoBuilding& home = ProtoBuilding::Find(city->db, "BuildingHome");
   city->city.OfferedHouses->Offer({4, 2}, home, 1, {}, OfferExpiry::OneMinute);
-  for (const auto expiry : {OfferExpiry::OneMinute, OfferExpiry::Never})
-    city->city.OfferedHouses->Offer({4, 4}, home, 1, "blue", expiry);  // then a quest needs it
+  for (const auto expiry : {OfferExpiry::OneMinute, OfferExpiry::Never, OfferExpiry::OneMinute})
+    city->city.OfferedHouses->Offer({4, 4}, home, 1, "blue", expiry);  // a quest needs it from the second offer on
   city->city.OfferedHouses->Offer({3, 3}, home, 1, {}, OfferExpiry::Never);
   EXPECT_FALSE(city->city.OfferedHouses->IsOffered({3, 3})) << "there is already a road";
   EXPECT_EQ(city->board.GhostTileList().size(), 2u) << "the rates must include offered houses";
