@@ -51,7 +51,7 @@ constexpr int kDrawingFrames = 10;             // frames over which the city is 
 constexpr float kCameraJumpSeconds = 0.01f;    // ends any other movement of the camera
 
 // The building nearest to the centre: the centre itself may be a meadow between two quarters.
-std::optional<glm::vec2> middleHouse(const GameboardModel& board) {
+std::optional<glm::vec2> middleHouse(const BoardTiles& board) {
   std::vector<glm::vec2> houses;
   glm::vec2 sum(0);
   for (const ZoneType type : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY}) {

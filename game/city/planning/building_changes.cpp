@@ -33,7 +33,7 @@ void BuildingChanges::ChangeBuildingPalette(TileCoordinates tile, const std::str
 void BuildingChanges::ChangeBuildingCritter(TileCoordinates tile, const std::string& critterId) {
   const TilePtr tileData = board_.Get(tile);
   if (!tileData || critterId.empty() || tileData->CritterId == critterId) return;
-  const TilePtr changed = tileData->Clone();
+  const auto changed = tileData->Clone();
   changed->CritterId = critterId;
   CommitDetached(
       session_.Processor,

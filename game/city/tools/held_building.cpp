@@ -247,9 +247,9 @@ static void turnTo(TileData& tileData, const ProtoBuildingConstruction& construc
   if ((rotation % 2 != 0 ? construction.X : construction.Z) != width) ++tileData.Rotation;
 }
 
-TilePtr HeldBuilding::SwappedBuilding() const {
+std::shared_ptr<TileData> HeldBuilding::SwappedBuilding() const {
   if (!CanSwap()) return nullptr;
-  const TilePtr other = board_.Get(targetTile_)->Clone();
+  const auto other = board_.Get(targetTile_)->Clone();
   turnTo(*other, other->Building(db_).ConstructionData, heldTile_->Rotation,
          isTurned(heldTile_->Rotation) ? constructionData().X : constructionData().Z);
   return other;
@@ -259,8 +259,8 @@ void HeldBuilding::AddToPlan() {
   isPutDown_ = true;
   // An animal may have arrived at a park while it was in the hand.
   const TilePtr now = isNew_ ? nullptr : board_.Get(origin_);
-  const TilePtr placed = (now && now->Id == heldTile_->Id ? now : heldTile_)->Clone();
-  if (const TilePtr other = SwappedBuilding()) {
+  const auto placed = (now && now->Id == heldTile_->Id ? now : heldTile_)->Clone();
+  if (const auto other = SwappedBuilding()) {
     turnTo(*placed, constructionData(), board_.Get(targetTile_)->Rotation, Width());
     plan_.Set(origin_, other);
   } else {

@@ -169,8 +169,7 @@ struct FreedTile {
   base::OptText palette;
 };
 
-std::vector<FreedTile> freedBy(const std::vector<int32_t>& group, const MergeYield& yield,
-                               const GameboardModel& board) {
+std::vector<FreedTile> freedBy(const std::vector<int32_t>& group, const MergeYield& yield, const BoardTiles& board) {
   std::vector<FreedTile> freed;
   for (size_t i = static_cast<size_t>(yield.results); i < group.size(); ++i) {
     const TilePtr tileData = board.Get(group[i]);

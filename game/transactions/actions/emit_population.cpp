@@ -22,7 +22,7 @@ Outcome EmitPopulation::Process(Turn& turn) {
   if (!cityData) return TransactionResultType::UnknownCity;
   if (Amount <= 0) return TransactionResultType::InvalidCityModification;
   turn.Checkpoint();
-  const auto isHome = [&](const std::shared_ptr<TileData>& tileData) {
+  const auto isHome = [&](const TilePtr& tileData) {
     if (!tileData || tileData->Offset != TileReference::O) return false;
     const auto& zone = tileData->Building(turn.ProtoDB).ZoneData;
     return zone && zone->Type == ZoneType::HOME;

@@ -338,7 +338,7 @@ void GameboardViewCity::unwrapSite(TileCoordinates tile, By by) {
     state->Tap(static_cast<int32_t>(span.x), static_cast<int32_t>(span.z));
   }
   squash(std::exchange(tileView->object, {}));
-  const TilePtr finished = tileView->data->Clone();
+  const auto finished = tileView->data->Clone();
   finished->ConstructionTime = {};
   tileView->data = finished;
   tileView->object = spawnFinished(tile, *finished, models().Board.GetRNG(*finished));

@@ -444,10 +444,9 @@ TEST_F(Quests, TheCameraReturnsToTheTownWithTheNextQuest) {
 // A player may have merged up to a town house before a quest asks for one: the quest still appears, and is already
 // complete.
 TEST_F(Quests, AQuestForAMergedBuildingAcceptsAnExistingOne) {
-  const auto& town = city.root->GameboardModel->City()->TileDict;
-  const auto home =
-      std::ranges::find_if(town, [](const auto& entry) { return entry.second->Id == "BuildingHomeBasic_0"; });
-  home->second->Id = "BuildingHomeBasic_3";  // and further
+  const TileCoordinates home = city.root->GameboardModel->TryFindBuilding("BuildingHomeBasic_0").value();
+  ChangeTile(*city.root->GameboardModel->City(), home.index,
+             [](TileData& house) { house.Id = "BuildingHomeBasic_3"; });  // and further
   blob.CompletedQuest.SetValue("Quest016");
   reachGoal();
   acceptSave();

@@ -207,7 +207,7 @@ TEST(UpgradeBuilding, SpendsTheExperience) {
   town.cityData->Placed.Set("BuildingPark_0", 1);
   town.blob.Storage.Set("BuildingPark_0", 1);
   EXPECT_EQ(town.code(UpgradeBuilding("0", 0, 0)), XPInvalidLevel);
-  town.cityData->TileDict[index]->Xp = 13;
+  ChangeTile(*town.cityData, index, [](TileData& park) { park.Xp = 13; });
   EXPECT_EQ(town.code(UpgradeBuilding("0", 0, 0)), Success);
   EXPECT_EQ(town.tile(index).Id, "BuildingPark_1");
   EXPECT_EQ(town.tile(index).Xp, 3);

@@ -211,7 +211,7 @@ TEST_F(ShownCity, NewPaintATurnAndNewAnimalsAreSeenAtOnce) {
       shown->city.AnimalChanged.on([&](TileCoordinates, const std::string& animal) { arrived += animal; });
   city->plan.ChangeBuildingPalette({5, 3}, "violet");
   city->plan.ChangeBuildingCritter({5, 3}, "duck");
-  const TilePtr tile = city->board.Get({5, 3})->Clone();
+  const auto tile = city->board.Get({5, 3})->Clone();
   tile->Rotation = 2;
   city->device.run<ModifyCity>("0", std::vector{ModifyCityAction{5, 3, tile}});
   city->stage.frame();
