@@ -27,7 +27,7 @@ std::shared_ptr<TileData> BuildModeModel::prepareTile(int32_t tileIndex, const T
                                                                         : std::make_shared<TileData>(planned);
   if (!options.skipEqualityCheck && AreTilesEqual(*tileData, board_.Get(tileIndex).get())) return nullptr;
   const base::OffsetDate before = tileData->ConstructionTime;
-  const ProtoBuilding& building = ProtoBuilding::Find(db_, tileData->Id.value_or(""));
+  const ProtoBuilding& building = tileData->Building(db_);
   double seconds = 0;
   if (tileData->Offset == TileReference::O && !tileData->IsEmptyPlot()) {
     // Construction time applies to decorations beyond the number ever placed, and to other buildings unless they were

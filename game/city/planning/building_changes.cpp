@@ -49,7 +49,7 @@ void BuildingChanges::AddCritterXP(TileCoordinates tile, const std::string& crit
 void BuildingChanges::UpgradeBuildingLevel(TileCoordinates tile) {
   const TilePtr tileData = board_.Get(tile);
   if (!tileData) return;
-  const ProtoBuildingConstruction& construction = ProtoBuilding::Find(db_, tileData->Id.value_or("")).ConstructionData;
+  const ProtoBuildingConstruction& construction = tileData->Building(db_).ConstructionData;
   if (construction.UpgradeTo.empty() || tileData->Xp < construction.UpgradeXp) return;
   Upgraded.raise(tile);
   CommitDetached(session_.Processor, std::make_shared<UpgradeBuilding>(board_.CityId.Value(), tile.x, tile.y));

@@ -139,6 +139,7 @@ class PlayerBlob final : public IRegularBlob {
   int32_t AddPaidInventoryAmount(const std::string& key, int32_t amountToAdd);
   static base::OptText GetHardCostCurrencyName(const IProtoDatabase& db);
   int32_t GetHardCostCurrency(const IProtoDatabase& db) const;
+  int32_t GetFlag(std::string_view flag) const { return Flags.Items().valueOr(flag, 0); }
   void SetFlag(const std::string& flag, int32_t value);
   void AddGrantedChestIfNotPresent(const std::string& chestId);
   void SetAppRatingHistory(const std::string& platform, const AppRatingData& appRating);

@@ -18,6 +18,7 @@ class JsonObject;
 namespace game {
 
 class IProtoDatabase;
+struct ProtoBuilding;
 
 // Which part of a building's footprint a tile is: its origin, or further along x, z or both.
 enum class TileReference : int32_t { O, X, Z, XZ };
@@ -63,6 +64,7 @@ class TileData {
   int32_t Checksum() const;
   bool IsEmptyPlot() const { return Id == kEmptyPlotId; }
 
+  const ProtoBuilding& Building(const IProtoDatabase& db) const;  // that of an empty plot if the content lacks it
   // Cached; a clone looks it up again.
   game::ZoneType ZoneType(const IProtoDatabase& db) const;
 

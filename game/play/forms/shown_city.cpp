@@ -178,7 +178,7 @@ FlyOffProgressBar& ShownCity::SpawnCityProgressBarFlyoff(SceneObject& over, std:
 }
 void ShownCity::SpawnCityDiscoveryFlyoff(TileCoordinates tile, const TileData& building) {
   withCity([&](ShownBoard&, ModelRoot& root) {
-    root.BuildModeModel->Discovered.raise(tile, ProtoBuilding::Find(*root.ProtoDB, building.Id.value_or("")));
+    root.BuildModeModel->Discovered.raise(tile, building.Building(*root.ProtoDB));
   });
 }
 void ShownCity::SpawnCityRelocateFlyoff(TileCoordinates tile) {

@@ -22,7 +22,7 @@ std::vector<ModifyCityAction> PlanRotation(const IProtoDatabase& db, const Gameb
                                            TileCoordinates origin) {
   const TilePtr tileData = board.Get(origin);
   if (!tileData) return {};
-  const ProtoBuilding& building = ProtoBuilding::Find(db, tileData->Id.value_or(""));
+  const ProtoBuilding& building = tileData->Building(db);
   const Footprint before(building, tileData->Rotation), after(building, tileData->Rotation + 1);
   const auto turnedTile = tileData->Clone();
   if (before == after || !fits(board, origin, after)) {

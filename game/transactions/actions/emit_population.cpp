@@ -24,7 +24,7 @@ Outcome EmitPopulation::Process(Turn& turn) {
   turn.Checkpoint();
   const auto isHome = [&](const TilePtr& tileData) {
     if (!tileData || tileData->Offset != TileReference::O) return false;
-    const auto& zone = ProtoBuilding::Find(turn.ProtoDB, tileData->Id.value_or("")).ZoneData;
+    const auto& zone = tileData->Building(turn.ProtoDB).ZoneData;
     return zone && zone->Type == ZoneType::HOME;
   };
   const auto isSite = [](const TileData& tileData) { return !tileData.ConstructionTime.isNone(); };

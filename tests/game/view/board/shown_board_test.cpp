@@ -258,7 +258,7 @@ TEST_F(ShownCity, TheSightsOfAProjectStandAlongAStreet) {
   showMap({".#........", ".########.", ".#........", ".#........"});
   const auto stalls = [&](TileCoordinates tile) {
     const engine::SceneObject* street = shown->city.GetBuilding(tile);
-    return street ? std::ranges::count(street->children(), GameboardView::kSightName, &engine::SceneObject::name) : 0;
+    return street ? std::ranges::count(street->children(), TileModels::kSightName, &engine::SceneObject::name) : 0;
   };
   EXPECT_EQ(stalls({4, 1}), 0);
   city->device.run<CompleteProject>("books", "ProjectMarketDay", base::offsetNow());
@@ -286,7 +286,7 @@ TEST_F(ShownCity, PeopleWalkAroundStalls) {
   int stallCount = 0;
   for (const TileCoordinates tile : shown->sights.TilesOf("ProjectMarketDay")) {
     for (const engine::SceneObject* stall : shown->city.GetBuilding(tile)->children()) {
-      if (stall->name() != GameboardView::kSightName) continue;
+      if (stall->name() != TileModels::kSightName) continue;
       float toCorner = 9, toGate = 9, toKerb = 9;
       stall->each<engine::MeshFilter>(
           [&](const engine::MeshFilter& part) {
@@ -316,7 +316,7 @@ TEST_F(ShownCity, AProjectBringsFlowersToAllHomes) {
     city->stage.frames(2);
   };
   const auto blooms = [&](int32_t x) {
-    return std::ranges::count(shown->city.GetBuilding({x, 1})->children(), GameboardView::kSightName,
+    return std::ranges::count(shown->city.GetBuilding({x, 1})->children(), TileModels::kSightName,
                               &engine::SceneObject::name);
   };
   build(0, "BuildingHomeBasic_1", 0);
