@@ -16,8 +16,8 @@ class LevelUpMarkers final : public TapMarkers {
   std::vector<MarkedTile> GetTiles() override {
     std::vector<MarkedTile> ready;
     for (const auto& [index, tileData] : city_.GameboardModel->City()->TileDict.Items()) {
-      if (!tileData || tileData->Xp <= 0) continue;
-      const auto& construction = ProtoBuilding::Find(city_.Session.ProtoDB, tileData->Id.value_or("")).ConstructionData;
+      if (!tileData || tileData->Xp <= 0) continue;  // only a building's first tile has points
+      const auto& construction = tileData->Building(city_.Session.ProtoDB).ConstructionData;
       if (!construction.UpgradeTo.empty() && tileData->Xp >= construction.UpgradeXp) ready.push_back(index);
     }
     return ready;

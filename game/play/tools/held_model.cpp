@@ -19,7 +19,7 @@ HeldModel::HeldModel(const CitySystems& city, const HeldBuilding& held, engine::
   hand_.transform().setLocalPosition({place.x, 0, place.y});
   if (!object_) return;
   object_->transform().setLocalPosition({0, 0, 0});
-  if (!held.IsNew() && ProtoBuilding::Find(city.Session.ProtoDB, held.Data().Id.value_or("")).AffectedByHappiness())
+  if (!held.IsNew() && held.Data().Building(city.Session.ProtoDB).AffectedByHappiness())
     Mood::ShowOn(*object_, city.HappinessSystem->GetHappiness(held.Origin().index));
   MaterialMapper::Instance().RemapMaterials(*object_, MaterialMapType::BEND);
   roofHeight_ = HeightOfRoof(*object_);

@@ -95,7 +95,7 @@ bool hasProjectLeft(const IProtoDatabase& db, const PlayerBlob& blob) {
 bool RefreshDailyTasks::CheckRequirements(const IProtoDatabase& db, const PlayerBlob& blob,
                                           const ProtoDailyTaskGoal& goal) {
   const auto hasBuff = [&](BuffType type) { return BuffHelper::Apply(db, blob, type, 0) > 0; };
-  const auto hasFlag = [&](const char* flag) { return blob.Flags.Items().valueOr(flag, 0) > 0; };
+  const auto hasFlag = [&](const char* flag) { return blob.GetFlag(flag) > 0; };
   if (!isKnown(db, blob, goal.item)) return false;
   switch (goal.goalType) {
     case DailyTaskGoalType::COLLECT_FROM_CARS:

@@ -9,7 +9,7 @@ namespace game {
 
 engine::SceneObject* MakeBuilding(const CitySystems& systems, const TileData& data, TileCoordinates tile,
                                   engine::SceneObject& parent) {
-  const ProtoBuilding& building = ProtoBuilding::Find(systems.Session.ProtoDB, data.Id.value_or(""));
+  const ProtoBuilding& building = data.Building(systems.Session.ProtoDB);
   GameboardRandom random = systems.GameboardModel->GetRNG(data);
   const BuildingVariation found =
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);

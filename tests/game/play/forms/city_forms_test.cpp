@@ -67,7 +67,7 @@ TEST(CityForms, EarningsWaitUntilEveryPauseHasEnded) {
 TEST(CityForms, HappinessAndParksAreReadUnderTheirOldNames) {
   District city({"H#P"});
   const int32_t home = District::at(0, 0);
-  const forms::HappinessSystem moods{city.happiness, city.board};
+  const forms::HappinessSystem moods{city.happiness};
   city.board.HappinessTotal.SetValue(9);
   TileSet homes;
   homes.add(home);
@@ -175,7 +175,7 @@ TEST(CityForms, OldCallsChangeTheCityOnTheScreen) {
   const auto ghosts = [&root] { return root.ShownBoard->merge.object().children(); };
   plan.SpawnMoveGhost(shop, nullptr);
   EXPECT_TRUE(ghosts().empty());
-  const TilePtr turned = root.GameboardModel->Get(shop)->Clone();
+  const auto turned = root.GameboardModel->Get(shop)->Clone();
   turned->Rotation += 1;
   plan.SpawnMoveGhost(shop, &*turned);
   ASSERT_EQ(ghosts().size(), 1u);

@@ -21,6 +21,7 @@
 #include "game/input/input_system.h"
 #include "game/input/locks.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/play/hud/coin_wallet.h"
 #include "game/play/hud/hold_ring.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/projects/project_screens.h"
@@ -263,7 +264,7 @@ TEST_F(Merging, AStoredBuildingLeavesTheOneBelowItAlone) {
 
 TEST_F(Merging, APaintedHouseGoesIntoTheStorageOnlyAfterAYes) {
   constexpr TileCoordinates kHome(-5, 2);
-  root->GameboardModel->Get(kHome)->PaletteId = "blue";
+  ChangeTile(*root->GameboardModel->City(), kHome.index, [](TileData& house) { house.PaletteId = "blue"; });
   ASSERT_TRUE(pickUp(kHome));
   MergeHandleViewModel::Active()->StoreButton();
   stage.frames(60);
@@ -754,7 +755,8 @@ TEST_F(Merging, AHouseThatIsStillBeingBuiltSaysSo) {
   EXPECT_EQ(holdFor(5), 0);  // a tap
   EXPECT_EQ(holdFor(60), 1);
   EXPECT_FALSE(hasKnocked);
-  root->GameboardModel->Get(kSite)->ConstructionTime = base::offsetNow().plusSeconds(-1);
+  ChangeTile(*root->GameboardModel->City(), kSite.index,
+             [](TileData& site) { site.ConstructionTime = base::offsetNow().plusSeconds(-1); });
   EXPECT_EQ(holdFor(60), 1) << "it is ready";
   until([&] { return hasKnocked; });  // somebody wants to get out
 }
@@ -851,6 +853,21 @@ TEST_F(Merging, ADeclinedToolIsNotOfferedAgain) {
   ToDoList::Instance().Controller()->OnBackButton();
   stage.frames(60);
   hud.OnBuildPressed();
+  stage.frames(60);
+  EXPECT_EQ(plan.BuildMode.Value(), BuildModeType::NONE);
+}
+
+TEST_F(Merging, TheFullPurseLeadsBackToTheTools) {
+  skipLessons();
+  BuildModeModel& plan = *root->BuildModeModel;
+  auto& hud = *UIRootViewModel::Instance();
+  hud.OnBuildRoadsPressed();
+  stage.frames(60);
+  EXPECT_EQ(plan.BuildMode.Value(), BuildModeType::ROAD);
+  auto* wallet = engine::World::current().first<CoinWalletViewModel>();
+  ASSERT_TRUE(wallet);
+  EXPECT_EQ(wallet->GetFullKey(), "PurseFull");
+  wallet->OnFullPressed();
   stage.frames(60);
   EXPECT_EQ(plan.BuildMode.Value(), BuildModeType::NONE);
 }
