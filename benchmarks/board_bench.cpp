@@ -54,7 +54,7 @@ const Figure change(
       const int32_t home = game::TileCoordinates::Index(-3, 0);
       auto& tiles = root.GameboardModel->City()->TileDict;
       return microseconds([&] {
-        const game::TilePtr other = tiles[home]->Clone();
+        const auto other = tiles[home]->Clone();
         ++other->Seed;
         tiles.Set(home, other);
         stage.frame();

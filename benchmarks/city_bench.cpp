@@ -45,7 +45,7 @@ double replaceHouse(int buildings) {
   const auto city = town(buildings);
   const int32_t home = *city->board.GetTilesByType(game::ZoneType::HOME).begin();
   return milliseconds(60, [&] {
-    const game::TilePtr other = city->board.Get(home)->Clone();
+    const auto other = city->board.Get(home)->Clone();
     ++other->Seed;
     city->board.City()->TileDict.Set(home, other);
     city->stage.frame();

@@ -205,7 +205,7 @@ bool AutoPlayer::placeGift() {
 }
 
 bool AutoPlayer::openBook(Books choice) {
-  if (blob().Flags.Items().valueOr("jobs", 0) < 1) return false;
+  if (blob().GetFlag("jobs") < 1) return false;
   for (const char* color : {"Yellow", "Green", "Pink", "Violet", "White"}) {
     const auto* book = ModelRoot::Instance().ProjectMonitoringSystem->GetProgress(std::string("Schedule") + color);
     if (!book || book->State == ProjectScheduleState::LOCKED || book->State == ProjectScheduleState::ALL_COMPLETE)

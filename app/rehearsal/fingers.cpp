@@ -294,8 +294,7 @@ void Fingers::romp(base::TimeSpan until, uint64_t seed) {
   const auto someButton = [&] {
     const auto buttons = engine::World::current().all<engine::Button>();
     if (buttons.empty() || random.between(0, 3) == 0) return anywhere();
-    const engine::SceneObject& chosen =
-        buttons[static_cast<size_t>(random.between(0, static_cast<int32_t>(buttons.size())))]->object();
+    const engine::SceneObject& chosen = buttons[random.index(buttons.size())]->object();
     const auto* rect = chosen.get<engine::Rect>();
     return rect ? middleOf(*rect) : anywhere();
   };

@@ -75,7 +75,7 @@ static void waitForEqualSaves(RehearsedGame& game) {
     if (!root || root->TransactionProcessor->Batcher.GetFirstTransaction()) continue;
     const game::PlayerBlob& ours = root->LocalPlayerInfo->Blob;
     game::PlayerBlob theirs(root->ClientPackages->Pid.Value(), root->ProtoDB, nullptr);
-    theirs.Deserialize(game.services().storedSave(root->ClientPackages->Pid.Value().ToString()), false);
+    theirs.Deserialize(game.services().storedSave(root->ClientPackages->Pid.Value().ToString()));
     if (theirs.ComputeChecksum() == ours.ComputeChecksum()) return;
   }
   throw base::BadOperation("the services have a different save");

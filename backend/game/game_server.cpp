@@ -62,7 +62,7 @@ void GameServer::restoreSave(sdk::Pid player, const game::SaveGivenBack& deviceS
     throw base::BadArgument("The save has too many cities.");
   game::PlayerBlob blob(player, definitions_.get(std::nullopt, save.Variants).get(),
                         std::make_shared<game::CompositePatcher>());
-  blob.Deserialize(deviceSave.Blob, true);
+  blob.Deserialize(deviceSave.Blob);
   if (!blob.Initialized || !blob.Cities.ContainsKey("0")) throw base::BadFormat("This is not a player's save.");
   if (hasTooManyEntries(blob) || blob.Serialize().size() > kMaxSaveBytes)  // empty records grow when they are written
     throw base::BadArgument("The save holds more than any game creates.");

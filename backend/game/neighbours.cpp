@@ -129,7 +129,7 @@ void completeCity(game::PlayerBlob& blob) {
   blob.SetFlag(kPlansFlag, kTownPlansVersion);
   int32_t cars = 0;
   for (const auto& [index, tileData] : cityData.TileDict) {
-    const game::ProtoBuilding& building = game::ProtoBuilding::Find(db, tileData->Id.value_or(""));
+    const game::ProtoBuilding& building = tileData->Building(db);
     if (building.Home) cars += static_cast<int32_t>(building.CarsPerHour);
   }
   cityData.AverageCurrencyPerHour.Set("Coin", cars * kCoinsOfACar);
@@ -181,14 +181,14 @@ static bool updateNeighbour(const Neighbour& neighbour, Players& players, GameSe
   game::PlayerBlob playerBlob;
   const auto buildAndRead = [&](City city) {
     buildCity(neighbour, server, city);
-    playerBlob.Deserialize(players.readSave(player).BlobText, true);
+    playerBlob.Deserialize(players.readSave(player).BlobText);
   };
   try {
     if (const base::OptText saved = players.readSave(player).BlobText)
-      playerBlob.Deserialize(saved, true);
+      playerBlob.Deserialize(saved);
     else
       buildAndRead(City::New);
-    if (playerBlob.Flags.Items().valueOr(kPlansFlag, 0) != kTownPlansVersion) buildAndRead(City::Existing);
+    if (playerBlob.GetFlag(kPlansFlag) != kTownPlansVersion) buildAndRead(City::Existing);
   } catch (const base::Error& error) {  // a neighbour's city can simply be built again
     std::fprintf(stderr, "backend: %s moves in again: %s\n", neighbour.name, error.what());
     players.removeSave(player);

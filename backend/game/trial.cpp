@@ -69,7 +69,7 @@ void Trial::load(const game::TransactionBatch& batch, Refusals& refusals) {
     throw base::IoError(base::IoKind::Other, "The stored save cannot be read.");
   hadCity = blob.Cities.ContainsKey("0");
   if (blob.LoadState.Value() == game::BlobLoadState::CreatedNew) {
-    blob.Deserialize({}, false);  // the same initial state as on the device
+    blob.Deserialize({});  // the same initial state as on the device
     if (batch.Transactions.empty() || !batch.Transactions.front() || !batch.Transactions.front()->BeginsNewSave())
       createMissingCity();
   }

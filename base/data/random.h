@@ -1,6 +1,7 @@
 // Random numbers that are the same on every platform for the same seed. An empty range gives its lower bound.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 
 namespace base {
@@ -9,9 +10,10 @@ class Random {
  public:
   explicit Random(uint64_t seed);
   uint64_t next();
-  int32_t between(int32_t from, int32_t to);  // `to` excluded
-  float between(float from, float to);        // both included
-  double unit();                              // 0 included, 1 excluded
+  int32_t between(int32_t from, int32_t to);                                                           // `to` excluded
+  float between(float from, float to);                                                                 // both included
+  size_t index(size_t count) { return static_cast<size_t>(between(0, static_cast<int32_t>(count))); }  // below `count`
+  double unit();  // 0 included, 1 excluded
 
  private:
   uint64_t state_[4];

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <glm/trigonometric.hpp>
+#include <limits>
 
+#include "engine/draw/mesh.h"
 #include "engine/draw/quality.h"
 #include "engine/scene/object.h"
 
@@ -13,6 +15,24 @@ static glm::ivec2 screen{1080, 1920};
 glm::ivec2 screenSize() { return screen; }
 void setScreenSize(glm::ivec2 pixels) {
   if (pixels.x > 0 && pixels.y > 0) screen = pixels;
+}
+
+Ray Ray::in(const Transform& space) const {
+  return {space.toLocal(from), glm::vec3(space.inverse() * glm::vec4(direction, 0))};
+}
+
+std::optional<float> Ray::distanceTo(const Bounds& box) const {
+  float enter = 0, leave = std::numeric_limits<float>::max();
+  for (int axis = 0; axis < 3; ++axis) {
+    if (std::abs(direction[axis]) < 1e-12f) {
+      if (from[axis] < box.low[axis] || from[axis] > box.high[axis]) return std::nullopt;
+      continue;
+    }
+    const float a = (box.low[axis] - from[axis]) / direction[axis], b = (box.high[axis] - from[axis]) / direction[axis];
+    enter = std::max(enter, std::min(a, b));
+    leave = std::min(leave, std::max(a, b));
+  }
+  return enter <= leave ? std::optional(enter) : std::nullopt;
 }
 
 static std::vector<Camera*>& cameras() {

@@ -5,6 +5,7 @@
 #include <glm/vec2.hpp>
 #include <glm/vec3.hpp>
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -22,6 +23,9 @@ void setScreenSize(glm::ivec2 pixels);  // a minimised window has no size: the l
 
 struct Ray {
   glm::vec3 from{0}, direction{0, 0, 1};
+
+  Ray in(const Transform& space) const;  // the same ray in an object's own space, where its distances stay the same
+  std::optional<float> distanceTo(const Bounds& box) const;  // 0 inside the box; empty if the ray misses it
 };
 
 class Camera : public Component {

@@ -10,7 +10,7 @@
 #include "engine/scene/asset_file.h"
 #include "engine/scene/copying.h"
 #include "engine/scene/faults.h"
-#include "engine/scene/spawn.h"
+#include "engine/scene/world.h"
 
 namespace engine {
 
@@ -229,10 +229,9 @@ std::vector<std::string> Assets::builtInPaths() const {
   return result;
 }
 
-SceneObject& templateNamed(std::string_view path) {
+SceneObject* spawn(std::string_view path, SceneObject* parent) {
   const Ref<SceneObject> original = load<SceneObject>(path);
-  if (!original) throw base::NoObject("There is no template \"" + std::string(path) + "\".");
-  return *original;
+  return original ? &copy(*original, parent, Attach::Fresh) : nullptr;
 }
 
 static bool assignReference(Asset& asset, const RefAccess& ref, void* to) {

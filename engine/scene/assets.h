@@ -164,4 +164,7 @@ Ref<T> load(std::string_view path) {
   return Assets::current().load<T>(path);
 }
 
+// Adds a fresh copy of a template below `parent`; null if the content lacks that template.
+SceneObject* spawn(std::string_view path, SceneObject* parent);
+
 }  // namespace engine

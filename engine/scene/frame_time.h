@@ -30,5 +30,6 @@ struct FrameTime {
 };
 
 const FrameTime& frameTime();  // of the running game
+inline float frameSeconds() { return frameSeconds(); }
 
 }  // namespace engine

@@ -110,6 +110,15 @@ void World::redirectRefs(SceneObject& object, uint64_t run) {
   for (SceneObject* child : object.children_) redirectRefs(*child, run);
 }
 
+// Objects below that have a layer of their own keep it.
+static void moveToLayer(SceneObject& object, int layer) {
+  const int before = object.layer();
+  object.setLayer(layer);
+  for (SceneObject* child : object.children()) {
+    if (child->layer() == before) moveToLayer(*child, layer);
+  }
+}
+
 SceneObject& World::copy(const SceneObject& original, SceneObject* parent, Attach mode) {
   if (parent && parent->isTemplate_) throw base::BadArgument("A copy cannot be placed below a template.");
   const uint64_t run = ++copyRuns;
@@ -120,7 +129,7 @@ SceneObject& World::copy(const SceneObject& original, SceneObject* parent, Attac
   clone.name_ = name;
   if (mode == Attach::Fresh) {
     clone.transform_.reset();
-    if (parent) clone.layer_ = parent->layer_;
+    if (parent) moveToLayer(clone, parent->layer_);
   }
   clone.scene_ = scene_;
   clone.link(parent);

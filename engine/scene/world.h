@@ -18,7 +18,7 @@
 
 namespace engine {
 
-// How a copy joins its parent: with its own pose and layer, or as a fresh child without pose and with the parent's
+// How a copy joins its parent: with its own pose and layer, or as a fresh child without a pose, drawn on the parent's
 // layer.
 enum class Attach { AsIs, Fresh };
 

@@ -180,13 +180,9 @@ static bool isScrolledAway(const Graphic& graphic, const glm::vec4& clip) {
 void Canvas::add(Graphic& graphic, const Inherited& inherited, Frame& frame) {
   if (inherited.opacity <= 0 || isEmpty(inherited.clip) || isScrolledAway(graphic, inherited.clip)) return;
   const Painter& painter = graphic.paintIfStale();
-  if (painter.empty()) return;
-  const size_t parts = std::max<size_t>(painter.parts.size(), 1);
-  for (size_t i = 0; i < parts; ++i) {
-    // Vertices before the first textured part need no texture, so they are added to it.
-    const size_t first = i ? painter.parts[i].first : 0;
-    const size_t end = i + 1 < painter.parts.size() ? painter.parts[i + 1].first : painter.vertices.size();
-    const std::shared_ptr<Texture> texture = painter.parts.empty() ? nullptr : painter.parts[i].texture;
+  for (size_t i = 0; i < painter.parts.size(); ++i) {
+    const auto& [texture, first] = painter.parts[i];
+    const size_t end = painter.endOf(i);
     if (first == end) continue;
     if (isBatchOpen_) {
       const Batch& batch = batches_[usedBatches_ - 1];

@@ -74,15 +74,13 @@ void Graphic::addTo(Frame& frame) {
   if (!worldDrawing_ || worldDrawing_->version != version_) {
     worldDrawing_ = std::make_shared<WorldDrawing>();
     worldDrawing_->version = version_;
-    const size_t parts = painter.empty() ? 0 : std::max<size_t>(painter.parts.size(), 1);
-    for (size_t i = 0; i < parts; ++i) {
-      const size_t first = i ? painter.parts[i].first : 0;
-      const size_t end = i + 1 < painter.parts.size() ? painter.parts[i + 1].first : painter.vertices.size();
+    for (size_t i = 0; i < painter.parts.size(); ++i) {
+      const auto& [texture, first] = painter.parts[i];
+      if (first == painter.endOf(i)) continue;
       auto part = std::make_unique<WorldDrawing::Part>();
       assignQuads(part->mesh, {painter.vertices.begin() + static_cast<std::ptrdiff_t>(first),
-                               painter.vertices.begin() + static_cast<std::ptrdiff_t>(end)});
-      part->material =
-          interfaceMaterial(painter.parts.empty() ? nullptr : painter.parts[i].texture, material, "Sprite");
+                               painter.vertices.begin() + static_cast<std::ptrdiff_t>(painter.endOf(i))});
+      part->material = interfaceMaterial(texture, material, "Sprite");
       worldDrawing_->parts.push_back(std::move(part));
     }
   }

@@ -106,7 +106,7 @@ void GameComponent::followLoggingRules(const IProtoDatabase& db) {
 }
 
 void GameComponent::onUpdate() {
-  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  const auto seconds = engine::frameSeconds();
   if (packages_) packages_->Update(seconds);
   if (session_) session_->Update(seconds);
   if (debugMenu_) debugMenu_->HandleKeyInput();
@@ -117,7 +117,7 @@ void GameComponent::onLateUpdate() {
   const base::Date now = base::utcNow();
   const double elapsedSeconds = (now - updatedAt_).totalSeconds();
   updatedAt_ = now;
-  session_->LateUpdate(static_cast<float>(engine::frameTime().delta), static_cast<float>(elapsedSeconds));
+  session_->LateUpdate(engine::frameSeconds(), static_cast<float>(elapsedSeconds));
 }
 
 void GameComponent::onPaused(bool paused) {

@@ -1,13 +1,11 @@
 // Reports how the game ran in each mode when that ends, and the settings of a new device level.
 #include <cmath>
 
-#include "engine/device/facts.h"
 #include "engine/device/platform.h"
 #include "engine/device/screen.h"
 #include "game/performance/performance_system.h"
 #include "game/shell/crash_reporting.h"
 #include "game/shell/statistics.h"
-#include "sdk/core/device_info.h"
 
 namespace game {
 
@@ -29,9 +27,8 @@ void PerformanceSystem::StopFpsTrackingMode(const std::string& mode) {
 
 // The `phylum` stays null outside of a rack, and is not replaced by an empty text.
 void PerformanceSystem::TrackStat(std::string kingdom, base::OptText phylum, float value, base::OptText milestone) {
-  TrackCount({"performance", std::move(kingdom), std::move(phylum), sdk::DeviceInfo::DeviceModel(),
-              sdk::DeviceInfo::OperatingSystem(), engine::deviceFacts().appVersion, std::move(milestone),
-              static_cast<int64_t>(std::nearbyint(value))});
+  TrackPerformance(std::move(kingdom), std::move(phylum), static_cast<int64_t>(std::nearbyint(value)),
+                   std::move(milestone));
 }
 
 void PerformanceSystem::report() {

@@ -23,7 +23,7 @@ base::Task<> StatManager::TrackMilestone(const CityRoot* root, std::string miles
         "ModelRoot or its blob or ClientTransactionProcessor is null; cannot fire milestone stat - returning early.");
     co_return;
   }
-  if (!isRepeatingMilestone && root->LocalPlayerInfo->Blob.Flags.Items().valueOr(milestone, 0) == 1) co_return;
+  if (!isRepeatingMilestone && root->LocalPlayerInfo->Blob.GetFlag(milestone) == 1) co_return;
   if (!CurrentTracker()) co_return;  // not reported; a later call makes up for it
   if (!Track(sdk::track::Milestone{base::lowerInvariant(milestone), base::lowerInvariant(value)})) {
     Log::Error("Unsuccessful result from BatchedService.LogMilestone.  Returning early.");

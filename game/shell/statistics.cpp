@@ -36,7 +36,7 @@ void TrackCount(const CountStat& stat) {
                           .Attribute = lowerCase(stat.milestone)});
 }
 
-void TrackPerformance(std::string kingdom, std::string phylum, int32_t value, base::OptText milestone) {
+void TrackPerformance(std::string kingdom, base::OptText phylum, int64_t value, base::OptText milestone) {
   TrackCount({"performance", std::move(kingdom), std::move(phylum), sdk::DeviceInfo::DeviceModel(),
               sdk::DeviceInfo::OperatingSystem(), engine::deviceFacts().appVersion, std::move(milestone), value});
 }

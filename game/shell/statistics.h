@@ -18,7 +18,7 @@ struct CountStat {
 base::Event<const CountStat&>& CountTracked();
 void TrackCount(const CountStat& stat);  // names are converted to lower case
 // Adds to the counter "performance", with this device's model, system and app version.
-void TrackPerformance(std::string kingdom, std::string phylum, int32_t value, base::OptText milestone = {});
+void TrackPerformance(std::string kingdom, base::OptText phylum, int64_t value, base::OptText milestone = {});
 
 // The fate of a message to players, or of a reminder on the phone.
 struct MessageStat {

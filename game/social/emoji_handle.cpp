@@ -169,7 +169,7 @@ std::optional<TileCoordinates> EmojiHandleViewModel::buildingAt(const glm::vec2&
   const glm::vec3 onBoard = shown->root.transform().toLocal(ground);
   float x = onBoard.x, z = onBoard.z;
   board.ConstrainTapCoord(x, z);
-  return board.GetOriginTile({static_cast<int32_t>(std::floor(x)), static_cast<int32_t>(std::floor(z))});
+  return board.GetOriginTile(TileCoordinates::At(x, z));
 }
 
 void EmojiHandleViewModel::markHovered(const engine::PointerEvent& event) {

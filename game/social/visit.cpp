@@ -4,14 +4,11 @@
 #include <glm/geometric.hpp>
 
 #include "base/tasks/clock.h"
-#include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/account/client_packages.h"
-#include "game/city/board/footprint.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/data/records/presentation.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/board/city_hand.h"
 #include "game/play/hud/hud_panels.h"
@@ -54,7 +51,7 @@ constexpr int kDrawingFrames = 10;             // frames over which the city is 
 constexpr float kCameraJumpSeconds = 0.01f;    // ends any other movement of the camera
 
 // The building nearest to the centre: the centre itself may be a meadow between two quarters.
-std::optional<glm::vec2> middleHouse(const GameboardModel& board) {
+std::optional<glm::vec2> middleHouse(const BoardTiles& board) {
   std::vector<glm::vec2> houses;
   glm::vec2 sum(0);
   for (const ZoneType type : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY}) {
@@ -132,7 +129,7 @@ base::Task<> VisitController::fetch() {
     const sdk::BlobDataResult read = co_await base::within(life_, reading);
     if (read.IsSuccessful()) {
       hostBlob_ = std::make_shared<PlayerBlob>(host_, root_.ProtoDB, nullptr);
-      hostBlob_->Deserialize(read.SuccessValue().Blob, false);
+      hostBlob_->Deserialize(read.SuccessValue().Blob, /*throwIfBadJson=*/false);
       hasFailed = !hostBlob_->Cities.ContainsKey(cityId_);
     }
     isGone = hasFailed && (read.IsSuccessful() || read.ErrorValue() == sdk::StorageError::DoesNotExist);
@@ -201,10 +198,8 @@ void VisitController::Resume() {
 
 void VisitController::showLoadingScreen() {
   const UIContext& context = *root_.UIContext;
-  const ProtoPrefab* data = GetDialogData("LoadingScreen");
-  const auto original = data ? engine::load<SceneObject>(data->prefabPath) : engine::Ref<SceneObject>();
-  if (original && context.DialogRoot) {
-    loadingScreen_ = &engine::copy(*original, context.DialogRoot.get(), engine::Attach::Fresh);
+  loadingScreen_ = SpawnFromRecord("LoadingScreen", context.DialogRoot.get());
+  if (loadingScreen_) {
     enabledUI_ = {loadingScreen_};
     if (auto* viewModel = loadingScreen_->below<LoadingScreenViewModel>(engine::Search::All))
       viewModel->Initialize(hostName_, progress_);
@@ -216,7 +211,7 @@ engine::Routine VisitController::load() {
   const auto self = std::static_pointer_cast<VisitController>(shared_from_this());
   float elapsedSeconds = 0;
   for (int left = kDrawingFrames; elapsedSeconds < kMinLoadingSeconds || left >= 1;) {
-    elapsedSeconds = std::min(elapsedSeconds + static_cast<float>(engine::frameTime().delta), kMinLoadingSeconds);
+    elapsedSeconds = std::min(elapsedSeconds + engine::frameSeconds(), kMinLoadingSeconds);
     progress_.SetValue(
         std::min(elapsedSeconds / kMinLoadingSeconds, static_cast<float>(kDrawingFrames - left) / kDrawingFrames));
     GameSounds* sounds = root_.GameSounds;
@@ -300,13 +295,10 @@ void VisitController::ShowMinigamePick(float cameraSeconds) {
   const ShownBoard* shown = root_.ShownBoard;
   if (!stadium || !shown) return;
   const TileCoordinates tile = *stadium;
-  const TilePtr currentTile = root_.GameboardModel->Get(tile.index);
-  const auto* building =
-      currentTile ? root_.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(currentTile->Id.value_or("")) : nullptr;
-  const Footprint ground = building ? Footprint(*building, currentTile->Rotation) : Footprint();
-  const float x = static_cast<float>(tile.x) + ground.CentreX(), z = static_cast<float>(tile.y) + ground.CentreZ();
+  const GameboardModel& board = *root_.GameboardModel;
+  const glm::vec3 middle = FootprintCentre(tile, board.BuildingAt(tile), board.Get(tile)->Rotation);
   SceneObject& handle = engine::makeObject("VisitPickHandle", &shown->root);
-  handle.transform().setLocalPosition({x, 0, z});
+  handle.transform().setLocalPosition(middle);
   if (const SceneObject* roof = RoofOf(shown->city.GetBuilding(tile))) {
     const glm::vec3 position = handle.transform().position();
     handle.transform().setPosition({position.x, roof->transform().position().y, position.z});
@@ -324,7 +316,7 @@ void VisitController::ShowMinigamePick(float cameraSeconds) {
       return visit != nullptr;
     };
   }
-  root_.GameboardCameraSystem->LookAtMe({x, z}, cameraSeconds);
+  root_.GameboardCameraSystem->LookAtMe({middle.x, middle.z}, cameraSeconds);
 }
 
 void VisitController::removePick() {

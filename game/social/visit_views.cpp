@@ -46,7 +46,7 @@ void VisitBarViewModel::onEnabled() {
 
 // Glows from dark to bright and back, `GlowFrequency` times a second.
 engine::Routine VisitBarViewModel::shine() {
-  for (float elapsed = 0;; elapsed += static_cast<float>(engine::frameTime().delta)) {
+  for (float elapsed = 0;; elapsed += engine::frameSeconds()) {
     const float a = elapsed * GlowFrequency - std::floor(elapsed * GlowFrequency);
     glow_ = 4 * a * (1 - a);
     NotifyPropertyChanged("GetGlow");

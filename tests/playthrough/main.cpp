@@ -156,8 +156,7 @@ class Playthrough {
   }
   int32_t storedChecksum() {
     game::PlayerBlob blob(player_, &db_, nullptr);
-    backend_.loop().call(
-        [&] { blob.Deserialize(backend_.find<backend::Players>()->readSave(player_).BlobText, true); });
+    backend_.loop().call([&] { blob.Deserialize(backend_.find<backend::Players>()->readSave(player_).BlobText); });
     return blob.ComputeChecksum();
   }
 

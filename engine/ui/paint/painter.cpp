@@ -37,15 +37,14 @@ int8_t toByte(float value) { return static_cast<int8_t>(std::clamp(std::lround(v
 
 void Painter::clear() {
   vertices.clear();
-  parts.clear();
+  parts = {Part()};
 }
 
 void Painter::use(const std::shared_ptr<Texture>& texture) {
-  if (parts.empty()) {
-    parts.push_back({texture, 0});
-  } else if (parts.back().texture != texture) {
+  if (!parts.back().texture)
+    parts.back().texture = texture;
+  else if (parts.back().texture != texture)
     parts.push_back({texture, vertices.size()});
-  }
 }
 
 void Painter::box(const Box& area, float radius, const Color& top, const Color& bottom, float softness) {

@@ -24,8 +24,9 @@ class Painter {
     std::shared_ptr<Texture> texture;
     size_t first = 0;  // index of the first vertex
   };
-  std::vector<Vertex> vertices;  // four for each rectangle: bottom-left, top-left, top-right, bottom-right
-  std::vector<Part> parts;       // each ends where the next begins
+  std::vector<Vertex> vertices;     // four for each rectangle: bottom-left, top-left, top-right, bottom-right
+  std::vector<Part> parts{Part()};  // at least one
+  size_t endOf(size_t part) const { return part + 1 < parts.size() ? parts[part + 1].first : vertices.size(); }
 
   void clear();
   bool empty() const { return vertices.empty(); }

@@ -29,7 +29,7 @@ void AgentContext::forgetAgents() {
 bool AgentContext::BuildingHasCar(int32_t tileIndex) const {
   const int32_t origin = OriginOf(tileIndex);
   const TilePtr tileData = Board.Get(origin);
-  return tileData && ActiveCars(origin) < ProtoBuilding::Find(Session.ProtoDB, tileData->Id.value_or("")).NumCars;
+  return tileData && ActiveCars(origin) < tileData->Building(Session.ProtoDB).NumCars;
 }
 
 void AgentContext::UseCar(int32_t tileIndex) {

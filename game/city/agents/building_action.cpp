@@ -16,7 +16,7 @@ constexpr float kAskAgainSeconds = 1;
 BuildingAction::BuildingAction(CitySim& sim, int32_t tileIndex, bool sendsAtOnce)
     : sim_(sim),
       tileIndex_(tileIndex),
-      building_(ProtoBuilding::Find(sim.Session.ProtoDB, sim.Board.Get(tileIndex)->Id.value_or(""))),
+      building_(sim.Board.Get(tileIndex)->Building(sim.Session.ProtoDB)),
       sendsAtOnce_(sendsAtOnce) {}
 
 std::shared_ptr<BuildingAction> BuildingAction::Start(CitySim& sim, int32_t tileIndex, bool sendsAtOnce) {
@@ -95,7 +95,7 @@ void BuildingAction::goOnOuting(const CitySimFast::JobData& rates) {
   bool isAnyReachable = false;
   const auto isOpen = [&](int32_t, int32_t target, const TileData& tileData) {
     isAnyReachable = true;
-    const ProtoBuilding& building = ProtoBuilding::Find(sim_.Session.ProtoDB, tileData.Id.value_or(""));
+    const ProtoBuilding& building = tileData.Building(sim_.Session.ProtoDB);
     // The limit applies to each tile of the building, as it does in the rates.
     const int32_t maxGuests = building.OutingData.MaxCrowd * Footprint(building, tileData.Rotation).size();
     return sim_.Guests(sim_.OriginOf(target)) < maxGuests;

@@ -40,11 +40,9 @@ void Car::Send(AgentContext& context, Purpose purpose, game::Route route, bool h
   const int32_t home = route.data.front().index;
   const int32_t variation = context.Board.GetRNG(home).Next();
   const TilePtr tileData = context.Board.Get(home);
-  const std::string id =
-      purpose == Purpose::TAXI
-          ? anyTruck()
-          : (tileData ? ProtoBuilding::Find(context.Session.ProtoDB, tileData->Id.value_or("")).CarType
-                      : std::string());
+  const std::string id = purpose == Purpose::TAXI
+                             ? anyTruck()
+                             : (tileData ? tileData->Building(context.Session.ProtoDB).CarType : std::string());
   const ProtoCar* data = id.empty() ? ProtoCar::GetRandomCar(context.Session.ProtoDB, CarType::HOME, variation)
                                     : context.Session.ProtoDB.GetDataByTypeAndId<ProtoCar>(id);
   if (!data || data->Acceleration <= 0 || data->MaxSpeed <= 0) {
@@ -71,7 +69,7 @@ Car::Car(AgentContext& context, Purpose purpose, game::Route route, const ProtoC
       data_(data),
       home_(context.OriginOf(HomeCoord())) {
   const TilePtr tileData = context.Board.Get(HomeCoord());
-  building_ = tileData ? &ProtoBuilding::Find(context.Session.ProtoDB, tileData->Id.value_or("")) : nullptr;
+  building_ = tileData ? &tileData->Building(context.Session.ProtoDB) : nullptr;
   plan(data.RouteCurvesPath, {.Acceleration = data.Acceleration,
                               .MaxSpeed = data.MaxSpeed,
                               .offset = kLaneOffsetTiles,
@@ -199,8 +197,7 @@ void Car::deliver(Tour& tour, float time, int32_t buildingIndex, Payload& atBuil
 
 void Car::visit(Tour& tour, float time, int32_t buildingIndex, Payload& atBuilding) {
   if (const TilePtr tileData = context_.Board.Get(buildingIndex)) {
-    const ProtoBuildingOuting& outing =
-        ProtoBuilding::Find(context_.Session.ProtoDB, tileData->Id.value_or("")).OutingData;
+    const ProtoBuildingOuting& outing = tileData->Building(context_.Session.ProtoDB).OutingData;
     context_.Earnings.AddLoot(atBuilding, outing.LootDrops);
     setAt(tour.previousArrival, {outing.LocKeyOut, tour.from, buildingIndex});
     setAt(time + TrafficSettings::BlipLead(), {outing.LocKeyBack, buildingIndex, HomeCoord()});

@@ -73,8 +73,8 @@ CarTapResult TapCar(CitySim& sim, Car& car) {
   collect(kCoin, coins * kCoinFactors[random.between(0, 3)]);
   if (sim.Board.AreCarEPTapsEnabled() && random.between(0.0f, 100.0f) <= kPointsChancePercent) {
     const std::vector<std::string> wantedItems = wantedPoints(sim);
-    const int32_t index = random.between(0, static_cast<int32_t>(wantedItems.size()));
-    if (!wantedItems.empty()) collect(wantedItems[static_cast<size_t>(index)], random.between(5, 15));
+    const size_t chosen = random.index(wantedItems.size());
+    if (!wantedItems.empty()) collect(wantedItems[chosen], random.between(5, 15));
   }
   sim.Earnings.CollectAccumulatedGold();
   return result;

@@ -32,7 +32,7 @@ void CarTapReminder::updateTag(const Car& car) {
   if (taggedCar_ == &car && !hasMoney) return setTaggedCar(nullptr);
   if (taggedCar_ || !hasMoney || isConsumed_ || context_.Board.IsVisiting() || !context_.Board.AreCarTapsEnabled())
     return;
-  if (context_.Session.LocalBlob.Flags.Items().valueOr(kHasTappedCarFlag, 0) < 1) setTaggedCar(&car);
+  if (context_.Session.LocalBlob.GetFlag(kHasTappedCarFlag) < 1) setTaggedCar(&car);
 }
 
 void CarTapReminder::setTaggedCar(const Car* car) {

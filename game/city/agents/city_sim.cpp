@@ -102,8 +102,7 @@ bool CitySim::AnyWaiting(int32_t tileIndex) const {
 void CitySim::searchDeliveryRoutes() {
   TileSet tiles;
   for (const int32_t source : Board.carSources) {
-    const TilePtr tileData = Board.Get(source);
-    const auto& routing = ProtoBuilding::Find(Session.ProtoDB, tileData ? tileData->Id.value_or("") : "").RoutingData;
+    const auto& routing = Board.BuildingAt(TileCoordinates(source)).RoutingData;
     if (!routing) continue;
     tiles.add(source);
     for (const int32_t customer : Board.GetDeliveryTargets(routing->TargetTag)) tiles.add(customer);

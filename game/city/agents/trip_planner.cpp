@@ -73,7 +73,7 @@ void TripPlanner::TryFromEachTile(int32_t tileIndex, const std::function<bool(in
   const TileCoordinates origin = board_.GetOriginTile(TileCoordinates(tileIndex));
   const TilePtr tileData = board_.Get(origin);
   if (!tileData) return;
-  const Footprint ground(ProtoBuilding::Find(db_, tileData->Id.value_or("")), tileData->Rotation);
+  const Footprint ground(tileData->Building(db_), tileData->Rotation);
   const int32_t first = Random(ground.size());
   for (int32_t i = 0; i < ground.size(); ++i) {
     if (serves((origin + ground.OffsetAt((first + i) % ground.size())).index)) return;

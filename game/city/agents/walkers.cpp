@@ -20,8 +20,7 @@ constexpr int32_t kDistances[] = {2000, 2500, 3333, 5000, 10000}, kTooFar = 1000
 void Walkers::Spawn(int32_t people, float x, float z) {
   const auto* record = context_.Session.ProtoDB.GetDataByTypeAndId<ProtoCitizen>("CitizenMeeple");
   if (people < 1 || !record) return;
-  const int32_t tileIndex =
-      TileCoordinates::Index(static_cast<int32_t>(std::floor(x)), static_cast<int32_t>(std::floor(z)));
+  const int32_t tileIndex = TileCoordinates::At(x, z).index;
   const RouteMapPtr routes = planner_.Routing.Route(tileIndex);
   std::vector<int32_t> homes = planner_.Routing.FindValidTargets(
       tileIndex, context_.Board.GetDeliveryTargets(record->TargetTag).items(),

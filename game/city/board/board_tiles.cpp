@@ -37,6 +37,11 @@ TilePtr BoardTiles::Get(int32_t tileIndex) const {
   return tileData ? *tileData : nullptr;
 }
 
+const ProtoBuilding& BoardTiles::BuildingAt(TileCoordinates tile) const {
+  const TilePtr tileData = Get(tile);
+  return tileData ? tileData->Building(db_) : ProtoBuilding::Find(db_, "");
+}
+
 TileCoordinates BoardTiles::GetOriginTile(TileCoordinates tile) const {
   return FindOrigin(tile, [this](TileCoordinates part) { return Get(part); });
 }
@@ -196,10 +201,10 @@ void BoardTiles::applyTileChange(int32_t tileIndex, const TileData* before, cons
   // Whether people can go there depends on the first tile. When the building is finished, its other tiles do not
   // change, so count them here.
   if (before && now && now->Offset == TileReference::O && IsBuilt(*before) != IsBuilt(*now)) {
-    const Footprint ground(ProtoBuilding::Find(db_, now->Id.value_or("")), now->Rotation);
+    const Footprint ground(now->Building(db_), now->Rotation);
     for (int32_t i = 1; i < ground.size(); ++i) {
       const int32_t part = (TileCoordinates(tileIndex) + ground.OffsetAt(i)).index;
-      if (Has(part)) countTargets(part, ProtoBuilding::Find(db_, Get(part)->Id.value_or("")));
+      if (Has(part)) countTargets(part, Get(part)->Building(db_));
     }
   }
   if (!now) countPeople(tileIndex, nullptr);
@@ -213,7 +218,7 @@ void BoardTiles::applyTileChange(int32_t tileIndex, const TileData* before, cons
 
 void BoardTiles::updateCounts(int32_t tileIndex, const TileData& tileData, Cause cause) {
   if (static_cast<size_t>(tileIndex) >= kTileCount) return;  // a save may hold anything
-  const ProtoBuilding& building = ProtoBuilding::Find(db_, tileData.Id.value_or(""));
+  const ProtoBuilding& building = tileData.Building(db_);
   countScore(tileIndex, tileData, building, cause);
   countPeople(tileIndex, &tileData);
 

@@ -20,7 +20,8 @@ class BoardTiles : public ITileGetter {
 
   using ITileGetter::Get;
   TilePtr Get(int32_t tileIndex) const override;
-  TilePtr GetWithOffsets(TileCoordinates tile) const;  // the first tile of the building that covers this tile
+  const ProtoBuilding& BuildingAt(TileCoordinates tile) const;  // that of an empty plot outside the city
+  TilePtr GetWithOffsets(TileCoordinates tile) const;           // the first tile of the building that covers this tile
   // The coordinates of that first tile; for a broken building, of the last part found.
   TileCoordinates GetOriginTile(TileCoordinates tile) const;
 

@@ -31,7 +31,7 @@ std::optional<TileCoordinates> BuildingPlaces::FindOpenPlacementForBuilding(cons
 
 TileCoordinates BuildingPlaces::PlaceToOffer(const ProtoBuilding& building, float focusX, float focusY) const {
   if (const auto open = FindOpenPlacementForBuilding(building, focusX, focusY)) return *open;
-  const TileCoordinates focus(static_cast<int32_t>(std::floor(focusX)), static_cast<int32_t>(std::floor(focusY)));
+  const TileCoordinates focus = TileCoordinates::At(focusX, focusY);
   std::optional<std::pair<int32_t, TileCoordinates>> nearest;
   const auto consider = [&](int32_t tileIndex) {
     const int32_t distance = squaredDistance(tileIndex, focus);

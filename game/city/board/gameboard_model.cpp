@@ -122,8 +122,7 @@ void GameboardModel::TriggerOutings() {
 void GameboardModel::TryTriggerOuting(TileCoordinates tile) {
   const TilePtr tileData = Get(tile);
   const int32_t carsAway = ActiveCars ? ActiveCars(tile.index) : 0;
-  if (tileData && carsAway < ProtoBuilding::Find(session_.ProtoDB, tileData->Id.value_or("")).NumCars)
-    RestartBuilding(tile);
+  if (tileData && carsAway < tileData->Building(session_.ProtoDB).NumCars) RestartBuilding(tile);
 }
 
 }  // namespace game

@@ -15,6 +15,7 @@ class GameboardRandom {
 
   int32_t Next() { return (*data_)[index_++ % data_->size()]; }
   int32_t Next(int32_t range) { return Next() % range; }  // 0 to range - 1
+  size_t Index(size_t count) { return static_cast<size_t>(Next(static_cast<int32_t>(count))); }
 
  private:
   uint32_t index_;

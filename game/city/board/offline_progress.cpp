@@ -34,7 +34,7 @@ base::Task<> OfflineProgress::bankOrAsk(std::string cityId) {
   const bool wasAway =
       lastBankTime != base::OffsetDate() && (timestamp - lastBankTime).ticks > OfflineCollectMinimumDuration.ticks;
   if (!wasAway || !CollectBank::AnythingToCollect(session_.ProtoDB, blob, cityData, timestamp)) co_return;
-  if (blob.Flags.Items().valueOr("offlinecollect", 0) > 0 && !OfflineEarningsFound.empty()) {
+  if (blob.GetFlag("offlinecollect") > 0 && !OfflineEarningsFound.empty()) {
     areOfflineEarningsWaiting_ = true;
     OfflineEarningsFound.raise(cityId);
     co_return;

@@ -1,14 +1,11 @@
 // The tiles of the board, or of the board with a plan applied.
 #pragma once
 
-#include <memory>
-
 #include "game/data/records/tile_coordinates.h"
 #include "game/data/save/tile_data.h"
 
 namespace game {
 
-using TilePtr = std::shared_ptr<TileData>;
 using TileSet = base::OrderedSet<int32_t>;  // packed indices in order of insertion
 
 class ITileGetter {

@@ -8,6 +8,13 @@
 
 namespace game {
 
+ComplaintSystem::ComplaintSystem(const CitySession& session, BoardTiles& board, First first)
+    : session_(session), first_(first) {
+  subscriptions_ += board.BuildingReplaced.on(  // a removed building no longer complains
+      [this](TileCoordinates tile, const auto*, const auto*) { remove(tile.index); });
+  subscriptions_ += board.TilesReset.on([this] { clear(); });
+}
+
 void ComplaintSystem::add(int32_t tileIndex, float carsSent) {
   complainingBuildings_[tileIndex] = carsSent;
   startOrStop();
@@ -37,7 +44,7 @@ engine::Routine ComplaintSystem::complainRepeatedly() {
   const auto cooldown = [this] { return engine::Seconds{session_.ProtoDB.SettingAsFloat("ComplaintCooldownSeconds")}; };
   if (first_ == First::AfterPause) co_yield cooldown();
   while (!complainingBuildings_.empty()) {
-    const auto index = base::random().between(0, static_cast<int32_t>(complainingBuildings_.size()));
+    const auto index = static_cast<std::ptrdiff_t>(base::random().index(complainingBuildings_.size()));
     SpawnComplaint.raise(std::next(complainingBuildings_.begin(), index)->first);
     co_yield cooldown();
   }
@@ -46,12 +53,11 @@ engine::Routine ComplaintSystem::complainRepeatedly() {
 
 ComplaintSystemHappiness::ComplaintSystemHappiness(const CitySession& session, GameboardModel& board,
                                                    HappinessSystem& happiness)
-    : ComplaintSystem(session, First::AfterPause), board_(board), happiness_(happiness) {
+    : ComplaintSystem(session, board, First::AfterPause), board_(board), happiness_(happiness) {
   subscriptions_ += happiness.OnHappinessChanged.on(
       [this](int32_t tileIndex, int32_t happy) { handleHappinessChanged(tileIndex, happy); });
   subscriptions_ += board.BuildingReplaced.on(
       [this](TileCoordinates tile, const auto*, const auto*) { HandleTileChanged(tile.index); });
-  subscriptions_ += board.TilesReset.on([this] { clear(); });
   subscriptions_ += board.OnGameboardInitialized.on([this, &board, &happiness] {
     if (board.IsVisiting()) return;
     // The happiness system sends no events for homes out of reach of a park.
@@ -61,7 +67,6 @@ ComplaintSystemHappiness::ComplaintSystemHappiness(const CitySession& session, G
 }
 
 void ComplaintSystemHappiness::HandleTileChanged(int32_t tileIndex) {
-  remove(tileIndex);
   handleHappinessChanged(tileIndex, happiness_.GetHappiness(tileIndex));
 }
 
@@ -75,16 +80,12 @@ void ComplaintSystemHappiness::handleHappinessChanged(int32_t tileIndex, int32_t
 
 ComplaintSystemCars::ComplaintSystemCars(const CitySession& session, BoardTiles& board, CitySimFast& rates,
                                          base::Event<int32_t>& trouble)
-    : ComplaintSystem(session, First::AtOnce), rates_(rates) {
+    : ComplaintSystem(session, board, First::AtOnce), rates_(rates) {
   subscriptions_ += trouble.on([this](int32_t tileIndex) {
     const CitySimFast::JobData* job = rates_.GetJobData(tileIndex);
     add(tileIndex, job ? job->carsSent : 0);
   });
   subscriptions_ += rates.OnReport.on([this] { updateFromRates(); });
-  // A removed building no longer complains.
-  subscriptions_ +=
-      board.BuildingReplaced.on([this](TileCoordinates tile, const auto*, const auto*) { remove(tile.index); });
-  subscriptions_ += board.TilesReset.on([this] { clear(); });
 }
 
 void ComplaintSystemCars::updateFromRates() {
@@ -100,11 +101,8 @@ void ComplaintSystemCars::updateFromRates() {
 }
 
 ComplaintSystemCutOff::ComplaintSystemCutOff(const CitySession& session, BoardTiles& board, CitySimFast& rates)
-    : ComplaintSystem(session, First::AfterPause), board_(board) {
+    : ComplaintSystem(session, board, First::AfterPause), board_(board) {
   subscriptions_ += rates.OnReport.on([this] { checkLandmarks(); });
-  subscriptions_ +=
-      board.BuildingReplaced.on([this](TileCoordinates tile, const auto*, const auto*) { remove(tile.index); });
-  subscriptions_ += board.TilesReset.on([this] { clear(); });
   checkLandmarks();  // a quiet city sends no report
 }
 
@@ -143,9 +141,8 @@ bool IsOnSeparateStreet(const IProtoDatabase& db, const BoardTiles& board, TileC
 void ComplaintSystemCutOff::checkLandmarks() {
   std::set<int32_t> landmarks;  // their first tiles
   for (const int32_t tileIndex : board_.outingTargets) {
-    const TilePtr tileData = board_.Get(tileIndex);
-    if (!ProtoBuilding::Find(session_.ProtoDB, tileData ? tileData->Id.value_or("") : "").ZoneData)
-      landmarks.insert(board_.GetOriginTile(TileCoordinates(tileIndex)).index);
+    const TileCoordinates tile(tileIndex);
+    if (!board_.BuildingAt(tile).ZoneData) landmarks.insert(board_.GetOriginTile(tile).index);
   }
   for (const int32_t tileIndex : landmarks) {
     const bool isCutOff = IsCutOff(session_.ProtoDB, board_, TileCoordinates(tileIndex));

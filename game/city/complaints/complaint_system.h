@@ -19,7 +19,7 @@ class ComplaintSystem {
 
  protected:
   enum class First : uint8_t { AtOnce, AfterPause };  // when the first building complains
-  ComplaintSystem(const CitySession& session, First first) : session_(session), first_(first) {}
+  ComplaintSystem(const CitySession& session, BoardTiles& board, First first);
   void add(int32_t tileIndex, float carsSent = 0);
   void remove(int32_t tileIndex);
   void clear();
@@ -39,7 +39,7 @@ class ComplaintSystem {
 class ComplaintSystemHappiness final : public ComplaintSystem {
  public:
   ComplaintSystemHappiness(const CitySession& session, GameboardModel& board, HappinessSystem& happiness);
-  void HandleTileChanged(int32_t tileIndex);  // call when the building has changed; checks its happiness again
+  void HandleTileChanged(int32_t tileIndex);  // checks the happiness of a new building
 
  private:
   void handleHappinessChanged(int32_t tileIndex, int32_t happiness);

@@ -24,14 +24,11 @@ const ICritterAction& CritterBrain::ChooseAction(CritterState& state) const {
     return *next;
   }
   if (Goals.empty()) return DoNothingAction::Default;
-  const auto randomIndex = [](size_t count) {
-    return static_cast<size_t>(base::random().between(0, static_cast<int32_t>(count)));
-  };
   std::vector<const ICritterAction*> valid;
-  for (const auto& action : Goals[randomIndex(Goals.size())].Actions) {
+  for (const auto& action : Goals[base::random().index(Goals.size())].Actions) {
     if (action && action->CanPerform(state)) valid.push_back(&*action);
   }
-  return valid.empty() ? DoNothingAction::Default : *valid[randomIndex(valid.size())];
+  return valid.empty() ? DoNothingAction::Default : *valid[base::random().index(valid.size())];
 }
 
 void Critter::Init(const ProtoCritter& protoData, CritterSystem* system) {

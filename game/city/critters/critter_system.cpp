@@ -58,8 +58,7 @@ void CritterSystem::TrySpawnWildernessCritter() {
   const ProtoCritter* critter = pickRandomCritter(CritterType::Animal);
   if (!critter) return;
   const std::vector<int32_t> tiles = board_.empty.items();
-  const int32_t index = base::random().between(0, static_cast<int32_t>(tiles.size()));
-  view_->SpawnWildernessCritter(*critter, TileCoordinates(tiles[static_cast<size_t>(index)]));
+  view_->SpawnWildernessCritter(*critter, TileCoordinates(tiles[base::random().index(tiles.size())]));
 }
 
 void CritterSystem::SpawnParkCritter(const std::string& critterId, TileCoordinates tile) {
@@ -76,7 +75,7 @@ void CritterSystem::SpawnHotAirBalloon(bool usePresetColors) {
     return base::random().between(from + kFromCornersTiles, to - kFromCornersTiles);
   };
   TileCoordinates start;
-  if (board_.Blob() && board_.Blob()->Flags.Items().valueOr("has_tapped_balloon", 0) > 0) {
+  if (board_.Blob() && board_.Blob()->GetFlag("has_tapped_balloon") > 0) {
     const TileCoordinates sides[] = {{city.MaxX + kOutsideBorderTiles, randomBetween(city.MinZ, city.MaxZ)},
                                      {city.MinX - kOutsideBorderTiles, randomBetween(city.MinZ, city.MaxZ)},
                                      {randomBetween(city.MinX, city.MaxX), city.MaxZ + kOutsideBorderTiles},
@@ -97,10 +96,10 @@ bool CritterSystem::IsInland(TileCoordinates tile) const {
 }
 
 std::optional<glm::vec3> CritterSystem::FindPark(const glm::vec3& from, bool skipFullyUpgraded) const {
-  const TileCoordinates fromTile(static_cast<int32_t>(std::floor(from.x)), static_cast<int32_t>(std::floor(from.z)));
+  const TileCoordinates fromTile = TileCoordinates::At(from.x, from.z);
   const auto canGrow = [&](int32_t park) {
     const TilePtr tileData = board_.Get(park);
-    return tileData && !ProtoBuilding::Find(db_, tileData->Id.value_or("")).ConstructionData.UpgradeTo.empty();
+    return tileData && !tileData->Building(db_).ConstructionData.UpgradeTo.empty();
   };
   std::optional<int32_t> best;
   std::tuple<bool, bool, float> least;

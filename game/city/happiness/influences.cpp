@@ -11,7 +11,7 @@ int32_t weaker(int32_t strength) { return strength < 0 ? strength + 1 : strength
 
 int32_t HappinessInfluence::rangeOfBuilding() const {
   const TilePtr tileData = board_.Get(source);
-  return tileData ? ProtoBuilding::Find(db_, tileData->Id.value_or("")).HappinessRange : 0;
+  return tileData ? tileData->Building(db_).HappinessRange : 0;
 }
 
 bool ParkInfluence::SourceExists() const { return board_.happinessSources.contains(source.index); }

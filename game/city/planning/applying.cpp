@@ -18,14 +18,16 @@ void BuildModeModel::announce(TileCoordinates tile, const TileData& building) co
 }
 
 // The tile as it will be committed, with its finish time. Null if it would not change.
-TilePtr BuildModeModel::prepareTile(int32_t tileIndex, const TilePtr& planned,
-                                    base::OrderedMap<std::string, int32_t>& extra, const base::OffsetDate& now,
-                                    int32_t& siteCount, const HowToApply& options) const {
-  const ZoneType zone = planned->ZoneType(db_);
-  const TilePtr tileData = zone == ZoneType::HOLE || planned->IsEmptyPlot() ? makePlot(nullptr, tileIndex) : planned;
+std::shared_ptr<TileData> BuildModeModel::prepareTile(int32_t tileIndex, const TileData& planned,
+                                                      base::OrderedMap<std::string, int32_t>& extra,
+                                                      const base::OffsetDate& now, int32_t& siteCount,
+                                                      const HowToApply& options) const {
+  const ZoneType zone = planned.ZoneType(db_);
+  const auto tileData = zone == ZoneType::HOLE || planned.IsEmptyPlot() ? makePlot(nullptr, tileIndex)
+                                                                        : std::make_shared<TileData>(planned);
   if (!options.skipEqualityCheck && AreTilesEqual(*tileData, board_.Get(tileIndex).get())) return nullptr;
   const base::OffsetDate before = tileData->ConstructionTime;
-  const ProtoBuilding& building = ProtoBuilding::Find(db_, tileData->Id.value_or(""));
+  const ProtoBuilding& building = tileData->Building(db_);
   double seconds = 0;
   if (tileData->Offset == TileReference::O && !tileData->IsEmptyPlot()) {
     // Construction time applies to decorations beyond the number ever placed, and to other buildings unless they were
@@ -60,7 +62,7 @@ void BuildModeModel::ApplyPlanning(Done callback, const HowToApply& options) {
   std::vector<int32_t> unchangedTiles;  // no action reports them, so the views must be notified here
   int32_t siteCount = 0;
   for (const auto& [tileIndex, planned] : changes_) {
-    const TilePtr tileData = prepareTile(tileIndex, planned, extra, now, siteCount, options);
+    const auto tileData = prepareTile(tileIndex, *planned, extra, now, siteCount, options);
     if (!tileData) {
       unchangedTiles.push_back(tileIndex);
       continue;

@@ -101,11 +101,11 @@ int32_t BuildModeModel::rotationToRoad(TileCoordinates tile) const {
   return first;
 }
 
-TilePtr BuildModeModel::makePlot(const ProtoBuilding* kind, int32_t tileIndex) const {
+std::shared_ptr<TileData> BuildModeModel::makePlot(const ProtoBuilding* kind, int32_t tileIndex) const {
   return std::make_shared<TileData>(kind ? kind->id : TileData::kEmptyPlotId, tileIndex);
 }
 
-void BuildModeModel::Set(TileCoordinates tile, TilePtr building) {
+void BuildModeModel::Set(TileCoordinates tile, std::shared_ptr<TileData> building) {
   if (EnabledTiles && !EnabledTiles->contains(tile.index)) return;
   if (building->Rotation < 0) building->Rotation = rotationToRoad(tile);
   const bool isFreeOfCharge = costOf(makePlot(ProtoBuilding::GetCakeEmpty(db_), tile.index).get(), building.get()) < 1;
@@ -130,7 +130,7 @@ void BuildModeModel::Erase(TileCoordinates tile, bool doVfx) {
   const bool isFreeOfCharge = costOf(makePlot(replacement, origin.index).get(), building.get()) < 1;
   for (const Part& part : partsOf(origin, *building)) {
     if (!changes_.remove(part.tile.index)) {
-      const TilePtr now = makePlot(replacement, part.part == TileReference::O ? origin.index : 0);
+      const auto now = makePlot(replacement, part.part == TileReference::O ? origin.index : 0);
       if (!doVfx) now->Offset = part.part;  // the hole keeps the building's shape
       changes_.set(part.tile.index, now);
     }

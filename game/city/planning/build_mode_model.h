@@ -32,7 +32,7 @@ class BuildModeModel final : public ITileGetter, public BuildingChanges, public 
 
   // ---- planning ----
   // `tile` becomes the building's first tile. A negative rotation turns it towards a road.
-  void Set(TileCoordinates tile, TilePtr building);
+  void Set(TileCoordinates tile, std::shared_ptr<TileData> building);
   // Removes the whole building that covers the tile. With effects it leaves empty ground; without, a hole, so that the
   // building can be moved.
   void Erase(TileCoordinates tile, bool doVfx = true);
@@ -71,11 +71,12 @@ class BuildModeModel final : public ITileGetter, public BuildingChanges, public 
   TileCoordinates plannedOriginOf(TileCoordinates tile) const;
   int32_t rotationToRoad(TileCoordinates tile) const;
   int32_t costOf(const TileData* before, const TileData* after) const;
-  TilePtr makePlot(const ProtoBuilding* kind, int32_t tileIndex) const;
+  std::shared_ptr<TileData> makePlot(const ProtoBuilding* kind, int32_t tileIndex) const;
   void notify(TileCoordinates tile) const;
 
-  TilePtr prepareTile(int32_t tileIndex, const TilePtr& planned, base::OrderedMap<std::string, int32_t>& extra,
-                      const base::OffsetDate& now, int32_t& siteCount, const HowToApply& options) const;
+  std::shared_ptr<TileData> prepareTile(int32_t tileIndex, const TileData& planned,
+                                        base::OrderedMap<std::string, int32_t>& extra, const base::OffsetDate& now,
+                                        int32_t& siteCount, const HowToApply& options) const;
   void announce(TileCoordinates tile, const TileData& building) const;
 
   Changes changes_;

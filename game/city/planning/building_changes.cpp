@@ -33,7 +33,7 @@ void BuildingChanges::ChangeBuildingPalette(TileCoordinates tile, const std::str
 void BuildingChanges::ChangeBuildingCritter(TileCoordinates tile, const std::string& critterId) {
   const TilePtr tileData = board_.Get(tile);
   if (!tileData || critterId.empty() || tileData->CritterId == critterId) return;
-  const TilePtr changed = tileData->Clone();
+  const auto changed = tileData->Clone();
   changed->CritterId = critterId;
   CommitDetached(
       session_.Processor,
@@ -49,7 +49,7 @@ void BuildingChanges::AddCritterXP(TileCoordinates tile, const std::string& crit
 void BuildingChanges::UpgradeBuildingLevel(TileCoordinates tile) {
   const TilePtr tileData = board_.Get(tile);
   if (!tileData) return;
-  const ProtoBuildingConstruction& construction = ProtoBuilding::Find(db_, tileData->Id.value_or("")).ConstructionData;
+  const ProtoBuildingConstruction& construction = tileData->Building(db_).ConstructionData;
   if (construction.UpgradeTo.empty() || tileData->Xp < construction.UpgradeXp) return;
   Upgraded.raise(tile);
   CommitDetached(session_.Processor, std::make_shared<UpgradeBuilding>(board_.CityId.Value(), tile.x, tile.y));

@@ -68,7 +68,7 @@ engine::Routine OfferedHouses::watch() {
   while (!houses_.empty()) {
     co_yield engine::NextFrame{};
     if (board_.IsVisiting()) continue;
-    for (House& house : houses_) house.ageSeconds += static_cast<float>(engine::frameTime().delta);
+    for (House& house : houses_) house.ageSeconds += engine::frameSeconds();
     const auto findEnded = [this] {
       return std::ranges::find_if(houses_, [this](const House& house) { return hasEnded(house); });
     };

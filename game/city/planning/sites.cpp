@@ -9,7 +9,7 @@ void FinishSite(ClientTransactionProcessor* processor, const GameboardModel& boa
                 std::function<void()> onEnd) {
   const TilePtr tileData = board.Get(site);
   if (!tileData || IsBuilt(*tileData)) return onEnd();
-  const TilePtr finished = tileData->Clone();
+  const auto finished = tileData->Clone();
   finished->ConstructionTime = {};
   CommitDetached(
       processor,

@@ -154,7 +154,7 @@ void CitySimFast::report() {
     payload.push_back(
         {currency.id, loot.FindUnlocked(currency.id) ? wholeAmount(totals_.valueOr(currency.id, 0.0f)) : 0});
   totals_.clear();
-  if (session_.LocalBlob.Flags.Items().valueOr(kRatesStoredFlag, 0) > 0 && !board_.IsVisiting()) {
+  if (session_.LocalBlob.GetFlag(kRatesStoredFlag) > 0 && !board_.IsVisiting()) {
     ++pendingReports_;
     CommitDetached(
         session_.Processor,

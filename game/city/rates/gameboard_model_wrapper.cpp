@@ -33,7 +33,7 @@ GameboardModelWrapper::Place GameboardModelWrapper::Get(int32_t tileIndex) const
     return {&ProtoBuilding::Find(db_, *offered), {}};
   const TilePtr tileData = board_.Get(tileIndex);
   if (!tileData) return {};
-  const ProtoBuilding& building = ProtoBuilding::Find(db_, tileData->Id.value_or(""));
+  const ProtoBuilding& building = tileData->Building(db_);
   return {&building, Footprint(building, tileData->Rotation)};
 }
 

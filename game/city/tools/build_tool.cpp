@@ -28,7 +28,7 @@ const ProtoBuilding* BuildTool::building() const {
                                        : ProtoBuilding::GetCakeRandom(db_, zone(), 0, 0);
 }
 
-TilePtr BuildTool::makeTile(const ProtoBuilding& building, int32_t rotation) const {
+std::shared_ptr<TileData> BuildTool::makeTile(const ProtoBuilding& building, int32_t rotation) const {
   const auto tileData = std::make_shared<TileData>(building.id, base::random().between(0, TileData::kSeedLimit));
   tileData->Rotation = rotation;
   return tileData;

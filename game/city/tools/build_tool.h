@@ -37,7 +37,7 @@ class BuildTool {
   ZoneType zone() const { return plan_.BuildZone.Value(); }
   bool mayPlace() const;
   const ProtoBuilding* building() const;
-  TilePtr makeTile(const ProtoBuilding& building, int32_t rotation) const;
+  std::shared_ptr<TileData> makeTile(const ProtoBuilding& building, int32_t rotation) const;
   void applyTool(TileCoordinates tile);
   void tapRoad(TileCoordinates tile, const TileData& shownTile);
   void tapZone(TileCoordinates tile, const TileData& shownTile);

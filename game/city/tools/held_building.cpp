@@ -49,7 +49,7 @@ HeldBuilding::~HeldBuilding() {
 }
 
 const ProtoBuildingConstruction& HeldBuilding::constructionData() const {
-  return ProtoBuilding::Find(db_, heldTile_->Id.value_or("")).ConstructionData;
+  return heldTile_->Building(db_).ConstructionData;
 }
 
 void HeldBuilding::MoveTo(TileCoordinates target) {
@@ -67,8 +67,7 @@ void HeldBuilding::Refresh() { findMergeTargets(); }
 
 // True if both buildings cover the same tiles.
 bool HeldBuilding::coversSameGround(const TileData& other) const {
-  const ProtoBuildingConstruction &mine = constructionData(),
-                                  &its = ProtoBuilding::Find(db_, other.Id.value_or("")).ConstructionData;
+  const ProtoBuildingConstruction &mine = constructionData(), &its = other.Building(db_).ConstructionData;
   if (isTurned(other.Rotation) == isTurned(rotation_)) return mine.X == its.X && mine.Z == its.Z;
   return mine.Z == its.X && mine.X == its.Z;
 }
@@ -248,10 +247,10 @@ static void turnTo(TileData& tileData, const ProtoBuildingConstruction& construc
   if ((rotation % 2 != 0 ? construction.X : construction.Z) != width) ++tileData.Rotation;
 }
 
-TilePtr HeldBuilding::SwappedBuilding() const {
+std::shared_ptr<TileData> HeldBuilding::SwappedBuilding() const {
   if (!CanSwap()) return nullptr;
-  const TilePtr other = board_.Get(targetTile_)->Clone();
-  turnTo(*other, ProtoBuilding::Find(db_, other->Id.value_or("")).ConstructionData, heldTile_->Rotation,
+  const auto other = board_.Get(targetTile_)->Clone();
+  turnTo(*other, other->Building(db_).ConstructionData, heldTile_->Rotation,
          isTurned(heldTile_->Rotation) ? constructionData().X : constructionData().Z);
   return other;
 }
@@ -260,8 +259,8 @@ void HeldBuilding::AddToPlan() {
   isPutDown_ = true;
   // An animal may have arrived at a park while it was in the hand.
   const TilePtr now = isNew_ ? nullptr : board_.Get(origin_);
-  const TilePtr placed = (now && now->Id == heldTile_->Id ? now : heldTile_)->Clone();
-  if (const TilePtr other = SwappedBuilding()) {
+  const auto placed = (now && now->Id == heldTile_->Id ? now : heldTile_)->Clone();
+  if (const auto other = SwappedBuilding()) {
     turnTo(*placed, constructionData(), board_.Get(targetTile_)->Rotation, Width());
     plan_.Set(origin_, other);
   } else {

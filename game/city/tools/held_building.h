@@ -41,9 +41,9 @@ class HeldBuilding {
   bool CanMerge() const { return MatchesAt(targetTile_); }
   bool MatchesAt(TileCoordinates tile) const;  // true if it could merge with the building there
   bool CanSwap() const;
-  TilePtr SwappedBuilding() const;          // the building to swap with, as it would be placed at the origin
-  bool IsFree(TileCoordinates tile) const;  // true if this part of the land may be covered
-  bool Fits() const;                        // true if all of it may be covered
+  std::shared_ptr<TileData> SwappedBuilding() const;  // the building to swap with, as it would be placed at the origin
+  bool IsFree(TileCoordinates tile) const;            // true if this part of the land may be covered
+  bool Fits() const;                                  // true if all of it may be covered
   Outcome PutDownOutcome() const;
   std::vector<TilePtr> Replaced() const;  // each building that a new one would replace
   Refusal FindRefusal() const;

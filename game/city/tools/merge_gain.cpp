@@ -7,7 +7,7 @@ namespace game {
 int32_t MergeGain(const IProtoDatabase& db, const ITileGetter& board, const CitySimFast& rates,
                   const std::vector<int32_t>& group) {
   const TilePtr first = group.empty() ? nullptr : board.Get(group.front());
-  const ProtoBuilding* next = first ? ProtoBuilding::Find(db, first->Id.value_or("")).GetUpgradeTo(db) : nullptr;
+  const ProtoBuilding* next = first ? first->Building(db).GetUpgradeTo(db) : nullptr;
   if (!next) return 0;
   GameboardModelWrapper::Changes merged;
   const auto results = static_cast<size_t>(MergeYield::Of(static_cast<int32_t>(group.size())).results);

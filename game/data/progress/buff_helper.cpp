@@ -145,7 +145,7 @@ int32_t ProtoBuilding::GetUpgradeCost(const IProtoDatabase& db, const PlayerBlob
 }
 
 bool ProtoCityItem::IsUnlocked(const IProtoDatabase& db, const PlayerBlob& blob) const {
-  if (!UnlockFlag.empty() && blob.Flags.Items().valueOr(UnlockFlag, 0) < 1) return false;
+  if (!UnlockFlag.empty() && blob.GetFlag(UnlockFlag) < 1) return false;
   if (UnlockBuff.empty()) return true;
   const std::vector<std::string> buffs = BuffHelper::GetBuffIds(db, blob);
   return std::find(buffs.begin(), buffs.end(), UnlockBuff) != buffs.end();

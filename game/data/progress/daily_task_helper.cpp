@@ -22,9 +22,7 @@ static bool hasBuff(const IProtoDatabase& db, const PlayerBlob& blob) {
   return BuffHelper::Apply(db, blob, Type, 0) > 0;
 }
 
-static bool hasCritters(const IProtoDatabase&, const PlayerBlob& blob) {
-  return blob.Flags.Items().valueOr("critter", 0) > 0;
-}
+static bool hasCritters(const IProtoDatabase&, const PlayerBlob& blob) { return blob.GetFlag("critter") > 0; }
 
 static bool hasStadium(const IProtoDatabase& db, const PlayerBlob& blob) {
   return !db.GetDataByTypeAndId<ProtoBuilding>(DailyTaskHelper::kStadium) ||
@@ -38,7 +36,7 @@ static bool hasProjectLeft(const IProtoDatabase& db, const PlayerBlob& blob) {
   const auto hasPageLeft = [&](const ProtoProjectSchedule& book) {
     return blob.ProjectScheduleProgress.Items().valueOr(book.id, 0) < static_cast<int32_t>(book.ProjectChoices.size());
   };
-  return blob.Flags.Items().valueOr("jobs", 0) > 0 && std::any_of(books.begin(), books.end(), hasPageLeft);
+  return blob.GetFlag("jobs") > 0 && std::any_of(books.begin(), books.end(), hasPageLeft);
 }
 
 static int32_t totalPopulation(const IProtoDatabase&, const PlayerBlob& blob) {

@@ -26,8 +26,7 @@ bool findQuestOfType(const PlayerBlob& blob, const IProtoDatabase& db, const Pro
 // A quest whose card sets a flag counts nothing that the player collects before that card appears.
 bool hasBeenShown(const PlayerBlob& blob, const ProtoQuest& quest) {
   return std::ranges::all_of(quest.Intro, [&](const ProtoQuestSequence& step) {
-    return step.type != ProtoQuestSequenceType::QUEST_ONSCREEN || step.param.empty() ||
-           blob.Flags.Items().valueOr(step.param, 0) > 0;
+    return step.type != ProtoQuestSequenceType::QUEST_ONSCREEN || step.param.empty() || blob.GetFlag(step.param) > 0;
   });
 }
 

@@ -27,6 +27,10 @@ struct TileCoordinates {
   constexpr explicit TileCoordinates(int32_t packed)
       : TileCoordinates(packed / maxSize - halfSize, packed % maxSize - halfSize) {}
 
+  // The tile below a point of the board.
+  static TileCoordinates At(float x, float z) {
+    return {static_cast<int32_t>(std::floor(x)), static_cast<int32_t>(std::floor(z))};
+  }
   static constexpr int32_t Index(int32_t x, int32_t y) { return Delta(x, y) + offset; }
   static constexpr int32_t Delta(int32_t dx, int32_t dy) { return dx * maxSize + dy; }
   static constexpr TileCoordinates Min(TileCoordinates a, TileCoordinates b) {

@@ -251,11 +251,8 @@ bool removeFuture(ObservableDictionary<std::string, std::shared_ptr<CityData>>& 
     for (const auto& [tileIndex, tileData] : city->TileDict) {
       if (tileData && tileData->ConstructionTime > latestEnd) sites.push_back(tileIndex);
     }
-    for (const int32_t tileIndex : sites) {
-      const auto tileData = city->TileDict[tileIndex]->Clone();
-      tileData->ConstructionTime = TileData::kReadyToUnwrap;
-      city->TileDict.Set(tileIndex, tileData);
-    }
+    for (const int32_t tileIndex : sites)
+      ChangeTile(*city, tileIndex, [](TileData& site) { site.ConstructionTime = TileData::kReadyToUnwrap; });
     hasChanged = hasChanged || !sites.empty();
   }
   return hasChanged;

@@ -118,4 +118,9 @@ void CityData::Serialize(sdk::JsonObject& out) const {
   out.member("taptocollect", tapToCollect);
 }
 
+TilePtr TileDataAt(const CityData& cityData, int32_t tileIndex) {
+  const auto* tileData = cityData.TileDict.TryGetValue(tileIndex);
+  return tileData ? *tileData : nullptr;
+}
+
 }  // namespace game

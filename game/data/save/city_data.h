@@ -46,8 +46,8 @@ class CityData {
   int32_t Salt = 0;  // seed of the city's looks; also identifies its visits
   Observable<base::OffsetDate> LastBankTime;
   SafeObservableDictionary<std::string, int32_t> AverageCurrencyPerHour;
-  ObservableDictionary<int32_t, std::shared_ptr<TileData>> TileDict;  // by packed tile index
-  ObservableDictionary<std::string, int32_t> Placed;                  // number of each building in the city
+  ObservableDictionary<int32_t, TilePtr> TileDict;    // by packed tile index
+  ObservableDictionary<std::string, int32_t> Placed;  // number of each building in the city
   TapMap TapToCollect;
   // Arguments: the map, the kind of change, the tile, the currency and its amount there. Raised by the actions that
   // change the map.
@@ -69,6 +69,20 @@ class CityData {
  private:
   void populateTiles(const base::Value& json, const ProtoCity* cityRecord);
 };
+
+// The tile under a packed index, or null.
+TilePtr TileDataAt(const CityData& cityData, int32_t tileIndex);
+
+// Replaces the tile by a clone that `change` has changed. False if there is no such tile.
+template <class Change>
+bool ChangeTile(CityData& cityData, int32_t tileIndex, Change change) {
+  const auto old = TileDataAt(cityData, tileIndex);
+  if (!old) return false;
+  const auto tileData = old->Clone();
+  change(*tileData);
+  cityData.TileDict.Set(tileIndex, tileData);
+  return true;
+}
 
 }  // namespace game
 

@@ -34,7 +34,7 @@ int32_t PaidTasks::DayOf(const base::OffsetDate& start) {
 
 int32_t PaidTasks::DayOf(const PlayerBlob& blob) {
   const base::OffsetDate start = blob.DailyTaskStartTime.Value();
-  return start.isNone() ? blob.Flags.Items().valueOr(kDayFlag, 0) : DayOf(start);
+  return start.isNone() ? blob.GetFlag(kDayFlag) : DayOf(start);
 }
 
 void PaidTasks::ForgetStart(PlayerBlob& blob) {
@@ -44,7 +44,7 @@ void PaidTasks::ForgetStart(PlayerBlob& blob) {
 
 void PaidTasks::Record(PlayerBlob& blob) {
   const int32_t day = DayOf(blob);
-  int32_t paid = blob.Flags.Items().valueOr(flagOf(day), 0);
+  int32_t paid = blob.GetFlag(flagOf(day));
   if (blob.DailyTasksRewardCollected.Value()) paid |= bitOf(-1);
   for (size_t i = 0; i < blob.DailyTasks.size(); ++i) {
     if (blob.DailyTasks[i] && blob.DailyTasks[i]->Collected.Value()) paid |= bitOf(static_cast<int32_t>(i));
@@ -56,7 +56,7 @@ void PaidTasks::Record(PlayerBlob& blob) {
 }
 
 void PaidTasks::RestorePaid(PlayerBlob& blob, const base::OffsetDate& start) {
-  const int32_t paid = blob.Flags.Items().valueOr(flagOf(DayOf(start)), 0);
+  const int32_t paid = blob.GetFlag(flagOf(DayOf(start)));
   for (size_t i = 0; i < blob.DailyTasks.size(); ++i) {
     if ((paid & bitOf(static_cast<int32_t>(i))) == 0) continue;
     blob.DailyTasks[i]->Progress.SetValue(blob.DailyTasks[i]->Requirement);
@@ -66,7 +66,7 @@ void PaidTasks::RestorePaid(PlayerBlob& blob, const base::OffsetDate& start) {
 }
 
 bool PaidTasks::MarkPaid(PlayerBlob& blob, int32_t day, int32_t index) {
-  const int32_t paid = blob.Flags.Items().valueOr(flagOf(day), 0);
+  const int32_t paid = blob.GetFlag(flagOf(day));
   const std::set<int32_t> days = daysOf(blob);
   const bool isTooOld = days.size() >= kMaxFlags && day < *days.begin();
   if (isTooOld || (paid & bitOf(index)) != 0) return false;

@@ -195,7 +195,7 @@ void PlayerBlob::HandleFetchResult(const sdk::BlobDataResult& result) {
   if (result.IsSuccessful()) {
     const sdk::BlobData& data = result.SuccessValue();
     try {
-      Deserialize(data.Blob, true);
+      Deserialize(data.Blob);
       cas_ = data.Cas;
       LoadState.SetValue(BlobLoadState::LoadedExisting);
     } catch (const NewerSave& newer) {

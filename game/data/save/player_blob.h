@@ -123,7 +123,7 @@ class PlayerBlob final : public IRegularBlob {
   // ---- the stored text ----
   std::string Serialize(PlayerBlobType type = PlayerBlobType::Full) const;
   // Replaces everything. Malformed text throws, or clears the save and logs it, depending on `throwIfBadJson`.
-  void Deserialize(const base::OptText& blobAsString, bool throwIfBadJson);
+  void Deserialize(const base::OptText& blobAsString, bool throwIfBadJson = true);
   void CopyFrom(const PlayerBlob& source);  // nested records are shared
   // The same on the device and the server while both copies are equal.
   int32_t ComputeChecksum(OperationLog* log = nullptr) const;
@@ -139,6 +139,7 @@ class PlayerBlob final : public IRegularBlob {
   int32_t AddPaidInventoryAmount(const std::string& key, int32_t amountToAdd);
   static base::OptText GetHardCostCurrencyName(const IProtoDatabase& db);
   int32_t GetHardCostCurrency(const IProtoDatabase& db) const;
+  int32_t GetFlag(std::string_view flag) const { return Flags.Items().valueOr(flag, 0); }
   void SetFlag(const std::string& flag, int32_t value);
   void AddGrantedChestIfNotPresent(const std::string& chestId);
   void SetAppRatingHistory(const std::string& platform, const AppRatingData& appRating);

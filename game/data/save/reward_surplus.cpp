@@ -14,7 +14,7 @@ void RewardSurplus::Add(PlayerBlob& blob, int32_t reward, int32_t added) {
   if (surplus > 0) blob.Flags.Set(kSurplusFlag, base::saturatingAdd(Of(blob), surplus));
 }
 
-int32_t RewardSurplus::Of(const PlayerBlob& blob) { return blob.Flags.Items().valueOr(kSurplusFlag, 0); }
+int32_t RewardSurplus::Of(const PlayerBlob& blob) { return blob.GetFlag(kSurplusFlag); }
 
 void RewardSurplus::Forget(PlayerBlob& blob) {
   if (Of(blob) != 0) blob.Flags.Remove(kSurplusFlag);

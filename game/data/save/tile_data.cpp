@@ -69,11 +69,14 @@ std::shared_ptr<TileData> TileData::Clone() const {
   return clone;
 }
 
+const ProtoBuilding& TileData::Building(const IProtoDatabase& db) const {
+  return ProtoBuilding::Find(db, Id.value_or(""));
+}
+
 game::ZoneType TileData::ZoneType(const IProtoDatabase& db) const {
   if (!zoneType_) {
     const std::string id = Id.value_or("");
-    const auto* building =
-        id.empty() || IsEmptyPlot() ? &ProtoBuilding::Find(db, id) : db.GetDataByTypeAndId<ProtoBuilding>(id);
+    const auto* building = id.empty() || IsEmptyPlot() ? &Building(db) : db.GetDataByTypeAndId<ProtoBuilding>(id);
     // A building that only newer content has must not look like a free plot.
     zoneType_ = building && building->ZoneData ? building->ZoneData->Type : game::ZoneType::FROSTING;
   }

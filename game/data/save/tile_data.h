@@ -1,6 +1,5 @@
-// One tile of a city, with its building. Once it belongs to a city, it is never changed but replaced by a changed
-// clone: otherwise its cached text and checksum would be wrong, and the view would miss the change. Until then it may
-// change: applying a plan adds the finish time, and `ModifyCity` the first inhabitants.
+// One tile of a city, with its building. The tiles of a city are constant (`TilePtr`), as each caches its text and
+// checksum, and the view only notices a new object. To change one, replace it by a changed clone: `ChangeTile`.
 #pragma once
 
 #include <memory>
@@ -19,6 +18,7 @@ class JsonObject;
 namespace game {
 
 class IProtoDatabase;
+struct ProtoBuilding;
 
 // Which part of a building's footprint a tile is: its origin, or further along x, z or both.
 enum class TileReference : int32_t { O, X, Z, XZ };
@@ -64,6 +64,7 @@ class TileData {
   int32_t Checksum() const;
   bool IsEmptyPlot() const { return Id == kEmptyPlotId; }
 
+  const ProtoBuilding& Building(const IProtoDatabase& db) const;  // that of an empty plot if the content lacks it
   // Cached; a clone looks it up again.
   game::ZoneType ZoneType(const IProtoDatabase& db) const;
 
@@ -76,6 +77,7 @@ class TileData {
   mutable Cached<std::string> json_;
   mutable Cached<int32_t> checksum_;
 };
+using TilePtr = std::shared_ptr<const TileData>;
 
 }  // namespace game
 

@@ -20,7 +20,7 @@ constexpr std::string_view kHoursBeganFlag = "HoursBegan";  // absent in saves f
 constexpr const char *kBeganEarlierFlag = "HoursBegan_Earlier", *kUnconfirmedEarlierFlag = "HoursBegan_PerhapsEarlier";
 
 std::string reserveFlag(const std::string& currency) { return "UnpaidSeconds_" + currency; }
-double flagOf(const PlayerBlob& blob, const std::string& flag) { return blob.Flags.Items().valueOr(flag, 0); }
+double flagOf(const PlayerBlob& blob, const std::string& flag) { return blob.GetFlag(flag); }
 void setFlag(PlayerBlob& blob, const std::string& flag, double value) {
   const auto storedValue = base::saturated<int32_t>(value);
   if (storedValue != flagOf(blob, flag)) blob.Flags.Set(flag, storedValue);

@@ -49,7 +49,7 @@ void BringIntoView(const CityRoot& root, TileCoordinates tile, float roofHeight,
   const engine::Camera& interface = *context.UICamera;
   const engine::Box screen{glm::vec2(interface.screenToWorld(glm::vec3(0))),
                            glm::vec2(interface.screenToWorld({engine::screenSize(), 0}))};
-  const engine::Box picture = ScreenBoxOf(*root.ProtoDB, *root.GameboardModel, tile, roofHeight);
+  const engine::Box picture = ScreenBoxOf(*root.GameboardModel, tile, roofHeight);
   const glm::vec2 walls = picture.size() / 8.0f;  // around the building's centre
   const bool isSeen = screen.contains(glm::clamp(screen.centre(), picture.low - walls, picture.high + walls));
   const glm::vec2 from = picture.centre(), reach = picture.size() * 0.5f;
@@ -124,7 +124,7 @@ void BringLessonIntoView(const CityRoot& root) {
   if (!tiles || tiles->empty() || !root.UIContext->CityCamera || !root.UIContext->UICamera) return;
   std::optional<engine::Box> bounds;
   for (const int32_t tileIndex : *tiles) {
-    const engine::Box box = ScreenBoxOf(*root.ProtoDB, *root.GameboardModel, TileCoordinates(tileIndex), 0);
+    const engine::Box box = ScreenBoxOf(*root.GameboardModel, TileCoordinates(tileIndex), 0);
     bounds = bounds ? engine::Box{glm::min(bounds->low, box.low), glm::max(bounds->high, box.high)} : box;
   }
   const auto shift = ShiftIntoView(*root.UIContext, *bounds, kMargin);

@@ -105,12 +105,11 @@ void ShowGroundEffect(const ShownBoard& shown, const engine::Camera& camera, con
   const glm::vec3 position = finger.from + finger.direction * distance;
   const GroundEffect& ground = !land ? kSky : position.y < kShoreHeight ? kWater : kLand;
   RaiseAudio(ground.sound);
-  const auto original = engine::load<SceneObject>(ground.effect);
-  if (!original) return;
-  SceneObject& effectObject = engine::copy(*original, &shown.root);
-  effectObject.transform().setPosition(position);
+  SceneObject* effect = engine::spawn(ground.effect, &shown.root);
+  if (!effect) return;
+  effect->transform().setPosition(position);
   const float viewHeight = 2 * distance * std::tan(glm::radians(camera.fieldOfView) / 2);
-  effectObject.transform().setLocalScale(glm::vec3(std::max(1.0f, viewHeight / kNearViewTiles)));
+  effect->transform().setLocalScale(glm::vec3(std::max(1.0f, viewHeight / kNearViewTiles)));
 }
 
 void ShowTouchEffect(const ShownBoard& shown, const BoardModels& models, TileCoordinates tile,
@@ -126,7 +125,7 @@ void ShowTouchEffect(const ShownBoard& shown, const BoardModels& models, TileCoo
   const GameboardView::Data* touched = layer.Find(origin);
   if (!touched || !touched->object || (!sign && (zone == ZoneType::EMPTY || zone == ZoneType::ROAD)))
     return ShowGroundEffect(shown, camera, point);
-  const std::string ownSound = data ? ProtoBuilding::Find(models.ProtoDB, data->Id.value_or("")).TapSound : "";
+  const std::string ownSound = data ? data->Building(models.ProtoDB).TapSound : "";
   if (!givesCoins) RaiseAudio(ownSound.empty() ? soundOf(zone) : ownSound);
   Bounce::Begin(*touched->object);
   // What stands in front of the wall moves, too.

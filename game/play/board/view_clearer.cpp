@@ -26,14 +26,14 @@ constexpr double kNewSiteSeconds = 2.5;                    // a new construction
 constexpr float kStallHeight = 0.5f;                       // height of objects on pavements
 constexpr float kTreeHeight = 1.9f;  // height of trees, and what they hide of a building down to its doorstep
 
-bool isTree(const engine::SceneObject* piece) { return piece->name() == GameboardView::kTreeName; }
+bool isTree(const engine::SceneObject* piece) { return piece->name() == TileModels::kTreeName; }
 
 // A building folds as a whole; on a road and on free land, only the objects placed there.
 std::vector<engine::SceneObject*> foldingPartsOf(engine::SceneObject& built) {
   if (IsBuilding(built) && std::ranges::none_of(built.children(), isTree)) return {&built};
   std::vector<engine::SceneObject*> sights;
   std::ranges::copy_if(built.children(), std::back_inserter(sights), [](const engine::SceneObject* piece) {
-    return piece->name() == GameboardView::kSightName || isTree(piece);
+    return piece->name() == TileModels::kSightName || isTree(piece);
   });
   return sights;
 }
@@ -49,9 +49,7 @@ void foldTo(engine::SceneObject& part, float height) {
 
 float heightOf(engine::SceneObject* built) {
   const engine::SceneObject* roof = RoofOf(built);
-  return roof                                              ? roof->transform().localPosition().y
-         : built && built->find(GameboardView::kSightName) ? kStallHeight
-                                                           : 0;
+  return roof ? roof->transform().localPosition().y : built && built->find(TileModels::kSightName) ? kStallHeight : 0;
 }
 }  // namespace
 
@@ -109,7 +107,7 @@ bool ViewClearer::isBehind(TileCoordinates origin, const glm::vec3& from, const 
   const engine::SceneObject* object = shown_->city.GetBuilding(origin);
   const engine::SceneObject* roof = RoofOf(object);
   if (!tileData || !roof) return false;
-  const Footprint ground(ProtoBuilding::Find(models_->ProtoDB, tileData->Id.value_or("")), tileData->Rotation);
+  const Footprint ground(tileData->Building(models_->ProtoDB), tileData->Rotation);
   const glm::vec3 middle = object->transform().position(), way = glm::normalize(to - from);
   const float maxTiles = static_cast<float>(std::max(ground.x, ground.z)) * 1.5f;
   for (float back = 0; back < maxTiles; back += kStepTiles) {
@@ -223,7 +221,7 @@ void ViewClearer::moveFolds(const Tiles& folded, std::optional<TileCoordinates> 
   const double staysFoldedSeconds = watches ? 1.5 : 0;
   const double now = engine::frameTime().now;
   for (const TileCoordinates tile : folded) folds_.try_emplace(tile.index, Fold{1, now, now});
-  const float step = static_cast<float>(engine::frameTime().delta) / kFoldSeconds;
+  const float step = engine::frameSeconds() / kFoldSeconds;
   for (auto it = folds_.begin(); it != folds_.end();) {
     const TileCoordinates tile(it->first);
     Fold& fold = it->second;

@@ -1,3 +1,4 @@
+// A bubble over the first car that is worth a tap.
 #include "engine/scene/safely.h"
 #include "game/city/agents/car_tap_reminder.h"
 #include "game/play/city/city_life.h"

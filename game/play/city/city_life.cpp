@@ -177,10 +177,7 @@ void CityLife::showMoney(const Agent& agent, const SceneObject& view) {
   const bool hasBubble = root_->City && root_->City->CarTapReminder->TaggedCar() == car;
   const bool showsCoin = isWorthATap && !hasBubble && view.active() && !board.IsVisiting() && board.AreCarTapsEnabled();
   engine::Ref<SceneObject>& coin = coins_[&agent];
-  if (showsCoin && !coin) {
-    const auto original = engine::load<SceneObject>(isTruck ? "city/truck_sparks" : "city/car_coin");
-    if (original) coin = &engine::copy(*original, &object());
-  }
+  if (showsCoin && !coin) coin = engine::spawn(isTruck ? "city/truck_sparks" : "city/car_coin", &object());
   if (!coin) return;
   coin->setActive(showsCoin);
   coin->transform().setLocalPosition(view.transform().localPosition() +

@@ -2,7 +2,6 @@
 
 #include "engine/scene/assets.h"
 #include "engine/scene/safely.h"
-#include "engine/scene/world.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/footprint.h"
 #include "game/city/city_systems.h"
@@ -30,7 +29,7 @@ namespace {
 void addMood(const CitySystems& city, const GameboardViewCity& view, TileCoordinates tile, SceneObject& object) {
   const GameboardView::Data* entry = view.Find(tile);  // uses the view's data, as the save is updated later
   if (!entry || !entry->data || !IsBuilt(*entry->data) ||
-      !ProtoBuilding::Find(city.Session.ProtoDB, entry->data->Id.value_or("")).AffectedByHappiness())
+      !entry->data->Building(city.Session.ProtoDB).AffectedByHappiness())
     return;
   Mood::ShowOn(object, city.HappinessSystem->GetHappiness(tile.index));
 }
@@ -38,20 +37,9 @@ void addMood(const CitySystems& city, const GameboardViewCity& view, TileCoordin
 // Only one at a time per building.
 void showHeart(SceneObject& object, bool isHappier) {
   if (object.find("HeartBlip")) return;
-  const auto original = engine::load<SceneObject>(isHappier ? "effects/heart" : "effects/heart_lost");
   SceneObject* roof = RoofOf(&object);
-  if (!original) return;
-  SceneObject& blip = engine::copy(*original, roof ? roof : &object, engine::Attach::Fresh);
-  blip.rename("HeartBlip");
-}
-
-void showEffect(const ShownBoard& shown, const char* effect, const glm::vec3& position,
-                const glm::vec3& size = glm::vec3(1)) {
-  const auto original = engine::load<SceneObject>(effect);
-  if (!original) return;
-  SceneObject& instance = engine::copy(*original, &shown.root);
-  instance.transform().setLocalPosition(position);
-  instance.transform().setLocalScale(size);
+  SceneObject* blip = engine::spawn(isHappier ? "effects/heart" : "effects/heart_lost", roof ? roof : &object);
+  if (blip) blip->rename("HeartBlip");
 }
 
 void showNewResidents(const CitySystems& city, const ShownBoard& shown, TileCoordinates home, int32_t people) {
@@ -94,16 +82,16 @@ base::Subscriptions ShowMoods(const CitySystems& city, ShownBoard& shown, const 
     if (middle) std::make_shared<DooberWorker>(city, earned)->OnlyFly([middle](const std::string&) { return middle; });
   }));
   subscriptions += city.CitySim->Walkers.LeftTruck.on(engine::safely([&shown](float x, float z) {
-    showEffect(shown, "effects/sparkle", {x, 0.1f, z});  // under the truck, on its tile
+    shown.ShowEffect("effects/sparkle", {x, 0.1f, z});  // under the truck, on its tile
   }));
   subscriptions += city.CitySim->Walkers.MovedIn.on(engine::safely(
       [&city, &shown](TileCoordinates home, int32_t people) { showNewResidents(city, shown, home, people); }));
   subscriptions += city.BuildModeModel->Upgraded.on(engine::safely([&city, &shown](TileCoordinates park) {
     const TilePtr tileData = city.GameboardModel->Get(park);
     if (!tileData) return;
-    const ProtoBuilding& building = ProtoBuilding::Find(city.Session.ProtoDB, tileData->Id.value_or(""));
+    const ProtoBuilding& building = tileData->Building(city.Session.ProtoDB);
     const Footprint ground(building, tileData->Rotation);  // scales the effect to the park's size
-    showEffect(shown, "effects/merge", FootprintCentre(park, building, tileData->Rotation), {ground.x, 1, ground.z});
+    shown.ShowEffect("effects/merge", FootprintCentre(park, building, tileData->Rotation), {ground.x, 1, ground.z});
   }));
   return subscriptions;
 }

@@ -88,18 +88,17 @@ std::optional<float> Gates::Open(const Agent::GatePassage& passage, bool drives,
   Gate& gate = gates_[keyOf(side)];
   gate.isNeeded = true;
   gate.size = glm::max(gate.size, {drives ? kCarGateWidth : kPeopleGateWidth, height});
-  const auto original = gate.model ? nullptr : engine::load<engine::SceneObject>("city/gate");
-  if (!original) return wallDistance;
-  engine::SceneObject& instance = engine::copy(*original, &parent_);
+  if (gate.model) return wallDistance;
+  gate.model = engine::spawn("city/gate", &parent_);
+  if (!gate.model) return wallDistance;
   const glm::vec2 position = passage.edge + passage.inside * *wallDistance;
-  instance.transform().setLocalPosition({position.x, 0.02f, position.y});
-  instance.transform().setLocalEuler({0, glm::degrees(std::atan2(passage.inside.x, passage.inside.y)), 0});
-  gate.model = engine::Ref<engine::SceneObject>(&instance);
+  gate.model->transform().setLocalPosition({position.x, 0.02f, position.y});
+  gate.model->transform().setLocalEuler({0, glm::degrees(std::atan2(passage.inside.x, passage.inside.y)), 0});
   return wallDistance;
 }
 
 void Gates::Update() {
-  const float step = static_cast<float>(engine::frameTime().delta) / kGateOpensSeconds;
+  const float step = engine::frameSeconds() / kGateOpensSeconds;
   for (auto it = gates_.begin(); it != gates_.end();) {
     Gate& gate = it->second;
     gate.openShare = std::clamp(gate.openShare + (std::exchange(gate.isNeeded, false) ? step : -step), 0.0f, 1.0f);

@@ -99,8 +99,8 @@ void PlayerCity::attachHand(GameboardCameraController& camera, CityLife& life) {
            if (markers) markers->CollectBeforeMove(root->GameboardModel->GetOriginTile(tile));
          });
   engine::Ref<GameboardViewCritters> critters;
-  if (const auto original = engine::load<engine::SceneObject>("board/critters")) {
-    critters = engine::copy(*original, &shown_->root, engine::Attach::Fresh).get<GameboardViewCritters>();
+  if (const engine::SceneObject* object = engine::spawn("board/critters", &shown_->root)) {
+    critters = object->get<GameboardViewCritters>();
     if (critters) {
       root_->UIContext->Add(LocatorType::CRITTER_ROOT, critters->object());
       critters->Initialize(*root_);

@@ -63,7 +63,7 @@ void SubdivisionSign::onLateUpdate() {
   constexpr float kMinFreeShare = 0.5f;  // of the plate in free room: it is shown whole or not at all
   const bool hasRoom = FreeRoom::ShareFor(plate) > kMinFreeShare && overCity_.IsFree(OverCity::Sign, plate);
   constexpr float kWaitForRoomSeconds = 0.3f;  // or it would blink while the camera passes
-  const auto frameSeconds = static_cast<float>(engine::frameTime().delta);
+  const auto frameSeconds = engine::frameSeconds();
   freeSeconds_ = hasRoom ? freeSeconds_ + frameSeconds : 0;
   const bool isShown = shownShare_ > 0 ? hasRoom : freeSeconds_ >= kWaitForRoomSeconds;
   shownShare_ = std::clamp(shownShare_ + (isShown ? frameSeconds : -frameSeconds) / kSeconds, 0.0f, 1.0f);

@@ -37,7 +37,7 @@ static const ProtoBuilding* shownByQuest(const CityRoot& root, TileCoordinates g
   const QuestStory* story = root.QuestStory;
   const TilePtr built = root.GameboardModel->GetWithOffsets(ground);
   if (!story || !story->IsShowingBuilding() || !built) return nullptr;
-  const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, built->Id.value_or(""));
+  const ProtoBuilding& building = built->Building(*root.ProtoDB);
   return building.Park || !building.ZoneData ? &building : nullptr;
 }
 

@@ -28,7 +28,7 @@ glm::vec3 randomDirection(float height) {
 bool findOpenLand(CritterState& state, float distance) {
   for (int i = 0; state.System && i < kPathTries; ++i) {
     const glm::vec3 to = state.Start + randomDirection(state.Start.y) * distance;
-    const TileCoordinates tile(static_cast<int32_t>(std::floor(to.x)), static_cast<int32_t>(std::floor(to.z)));
+    const TileCoordinates tile = TileCoordinates::At(to.x, to.z);
     if (!state.System->IsEmptyTile(tile) || (state.StaysInland && !state.System->IsInland(tile))) continue;
     state.Target = to;
     return true;

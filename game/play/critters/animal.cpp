@@ -95,7 +95,7 @@ void Animal::onLateUpdate() {
   engine::SceneObject* model = object().find("Model");
   if (!model) return;
   const glm::quat targetRotation = transform().rotation();
-  const float share = 1 - std::exp(-kTurnRate * static_cast<float>(engine::frameTime().delta));
+  const float share = 1 - std::exp(-kTurnRate * engine::frameSeconds());
   modelRotation_ = glm::slerp(modelRotation_.value_or(targetRotation), targetRotation, share);
   model->transform().setRotation(*modelRotation_);
 }

@@ -119,7 +119,7 @@ void HotAirBalloon::Init(const ProtoCritter& protoData, CritterSystem* system) {
 engine::Routine HotAirBalloon::shrinkUnderDialogs(engine::Ref<HotAirBalloon> self) {
   constexpr float kSeconds = 0.25f, kFoldedSize = 0.001f;
   for (float size = kFoldedSize; self;) {
-    const float step = static_cast<float>(engine::frameTime().delta) / kSeconds;
+    const float step = engine::frameSeconds() / kSeconds;
     const float next = std::clamp(CityCoverHolds().held() ? size - step : size + step, kFoldedSize, 1.0f);
     for (const auto& part : {self->Balloon, self->Glider}) {
       if (part && (size < 1 || next < 1)) part->transform().setLocalScale(glm::vec3(next));
@@ -268,9 +268,7 @@ std::string HotAirBalloon::pay(int32_t gold) {
 }
 
 void HotAirBalloon::show(const std::string& effect) {
-  if (effect.empty()) return;
-  const auto original = engine::load<SceneObject>(effect);
-  if (original) engine::copy(*original, &object(), engine::Attach::Fresh);
+  if (!effect.empty()) engine::spawn(effect, &object());
 }
 
 // It flashes, grows a little and swings twice.
@@ -291,7 +289,7 @@ engine::Routine HotAirBalloon::reactBalloon(engine::Ref<HotAirBalloon> self) {
     if (flashShare >= 1) self->canTap_ = true;
     co_yield engine::NextFrame{};
     if (!self) co_return;
-    elapsed += static_cast<float>(engine::frameTime().delta);
+    elapsed += engine::frameSeconds();
   }
   self->transform().setLocalScale(glm::vec3(1));
   lean(0);
@@ -309,7 +307,7 @@ static engine::Routine unfold(engine::Ref<SceneObject> glider) {
     glider->transform().setLocalScale({std::max(span, 0.01f), 1, std::min(0.5f + 0.5f * opens, 1.0f)});
     if (share >= 1) co_return;
     co_yield engine::NextFrame{};
-    elapsed += static_cast<float>(engine::frameTime().delta);
+    elapsed += engine::frameSeconds();
   }
 }
 
@@ -321,7 +319,7 @@ engine::Routine HotAirBalloon::popBalloon(engine::Ref<HotAirBalloon> self, std::
   for (float elapsed = 0; elapsed < duration;) {
     co_yield engine::NextFrame{};
     if (!self) co_return;
-    elapsed += static_cast<float>(engine::frameTime().delta);
+    elapsed += engine::frameSeconds();
     const float share = std::min(elapsed / duration, 1.0f), left = share - 1;
     if (self->Balloon) setValue(*self->Balloon, "_DissolveAmount", share);
     self->transform().setLocalScale(glm::vec3(1.5f - 0.5f * share));

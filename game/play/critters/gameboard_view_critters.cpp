@@ -40,9 +40,7 @@ namespace {
 constexpr float kBalloonHeight = 2.5f;
 constexpr float kAnimalTouchRadius = 0.035f, kBalloonTouchRadius = 0.09f;  // by screen height
 
-TileCoordinates tileBelow(const glm::vec3& position) {
-  return {static_cast<int32_t>(std::floor(position.x)), static_cast<int32_t>(std::floor(position.z))};
-}
+TileCoordinates tileBelow(const glm::vec3& position) { return TileCoordinates::At(position.x, position.z); }
 
 }  // namespace
 
@@ -111,16 +109,14 @@ bool GameboardViewCritters::HoldsBalloon() const {
 
 template <class T>
 T* GameboardViewCritters::spawn(const ProtoCritter& critter, TileCoordinates tile, float height) {
-  const auto original = engine::load<SceneObject>(critter.Prefab);
-  if (!original) return nullptr;
-  SceneObject& instance = engine::copy(*original, &object(), engine::Attach::Fresh);
-  T* component = instance.get<T>();
+  SceneObject* instance = engine::spawn(critter.Prefab, &object());
+  T* component = instance ? instance->get<T>() : nullptr;
   if (!component) {
     engine::destroy(instance);
     return nullptr;
   }
-  disableShadows(instance);
-  instance.transform().setLocalPosition({static_cast<float>(tile.x) + 0.5f, height, static_cast<float>(tile.y) + 0.5f});
+  disableShadows(*instance);
+  instance->transform().setLocalPosition(MiddleOf(tile) + glm::vec3(0, height, 0));
   return component;
 }
 
@@ -150,11 +146,9 @@ void GameboardViewCritters::SpawnHotAirBalloon(const ProtoCritter& balloon, Tile
 
 void GameboardViewCritters::showCompass(Critter& balloon) {
   SceneObject* root = root_->UIContext->CompassRoot.get();
-  const auto original = engine::load<SceneObject>("city/balloon_compass");
-  if (!compass_ && root && original) {
-    SceneObject& instance = engine::copy(*original, root, engine::Attach::Fresh);
-    instance.setLayers(root->layer());
-    compass_ = engine::Ref<BalloonCompassViewModel>(instance.get<BalloonCompassViewModel>());
+  if (!compass_ && root) {
+    if (const SceneObject* instance = engine::spawn("city/balloon_compass", root))
+      compass_ = instance->get<BalloonCompassViewModel>();
     if (compass_) compass_->Initialize(*root_);
   }
   if (compass_) compass_->OnBalloonSpawned(balloon);
@@ -165,7 +159,7 @@ void GameboardViewCritters::moveIntoPark(Animal& animal, TileCoordinates tile) {
   parkAnimals_[tile.index] = engine::Ref<Animal>(&animal);
   const TilePtr data = city_->GameboardModel->Get(tile);
   if (!data) return animal.SetParkDetails(0, nullptr);
-  const ProtoBuilding& building = ProtoBuilding::Find(city_->Session.ProtoDB, data->Id.value_or(""));
+  const ProtoBuilding& building = data->Building(city_->Session.ProtoDB);
   GameboardRandom random = city_->GameboardModel->GetRNG(*data);
   const auto prefab = BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random).Prefab;
   for (const ParkSpot& spot : ParkSpots) {
@@ -207,7 +201,7 @@ void GameboardViewCritters::ClearAllCritters() {
 
 void GameboardViewCritters::onUpdate() {
   if (!city_) return;
-  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  const auto seconds = engine::frameSeconds();
   std::erase_if(wildAnimals_, [](const auto& animal) { return !animal; });
   std::erase_if(balloons_, [](const auto& balloon) { return !balloon; });
   for (size_t i = 0; i < wildAnimals_.size(); ++i) wildAnimals_[i]->OnUpdate(seconds);
@@ -253,7 +247,7 @@ void GameboardViewCritters::markAnimalForEmptyPark(float seconds) {
   if (fitting.empty() && (atEdgeSeconds_ += seconds) < kLongestAtEdgeSeconds) return;
   atEdgeSeconds_ = 0;
   if (fitting.empty()) fitting = wildAnimals_;
-  const auto chosen = fitting[static_cast<size_t>(base::random().between(0, static_cast<int32_t>(fitting.size())))];
+  const auto chosen = fitting[base::random().index(fitting.size())];
   chosen->State().StaysInland = isInland(chosen);
   GuitarPick& bubble = GuitarPick::Spawn("EmptyParkGuitarPick");
   bubble.Owner = bubble.Follow = engine::Ref<SceneObject>(&chosen->object());
@@ -305,7 +299,7 @@ void GameboardViewCritters::claim(Critter& critter) {
 const TileData* GameboardViewCritters::growingPark(TileCoordinates tile) const {
   const TilePtr data = city_->GameboardModel->Get(tile);
   if (!data) return nullptr;
-  const auto& construction = ProtoBuilding::Find(city_->Session.ProtoDB, data->Id.value_or("")).ConstructionData;
+  const auto& construction = data->Building(city_->Session.ProtoDB).ConstructionData;
   return construction.UpgradeTo.empty() || data->Xp >= construction.UpgradeXp ? nullptr : data.get();
 }
 
@@ -315,7 +309,7 @@ engine::Routine GameboardViewCritters::celebrate(TileCoordinates tile, const Pro
   Bounce::Welcome(*object);
   const TileData* park = growingPark(tile);
   if (!park) co_return;
-  const ProtoBuilding& home = ProtoBuilding::Find(city_->Session.ProtoDB, park->Id.value_or(""));
+  const ProtoBuilding& home = park->Building(city_->Session.ProtoDB);
   const int32_t currentXp = park->Xp, neededXp = home.ConstructionData.UpgradeXp,
                 level = home.Level(city_->Session.ProtoDB) + 1;
   float waitSeconds = 1;

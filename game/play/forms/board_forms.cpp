@@ -68,13 +68,12 @@ bool GameboardHelper::CheckItemUnlocked(std::string_view itemId) {
 
 TileCoordinates BuildingViewModel::Tile() const {
   const glm::vec3 at = building.transform().position();
-  return {static_cast<int32_t>(std::floor(at.x)), static_cast<int32_t>(std::floor(at.z))};
+  return TileCoordinates::At(at.x, at.z);
 }
 
 const ProtoBuilding& BuildingViewModel::buildingData() const {
   const ModelRoot& root = ModelRoot::Instance();
-  const TilePtr tile = root.GameboardModel->Get(Tile());
-  return ProtoBuilding::Find(*root.ProtoDB, tile ? tile->Id.value_or("") : "");
+  return root.GameboardModel->BuildingAt(Tile());
 }
 
 float BuildingViewModel::InspectYOffset() const {

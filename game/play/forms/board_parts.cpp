@@ -135,7 +135,7 @@ void BlipBend::SetBend(int32_t bendIndex, int32_t delayIndex, int32_t count, flo
 
 void BlipBend::onUpdate() {
   if (!from_) return;
-  time_ += static_cast<float>(engine::frameTime().delta);
+  time_ += engine::frameSeconds();
   const float share = std::clamp(time_ / duration_, 0.0f, 1.0f), arc = std::min(share + 0.25f, 1.0f);
   const engine::Camera* camera = engine::Camera::main();
   const glm::vec3 aside = camera ? camera->transform().right() : glm::vec3(1, 0, 0);

@@ -140,9 +140,7 @@ struct Animations {
 using ProtoProjectScheduleExtensions = ProjectMonitoringSystem;
 using ProtoProjectExtensions = ProjectMonitoringSystem;
 struct TileCoordinatesExtensions {
-  static TileCoordinates ToTileCoordinates(float x, float /*y*/, float z) {
-    return {static_cast<int32_t>(std::floor(x)), static_cast<int32_t>(std::floor(z))};
-  }
+  static TileCoordinates ToTileCoordinates(float x, float /*y*/, float z) { return TileCoordinates::At(x, z); }
   static TileCoordinates ToTileCoordinates(const engine::Transform& transform) {
     const glm::vec3 place = transform.position();
     return ToTileCoordinates(place.x, place.y, place.z);

@@ -25,7 +25,6 @@ void BuildModeViewModel::ShowFlyOff(const glm::vec3& position, std::string key) 
   const auto original = engine::load<engine::SceneObject>("ui/flyoff");
   if (!root || !original) return;
   engine::SceneObject& made = engine::copy(*original, root, engine::Attach::Fresh);
-  made.setLayers(root->layer());
   made.transform().setPosition(position);
   if (auto* words = made.below<FlyoffTextSimple>(engine::Search::All)) words->Initialize(std::move(key), 0);
 }

@@ -178,7 +178,7 @@ FlyOffProgressBar& ShownCity::SpawnCityProgressBarFlyoff(SceneObject& over, std:
 }
 void ShownCity::SpawnCityDiscoveryFlyoff(TileCoordinates tile, const TileData& building) {
   withCity([&](ShownBoard&, ModelRoot& root) {
-    root.BuildModeModel->Discovered.raise(tile, ProtoBuilding::Find(*root.ProtoDB, building.Id.value_or("")));
+    root.BuildModeModel->Discovered.raise(tile, building.Building(*root.ProtoDB));
   });
 }
 void ShownCity::SpawnCityRelocateFlyoff(TileCoordinates tile) {
@@ -217,8 +217,8 @@ void ShownPlan::SetBend(int32_t tile, float bend) {
 void ShownPlan::SpawnMoveGhost(TileCoordinates tile, const TileData* building) {
   if (!building) return;
   withCity([&](ShownBoard& shown, ModelRoot& root) {
-    const TilePtr ghost = building->Clone(), standing = root.GameboardModel->Get(tile);
-    if (standing) ghost->Rotation = standing->Rotation;
+    const auto ghost = building->Clone();
+    if (const TilePtr standing = root.GameboardModel->Get(tile)) ghost->Rotation = standing->Rotation;
     shown.merge.SpawnMoveGhost(tile, *ghost);
   });
 }

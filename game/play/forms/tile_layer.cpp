@@ -19,35 +19,35 @@ TileLayer& TileLayer::Make(SceneObject& parent) {
 }
 
 SceneObject* GameboardHelper::SpawnEmpty(TileLayer& view, GameboardRandom& random, TileCoordinates coord) const {
-  return view.spawnOpenLand(coord, random);
+  return view.tileModels().OpenLand(coord, random);
 }
 
 SceneObject* GameboardHelper::SpawnHole(TileLayer& view, GameboardRandom&, TileCoordinates coord) const {
-  return view.spawnLawn(coord);
+  return view.tileModels().Lawn(coord);
 }
 
 SceneObject* GameboardHelper::SpawnConstruction(TileLayer& view, GameboardRandom& random, TileCoordinates coord,
                                                 const TileData& tileData) const {
-  const ProtoBuilding& building = ProtoBuilding::Find(db, tileData.Id.value_or(""));
+  const ProtoBuilding& building = tileData.Building(db);
   const std::string site =
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random).ConstructionAssetPath;
   if (site.empty()) return nullptr;
-  return view.place(ConstructionAsset::GetConstructionAsset(site).Find(random),
-                    FootprintCentre(coord, building, tileData.Rotation), YawOf(tileData.Rotation));
+  return view.tileModels().Place(ConstructionAsset::GetConstructionAsset(site).Find(random),
+                                 FootprintCentre(coord, building, tileData.Rotation), YawOf(tileData.Rotation));
 }
 
 SceneObject* GameboardHelper::SpawnBuilding(TileLayer& view, const GameboardRandom& random, TileCoordinates coord,
                                             const TileData& tileData) const {
-  return view.spawnBuilding(coord, tileData, random);
+  return view.tileModels().Building(coord, tileData, random);
 }
 
 SceneObject* GameboardHelper::SpawnRoad(TileLayer& view, TileCoordinates coord) const {
-  return view.spawnRoad(tiles, coord);
+  return view.tileModels().Road(tiles, coord);
 }
 
 SceneObject* GameboardHelper::SpawnEmptyLocked(TileLayer& view, TileCoordinates coord) const {
   SceneObject* land = ShownCity::GetEmptyBuilding(coord);
-  return land ? view.place(engine::Ref<SceneObject>(land), land->transform().localPosition(), 0) : nullptr;
+  return land ? view.tileModels().Place(engine::Ref<SceneObject>(land), land->transform().localPosition(), 0) : nullptr;
 }
 
 }  // namespace game::forms

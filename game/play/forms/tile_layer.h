@@ -9,11 +9,7 @@ namespace game::forms {
 class TileLayer final : public GameboardView {
  public:
   static TileLayer& Make(engine::SceneObject& parent);  // for the city on show
-  using GameboardView::place;
-  using GameboardView::spawnBuilding;
-  using GameboardView::spawnLawn;
-  using GameboardView::spawnOpenLand;
-  using GameboardView::spawnRoad;
+  using GameboardView::tileModels;
 
  private:
   void Set(TileCoordinates, const TilePtr&, Data&, bool) override {}  // never filled automatically

@@ -25,7 +25,7 @@ bool MergeHandleViewModel::CheckFootprints(bool checkForSwap, bool checkForMerge
 
 void MergeHandleViewModel::AddChange() const {
   const HeldBuilding& held = handle.Held();
-  const TilePtr building = held.Data().Clone();
+  const auto building = held.Data().Clone();
   building->Rotation = held.Rotation();
   building->Moved = !held.IsNew();
   ModelRoot::Instance().BuildModeModel->Set(held.Target(), building);

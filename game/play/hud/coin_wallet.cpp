@@ -183,9 +183,7 @@ float CoinWalletViewModel::GetCoinParticleRate() const {
 
 // ---- hourly earnings ------------------------------------------------------------------------------------------------
 
-bool CoinWalletViewModel::showsRates() const {
-  return city_ && city_->Session.LocalBlob.Flags.Items().valueOr("recalculating", 0) >= 1;
-}
+bool CoinWalletViewModel::showsRates() const { return city_ && city_->Session.LocalBlob.GetFlag("recalculating") >= 1; }
 
 int32_t CoinWalletViewModel::GetBankSpeed() const {
   return city_ ? city_->GameboardModel->GetAverageCurrencyPerHourObservable(kCoin).Value() : 0;
@@ -232,7 +230,7 @@ void CoinWalletViewModel::announceRate() {
 }
 
 void CoinWalletViewModel::onUpdate() {
-  const auto frameSeconds = static_cast<float>(engine::frameTime().delta);
+  const auto frameSeconds = engine::frameSeconds();
   if (announcesRise_ && !city_->GameboardModel->InventoryHelper.IsHeld(kCoin)) onRateChanged();
   const bool sparkles = effectSeconds_ >= 0 && effectSeconds_ < coinEffectDurationSeconds;
   const bool shines = highlightSeconds_ < std::max(highlightDurationSeconds, highlightParticlesStopSeconds);

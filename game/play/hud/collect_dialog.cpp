@@ -108,7 +108,6 @@ class CollectViewModel final : public ScreenModel {
       const Observable<float>* left = worker_->ShareToStart(id);
       if (!left) continue;  // no counter shows it
       SceneObject& row = engine::copy(*original, scoreAnchor.get(), engine::Attach::Fresh);
-      row.setLayers(scoreAnchor->layer());
       auto* arrival = row.get<Arrives>();
       if (arrival) arrival->delay += kBetweenPrizesSeconds * static_cast<float>(anchors_.size());
       auto* score = row.below<CollectScore>(engine::Search::All);
@@ -143,8 +142,7 @@ class CollectViewModel final : public ScreenModel {
       const engine::Transform& parent = row->object().parent()->transform();
       const glm::vec3 toMiddle = parent.toLocal(middle->transform().position()) -
                                  parent.toLocal(row->transform().toWorld(glm::vec3(row->box().centre(), 0)));
-      for (float elapsedSeconds = 0; row && elapsedSeconds < kSlideSeconds;
-           elapsedSeconds += static_cast<float>(engine::frameTime().delta)) {
+      for (float elapsedSeconds = 0; row && elapsedSeconds < kSlideSeconds; elapsedSeconds += engine::frameSeconds()) {
         const float share = elapsedSeconds / kSlideSeconds;
         row->setAnchored(from + toMiddle * (2 * share - share * share));
         co_yield engine::NextFrame{};

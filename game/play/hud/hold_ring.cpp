@@ -25,7 +25,7 @@ void HoldRing::Show(float percent, glm::vec2 screenPoint) {
 void HoldRing::onUpdate() {
   constexpr float kFadeSeconds = 0.12f;
   if (alpha_ <= 0 || (percent_ > 0 && percent_ < 1)) return;
-  alpha_ = std::max(0.0f, alpha_ - static_cast<float>(engine::frameTime().delta) / kFadeSeconds);
+  alpha_ = std::max(0.0f, alpha_ - engine::frameSeconds() / kFadeSeconds);
   Changed.raise();
 }
 

@@ -343,8 +343,12 @@ base::Task<> UIRootViewModel::claimMilestone() {
 void UIRootViewModel::request(base::Event<> ScreenRequests::*what) const {
   if (root_) (root_->ScreenRequests->*what).raise();
 }
-void UIRootViewModel::OnStoreButtonPressed() { request(&ScreenRequests::StoreRequested); }
-void UIRootViewModel::GoToCityPanel() { request(&ScreenRequests::CityPanelRequested); }
+void UIRootViewModel::OnStoreButtonPressed() {
+  OnGoToStorePanel ? OnGoToStorePanel() : request(&ScreenRequests::StoreRequested);
+}
+void UIRootViewModel::GoToCityPanel() {
+  if (const auto close = OnGoToCityPanel) close();  // a copy, as closing the shop clears it
+}
 void UIRootViewModel::OnTeamButtonPressed() { request(&ScreenRequests::TeamRequested); }
 void UIRootViewModel::ExitVisit() { request(&ScreenRequests::HomeRequested); }
 void UIRootViewModel::OpenDebugMenu() { request(&ScreenRequests::DebugMenuRequested); }

@@ -2,6 +2,7 @@
 // game/city/planning/tool_box.h, and the screens that the buttons ask for in screen_requests.h.
 #pragma once
 
+#include <functional>
 #include <glm/vec2.hpp>
 
 #include "base/data/hold.h"
@@ -61,6 +62,8 @@ class UIRootViewModel final : public ViewModelBase {
   void OnStoreButtonPressed();
   void GoToStorePanel() {}  // for older templates
   void GoToCityPanel();     // closes the shop
+  // What the buttons of the shop and the city do while the shop is open, which sets them.
+  std::function<void()> OnGoToStorePanel, OnGoToCityPanel;
   void OnTeamButtonPressed();
   void OnSettingsPressed();
   void ExitGame();

@@ -70,7 +70,7 @@ void ToolShake::ShakeEmptiest() {
 engine::Routine ToolShake::shakeOnce(ZoneType zone) {
   shakenZone_ = zone;
   for (float elapsed = 0; elapsed < Duration;) {
-    elapsed = std::min(elapsed + static_cast<float>(engine::frameTime().delta), Duration);
+    elapsed = std::min(elapsed + engine::frameSeconds(), Duration);
     const float share = elapsed / Duration;
     shake_ = {{PosX.at(share), PosY.at(share), 0}, RotZ.at(share), Scale.empty() ? 1 : Scale.at(share)};
     Changed.raise();

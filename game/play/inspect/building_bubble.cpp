@@ -63,9 +63,7 @@ const TileData& InspectBuildingViewModel::Data() const {
   return tileData ? *tileData : emptyTile;
 }
 
-const ProtoBuilding& InspectBuildingViewModel::Building() const {
-  return ProtoBuilding::Find(city_->Session.ProtoDB, Data().Id.value_or(""));
-}
+const ProtoBuilding& InspectBuildingViewModel::Building() const { return Data().Building(city_->Session.ProtoDB); }
 
 void InspectBuildingViewModel::chooseRows() {
   rows_.clear();

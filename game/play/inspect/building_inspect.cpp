@@ -74,7 +74,7 @@ BuildingInspectController::Light BuildingInspectController::LitArea() {
   if (std::exchange(hasHappinessChanged_, false)) highlight();  // once per frame, however many changes
   const TilePtr data = root_.GameboardModel->Get(tile_);
   if (!data) return {{static_cast<float>(tile_.x) + 0.5f, static_cast<float>(tile_.y) + 0.5f}, {1, 1}};
-  const Footprint ground(ProtoBuilding::Find(*root_.ProtoDB, data->Id.value_or("")), data->Rotation);
+  const Footprint ground(data->Building(*root_.ProtoDB), data->Rotation);
   return {{static_cast<float>(tile_.x) + ground.CentreX(), static_cast<float>(tile_.y) + ground.CentreZ()},
           {ground.x, ground.z}};
 }

@@ -13,7 +13,7 @@ BuildingRates::BuildingRates(const IProtoDatabase& db, const GameboardModel& boa
                              const CitySimFast& sim, TileCoordinates tile) {
   const TilePtr tileData = board.Get(tile);
   if (!tileData) return;
-  const ProtoBuilding& building = ProtoBuilding::Find(db, tileData->Id.value_or(""));
+  const ProtoBuilding& building = tileData->Building(db);
   const Footprint ground(building, tileData->Rotation);
   const auto sum = [&](const std::string& key) {
     float total = 0;

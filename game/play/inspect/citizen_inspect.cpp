@@ -1,11 +1,9 @@
 // The player inspects a citizen: everyone stops, and a card flies out of the citizen.
-#include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "engine/ui/opacity_group.h"
 #include "engine/ui/rect.h"
 #include "game/city/agents/city_sim.h"
-#include "game/data/records/presentation.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/inspect/citizen_card.h"
 #include "game/play/inspect/inspect_screen.h"
@@ -34,22 +32,17 @@ class CitizenInspectController final : public InspectScreen {
   void Open() override {
     cityPause_ = root_.CitySim->Pause();
     const UIContext& context = *root_.UIContext;
-    const ProtoPrefab* record = GetDialogData("InspectGuitarPickCitizen");
-    const auto original =
-        record ? engine::load<engine::SceneObject>(record->prefabPath) : engine::Ref<engine::SceneObject>();
-    if (!original || !context.DialogRoot) return Close();
-    engine::SceneObject& card = engine::copy(*original, context.DialogRoot.get(), engine::Attach::Fresh);
-    card.setLayers(context.DialogRoot->layer());
-    card_ = engine::Ref<engine::SceneObject>(card);
-    if (auto* viewModel = card.below<InspectCitizenViewModel>(engine::Search::All))
+    card_ = SpawnFromRecord("InspectGuitarPickCitizen", context.DialogRoot.get());
+    if (!card_) return Close();
+    if (auto* viewModel = card_->below<InspectCitizenViewModel>(engine::Search::All))
       viewModel->Initialize(*this, root_.CitySim->Heroes, hero_);
     enabledUI_.push_back(card_);
-    rest_ = card.transform().localPosition();
+    rest_ = card_->transform().localPosition();
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
     const glm::vec2 position = hero_->Sample().position;
     LookAt({position.x, kCentreHeight, position.y});
     camera.SetExtraZoom(ExtraZoomFor(kZoomFactor), kCameraMoveSeconds * 1.5f, true);
-    flight_ = card.start(fly(context, card_, {position.x, 0, position.y}));
+    flight_ = card_->start(fly(context, card_, {position.x, 0, position.y}));
   }
 
   // The card grows on its way from the citizen to its place.
@@ -60,7 +53,7 @@ class CitizenInspectController final : public InspectScreen {
     const glm::vec3 restPosition = cardTransform.localPosition(), seen = context.CityCamera->worldToScreen(feet),
                     from = parent.toLocal(context.UICamera->screenToWorld({seen.x, seen.y, 0}));
     CameraMove move = CameraMove::EaseOut({1, 0}, {0, 0}, kCameraMoveSeconds);
-    for (float left = 1;; left = move.Advance(static_cast<float>(engine::frameTime().delta)).x) {
+    for (float left = 1;; left = move.Advance(engine::frameSeconds()).x) {
       // The citizen's place on the card sets the path.
       const glm::vec3 foot = cardTransform.toLocal(context.InspectCitizenFoot->transform().position());
       const float size = 1 - (1 - kFirstCardScale) * left;

@@ -33,7 +33,7 @@ engine::Routine GlowLights::showLights(std::vector<Glow> lights, float waitSecon
   Timeline timeline;
   for (const Glow& glow : lights) timeline.Insert(glow.delaySeconds, [this, glow] { lightTile(glow); });
   while (timeline.HasEvents()) {
-    timeline.Update(static_cast<float>(engine::frameTime().delta));
+    timeline.Update(engine::frameSeconds());
     co_yield engine::NextFrame{};
   }
 }

@@ -14,7 +14,7 @@ namespace {
 constexpr float kFartherZoom = 0.3f, kFarthestZoom = -0.15f;
 
 // Green where parks spread happiness, soot where factories pollute.
-GroundColors::Colors happinessColors(const GameboardModel& board, const HappinessSystem& happiness) {
+GroundColors::Colors happinessColors(const BoardTiles& board, const HappinessSystem& happiness) {
   constexpr engine::Color32 kBlightColor{104, 84, 150, 190};
   constexpr int32_t kMinOpacity = 70, kMaxOpacity = 170;  // of 255
   GroundColors::Colors colors;

@@ -94,7 +94,7 @@ void InspectPanelViewModel::setCar(std::shared_ptr<Car> car) {
 bool InspectPanelViewModel::delivers() const {
   const TilePtr tileData = Tile();
   return tileData && !city_->GameboardModel->IsVisiting() && !IsLocked() &&
-         ProtoBuilding::Find(city_->Session.ProtoDB, tileData->Id.value_or("")).RoutingData.has_value();
+         tileData->Building(city_->Session.ProtoDB).RoutingData.has_value();
 }
 
 InspectCakeViewModel* InspectPanelViewModel::picker() const {
@@ -157,7 +157,7 @@ bool InspectPanelViewModel::ShouldShowRotate() const {
 bool InspectPanelViewModel::ShouldShowHappiness() const {
   const TilePtr tileData = Tile();
   if (!tileData || city_->GameboardModel->IsVisiting() || !ViewAllHappiness) return false;
-  const ProtoBuilding& building = ProtoBuilding::Find(city_->Session.ProtoDB, tileData->Id.value_or(""));
+  const ProtoBuilding& building = tileData->Building(city_->Session.ProtoDB);
   return building.AffectedByHappiness() || building.HappinessRange != 0;
 }
 

@@ -71,13 +71,11 @@ engine::Routine InspectScreen::updateLight(std::shared_ptr<InspectScreen> self) 
     });
   };
   float litSeconds = 0;
-  for (; self->isOpen_;
-       litSeconds = std::min(litSeconds + static_cast<float>(engine::frameTime().delta), kLightsUpSeconds)) {
+  for (; self->isOpen_; litSeconds = std::min(litSeconds + engine::frameSeconds(), kLightsUpSeconds)) {
     showLight(litSeconds / kLightsUpSeconds);
     co_yield engine::NextFrame{};
   }
-  for (litSeconds *= kLightsDownSeconds / kLightsUpSeconds; litSeconds > 0;
-       litSeconds -= static_cast<float>(engine::frameTime().delta)) {
+  for (litSeconds *= kLightsDownSeconds / kLightsUpSeconds; litSeconds > 0; litSeconds -= engine::frameSeconds()) {
     showLight(litSeconds / kLightsDownSeconds);
     co_yield engine::NextFrame{};
   }

@@ -25,7 +25,7 @@ bool InspectCakeViewModel::Show(const CitySystems& city, TileCoordinates tile) {
   const IProtoDatabase& db = city.Session.ProtoDB;
   const TilePtr tileData = city.GameboardModel->Get(tile);
   if (!tileData) return false;
-  const ProtoBuilding& building = ProtoBuilding::Find(db, tileData->Id.value_or(""));
+  const ProtoBuilding& building = tileData->Building(db);
   const bool mayBePainted = building.ZoneData && !(building.ZoneData->Type == ZoneType::SHOP && building.IsPremium(db));
   if (mayBePainted) offered_ = GetPalettesForBuilding(db, building.ZoneData->Type, building.ZoneData->SubType);
   savedPalette_ = palette_ = mayBePainted ? ShownPalette(db, *city.GameboardModel, *city.BuildModeModel, tile) : "";

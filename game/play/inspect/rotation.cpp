@@ -22,16 +22,16 @@ std::vector<ModifyCityAction> PlanRotation(const IProtoDatabase& db, const Gameb
                                            TileCoordinates origin) {
   const TilePtr tileData = board.Get(origin);
   if (!tileData) return {};
-  const ProtoBuilding& building = ProtoBuilding::Find(db, tileData->Id.value_or(""));
+  const ProtoBuilding& building = tileData->Building(db);
   const Footprint before(building, tileData->Rotation), after(building, tileData->Rotation + 1);
-  const TilePtr turnedTile = tileData->Clone();
+  const auto turnedTile = tileData->Clone();
   if (before == after || !fits(board, origin, after)) {
     turnedTile->Rotation += before == after ? 1 : 2;
     return {{origin.x, origin.y, turnedTile}};
   }
   turnedTile->Rotation += 1;
   std::vector<ModifyCityAction> changes;
-  const auto addChange = [&](TileCoordinates tile, TilePtr data) {
+  const auto addChange = [&](TileCoordinates tile, std::shared_ptr<TileData> data) {
     changes.push_back({tile.x, tile.y, std::move(data)});
   };
   const ProtoBuilding* lawn = ProtoBuilding::GetCakeEmpty(db);

@@ -74,10 +74,8 @@ void BuildingMarkers::showBubble(Marker& marker, const MarkedTile& tile) {
 SceneObject& BuildingMarkers::makeAnchor(TileCoordinates tile) {
   const CitySystems& city = context_->city;
   const TilePtr tileData = city.GameboardModel->Get(tile);
-  glm::vec3 position(static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f);
-  if (tileData)
-    position =
-        FootprintCentre(tile, ProtoBuilding::Find(city.Session.ProtoDB, tileData->Id.value_or("")), tileData->Rotation);
+  glm::vec3 position =
+      !tileData ? MiddleOf(tile) : FootprintCentre(tile, tileData->Building(city.Session.ProtoDB), tileData->Rotation);
   if (const SceneObject* roof = RoofOf(context_->view.GetBuilding(tile))) position.y = roof->transform().position().y;
   if (city.LandSubdivisionSystem->IsActiveSign(tile.index)) position.y = kHeightOverSign;
   SceneObject& anchor = engine::makeObject("BuildingPickHandle", &object());

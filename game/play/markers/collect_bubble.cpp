@@ -114,7 +114,7 @@ void BuildingCollectIconViewModel::SetAmount(int32_t amount) {
 void BuildingCollectIconViewModel::onUpdate() {
   const float duration = ScaleInCurve.lastTime();
   if (popUpSeconds_ >= duration) return;
-  popUpSeconds_ = std::min(popUpSeconds_ + static_cast<float>(engine::frameTime().delta), duration);
+  popUpSeconds_ = std::min(popUpSeconds_ + engine::frameSeconds(), duration);
   transform().setLocalScale(glm::vec3(popUpSeconds_ < duration ? ScaleInCurve.at(popUpSeconds_) : 1));
 }
 
@@ -127,7 +127,7 @@ void BuildingCollectIconViewModel::Collect(bool isFirst) {
 engine::Routine BuildingCollectIconViewModel::fade() {
   const float duration = std::max(YOut.lastTime(), IconAlphaOut.lastTime());
   for (float elapsedSeconds = 0; elapsedSeconds < duration;) {
-    elapsedSeconds += static_cast<float>(engine::frameTime().delta);
+    elapsedSeconds += engine::frameSeconds();
     SetProperty(yHeight_, YOut.at(elapsedSeconds), "GetYHeight");
     SetProperty(iconAlpha_, IconAlphaOut.at(elapsedSeconds), "GetIconAlpha");
     co_yield engine::NextFrame{};

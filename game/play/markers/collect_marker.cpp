@@ -79,9 +79,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
   void replaceAtNextEarnings();
   void showSum(int32_t coins) { ShowEarned(object(), context_->purse.EarnedTextKey(kCoin), coins); }
   void track() const {
-    const TilePtr tileData = board().Get(TileCoordinates(tile_));
-    const ProtoBuilding& building =
-        ProtoBuilding::Find(context_->city.Session.ProtoDB, tileData ? tileData->Id.value_or("") : "");
+    const ProtoBuilding& building = board().BuildingAt(TileCoordinates(tile_));
     TrackCount({.counter = "game_action",
                 .kingdom = building.GetZoneTrackingName(),
                 .phylum = building.id,

@@ -1,12 +1,10 @@
 #include "game/play/markers/guitar_pick.h"
 
-#include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/opacity_group.h"
 #include "engine/ui/pointer/event_system.h"
-#include "game/data/records/presentation.h"
 #include "game/input/input_system.h"
 #include "game/play/markers/leaving_bubble.h"
 #include "game/play/markers/makes_room.h"
@@ -27,16 +25,11 @@ void GuitarPick::onCreated() { existingBubbles.push_back(this); }
 void GuitarPick::onDestroyed() { std::erase(existingBubbles, this); }
 
 GuitarPick& GuitarPick::Spawn(std::string_view dialogId) {
-  const ProtoPrefab* record = GetDialogData(dialogId);
-  const auto original = record ? engine::load<SceneObject>(record->prefabPath) : engine::Ref<SceneObject>();
-  SceneObject* root = UIContext::Instance().GuitarPickRoot.get();
-  if (!original || !root)
-    throw base::NotFound("There is no marker " + std::string(dialogId) + ", or no parent for it.");
-  SceneObject& instance = engine::copy(*original, root, engine::Attach::Fresh);
-  instance.setLayers(root->layer());
-  instance.rename(dialogId);
-  auto* bubble = instance.below<GuitarPick>(engine::Search::All);
-  if (!bubble) throw base::NotFound(record->prefabPath + " has no GuitarPick.");
+  SceneObject* instance = SpawnFromRecord(dialogId, UIContext::Instance().GuitarPickRoot.get());
+  if (!instance) throw base::NotFound("There is no marker " + std::string(dialogId) + ", or no parent for it.");
+  instance->rename(dialogId);
+  auto* bubble = instance->below<GuitarPick>(engine::Search::All);
+  if (!bubble) throw base::NotFound("The template of " + std::string(dialogId) + " has no GuitarPick.");
   if (bubble->Content) bubble->Content->setActive(false);
   if (bubble->object().get<MakesRoom>()) bubble->RoomScale = 0;  // until MakesRoom has found some
   return *bubble;
@@ -70,7 +63,7 @@ void GuitarPick::KillLayer(const GameController& screen) {
 // Shrinks the bubble while another screen is open, or it is not wanted. Returns false once nothing is left of it.
 bool GuitarPick::shrinkAway() {
   const float seconds = ToDoList::Instance().Controller() ? LeavingBubble::kSecondsWithScreen : LeavingBubble::kSeconds;
-  shrinkShare_ = std::max(shrinkShare_ - static_cast<float>(engine::frameTime().delta) / seconds, 0.0f);
+  shrinkShare_ = std::max(shrinkShare_ - engine::frameSeconds() / seconds, 0.0f);
   transform().setLocalScale(glm::vec3(shrinkStartScale_ * shrinkShare_));
   return shrinkShare_ > 0;
 }

@@ -41,7 +41,7 @@ void LeavingBubble::Begin(engine::SceneObject& bubble, const glm::vec3& position
 }
 
 void LeavingBubble::onLateUpdate() {
-  shareLeft_ -= static_cast<float>(engine::frameTime().delta) / seconds_;
+  shareLeft_ -= engine::frameSeconds() / seconds_;
   const auto position = screenPositionOf(place_);
   if (shareLeft_ <= 0 || !position) return engine::destroy(engine::Ref<engine::SceneObject>(&object()));
   transform().setLocalScale(scale_ * shareLeft_);

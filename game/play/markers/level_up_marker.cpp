@@ -17,7 +17,7 @@ class LevelUpMarkers final : public TapMarkers {
     std::vector<MarkedTile> ready;
     for (const auto& [index, tileData] : city_.GameboardModel->City()->TileDict.Items()) {
       if (!tileData || tileData->Xp <= 0) continue;
-      const auto& construction = ProtoBuilding::Find(city_.Session.ProtoDB, tileData->Id.value_or("")).ConstructionData;
+      const auto& construction = tileData->Building(city_.Session.ProtoDB).ConstructionData;
       if (!construction.UpgradeTo.empty() && tileData->Xp >= construction.UpgradeXp) ready.push_back(index);
     }
     return ready;

@@ -63,7 +63,7 @@ void ShowsTheWay::onLateUpdate() {
 
 // Checks for something more important than a bubble at this place.
 void MakesRoom::checkSurroundings() {
-  keepAwaySeconds_ -= static_cast<float>(engine::frameTime().delta);
+  keepAwaySeconds_ -= engine::frameSeconds();
   if (gone() || !pick().IsWanted()) return;
   const engine::Box box = screenBox();
   const OverCity kind = isOpen() ? OverCity::Answer : isShown() ? OverCity::Bubble : OverCity::Arrival;
@@ -143,12 +143,12 @@ void MakesRoom::onLateUpdate() {
   if (gone()) return;  // removed in this frame
   arrangeOncePerFrame();
   GuitarPick& bubble = pick();
-  const float step = wasWanted_ ? static_cast<float>(engine::frameTime().delta) / kFadeSeconds : 1;
+  const float step = wasWanted_ ? engine::frameSeconds() / kFadeSeconds : 1;
   shownShare_ =
       std::clamp(shownShare_ + (givesWayTo_ || isOverLimit_ || keepAwaySeconds_ > 0 ? -step : step), 0.0f, 1.0f);
   wasWanted_ = bubble.IsWanted();
   bubble.RoomScale = !wasWanted_ || waitSeconds_ > 0 ? 0 : shownShare_;
-  waitSeconds_ -= static_cast<float>(engine::frameTime().delta);
+  waitSeconds_ -= engine::frameSeconds();
   if (bubble.RoomScale > 0) overCity_.Take(isOpen() ? OverCity::Answer : OverCity::Bubble, screenBox());
   if (!CountBadge) return;
   ShowPiece(*CountBadge, hiddenBubbles_ > 0);

@@ -11,11 +11,11 @@
 
 namespace game {
 
-engine::Box ScreenBoxOf(const IProtoDatabase& db, const BoardTiles& board, TileCoordinates tile, float roofHeight) {
+engine::Box ScreenBoxOf(const BoardTiles& board, TileCoordinates tile, float roofHeight) {
   constexpr float kCoreShare = 0.4f;  // of its footprint, to each side
   const UIContext& context = UIContext::Instance();
   const TilePtr tileData = board.Get(tile);
-  const ProtoBuilding& building = ProtoBuilding::Find(db, tileData ? tileData->Id.value_or("") : "");
+  const ProtoBuilding& building = board.BuildingAt(tile);
   const Footprint ground(building, tileData ? tileData->Rotation : 0);
   const glm::vec3 centre(static_cast<float>(tile.x) + ground.CentreX(), 0,
                          static_cast<float>(tile.y) + ground.CentreZ());

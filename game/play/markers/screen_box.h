@@ -7,9 +7,8 @@
 namespace game {
 
 class BoardTiles;
-class IProtoDatabase;
 
 // In interface units. Only the core of the footprint counts, so that neighbours may touch.
-engine::Box ScreenBoxOf(const IProtoDatabase& db, const BoardTiles& board, TileCoordinates tile, float roofHeight);
+engine::Box ScreenBoxOf(const BoardTiles& board, TileCoordinates tile, float roofHeight);
 
 }  // namespace game

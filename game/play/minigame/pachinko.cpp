@@ -85,7 +85,6 @@ void MinigamePachinko::chooseBumpers() {
     if (!chosen) continue;
     engine::SceneObject& old = placeholder->object();
     engine::SceneObject& instance = engine::copy(*chosen, old.parent(), engine::Attach::Fresh);
-    instance.setLayers(old.layer());
     instance.setSiblingIndex(old.siblingIndex());
     instance.transform().setPosition(old.transform().position());
     if (auto* bumper = instance.get<MinigameCollisionSphere>()) {
@@ -125,7 +124,6 @@ void MinigamePachinko::buildScores() {
                       const Observable<int32_t>& amount) -> MinigameScore* {
     if (!original || !anchor) return nullptr;
     engine::SceneObject& instance = engine::copy(*original, anchor.get(), engine::Attach::Fresh);
-    instance.setLayers(anchor->layer());
     auto* score = instance.below<MinigameScore>(engine::Search::All);
     if (score) score->Initialize(item, amount);
     return score;
@@ -169,7 +167,7 @@ void MinigamePachinko::Restart() {
 
 void MinigamePachinko::onUpdate() {
   if (!simulation_ || !ball) return;
-  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  const auto seconds = engine::frameSeconds();
   ball->Hide((turn_ == Turn::Swaying || turn_ == Turn::NextBallWaits) && GetBalls() < 1);  // none after the last one
   if (isTurnOver() && carrier) {      // the next swing begins in the middle
     constexpr float kReturnRate = 8;  // share of the way per second

@@ -3,7 +3,6 @@
 #include <glm/geometric.hpp>
 
 #include "base/data/random.h"
-#include "engine/scene/assets.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "engine/ui/rect.h"
@@ -171,7 +170,6 @@ void MinigameCollisionSphere::flyOff(int32_t paid) {
   if (!board_->flyoffPrefab || !board_->flyoffAnchor) return;
   engine::SceneObject& instance =
       engine::copy(*board_->flyoffPrefab, board_->flyoffAnchor.get(), engine::Attach::Fresh);
-  instance.setLayers(board_->flyoffAnchor->layer());
   instance.transform().setPosition(transform().position());
   auto* text = instance.below<MinigameFlyoffText>(engine::Search::All);
   if (!text) return;

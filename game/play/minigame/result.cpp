@@ -12,7 +12,7 @@ engine::Routine MinigamePachinko::phase(float seconds, Show show, Skipping skipp
   while (phaseSeconds_ < seconds && !(skipsResult_ && skipping == Skipping::Allowed)) {
     if (show) show(phaseSeconds_ / seconds);
     co_yield engine::NextFrame{};
-    phaseSeconds_ += static_cast<float>(engine::frameTime().delta);
+    phaseSeconds_ += engine::frameSeconds();
   }
   phaseSeconds_ = std::max(0.0f, phaseSeconds_ - seconds);
 }

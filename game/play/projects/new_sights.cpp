@@ -33,7 +33,7 @@ std::vector<Ref<SceneObject>> sightsOf(const ShownBoard& shown, const std::strin
   std::vector<Ref<SceneObject>> found;
   const auto side = shown.sights.SideOf(project);
   const auto isFromProject = [&](const SceneObject& piece) {
-    return piece.name() == GameboardView::kSightName &&
+    return piece.name() == TileModels::kSightName &&
            (!side || (piece.transform().localPosition().z > 0) == (*side == 1));
   };
   for (const TileCoordinates tile : shown.sights.TilesOf(project)) {
@@ -51,7 +51,7 @@ engine::Routine lookDown(GameboardCameraSystem& camera, float degrees, float sec
   CameraMove move = CameraMove::EaseOut({camera.ExtraPitch.Value(), 0}, {degrees, 0}, seconds);
   while (move.IsRunning()) {
     co_yield engine::NextFrame{};
-    camera.ExtraPitch.SetValue(move.Advance(static_cast<float>(engine::frameTime().delta)).x);
+    camera.ExtraPitch.SetValue(move.Advance(engine::frameSeconds()).x);
   }
   camera.ExtraPitch.SetValue(degrees);
 }

@@ -73,7 +73,6 @@ void EnhancementSubPanelViewModel::showProjects(std::initializer_list<const Prot
   if (!ContentAnchor || !original) return;
   for (SceneObject* old : ContentAnchor->children()) engine::destroy(engine::Ref<SceneObject>(old));
   SceneObject& instance = engine::copy(*original, ContentAnchor.get(), engine::Attach::Fresh);
-  instance.setLayers(ContentAnchor->layer());
   const auto views = instance.all<EnhancementContentViewModel>(engine::Search::All);
   const auto lineHeight = std::make_shared<Observable<float>>();  // two offers side by side share their line height
   for (size_t i = 0; i < std::min(views.size(), projects.size()); ++i)

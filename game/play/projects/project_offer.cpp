@@ -269,7 +269,6 @@ void EnhancementContentViewModel::TempDisabledBuyButtonPressed() {
   if (!_cantAffordFlyOffPrefab || !_cantAffordFlyoffTransform) return;
   SceneObject& instance =
       engine::copy(*_cantAffordFlyOffPrefab, _cantAffordFlyoffTransform->parent(), engine::Attach::Fresh);
-  instance.setLayers(object().layer());
   instance.transform().setPosition(_cantAffordFlyoffTransform->transform().position());
   const char* textKey = MeetsGoldRequirements() ? "NotEnoughPointsFlyoff" : "NotEnoughCoinFlyoff";
   if (auto* words = instance.below<FlyoffTextSimple>(engine::Search::All)) words->Initialize(textKey, 0);

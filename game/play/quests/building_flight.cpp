@@ -1,8 +1,6 @@
 // Gifts fly to where the player can find them: a building flies to the button that opens the storage.
-#include "engine/scene/assets.h"
 #include "engine/scene/world.h"
 #include "engine/ui/layout_groups.h"
-#include "game/data/records/presentation.h"
 #include "game/play/hud/screen_requests.h"
 #include "game/play/quests/quest_screens.h"
 #include "game/play/quests/reward_cells.h"
@@ -27,23 +25,21 @@ static engine::Routine fly(engine::Ref<engine::SceneObject> flying, DooberParams
 
 void FlyBuilding(const std::string& buildingId, engine::SceneObject* from, std::function<void()> landed) {
   const UIContext& context = UIContext::Instance();
-  const ProtoPrefab* data = GetDialogData("BuildingDoober");
-  const auto original = data ? engine::load<engine::SceneObject>(data->prefabPath) : engine::Ref<engine::SceneObject>();
   const auto* container = context.DooberRoot ? context.DooberRoot->below<DooberParamContainer>() : nullptr;
   const DooberParams* authored = container ? container->GetDooberParamsByName("Storage") : nullptr;
-  if (!original || !authored || !from) return landed();
+  engine::SceneObject* flying =
+      authored && from ? SpawnFromRecord("BuildingDoober", context.DooberRoot.get()) : nullptr;
+  if (!flying) return landed();
 
   DooberParams params = *authored;
   params.StartTarget = engine::Ref<engine::SceneObject>(from);
   if (context.BuildButton) params.EndTarget = context.BuildButton;
   params.DelayBetweenSpawns = 0;
   params.SpawnPattern = DooberSpawnPattern::Single;
-  engine::SceneObject& flying = engine::copy(*original, context.DooberRoot.get(), engine::Attach::Fresh);
-  flying.setLayers(context.DooberRoot->layer());
-  flying.transform().setPosition(from->transform().position());
-  if (auto* cell = flying.below<QuestRewardCellBuilding>(engine::Search::All)) cell->Initialize(buildingId);
+  flying->transform().setPosition(from->transform().position());
+  if (auto* cell = flying->below<QuestRewardCellBuilding>(engine::Search::All)) cell->Initialize(buildingId);
   ModelRoot::Instance().ScreenRequests->CityPanelRequested.raise();
-  context.DooberRoot->start(fly(engine::Ref<engine::SceneObject>(&flying), std::move(params), 1, std::move(landed)));
+  context.DooberRoot->start(fly(engine::Ref<engine::SceneObject>(flying), std::move(params), 1, std::move(landed)));
 }
 
 void LetGiftsFly(engine::SceneObject& sheet) {

@@ -8,7 +8,7 @@ namespace game {
 
 void CardSlide::Advance(bool isIn, bool isVisible, const Motion& motion) {
   constexpr float kHideSeconds = 0.2f;  // until the last of the card is out of sight
-  const auto frameSeconds = static_cast<float>(engine::frameTime().delta);
+  const auto frameSeconds = engine::frameSeconds();
   if (std::exchange(isIn_, isIn) != isIn) {
     elapsedSeconds_ = 0;
     startOffset_ = offset_;

@@ -42,9 +42,7 @@ double SecondsUntilBuilt(const CitySystems& city, double begunWithinSeconds) {
   double longestSeconds = 0;
   for (const int32_t site : board.constructing) {
     const TilePtr tileData = board.Get(site);
-    const ProtoBuilding& building =
-        ProtoBuilding::Find(city.Session.ProtoDB, tileData ? tileData->Id.value_or("") : "");
-    const double durationSeconds = building.ConstructionData.ConstructionSeconds;
+    const double durationSeconds = board.BuildingAt(TileCoordinates(site)).ConstructionData.ConstructionSeconds;
     const double secondsLeft = tileData ? (tileData->ConstructionTime - now).totalSeconds() : 0;
     // If more is left than it takes in all, the clock was set back.
     const bool takesLong = durationSeconds > kShortSeconds || secondsLeft > durationSeconds + kTogetherSeconds;

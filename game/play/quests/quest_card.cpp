@@ -147,7 +147,7 @@ bool QuestViewModel::IsDone() const { return fullBarSeconds_ >= kBarFillsSeconds
 
 void QuestViewModel::updateDone() {
   const bool wasDone = IsDone(), isFull = shownQuest_ && shownProgress_ >= GetGoal();
-  fullBarSeconds_ = isFull ? fullBarSeconds_ + static_cast<float>(engine::frameTime().delta) : 0;
+  fullBarSeconds_ = isFull ? fullBarSeconds_ + engine::frameSeconds() : 0;
   if (IsDone() == wasDone) return;
   for (const char* name : {"IsDone", "GetCountAlpha", "GetAdvisorModel"}) NotifyPropertyChanged(name);
 }

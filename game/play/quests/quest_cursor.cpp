@@ -97,7 +97,7 @@ engine::Routine QuestHint::move(const QuestHintAction& action, bool& hasWaited) 
     hand.setPosition(from + (to - from) * share);
     turn(share);
     co_yield engine::NextFrame{};
-    elapsedSeconds += static_cast<float>(engine::frameTime().delta);
+    elapsedSeconds += engine::frameSeconds();
     hasWaited = true;
   }
   while (!hasWaited && !action.Target.empty()) {

@@ -18,6 +18,7 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/board/board_look.h"
 
 namespace game {
 

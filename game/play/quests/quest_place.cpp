@@ -16,7 +16,7 @@ namespace game {
 // Where the building that the quest asks for is under construction, or waits for a tap to unwrap it. A contest may have
 // brought another one: the first that is ready counts.
 static std::optional<TileCoordinates> siteOfQuest(const ProtoQuest& quest, const IProtoDatabase& db,
-                                                  const GameboardModel& board) {
+                                                  const BoardTiles& board) {
   constexpr int32_t kHourSeconds = 3600;
   const auto* building = db.GetDataByTypeAndId<ProtoBuilding>(quest.goalTileId);
   if (quest.goalType != QuestGoalType::BUILD || !building ||
@@ -32,8 +32,7 @@ static std::optional<TileCoordinates> siteOfQuest(const ProtoQuest& quest, const
   return first;
 }
 
-std::optional<int32_t> MinutesUntilBuilt(const ProtoQuest& quest, const IProtoDatabase& db,
-                                         const GameboardModel& board) {
+std::optional<int32_t> MinutesUntilBuilt(const ProtoQuest& quest, const IProtoDatabase& db, const BoardTiles& board) {
   const auto site = siteOfQuest(quest, db, board);
   if (!site) return {};
   const double secondsLeft = (board.Get(*site)->ConstructionTime - base::offsetNow()).totalSeconds();
@@ -41,7 +40,7 @@ std::optional<int32_t> MinutesUntilBuilt(const ProtoQuest& quest, const IProtoDa
 }
 
 std::optional<TileCoordinates> PlaceOfQuest(const ProtoQuest& quest, const IProtoDatabase& db,
-                                            const GameboardModel& board) {
+                                            const BoardTiles& board) {
   if (const auto site = siteOfQuest(quest, db, board)) return site;
   if (quest.goalType == QuestGoalType::MINIGAME) return board.TryFindBuilding(PlayerNameCache::kMinigameBuilding);
   if (!QuestHelper::AsksForPoints(quest)) return {};

@@ -78,8 +78,7 @@ void QuestPointsFinder::LeavePointFor(const ProtoQuest& quest) {
   const auto away = [&](TileCoordinates tile) { return glm::distance(focus, glm::vec2(tile.x, tile.y)); };
   for (const int32_t index : board.OutingTargets()) {
     const TileCoordinates tile(index);
-    const TilePtr target = board.Get(tile);
-    const auto& drops = ProtoBuilding::Find(*root_.ProtoDB, target ? target->Id.value_or("") : "").OutingData.LootDrops;
+    const auto& drops = board.BuildingAt(tile).OutingData.LootDrops;
     const bool dropsPoint = std::ranges::find(drops, quest.goalItemId, &ProtoCityLootDrop::ItemId) != drops.end();
     if (dropsPoint && (!nearest || away(tile) < away(*nearest))) nearest = tile;
   }

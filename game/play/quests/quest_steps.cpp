@@ -57,7 +57,7 @@ Pause setCard(Context) {
 }
 Pause showNewQuest(Context context) {
   RaiseAudio("QuestStart");
-  if (!context.param.empty() && context.root.LocalPlayerInfo->Blob.Flags.Items().valueOr(context.param, 0) < 1)
+  if (!context.param.empty() && context.root.LocalPlayerInfo->Blob.GetFlag(context.param) < 1)
     CommitDetached(context.root.TransactionProcessor,
                    std::make_shared<SetBlobFlag>(context.param, 1));  // now the quest counts
   return setCard<State::OPEN>(context);

@@ -195,7 +195,7 @@ const ProtoQuest* QuestStory::Current() const {
 // is free at once.
 bool QuestStory::IsCameraLocked() const {
   return isCameraLockedByStep_ ||
-         (!root_.GameboardModel->IsVisiting() && root_.LocalPlayerInfo->Blob.Flags.Items().valueOr("camera", 0) < 1);
+         (!root_.GameboardModel->IsVisiting() && root_.LocalPlayerInfo->Blob.GetFlag("camera") < 1);
 }
 
 // If the outro waits for the player anyway, `act` runs first.

@@ -71,7 +71,6 @@ void RewardCells::add(engine::SceneObject& anchor, const Original& original, Val
   const bool isFirst = std::ranges::all_of(anchor.children(), &engine::SceneObject::gone);
   if (!isFirst && Seperator) engine::copy(*Seperator, &anchor, engine::Attach::Fresh);
   engine::SceneObject& instance = engine::copy(*original, &anchor, engine::Attach::Fresh);
-  instance.setLayers(anchor.layer());
   if (auto* cell = instance.template below<Cell>(engine::Search::All))
     cell->Initialize(std::forward<Values>(values)...);
 }

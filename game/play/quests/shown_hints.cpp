@@ -1,25 +1,15 @@
 #include "game/play/quests/shown_hints.h"
 
-#include "engine/scene/assets.h"
 #include "engine/scene/world.h"
 #include "game/city/board/tile_getter.h"
-#include "game/data/records/presentation.h"
 #include "game/play/quests/interface_points.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/motion/motions.h"
+#include "game/view/board/board_look.h"
 
 namespace game {
 
 using engine::SceneObject;
-
-static SceneObject* spawnHint(const std::string& prefabId, SceneObject& parent) {
-  const ProtoPrefab* data = GetDialogData(prefabId);
-  const auto original = data ? engine::load<SceneObject>(data->prefabPath) : engine::Ref<SceneObject>();
-  if (!original) return nullptr;
-  SceneObject& instance = engine::copy(*original, &parent, engine::Attach::Fresh);
-  instance.setLayers(parent.layer());
-  return &instance;
-}
 
 bool ShownHints::Update(const WantedHints& wanted, SceneObject& parent, const Object& handTemplate) {
   const auto endUnless = [](auto& shown, const auto& isWanted) {
@@ -43,14 +33,13 @@ bool ShownHints::Update(const WantedHints& wanted, SceneObject& parent, const Ob
     if (!button || !handTemplate) continue;
     if (std::any_of(hands_.begin(), hands_.end(), [&](const auto& hand) { return hand.first == button; })) continue;
     SceneObject& hand = engine::copy(*handTemplate, &parent, engine::Attach::Fresh);
-    hand.setLayers(parent.layer());
     hands_.emplace_back(button, Object(&hand));
   }
   for (const auto& [tileIndex, prefab] : wanted.tiles) {
-    if (!marks_.count(tileIndex)) marks_[tileIndex] = Object(spawnHint(prefab, parent));
+    if (!marks_.count(tileIndex)) marks_[tileIndex] = Object(SpawnFromRecord(prefab, &parent));
   }
   for (const std::string& prefab : wanted.gestures) {
-    if (!gestures_.count(prefab)) gestures_[prefab] = Object(spawnHint(prefab, parent));
+    if (!gestures_.count(prefab)) gestures_[prefab] = Object(SpawnFromRecord(prefab, &parent));
   }
   place();
   return !hands_.empty() || !marks_.empty();
@@ -66,10 +55,7 @@ void ShownHints::place() const {
     hand->transform().setLocalPosition({position.x, position.y, 0});
   }
   for (const auto& [tileIndex, mark] : marks_) {
-    if (!mark) continue;
-    const TileCoordinates coordinates(tileIndex);
-    const glm::vec3 middle(static_cast<float>(coordinates.x) + 0.5f, 0, static_cast<float>(coordinates.y) + 0.5f);
-    mark->transform().setPosition(CityToInterface(middle));
+    if (mark) mark->transform().setPosition(CityToInterface(MiddleOf(TileCoordinates(tileIndex))));
   }
 }
 

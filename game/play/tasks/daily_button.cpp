@@ -150,7 +150,7 @@ bool DynamicQuestButtonViewModel::isDeliveryReady() const {
 }
 
 bool DynamicQuestButtonViewModel::hasTasks() const {
-  return flag.empty() || root_->LocalPlayerInfo->Blob.Flags.Items().valueOr(flag, 0) >= 1;
+  return flag.empty() || root_->LocalPlayerInfo->Blob.GetFlag(flag) >= 1;
 }
 
 DynamicQuestButtonViewModel::State DynamicQuestButtonViewModel::GetState() const {

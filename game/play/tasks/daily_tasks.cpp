@@ -297,7 +297,6 @@ const Flyoff* DynamicQuestDialogViewModel::ShowFlyOff(const SceneObject& anchor,
                                                       const Flyoff* next) const {
   if (!flyoffPrefab) return nullptr;
   SceneObject& instance = engine::copy(*flyoffPrefab, object().parent(), engine::Attach::Fresh);
-  instance.setLayers(object().layer());
   instance.transform().setPosition(anchor.transform().position());
   auto* words = instance.below<FlyoffTextSimple>(engine::Search::All);
   if (!words) return nullptr;

@@ -105,7 +105,6 @@ void DynamicQuestDialogViewModel::makeRadials() {
     const auto* original = Radials.find((*goal)->item);
     if (!original || !*original || !RadialAnchor) continue;
     SceneObject& instance = engine::copy(**original, RadialAnchor.get(), engine::Attach::Fresh);
-    instance.setLayers(RadialAnchor->layer());
     if (auto* gauge = instance.below<QuestRadialViewModel>(engine::Search::All)) gauge->Expand(**goal);
   }
 }

@@ -26,7 +26,7 @@ void QuestRadialViewModel::notifyProgress() {
 
 engine::Routine QuestRadialViewModel::fill() {
   for (float elapsedSeconds = warmUpShare_ = 0; warmUpShare_ < 1;) {
-    elapsedSeconds += static_cast<float>(engine::frameTime().delta);
+    elapsedSeconds += engine::frameSeconds();
     warmUpShare_ = warmUpDuration > 0 ? std::min(1.0f, elapsedSeconds / warmUpDuration) : 1;
     notifyProgress();
     co_yield engine::NextFrame{};

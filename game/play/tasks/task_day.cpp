@@ -52,7 +52,7 @@ double TaskDay::SecondsLeft() const {
 // Also before the first day: what the player does before opening the tasks counts for them.
 bool TaskDay::isOver() const {
   const PlayerBlob& blob = session_.LocalBlob;
-  const bool hasTasks = !blob.DailyTasks.empty() || blob.Flags.Items().valueOr("dailytasks", 0) > 0;
+  const bool hasTasks = !blob.DailyTasks.empty() || blob.GetFlag("dailytasks") > 0;
   return hasTasks && SecondsLeft() <= 0;
 }
 

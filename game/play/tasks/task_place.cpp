@@ -137,11 +137,8 @@ static engine::Routine follow(engine::Ref<SceneObject> hand, engine::Ref<SceneOb
 // may be between trees, for some seconds.
 static void pointTo(SceneObject& target, double seconds = 0) {
   const QuestHints* hints = QuestHints::Instance();
-  const auto original = engine::load<SceneObject>("quests/hand");
-  if (!hints || !original) return;
-  SceneObject& hand = engine::copy(*original, &hints->object(), engine::Attach::Fresh);
-  hand.setLayers(hints->object().layer());
-  hand.start(follow(engine::Ref<SceneObject>(&hand), engine::Ref<SceneObject>(&target), seconds));
+  SceneObject* hand = hints ? engine::spawn("quests/hand", &hints->object()) : nullptr;
+  if (hand) hand->start(follow(engine::Ref<SceneObject>(hand), engine::Ref<SceneObject>(&target), seconds));
 }
 
 // Moves the camera there; it follows a car until the player touches something.
@@ -244,7 +241,7 @@ static bool goToBuilding(const CityRoot& root, const ProtoDailyTaskGoal& goal, c
     root.GameboardInputSystem->Inspect(*tile);
   } else {
     const TilePtr stadium = root.GameboardModel->Get(*tile);
-    const Footprint ground(ProtoBuilding::Find(*root.ProtoDB, stadium->Id.value_or("")), stadium->Rotation);
+    const Footprint ground(stadium->Building(*root.ProtoDB), stadium->Rotation);
     const glm::vec2 middle = glm::vec2(tile->x, tile->y) + glm::vec2(ground.CentreX(), ground.CentreZ());
     root.GameboardCameraSystem->LookAtMe(middle, 0.5f);
   }

@@ -22,7 +22,7 @@ void BuildCostViewModel::SetCost(float cost, int32_t level) {
 void BuildCostViewModel::onUpdate() {
   // A refund both rolls and is highlighted: then both run at double speed.
   const bool isRefundRolling = shownCost_ != targetCost_ && highlightedSeconds_ < highlightDuration;
-  const auto seconds = static_cast<float>(engine::frameTime().delta) * (isRefundRolling ? 2.0f : 1.0f);
+  const auto seconds = engine::frameSeconds() * (isRefundRolling ? 2.0f : 1.0f);
   if (shownCost_ != targetCost_) {
     rolledSeconds_ += seconds;
     shownCost_ = rolledSeconds_ < rollSeconds_

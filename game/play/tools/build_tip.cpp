@@ -112,7 +112,7 @@ void BuildTipViewModel::PointOut() {
 
 void BuildTipViewModel::onUpdate() {
   constexpr float kFadeSeconds = 0.15f;
-  const float step = static_cast<float>(engine::frameTime().delta) / kFadeSeconds;
+  const float step = engine::frameSeconds() / kFadeSeconds;
   auto* group = object().get<engine::OpacityGroup>();
   const bool fadesOut = nextText_ != shownText_ && !isAppearing_;
   if (group) group->alpha = std::clamp(group->alpha + (fadesOut || coversHeldBuilding() ? -step : step), 0.0f, 1.0f);
@@ -152,8 +152,7 @@ static bool cutsStreet(const CitySystems& city, const HeldBuilding& held) {
 std::string NamesOfReplaced(const IProtoDatabase& db, const HeldBuilding& held) {
   std::map<std::string, int32_t> counts;
   for (const TilePtr& replaced : held.Replaced()) {
-    if (replaced->Id != held.Data().Id)
-      ++counts[ProtoBuilding::Find(db, replaced->Id.value_or("")).id];  // not itself, just put down
+    if (replaced->Id != held.Data().Id) ++counts[replaced->Building(db).id];  // not itself, just put down
   }
   std::string names;
   for (const auto& [id, count] : counts) {
@@ -182,8 +181,7 @@ static std::string textForReplaced(const CitySystems& city) {
 // Whether the player is planning a factory beside homes.
 static bool bothersHomes(const CitySystems& city) {
   for (const auto& [tileIndex, tileData] : city.BuildModeModel->Planned()) {
-    const int32_t range =
-        tileData ? -ProtoBuilding::Find(city.Session.ProtoDB, tileData->Id.value_or("")).HappinessRange : 0;
+    const int32_t range = tileData ? -tileData->Building(city.Session.ProtoDB).HappinessRange : 0;
     for (int32_t x = -range; x <= range; ++x) {
       for (int32_t y = -range; y <= range; ++y) {
         const TileCoordinates near = TileCoordinates(tileIndex) + TileCoordinates(x, y);

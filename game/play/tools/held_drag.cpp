@@ -65,7 +65,7 @@ std::optional<glm::vec2> HeldDrag::groundAt(glm::vec2 point) const {
 TileCoordinates HeldDrag::targetTileAt(const HeldBuilding& held, glm::vec2 finger, glm::vec2 ground) const {
   const auto tileBelow = [&](glm::vec2 middle) {
     const glm::vec2 first = middle - 0.5f * glm::vec2(held.Width() - 1, held.Depth() - 1);
-    return TileCoordinates(static_cast<int32_t>(std::floor(first.x)), static_cast<int32_t>(std::floor(first.y)));
+    return TileCoordinates::At(first.x, first.y);
   };
   const TileCoordinates tile = tileBelow(place_);
   const auto& camera = root_.UIContext->CityCamera;

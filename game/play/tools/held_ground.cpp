@@ -55,8 +55,7 @@ void HeldGround::SlideTo(glm::vec2 middle) {
   constexpr float kFollowRate = 25;  // share of the way to another tile, per second
   if (!footprint_) return;
   engine::Transform& footprintTransform = footprint_->transform();
-  const float left =
-      std::exchange(isPlaced_, true) ? std::exp(-kFollowRate * static_cast<float>(engine::frameTime().delta)) : 0;
+  const float left = std::exchange(isPlaced_, true) ? std::exp(-kFollowRate * engine::frameSeconds()) : 0;
   footprintTransform.setLocalPosition(
       glm::mix(glm::vec3(middle.x, 0, middle.y), footprintTransform.localPosition(), left));
 }
@@ -73,14 +72,13 @@ void HeldGround::markFootprint() {
                           : outcome == HeldBuilding::Outcome::Merge ? "models/merge_frame"
                           : outcome == HeldBuilding::Outcome::Swap  ? "models/footprint_swap"
                                                                     : "models/footprint";
-      const auto original = engine::load<SceneObject>(model);
-      if (!original) continue;
-      SceneObject& mark = engine::copy(*original, footprint_.get(), engine::Attach::Fresh);
-      mark.transform().setLocalPosition(
+      SceneObject* mark = engine::spawn(model, footprint_.get());
+      if (!mark) continue;
+      mark->transform().setLocalPosition(
           {static_cast<float>(dx) + 0.5f - half.x, kHeightOverLawn, static_cast<float>(dy) + 0.5f - half.y});
-      mark.each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.order = 2; });
-      disableShadows(mark);
-      MaterialMapper::Instance().RemapMaterials(mark, MaterialMapType::BRIGHT);
+      mark->each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.order = 2; });
+      disableShadows(*mark);
+      MaterialMapper::Instance().RemapMaterials(*mark, MaterialMapType::BRIGHT);
     }
   }
 }
@@ -99,20 +97,20 @@ void HeldGround::lightFreeLand() {
         lit[tile.index] = static_cast<uint8_t>(kNearestGlow - kGlowLossPerTile * away);
     }
   }
-  const auto marks = engine::load<SceneObject>("board/marks");
-  if (lit == lit_ || !marks) return;
+  if (lit == lit_) return;
   FadeAway(freeLandGlow_);
-  SceneObject& glow = engine::copy(*marks, &shown_.root, engine::Attach::Fresh);
-  glow.transform().setLocalPosition({static_cast<float>(first.x), kHeightOverLawn, static_cast<float>(first.y)});
-  if (auto* paint = glow.get<PaintController>()) {
+  freeLandGlow_ = engine::spawn("board/marks", &shown_.root);
+  if (!freeLandGlow_) return;
+  freeLandGlow_->transform().setLocalPosition(
+      {static_cast<float>(first.x), kHeightOverLawn, static_cast<float>(first.y)});
+  if (auto* paint = freeLandGlow_->get<PaintController>()) {
     for (const auto& [index, opacity] : lit) {
       const TileCoordinates tile = TileCoordinates(index) - first;
       paint->PaintVerts(static_cast<float>(tile.x), static_cast<float>(tile.y), {255, 241, 216, opacity});
     }
     paint->RealizePaintVerts();
   }
-  FadeIn(glow);
-  freeLandGlow_ = glow;
+  FadeIn(*freeLandGlow_);
   lit_ = std::move(lit);
 }
 

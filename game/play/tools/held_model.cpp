@@ -20,7 +20,7 @@ HeldModel::HeldModel(const BoardModels& models, const HappinessSystem& happiness
   hand_.transform().setLocalPosition({place.x, 0, place.y});
   if (!object_) return;
   object_->transform().setLocalPosition({0, 0, 0});
-  if (!held.IsNew() && ProtoBuilding::Find(models.ProtoDB, held.Data().Id.value_or("")).AffectedByHappiness())
+  if (!held.IsNew() && held.Data().Building(models.ProtoDB).AffectedByHappiness())
     Mood::ShowOn(*object_, happiness.GetHappiness(held.Origin().index));
   MaterialMapper::Instance().RemapMaterials(*object_, MaterialMapType::BEND);
   roofHeight_ = HeightOfRoof(*object_);

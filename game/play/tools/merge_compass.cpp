@@ -5,7 +5,6 @@
 
 #include "engine/draw/camera.h"
 #include "engine/scene/assets.h"
-#include "engine/scene/world.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/play/tools/merge_handle.h"
 #include "game/shell/model_root.h"
@@ -69,8 +68,7 @@ void MergeCompassViewModel::onLateUpdate() {
 void MergeCompassViewModel::OnClick() {
   constexpr float kCameraMoveSeconds = 0.6f, kUnitsOverRoof = 170;  // so that the words leave it in sight
   if (count_ == 0 || !root_->ShownBoard) return;
-  const TileCoordinates tile(static_cast<int32_t>(std::floor(nearest_.x)),
-                             static_cast<int32_t>(std::floor(nearest_.z)));
+  const TileCoordinates tile = TileCoordinates::At(nearest_.x, nearest_.z);
   engine::SceneObject* roof = RoofOf(root_->ShownBoard->city.GetBuilding(root_->GameboardModel->GetOriginTile(tile)));
   Tooltip::Show(roof ? *roof : object(), {0, roof ? kUnitsOverRoof : 0, 0}, "", "", "MergeCompass_Tip");
   root_->GameboardCameraSystem->LookAtMe({nearest_.x, nearest_.z}, kCameraMoveSeconds);
@@ -78,13 +76,12 @@ void MergeCompassViewModel::OnClick() {
 
 void ShowMergeCompasses(const CityRoot& root, engine::SceneObject& owner, std::vector<glm::vec3> targets,
                         const std::string& buildingId) {
-  const auto original = engine::load<engine::SceneObject>("city/compass");
-  if (targets.empty() || !original) return;
+  if (targets.empty()) return;
   const auto shared = std::make_shared<const std::vector<glm::vec3>>(std::move(targets));
   for (const Direction direction : {Direction::TOP, Direction::BOTTOM, Direction::LEFT, Direction::RIGHT}) {
-    engine::SceneObject& instance = engine::copy(*original, &owner, engine::Attach::Fresh);
-    instance.setLayers(owner.layer());
-    if (auto* compass = instance.get<MergeCompassViewModel>()) compass->Initialize(root, direction, shared, buildingId);
+    const engine::SceneObject* instance = engine::spawn("city/compass", &owner);
+    if (auto* compass = instance ? instance->get<MergeCompassViewModel>() : nullptr)
+      compass->Initialize(root, direction, shared, buildingId);
   }
 }
 

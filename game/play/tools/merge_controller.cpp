@@ -16,7 +16,6 @@
 #include "game/play/tools/merge_compass.h"
 #include "game/play/tools/merge_handle.h"
 #include "game/play/tools/merge_mode.h"
-#include "game/play/tools/merge_sequence.h"
 #include "game/play/tools/refusal.h"
 #include "game/play/tools/tool_screens.h"
 #include "game/shell/model_root.h"

@@ -83,10 +83,8 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
 }
 
 void MergeHandleViewModel::SetVfxPrefab(const std::string& effect) {
-  const auto original = effect.empty() ? Ref<SceneObject>() : engine::load<SceneObject>(effect);
-  if (!original) return;
-  SceneObject& effectObject = engine::copy(*original, &object(), engine::Attach::Fresh);
-  effectObject.transform().setLocalScale({held_->Width(), 1, held_->Depth()});
+  if (SceneObject* instance = engine::spawn(effect, &object()))
+    instance->transform().setLocalScale({held_->Width(), 1, held_->Depth()});
 }
 
 void MergeHandleViewModel::showBubbles() {
@@ -190,11 +188,8 @@ void MergeHandleViewModel::moveToTap(TileCoordinates tile) {
   held_->MoveTo(tile);
   refresh();
   RaiseAudio("Move");
-  if (const auto puff = engine::load<SceneObject>("effects/puff")) {  // marks the new place
-    SceneObject& effectObject = engine::copy(*puff, &root_->ShownBoard->root, engine::Attach::Fresh);
-    const glm::vec2 middle = MiddleAt(*held_, tile);
-    effectObject.transform().setLocalPosition({middle.x, 0.1f, middle.y});
-  }
+  const glm::vec2 middle = MiddleAt(*held_, tile);
+  root_->ShownBoard->ShowEffect("effects/puff", {middle.x, 0.1f, middle.y});  // marks the new place
 }
 
 // ---- each frame
@@ -205,7 +200,7 @@ void MergeHandleViewModel::onUpdate() {
     held_->Refresh();
     refresh();
   }
-  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  const auto seconds = engine::frameSeconds();
   const glm::vec2 snapped = MiddleAt(*held_, held_->Target());
   const BuildModeModel::SnapRules& rules = root_->BuildModeModel->DragSnappingRules();
   const bool snaps = !held_->MergeTargets().empty() ? rules.MatchingBuildingCanAfford
@@ -258,8 +253,7 @@ constexpr int32_t kHighPriceCoins = 1000;  // no merge below this price waits
 
 bool MergeHandleViewModel::costsAtLeast(int32_t coins) const {
   if (!isInHand() || held_->PutDownOutcome() != HeldBuilding::Outcome::Merge) return false;
-  const ProtoBuilding* upgrade =
-      ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or("")).GetUpgradeTo(*root_->ProtoDB);
+  const ProtoBuilding* upgrade = held_->Data().Building(*root_->ProtoDB).GetUpgradeTo(*root_->ProtoDB);
   return upgrade && held_->MergeCost() >= std::max(kHighPriceCoins, coins) && !confirmedCostly->contains(upgrade->id);
 }
 
@@ -279,8 +273,7 @@ void MergeHandleViewModel::track(const char* action, const base::OptText& family
 static bool replacesBuilding(const CitySystems& city, const HeldBuilding& held) {
   return std::ranges::any_of(held.Replaced(), [&](const TilePtr& replaced) {
     return replaced->Id != held.Data().Id && replaced->ZoneType(city.Session.ProtoDB) != ZoneType::ROAD &&
-           ProtoBuilding::Find(city.Session.ProtoDB, replaced->Id.value_or(""))
-                   .GetCost(city.Session.ProtoDB, *city.GameboardModel->Blob()) > 0;
+           replaced->Building(city.Session.ProtoDB).GetCost(city.Session.ProtoDB, *city.GameboardModel->Blob()) > 0;
   });
 }
 
@@ -317,9 +310,7 @@ void MergeHandleViewModel::replace() {
 void MergeHandleViewModel::MergeButton() {
   const auto screen = screen_.lock();
   if (!isInHand() || !screen || held_->PutDownOutcome() != HeldBuilding::Outcome::Merge) return;
-  if (NeedsConfirmation())
-    confirmedCostly->insert(
-        ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or("")).ConstructionData.UpgradeTo);
+  if (NeedsConfirmation()) confirmedCostly->insert(held_->Data().Building(*root_->ProtoDB).ConstructionData.UpgradeTo);
   track("merge", std::to_string(heldGround_->GroupSize()));
   track("apply", {}, heldGround_->GroupSize());
   phase_ = Phase::Merges;
@@ -372,13 +363,12 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
   if (object)
     root_->ShownBoard->city.AnimateLowering(held_->Origin(), *object, from);
   else
-    AnimateNextBuilding(root_->ShownBoard, held_->Target(), {.motion = PlacementAnimation::Motion::Fall, .from = from});
+    root_->ShownBoard->city.AnimateNext(held_->Target(), {.motion = PlacementAnimation::Motion::Fall, .from = from});
   if (swaps)
-    AnimateNextBuilding(
-        root_->ShownBoard, held_->Origin(),
-        {.motion = PlacementAnimation::Motion::Fall,
-         .from = glm::vec3(MiddleAt(*held_, held_->Origin()).x, 0.5f, MiddleAt(*held_, held_->Origin()).y),
-         .delaySeconds = 0.05f});
+    root_->ShownBoard->city.AnimateNext(held_->Origin(), {.motion = PlacementAnimation::Motion::Fall,
+                                                          .from = glm::vec3(MiddleAt(*held_, held_->Origin()).x, 0.5f,
+                                                                            MiddleAt(*held_, held_->Origin()).y),
+                                                          .delaySeconds = 0.05f});
   held_->AddToPlan();
   if (held_->IsNew()) root_->ShownBoard->root.start(showPlaced(*root_, held_->Target(), model_->RoofHeight()));
   screen.Apply(swaps);  // swapped buildings keep their construction progress

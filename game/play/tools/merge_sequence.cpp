@@ -6,9 +6,7 @@
 #include "base/data/hold.h"
 #include "base/data/random.h"
 #include "engine/draw/models_below.h"
-#include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
-#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/city_systems.h"
 #include "game/city/planning/offered_houses.h"
@@ -21,7 +19,6 @@
 #include "game/play/board/into_view.h"
 #include "game/play/markers/building_markers.h"
 #include "game/play/markers/guitar_pick.h"
-#include "game/shell/bindable.h"
 #include "game/shell/climbing_note.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -52,32 +49,8 @@ constexpr float kUsualRoofHeight = 0.6f;
 constexpr float kBreathSeconds = 0.1f, kBreathHeight = 0.7f;  // before several results; the target's height then
 constexpr float kTidySeconds = 0.02f;                         // to remove the target's decorations
 constexpr float kMelodySeconds = 0.2f;                        // until the last note of a merge's melody
-constexpr const char *kGatherEffect = "effects/gather", *kGiftEffect = "effects/gift";
 // The rest of the city stays pale until the result is shown.
 constexpr double kOneMergeSeconds = 0.75, kSeveralMergesSeconds = 0.95;
-
-// Buildings expected on the board, and how each appears.
-class ExpectedBuildings final : public engine::Component {
- public:
-  void expect(GameboardViewCity& city, TileCoordinates tile, const PlacementAnimation::How& how) {
-    expected_[tile.index] = {how, engine::frameTime().now};
-    if (!spawnSubscription_)
-      spawnSubscription_ =
-          city.Spawned.on(engine::safely([this, &city](TileCoordinates spawnTile, SceneObject& object) {
-            const auto found = expected_.extract(spawnTile.index);
-            constexpr double kFreshSeconds = 1;
-            if (!found || engine::frameTime().now - found.mapped().second >= kFreshSeconds) return;
-            const PlacementAnimation::How& expected = found.mapped().first;
-            if (expected.motion == PlacementAnimation::Motion::Fall)
-              return city.AnimateLowering(spawnTile, object, expected.from, expected.delaySeconds);
-            PlacementAnimation::Begin(object, expected);
-          }));
-  }
-
- private:
-  std::map<int32_t, std::pair<PlacementAnimation::How, double>> expected_;
-  base::Subscription spawnSubscription_;
-};
 
 // A building of the group that jumps to the others.
 struct Jumper {
@@ -110,8 +83,7 @@ struct Lawns {
 SceneObject& anchorOver(const CityRoot& root, const glm::vec3& position) {
   SceneObject& anchor = engine::makeObject("flyoffAnchor", &root.ShownBoard->root);
   engine::destroyLater(&anchor, 3);
-  const TileCoordinates tile(static_cast<int32_t>(std::floor(position.x)),
-                             static_cast<int32_t>(std::floor(position.z)));
+  const TileCoordinates tile = TileCoordinates::At(position.x, position.z);
   const SceneObject* object = root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(tile));
   const float roof = object ? HeightOfRoof(*object) : 0;
   anchor.transform().setLocalPosition({position.x, std::max(position.y, roof), position.z});
@@ -123,15 +95,6 @@ void showFlyoff(const CityRoot& root, const char* key, int32_t amount, const glm
   auto& words = SpawnFlyoff<FlyoffTextSimple>(path, anchorOver(root, position));
   words.waitsForEyes = true;
   words.Initialize(key, amount);
-}
-
-void showEffect(const char* effect, SceneObject& board, const glm::vec3& position,
-                const glm::vec3& size = glm::vec3(1)) {
-  const auto original = engine::load<SceneObject>(effect);
-  if (!original) return;
-  SceneObject& instance = engine::copy(*original, &board, engine::Attach::Fresh);
-  instance.transform().setLocalPosition(position);
-  instance.transform().setLocalScale(size);
 }
 
 // Removes a building's decorations before the merge; `undo` restores them if it fails.
@@ -166,7 +129,7 @@ struct Merge {
 engine::Routine greetGift(const CityRoot& root, int32_t gifts, glm::vec3 position, float delaySeconds) {
   co_yield engine::Seconds{delaySeconds};
   if (!root.ShownBoard) co_return;
-  showEffect(kGiftEffect, root.ShownBoard->root, position);
+  root.ShownBoard->ShowEffect("effects/gift", position);
   RaiseAudio("MergeGift");
   showFlyoff(root, "CityMergeBonusFlyoff", gifts, position);
 }
@@ -206,8 +169,7 @@ struct FreedTile {
   base::OptText palette;
 };
 
-std::vector<FreedTile> freedBy(const std::vector<int32_t>& group, const MergeYield& yield,
-                               const GameboardModel& board) {
+std::vector<FreedTile> freedBy(const std::vector<int32_t>& group, const MergeYield& yield, const BoardTiles& board) {
   std::vector<FreedTile> freed;
   for (size_t i = static_cast<size_t>(yield.results); i < group.size(); ++i) {
     const TilePtr tileData = board.Get(group[i]);
@@ -219,7 +181,7 @@ std::vector<FreedTile> freedBy(const std::vector<int32_t>& group, const MergeYie
 // Advanced players are offered new houses for the free tiles.
 void offerPlots(CityRoot& root, const std::vector<FreedTile>& plots, ZoneType zone, int32_t rotation) {
   if (!IsHomeOrWorkplace(zone)) return;
-  if (root.LocalPlayerInfo->Blob.Flags.Items().valueOr("premiums", 0) <= 0) return;
+  if (root.LocalPlayerInfo->Blob.GetFlag("premiums") <= 0) return;
   for (const auto& [tile, palette] : plots) {
     const ProtoBuilding* building =
         ProtoBuilding::GetCakeRandom(*root.ProtoDB, zone, 0, base::random().between(0, 65535));
@@ -227,9 +189,40 @@ void offerPlots(CityRoot& root, const std::vector<FreedTile>& plots, ZoneType zo
   }
 }
 
+// The sound for the level of the merged building; empty if the content has none.
+std::string mergeSound(const IProtoDatabase& db, const ProtoBuilding& merged) {
+  if (!merged.ConstructionData.UpgradeSound.empty()) return merged.ConstructionData.UpgradeSound;
+  const auto soundsNamed = [&](const char* prefix) {
+    std::vector<std::string> found;
+    for (int i = 0; i < 100; ++i) {
+      const std::string number = std::to_string(i), two = i < 10 ? "0" + number : number;
+      if (i < 10 && db.GetDataByTypeAndId<ProtoSound>(prefix + number)) {
+        found.push_back(prefix + number);
+      } else if (db.GetDataByTypeAndId<ProtoSound>(prefix + two)) {
+        found.push_back(prefix + two);
+      } else {
+        break;
+      }
+    }
+    return found;
+  };
+  const ProtoBuilding* upgrade = merged.GetUpgradeTo(db);
+  const auto level = static_cast<size_t>(merged.Level(db));
+  if (upgrade && !upgrade->GetUpgradeTo(db)) {
+    const std::vector<std::string> highest = soundsNamed("BuildingUpgradeHighest");
+    if (!highest.empty()) return highest[base::random().index(highest.size())];
+  }
+  for (const char* prefix : {"BuildingUpgradePremium", "BuildingUpgradeBasic"}) {
+    if (prefix == std::string_view("BuildingUpgradePremium") && !merged.IsPremium(db)) continue;
+    const std::vector<std::string> sounds = soundsNamed(prefix);
+    if (!sounds.empty()) return sounds[level % sounds.size()];
+  }
+  return "";
+}
+
 // The last note is heard when the group has come together, after `seconds`.
 void playMergeSound(const IProtoDatabase& db, const ProtoBuilding& merged, float seconds) {
-  const std::string id = MergeSound(db, merged);
+  const std::string id = mergeSound(db, merged);
   const auto* sound = db.GetDataByTypeAndId<ProtoSound>(id);
   const float step = sound ? base::random().between(sound->pitchMin, sound->pitchMax) : 0;
   const float delaySeconds = std::max(0.0f, seconds - kMelodySeconds);
@@ -245,18 +238,17 @@ void scatterResults(const Merge& merge, const ProtoBuilding& building, const std
     return 0.06f * static_cast<float>(i) + (i >= yield.withoutBonus ? 0.28f : 0.0f);
   };
   const auto placeOf = [&](int32_t i) { return TileCoordinates(group[static_cast<size_t>(i)]); };
-  ShownBoard* shown = merge.root->ShownBoard;
+  ShownBoard& shown = *merge.root->ShownBoard;
   for (int32_t i = 1; i < yield.results; ++i)
-    AnimateNextBuilding(shown, placeOf(i),
-                        {.motion = PlacementAnimation::Motion::Leap,
-                         .from = middle,
-                         .leapHeight = kLeapHeight,
-                         .delaySeconds = leapsAfter(i)});
+    shown.city.AnimateNext(placeOf(i), {.motion = PlacementAnimation::Motion::Leap,
+                                        .from = middle,
+                                        .leapHeight = kLeapHeight,
+                                        .delaySeconds = leapsAfter(i)});
   const int32_t gifts = yield.results - yield.withoutBonus;
   if (gifts < 1) return;
   const glm::vec3 overGift =
       FootprintCentre(placeOf(yield.withoutBonus), building, merge.held->Rotation()) + glm::vec3(0, 1, 0);
-  shown->root.start(
+  shown.root.start(
       greetGift(*merge.root, gifts, overGift, leapsAfter(yield.withoutBonus) + PlacementAnimation::kFlightSeconds));
 }
 
@@ -383,11 +375,11 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   constexpr float kMaxGrowthTiles = 0.5f;
   if (!inputLock)
     BringIntoView(root, target, gathering.roof() + kMaxGrowthTiles);  // celebrations control the camera themselves
-  showEffect(kGatherEffect, shown.root, middle, {held.Width(), 1, held.Depth()});
+  shown.ShowEffect("effects/gather", middle, {held.Width(), 1, held.Depth()});
   for (float elapsedSeconds = 0; elapsedSeconds < gathering.length();) {
     co_yield engine::NextFrame{};
     if (!root.ShownBoard) co_return;
-    elapsedSeconds = std::min(elapsedSeconds + static_cast<float>(engine::frameTime().delta), gathering.length());
+    elapsedSeconds = std::min(elapsedSeconds + engine::frameSeconds(), gathering.length());
     gathering.show(elapsedSeconds);
   }
 
@@ -417,41 +409,6 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
 
 }  // namespace
 
-void AnimateNextBuilding(ShownBoard* shown, TileCoordinates tile, const PlacementAnimation::How& how) {
-  if (shown) shown->root.getOrAdd<ExpectedBuildings>().expect(shown->city, tile, how);
-}
-
-std::string MergeSound(const IProtoDatabase& db, const ProtoBuilding& merged) {
-  if (!merged.ConstructionData.UpgradeSound.empty()) return merged.ConstructionData.UpgradeSound;
-  const auto soundsNamed = [&](const char* prefix) {
-    std::vector<std::string> found;
-    for (int i = 0; i < 100; ++i) {
-      const std::string number = std::to_string(i), two = i < 10 ? "0" + number : number;
-      if (i < 10 && db.GetDataByTypeAndId<ProtoSound>(prefix + number)) {
-        found.push_back(prefix + number);
-      } else if (db.GetDataByTypeAndId<ProtoSound>(prefix + two)) {
-        found.push_back(prefix + two);
-      } else {
-        break;
-      }
-    }
-    return found;
-  };
-  const ProtoBuilding* upgrade = merged.GetUpgradeTo(db);
-  const auto level = static_cast<size_t>(merged.Level(db));
-  if (upgrade && !upgrade->GetUpgradeTo(db)) {
-    const std::vector<std::string> highest = soundsNamed("BuildingUpgradeHighest");
-    if (!highest.empty())
-      return highest[static_cast<size_t>(base::random().between(0, static_cast<int32_t>(highest.size())))];
-  }
-  for (const char* prefix : {"BuildingUpgradePremium", "BuildingUpgradeBasic"}) {
-    if (prefix == std::string_view("BuildingUpgradePremium") && !merged.IsPremium(db)) continue;
-    const std::vector<std::string> sounds = soundsNamed(prefix);
-    if (!sounds.empty()) return sounds[level % sounds.size()];
-  }
-  return "";
-}
-
 void PlayMerge(CityRoot& root, std::unique_ptr<HeldBuilding> held, const Ref<SceneObject>& model,
                std::function<void()> done) {
   if (auto* markers = root.ShownBoard->root.below<BuildingMarkers>()) {
@@ -462,5 +419,3 @@ void PlayMerge(CityRoot& root, std::unique_ptr<HeldBuilding> held, const Ref<Sce
 }
 
 }  // namespace game
-
-AUTHORED(ExpectedBuildings);

@@ -5,7 +5,7 @@
 
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
-#include "engine/scene/world.h"
+#include "game/view/board/board_look.h"
 
 namespace game {
 
@@ -19,24 +19,22 @@ constexpr float kAppearSeconds = 0.15f, kVanishSeconds = 0.1f;
 void RoadArrows::onCreated() { engine::singleton<RoadArrows> = this; }
 
 void RoadArrows::ShowAt(TileCoordinates tile, State state) {
-  const auto original = engine::load<engine::SceneObject>("models/arrow");
-  if (arrows_.empty() && original) {
-    for (int i = 0; i < 4; ++i) {
-      engine::SceneObject& arrow = engine::copy(*original, &object(), engine::Attach::Fresh);
-      arrow.setActive(false);
-      arrow.transform().setLocalRotation(engine::fromEuler({0, 90.0f * static_cast<float>(i), 0}) *
-                                         engine::fromEuler({90, 0, 0}));
-      arrows_.push_back({&arrow});
-    }
+  for (int i = 0; arrows_.size() < 4; ++i) {
+    engine::SceneObject* arrow = engine::spawn("models/arrow", &object());
+    if (!arrow) break;
+    arrow->setActive(false);
+    arrow->transform().setLocalRotation(engine::fromEuler({0, 90.0f * static_cast<float>(i), 0}) *
+                                        engine::fromEuler({90, 0, 0}));
+    arrows_.push_back({arrow});
   }
   const bool appears = !place_ || std::ranges::all_of(arrows_, [](const Arrow& arrow) { return arrow.size <= 0; });
-  place_ = {static_cast<float>(tile.x) + 0.5f, kArrowHeight, static_cast<float>(tile.y) + 0.5f};
+  place_ = MiddleOf(tile) + glm::vec3(0, kArrowHeight, 0);
   if (appears) transform().setLocalPosition(*place_);
   SetState(state);
 }
 
 void RoadArrows::onUpdate() {
-  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  const auto seconds = engine::frameSeconds();
   elapsedSeconds_ += seconds;
   if (place_)
     transform().setLocalPosition(glm::mix(*place_, transform().localPosition(), std::exp(-kFollowSpeed * seconds)));

@@ -26,11 +26,9 @@ constexpr float kLookAtTwinsSeconds = 0.5f;
 
 engine::Ref<engine::SceneObject> showHand(const Twins& twins) {
   QuestHints* hints = QuestHints::Instance();
-  const auto original = engine::load<engine::SceneObject>("quests/show_merge");
-  if (!hints || !original) return {};
-  engine::SceneObject& instance = engine::copy(*original, &hints->object(), engine::Attach::Fresh);
-  instance.setLayers(hints->object().layer());
-  if (auto* hand = instance.below<QuestHint>(engine::Search::All)) {
+  const engine::Ref<engine::SceneObject> instance(hints ? engine::spawn("quests/show_merge", &hints->object())
+                                                        : nullptr);
+  if (auto* hand = !instance ? nullptr : instance->below<QuestHint>(engine::Search::All)) {
     const auto handTo = [](TileCoordinates tile, float seconds) {
       QuestHintAction action;
       action.X = tile.x;
@@ -41,7 +39,7 @@ engine::Ref<engine::SceneObject> showHand(const Twins& twins) {
     hand->Actions = {handTo(twins.first, 0.6f), handTo(twins.first, 0.6f), handTo(twins.second, 1.1f),
                      handTo(twins.second, 0.5f)};
   }
-  return engine::Ref<engine::SceneObject>(&instance);
+  return instance;
 }
 
 // Moves both away from counters and cards, as far as the land allows, so that the player can touch them.
@@ -50,9 +48,7 @@ void bringIntoSight(const CityRoot& root, const Twins& twins) {
   const UIContext& context = *root.UIContext;
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   if (!context.UICamera || !context.CityCamera) return;
-  const auto placeOf = [](TileCoordinates tile) {
-    return glm::vec2(CityToInterface({static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}));
-  };
+  const auto placeOf = [](TileCoordinates tile) { return glm::vec2(CityToInterface(MiddleOf(tile))); };
   const glm::vec2 one = placeOf(twins.first), other = placeOf(twins.second), middle = (one + other) * 0.5f,
                   reach = glm::abs(one - other) * 0.5f + kHalfBuildingWidth;
   const glm::vec2 free = FreeRoom::Nearest(middle, reach);

@@ -85,7 +85,7 @@ void StorageCellViewModel::takeOut(engine::PointerEvent& event) {
   const glm::vec3 ground = ray.from - ray.direction * (ray.from.y / std::min(ray.direction.y, -0.001f));
   float x = ground.x, z = ground.z;
   root.GameboardModel->ConstrainTapCoord(x, z);
-  const TileCoordinates tile(static_cast<int32_t>(std::floor(x)), static_cast<int32_t>(std::floor(z)));
+  const TileCoordinates tile = TileCoordinates::At(x, z);
   MergeHandleViewModel& handle = mergeScreen->TakeFromStorage(stored_.Data->Clone(), tile, glm::vec2(x, z));
   InputSystem& input = InputSystem::Instance();
   input.ContinueDrag(engine::Ref<engine::SceneObject>(handle.object()));
@@ -103,8 +103,8 @@ void StorageCellViewModel::onUpdate() {
   constexpr float kReturnRate = 12, kArrivedDistance = 0.5f;  // share of the distance per second; units
   const glm::vec3 now = building->transform().localPosition(), way = *place_ - now;
   const bool hasArrived = glm::length(way) < kArrivedDistance;
-  building->transform().setLocalPosition(
-      hasArrived ? *place_ : now + way * std::min(1.0f, kReturnRate * static_cast<float>(engine::frameTime().delta)));
+  building->transform().setLocalPosition(hasArrived ? *place_
+                                                    : now + way * std::min(1.0f, kReturnRate * engine::frameSeconds()));
   if (hasArrived) place_.reset();
 }
 

@@ -1,7 +1,6 @@
 // The shop. Its offers come from the device's stores; without a store there is no shop.
-#include "engine/scene/safely.h"
 #include "game/account/client_packages.h"
-#include "game/play/hud/screen_requests.h"
+#include "game/play/hud/hud_root.h"
 #include "game/play/tools/tool_screens.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
@@ -19,12 +18,15 @@ class StorePanelController final : public Screen<ScreenModel, PanelController> {
   void Initialize(engine::SceneObject& object) override {
     Screen::Initialize(object);
     if (const auto& bar = UIContext::Instance().BottomBar) enabledUI_.push_back(bar);
-    citySubscription_ =
-        ModelRoot::Instance().ScreenRequests->CityPanelRequested.on(engine::safely([this] { Close(); }));
+    auto* hud = UIRootViewModel::Instance();
+    if (!hud) return;
+    hud->OnGoToStorePanel = [] {};  // already open
+    hud->OnGoToCityPanel = [this] { Close(); };
   }
-
- private:
-  base::Subscription citySubscription_;
+  void Exit() override {
+    if (auto* hud = UIRootViewModel::Instance()) hud->OnGoToStorePanel = hud->OnGoToCityPanel = nullptr;
+    Screen::Exit();
+  }
 };
 
 void ShowStorePanel(std::function<void()> closeCallback) {

@@ -148,7 +148,7 @@ MergingToolViewModel::CanAffordState MergingToolViewModel::GetCanAffordState() c
 
 const ProtoBuilding* MergingToolViewModel::heldBuilding() const {
   if (!handle_ || handle_->IsMerging()) return nullptr;
-  return &ProtoBuilding::Find(city_->Session.ProtoDB, handle_->Held().Data().Id.value_or(""));
+  return &handle_->Held().Data().Building(city_->Session.ProtoDB);
 }
 
 int32_t MergingToolViewModel::GetUpgradeCost() const {
@@ -207,7 +207,7 @@ void MergePanelViewModel::Initialize(const CitySystems& city, MergeHandleViewMod
 TilePtr MergePanelViewModel::GetMergeData() const { return city_ ? city_->GameboardModel->Get(mergeCoords_) : nullptr; }
 const ProtoBuilding* MergePanelViewModel::building() const {
   const TilePtr tileData = GetMergeData();
-  return tileData ? &ProtoBuilding::Find(city_->Session.ProtoDB, tileData->Id.value_or("")) : nullptr;
+  return tileData ? &tileData->Building(city_->Session.ProtoDB) : nullptr;
 }
 std::string MergePanelViewModel::GetTypeName() const {
   return building() ? Capitalized(T("Dialogs", building()->id + "_name")) : "";

@@ -53,9 +53,7 @@ base::Subscriptions ConnectMergeScreens(CityRoot& root) {
   subscriptions += root.ScreenRequests->BuildRequested.on(engine::safely(ShowBuildTools));
   subscriptions +=
       root.ScreenRequests->TwinsRequested.on(engine::safely([&root](const Twins* twins) { ShowTwins(root, twins); }));
-  subscriptions += root.ScreenRequests->StoreRequested.on(engine::safely([&root] {
-    if (!root.InnerToDoList->Contains("StorePanel")) ShowStorePanel();
-  }));
+  subscriptions += root.ScreenRequests->StoreRequested.on(engine::safely([] { ShowStorePanel(); }));
   return subscriptions;
 }
 

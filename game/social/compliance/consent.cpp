@@ -8,9 +8,7 @@
 
 namespace game {
 
-int32_t AcceptedTerms(const PlayerBlob& blob) {
-  return blob.Flags.Items().valueOr(PlayerBlob::kTermsOfServiceVersion, 0);
-}
+int32_t AcceptedTerms(const PlayerBlob& blob) { return blob.GetFlag(PlayerBlob::kTermsOfServiceVersion); }
 
 bool HasAcceptedTerms(const PlayerBlob& blob, const IProtoDatabase& db) {
   return AcceptedTerms(blob) >= db.SettingAsInt("terms_of_service_version");

@@ -7,7 +7,7 @@ namespace game {
 Outcome AddMilestoneStatFlag::Process(Turn& turn) {
   turn.Checkpoint();
   if (FlagId.empty()) return TransactionResultType::InvalidMilestoneFlagId;
-  const bool isReached = turn.Blob.Flags.Items().valueOr(FlagId, 0) != 0;
+  const bool isReached = turn.Blob.GetFlag(FlagId) != 0;
   if (turn.RecordOrCheckLate(isReached ? "reached" : "")) return TransactionResultType::Success;
   if (isReached) {
     turn.Operation.OperationLog().Warn("MilestoneStat Id already present in blob.Flags.  Did not update blob.");

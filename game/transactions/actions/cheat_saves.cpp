@@ -40,7 +40,7 @@ TransactionResultPtr illegalName() {
 
 Outcome CheatSetBlob::Process(Turn& turn) {
   turn.Checkpoint();
-  turn.Blob.Deserialize(Json, true);
+  turn.Blob.Deserialize(Json);
   return turn.Done();
 }
 
@@ -61,7 +61,7 @@ base::Task<TransactionResultPtr> CheatSaveSharedBlob::ProcessCheatAsync(Operatio
   Turn turn(*this, operation);
   PlayerBlob& shared = sharedBlob(operation, BlobName);
   turn.Checkpoint();
-  shared.Deserialize(turn.Blob.Serialize(), false);
+  shared.Deserialize(turn.Blob.Serialize());
   shared.IsDirty = true;
   SharedBlobListBlob& list = listOf(operation);
   if (list.Contents.find(BlobName) == list.Contents.Blobs.end()) {
@@ -86,7 +86,7 @@ base::Task<TransactionResultPtr> CheatLoadSharedBlob::ProcessCheatAsync(Operatio
   Turn turn(*this, operation);
   const PlayerBlob& shared = sharedBlob(operation, BlobName);
   turn.Checkpoint();
-  turn.Blob.Deserialize(shared.Serialize(), false);
+  turn.Blob.Deserialize(shared.Serialize());
   EnsureFTUEFlagsSet::SetCompletedFTUEFlags(turn.ProtoDB, turn.Blob);
   co_return Outcome(turn.Done()).AsResult();
 }

@@ -9,7 +9,7 @@ namespace game {
 
 namespace {
 // A building keeps its seed when it is moved or upgraded; empty for plots.
-std::string seedOn(const std::shared_ptr<TileData>& tileData) {
+std::string seedOn(const TilePtr& tileData) {
   const bool isBuilding = tileData && tileData->Offset == TileReference::O && !tileData->IsEmptyPlot();
   return isBuilding ? std::to_string(tileData->Seed) : "";
 }

@@ -22,9 +22,9 @@ Outcome EmitPopulation::Process(Turn& turn) {
   if (!cityData) return TransactionResultType::UnknownCity;
   if (Amount <= 0) return TransactionResultType::InvalidCityModification;
   turn.Checkpoint();
-  const auto isHome = [&](const std::shared_ptr<TileData>& tileData) {
+  const auto isHome = [&](const TilePtr& tileData) {
     if (!tileData || tileData->Offset != TileReference::O) return false;
-    const auto& zone = ProtoBuilding::Find(turn.ProtoDB, tileData->Id.value_or("")).ZoneData;
+    const auto& zone = tileData->Building(turn.ProtoDB).ZoneData;
     return zone && zone->Type == ZoneType::HOME;
   };
   const auto isSite = [](const TileData& tileData) { return !tileData.ConstructionTime.isNone(); };

@@ -35,7 +35,7 @@ void EnsureFTUEFlagsSet::SetFlags(const ProtoQuest& quest, PlayerBlob& blob) {
 
 bool EnsureFTUEFlagsSet::AreFlagsMissing(const IProtoDatabase& db, const PlayerBlob& blob) {
   const auto isMissing = [&](const ProtoQuestReward& reward) {
-    return !reward.flag.empty() && blob.Flags.Items().valueOr(reward.flag, 0) < 1;
+    return !reward.flag.empty() && blob.GetFlag(reward.flag) < 1;
   };
   return std::ranges::any_of(completedQuests(db, blob),
                              [&](const ProtoQuest* quest) { return std::ranges::any_of(quest->Rewards, isMissing); });

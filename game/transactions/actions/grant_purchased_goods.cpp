@@ -98,7 +98,7 @@ Outcome GrantPurchasedGoods::grant(Turn& turn) const {
   const auto* chest = product ? turn.ProtoDB.GetDataByTypeAndId<ProtoChestLootTable>(product->ChestGrantId) : nullptr;
   if (!chest) return TransactionResultType::InvalidProtoData;
   const bool isStarterPack = product->Type == ProtoIapType::StarterPack;
-  if (isStarterPack && blob.Flags.Items().valueOr(PlayerBlob::kHasPurchasedStarterPack, 0) > 0) {
+  if (isStarterPack && blob.GetFlag(PlayerBlob::kHasPurchasedStarterPack) > 0) {
     return TransactionResultType::StarterPackAlreadyPurchased;
   }
   turn.Checkpoint();

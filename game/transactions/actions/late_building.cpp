@@ -10,15 +10,15 @@ namespace game {
 
 namespace {
 
-std::string idOf(const std::shared_ptr<TileData>& tileData) { return tileData ? tileData->Id.value_or("") : ""; }
+std::string idOf(const TilePtr& tileData) { return tileData ? tileData->Id.value_or("") : ""; }
 // The building whose first tile this is; empty for plots, and for the other tiles of large buildings.
-std::string buildingOn(const std::shared_ptr<TileData>& tileData) {
+std::string buildingOn(const TilePtr& tileData) {
   const bool isNone = !tileData || tileData->Offset != TileReference::O || tileData->IsEmptyPlot();
   return isNone ? "" : idOf(tileData);
 }
 
 // The same house, not only one of its kind: it keeps its seed for ever.
-bool isSame(const std::shared_ptr<TileData>& a, const std::shared_ptr<TileData>& b) {
+bool isSame(const TilePtr& a, const TilePtr& b) {
   if (idOf(a) != idOf(b)) return false;
   return !a || !b || (a->Offset == b->Offset && (buildingOn(a).empty() || a->Seed == b->Seed));
 }
@@ -124,7 +124,7 @@ class Plan {
     std::map<int32_t, size_t> places;
     for (size_t i = 0; i < planned_.size(); ++i) places[planned_[i].Coord().index] = i;
     for (size_t i = 0; i < planned_.size(); ++i) {
-      for (const auto& tileData : {planned_[i].Over, planned_[i].Data}) {
+      for (const auto& tileData : {planned_[i].Over, TilePtr(planned_[i].Data)}) {
         const auto part = static_cast<int32_t>(tileData ? tileData->Offset : TileReference::O);
         if (part == 0) continue;
         const auto next = places.find((planned_[i].Coord() + TileCoordinates(-(part & 1), -(part >> 1))).index);
@@ -157,7 +157,7 @@ class Plan {
 
   Turn& turn_;
   std::vector<ModifyCityAction> planned_;
-  std::vector<std::shared_ptr<TileData>> currentTiles_;
+  std::vector<TilePtr> currentTiles_;
   std::vector<std::optional<size_t>> sources_;  // where the building stood before
   std::vector<bool> isMoved_;                   // what stood here is still in the plan
   mutable std::vector<size_t> groups_;          // leads to the change that stands for the group

@@ -13,7 +13,7 @@ struct ModifyCityAction {
   int32_t X = 0;
   int32_t Z = 0;
   std::shared_ptr<TileData> Data;  // the whole new tile
-  std::shared_ptr<TileData> Over;  // what the device found there; null before it ran, and from older builds
+  TilePtr Over;                    // what the device found there; null before it ran, and from older builds
 
   TileCoordinates Coord() const { return TileCoordinates(X, Z); }
 };

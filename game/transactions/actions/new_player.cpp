@@ -9,7 +9,7 @@ Outcome NewPlayer::Process(Turn& turn) {
   PlayerBlob& blob = turn.Blob;
   if (blob.Initialized && FreshBlobsOnly) return TransactionResultType::BlobAlreadyInitialized;
   turn.Checkpoint();
-  blob.Deserialize("{}", false);
+  blob.Deserialize("{}");
   blob.Initialized = true;
   blob.PlayerName.SetValue("");
   for (const char* setting : {Setting_PN_Soft_Prompt_Incentive_Chest_ID, Setting_FBConnect_Chest}) {

@@ -5,8 +5,7 @@
 namespace game {
 
 Outcome SetBlobFlag::Process(Turn& turn) {
-  if (turn.RecordOrCheckLate(std::to_string(turn.Blob.Flags.Items().valueOr(Name, 0))))
-    return TransactionResultType::Success;
+  if (turn.RecordOrCheckLate(std::to_string(turn.Blob.GetFlag(Name)))) return TransactionResultType::Success;
   turn.Checkpoint();
   turn.Blob.SetFlag(Name, Value);
   return TransactionResultType::Success;

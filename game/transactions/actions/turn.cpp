@@ -23,9 +23,4 @@ std::shared_ptr<CityData> Turn::City(std::string_view id) const {
   return cityData ? *cityData : nullptr;
 }
 
-std::shared_ptr<TileData> TileDataAt(const CityData& cityData, int32_t tileIndex) {
-  const auto* tileData = cityData.TileDict.TryGetValue(tileIndex);
-  return tileData ? *tileData : nullptr;
-}
-
 }  // namespace game

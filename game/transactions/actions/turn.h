@@ -65,18 +65,4 @@ class Turn {
   const bool hasRun_;   // it has run before, maybe in an older version of the game
 };
 
-// The tile under a packed index, or null.
-std::shared_ptr<TileData> TileDataAt(const CityData& cityData, int32_t tileIndex);
-
-// Tiles are never changed in place, so that subscribers see a new object at the same index.
-template <class Change>
-bool ChangeTile(CityData& cityData, int32_t tileIndex, Change change) {
-  const auto old = TileDataAt(cityData, tileIndex);
-  if (!old) return false;
-  const auto tileData = old->Clone();
-  change(*tileData);
-  cityData.TileDict.Set(tileIndex, tileData);
-  return true;
-}
-
 }  // namespace game

@@ -91,9 +91,9 @@ bool ActionRunner::undoChanges(int32_t checksum) {
   if (!storedSave) return false;
   try {
     PlayerBlob before(context_.PrimaryPid(), &context_.ProtoDB(), context_.Patcher());
-    before.Deserialize(*storedSave, true);
+    before.Deserialize(*storedSave);
     if (before.ComputeChecksum() != checksum) return false;
-    blob_.Deserialize(*storedSave, true);
+    blob_.Deserialize(*storedSave);
     return true;
   } catch (const base::Error&) {
     return false;

@@ -38,7 +38,7 @@ PullResult failedPull(sdk::LogLevel level, OperationLog& log) {
 // Reads the server's save. If it cannot be used, returns what the pull ends with.
 std::optional<PullResult> readSave(const std::shared_ptr<InitResult>& answer, PlayerBlob& remote, OperationLog& log) {
   try {
-    remote.Deserialize(answer->Blob, true);
+    remote.Deserialize(answer->Blob);
     return std::nullopt;
   } catch (const NewerSave& newer) {
     log.AppendLineFormat(Error, "Pull: RemoteBlobRequiresClientUpgrade: {0}", newer.Version);
@@ -87,7 +87,7 @@ base::Task<int32_t> ClientTransactionProcessor::ReadGdprFlagAtServer() {
     const InitEndpointResponse response = co_await base::within(life_, request);
     if (!response.InitResult || !response.InitResult->Blob) co_return 0;
     PlayerBlob remote(context_.PrimaryPid(), &context_.ProtoDB(), context_.Patcher());
-    remote.Deserialize(response.InitResult->Blob, true);
+    remote.Deserialize(response.InitResult->Blob);
     co_return remote.GDPRFlag.Value();
   } catch (const base::Error& error) {
     sdk::Log<ClientTransactionProcessor>::Warn("The server's save cannot be read: {0}", error.message());
@@ -282,7 +282,7 @@ bool ClientTransactionProcessor::isAnotherCity(const InitResult& answer, const P
   // This city may not have been sent yet, or both sides had it.
   PlayerBlob commonBlob(context_.PrimaryPid(), &context_.ProtoDB(), context_.Patcher());
   try {
-    commonBlob.Deserialize(save_.LastSyncedBlob.Text(), false);
+    commonBlob.Deserialize(save_.LastSyncedBlob.Text());
   } catch (const base::Error&) {
   }
   return commonBlob.Cities.ContainsKey("0");

@@ -85,7 +85,7 @@ base::Task<bool> Rebaser::RunOnLastSynced(Operation& operation, std::string* com
       log.Warn("LastSyncedBlobStorage unavailable; cannot rebase before pushing.");
       co_return false;
     }
-    blob_.Deserialize({}, false);
+    blob_.Deserialize({});
     blob_.LoadState.SetValue(BlobLoadState::CreatedNew);
   } else if (!save_.LastSyncedBlob.TryLoad()) {
     blob_.LoadState.SetValue(before);  // the copy is damaged, not the save

@@ -107,7 +107,7 @@ void ClientTransactionProcessor::StartOver() {
   Batcher.Clear();
   forgetServer();
   save_.Blob.TakeText(std::nullopt);  // the files must not hold a part of the old save
-  PrimaryPlayerBlob.Deserialize({}, false);
+  PrimaryPlayerBlob.Deserialize({});
   PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::CreatedNew);
 }
 

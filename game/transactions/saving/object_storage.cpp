@@ -20,7 +20,7 @@ base::OptText PlayerBlobStorage::Text() const { return textOf(read()); }
 bool PlayerBlobStorage::TryLoad() {
   try {
     const base::OptText text = textOf(read());
-    Blob.Deserialize(text, true);
+    Blob.Deserialize(text);
     Blob.LoadState.SetValue(text ? BlobLoadState::LoadedExisting : BlobLoadState::CreatedNew);
     return text.has_value();
   } catch (const NewerSave&) {  // the files must stay as they are

@@ -1,6 +1,7 @@
 #include "game/ui/context/dialog_data.h"
 
 #include "base/error/error.h"
+#include "engine/scene/assets.h"
 #include "engine/scene/faults.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/presentation.h"
@@ -17,6 +18,11 @@ const ProtoPrefab* GetDialogData(std::string_view id) {
                                                                             "\" in content/records/interface.json.")));
   }
   return data;
+}
+
+engine::SceneObject* SpawnFromRecord(std::string_view id, engine::SceneObject* parent) {
+  const ProtoPrefab* data = parent ? GetDialogData(id) : nullptr;
+  return data ? engine::spawn(data->prefabPath, parent) : nullptr;
 }
 
 }  // namespace game

@@ -112,7 +112,7 @@ glm::vec2 PlaceOverCity::MoveAside(OverCity kind, const engine::Box& wished) {
   if (!IsFree(kind, wished)) freeSince_ = now;
   if (appears || now - freeSince_ > kReturnsAfterSeconds) targetOffset_ = glm::vec2(0);
   if (!IsFree(kind, shiftedBox(wished, targetOffset_))) targetOffset_ = detourFrom(kind, wished);
-  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  const auto seconds = engine::frameSeconds();
   currentOffset_ =
       appears ? targetOffset_ : glm::mix(currentOffset_, targetOffset_, 1 - std::exp(-kSlideRate * seconds));
   Take(kind, shiftedBox(wished, targetOffset_));

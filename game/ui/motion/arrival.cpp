@@ -73,8 +73,8 @@ void Arrival::onUpdate() {
 void ChangeBehindClouds(engine::SceneObject& root, std::function<void()> hidden) {
   static engine::Ref<Arrival> last;
   if (last && last->CoversScreen()) return;
-  const auto original = engine::load<engine::SceneObject>("ui/passage");
-  auto* clouds = original ? engine::copy(*original, &root, engine::Attach::Fresh).get<Arrival>() : nullptr;
+  const engine::SceneObject* object = engine::spawn("ui/passage", &root);
+  auto* clouds = object ? object->get<Arrival>() : nullptr;
   if (!clouds) return hidden();
   last = engine::Ref<Arrival>(clouds);
   clouds->Begin(std::move(hidden));

@@ -25,7 +25,7 @@ engine::Routine ButtonShine::slide(engine::Ref<ButtonShine> self) {
   self->place(0);
   while (self) {
     co_yield engine::Seconds{base::random().between(self->MinDelaySeconds, self->MaxDelaySeconds)};
-    for (float time = 0; self && time < self->Duration; time += static_cast<float>(engine::frameTime().delta)) {
+    for (float time = 0; self && time < self->Duration; time += engine::frameSeconds()) {
       self->place(self->Curve.at(time / self->Duration));
       co_yield engine::NextFrame{};
     }

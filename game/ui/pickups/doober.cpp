@@ -165,7 +165,6 @@ engine::Routine SpawnDoobers(DooberParams params, SpawnedDoobers options) {
     for (int32_t i = 0; i < batch; ++i) {
       const int32_t index = spawned * batch + i;
       SceneObject& icon = engine::copy(*original, UIContext::Instance().DooberRoot.get(), engine::Attach::Fresh);
-      icon.setLayers(UIContext::Instance().DooberRoot->layer());
       if (options.beforeSpawn) options.beforeSpawn(icon, *shared, index);
       ControlDoober(*shared, icon, index, [shared, index, reached = options.reached] {
         if (reached) reached(*shared, index);

@@ -13,7 +13,7 @@ void FlagDisabler::onCreated() {
 }
 
 void FlagDisabler::showIfSet() {
-  const bool isSet = ModelRoot::Instance().LocalPlayerInfo->Blob.Flags.Items().valueOr(flag, 0) > 0;
+  const bool isSet = ModelRoot::Instance().LocalPlayerInfo->Blob.GetFlag(flag) > 0;
   if (object().activeSelf() != isSet) object().setActive(isSet);
 }
 

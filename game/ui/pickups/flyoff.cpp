@@ -27,7 +27,7 @@ void Flyoff::show(float share) {
   if (follower_) follower_->UpdatePosition();
   halfSize_ = size() * 0.5f;       // a name may load after the words appear
   constexpr float kAsideRate = 8;  // share of the remaining way per second
-  keepClear(std::min(1.0f, kAsideRate * static_cast<float>(engine::frameTime().delta)));
+  keepClear(std::min(1.0f, kAsideRate * engine::frameSeconds()));
   if (nextInLine_) placeBefore(*nextInLine_);
   engine::Transform& ownTransform = transform();
   if (!riseCurve.empty()) ownTransform.setLocalPosition(startPosition_ + glm::vec3(0, riseCurve.at(share), 0));
@@ -143,7 +143,7 @@ engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
       if (waitedSeconds > 0 && self->overCity_.IsFree(OverCity::Sum, area)) break;
       self->overCity_.Take(OverCity::News, area);
       co_yield engine::NextFrame{};
-      waitedSeconds += static_cast<float>(engine::frameTime().delta);
+      waitedSeconds += engine::frameSeconds();
     }
     const float timeFactor =
         self ? self->durationSeconds / std::max(self->durationSeconds - waitedSeconds, kBubblesLeaveSeconds) : 1;
@@ -152,7 +152,7 @@ engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
       self->updateAt(time);
       self->show(time / self->durationSeconds);
       co_yield engine::NextFrame{};
-      const auto seconds = static_cast<float>(engine::frameTime().delta);
+      const auto seconds = engine::frameSeconds();
       if (self && self->waitsForEyes && isCovered())
         covered += seconds;
       else

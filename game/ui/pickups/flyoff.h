@@ -141,7 +141,6 @@ F& SpawnFlyoff(std::string_view path, engine::SceneObject& target) {
   auto& follower = holder.add<ViewportFollower>();
   follower.target = target;
   engine::SceneObject& instance = engine::copy(*original, &holder, engine::Attach::Fresh);
-  instance.setLayers(holder.layer());
   F* flyoff = instance.below<F>(engine::Search::All);
   if (!flyoff) throw base::NotFound(std::string(path) + " has no component of that kind.");
   flyoff->SetViewportFollower(follower);

@@ -241,7 +241,6 @@ engine::Routine DooberWorker::spawn(std::shared_ptr<DooberWorker> self, Stream s
       }
       const UIContext& context = UIContext::Instance();
       SceneObject& icon = engine::copy(*original, context.DooberRoot.get(), engine::Attach::Fresh);
-      icon.setLayers(context.DooberRoot->layer());
       ControlDoober(shared->params, icon, index, [self, shared] { self->landed(*shared); });
       if (self->givesWay_ && context.FlyoffRoot && shared->start && shared->start->isInCity()) {
         // Below the words with the amount, so that the icon slips in under its counter.

@@ -31,7 +31,7 @@ engine::Routine DialogScrimSystem::fade() {
       co_yield engine::NextFrame{};
       continue;
     }
-    const auto secondsPassed = static_cast<float>(engine::frameTime().delta);
+    const auto secondsPassed = engine::frameSeconds();
     const float seconds = db_.SettingAsFloat("DialogScrimDuration");
     const float step = seconds > 0 ? std::clamp(secondsPassed / seconds, 0.0f, 1.0f) : 1;
     ScrimRatio.SetValue(ScrimRatio.Value() + std::clamp(targetOpacity_ - ScrimRatio.Value(), -step, step));

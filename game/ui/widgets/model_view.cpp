@@ -59,7 +59,6 @@ void ModelView::Show(const SceneObject& original) {
   pivot_ = engine::makeObject("Turned", &object());
   pivot_->setLayer(object().layer());
   model_ = engine::copy(original, pivot_.get(), engine::Attach::Fresh);
-  model_->setLayers(object().layer());
   model_->setActive(true);
   if (const auto* mover = model_->get<Mover>()) {  // its children are alternative looks
     const auto looks = mover->object().children();
@@ -80,7 +79,7 @@ void ModelView::SetCitizenLook(uint64_t seed) {
 
 void ModelView::onUpdate() {
   if (spin == 0 || !pivot_) return;
-  spinAngle_ += spin * static_cast<float>(engine::frameTime().delta);
+  spinAngle_ += spin * engine::frameSeconds();
   pivot_->transform().setLocalRotation(engine::fromEuler({-pitch, 0, 0}) * engine::fromEuler({0, yaw + spinAngle_, 0}));
 }
 

@@ -157,7 +157,7 @@ void CustomScrollRect::onDisabled() {
 void CustomScrollRect::onLateUpdate() {
   if (!findPages() || isDragging_ || !isFocusing_) return;
   const glm::vec2 from = m_Content->anchored();
-  glm::vec2 to = glm::mix(from, target_, std::min(m_FocusSpeed * static_cast<float>(engine::frameTime().delta), 1.0f));
+  glm::vec2 to = glm::mix(from, target_, std::min(m_FocusSpeed * engine::frameSeconds(), 1.0f));
   const float left = glm::length(to - target_);
   if (CurrentFocus < 0 && left < view().size().x) {
     CurrentFocus = GetNearestFocus(target_);

@@ -2,9 +2,7 @@
 
 #include "base/data/per_run.h"
 #include "engine/draw/camera.h"
-#include "engine/scene/assets.h"
 #include "engine/scene/world.h"
-#include "game/data/records/presentation.h"
 #include "game/input/input_system.h"
 #include "game/shell/sound.h"
 #include "game/ui/binding/function_binders.h"
@@ -35,15 +33,12 @@ void Tooltip::Show(SceneObject& target, const glm::vec3& offset, const std::stri
   const auto* shownWords = Shown() ? Shown()->get<TooltipViewModel>() : nullptr;
   const bool isSameTooltip = shownWords && shownWords->Compare(target, headerKey, bodyKey);
   Hide();
-  if (Shown()) return;  // a listener of `OnTooltipHidden` has opened its own
-  const ProtoPrefab* data = isSameTooltip ? nullptr : GetDialogData(prefabId.empty() ? kPrefabId : prefabId);
-  const auto original = data ? engine::load<SceneObject>(data->prefabPath) : engine::Ref<SceneObject>();
-  if (!original) return;
-  SceneObject& root = *UIContext::Instance().TooltipRoot;
-  SceneObject& instance = engine::copy(*original, &root, engine::Attach::Fresh);
-  instance.setLayers(root.layer());
+  if (isSameTooltip || Shown()) return;  // a listener of `OnTooltipHidden` may have opened its own
+  SceneObject* instance =
+      SpawnFromRecord(prefabId.empty() ? kPrefabId : prefabId, UIContext::Instance().TooltipRoot.get());
+  if (!instance) return;
   currentTooltip() = instance;
-  if (auto* words = instance.get<TooltipViewModel>()) {
+  if (auto* words = instance->get<TooltipViewModel>()) {
     words->Initialize(target, offset, headerKey, bodyKey);
   } else {
     Hide();

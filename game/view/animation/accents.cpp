@@ -80,7 +80,7 @@ engine::Routine AccentPiece::animate(Ref<AccentPiece> self, Ref<AccentData> data
     effect.start(endWithLastParticle(Ref<engine::SceneObject>(&effect)));
   }
   const float durationSeconds = data->Duration();
-  for (float time = 0; time < durationSeconds; time += static_cast<float>(engine::frameTime().delta)) {
+  for (float time = 0; time < durationSeconds; time += engine::frameSeconds()) {
     self->apply(*data, time);
     co_yield engine::NextFrame{};
     if (!self || !data) co_return;
@@ -96,8 +96,7 @@ static std::vector<AccentPiece*> sortPieces(const AccentSpawner::Pieces& pieces,
   for (AccentPiece* piece : pieces) {
     if (piece) order.emplace_back(rankOf(std::clamp(piece->Priority, 0, AccentPiece::kLastPriority)), piece);
   }
-  for (size_t i = order.size(); i > 1; --i)
-    std::swap(order[i - 1], order[static_cast<size_t>(base::random().between(0, static_cast<int32_t>(i)))]);
+  for (size_t i = order.size(); i > 1; --i) std::swap(order[i - 1], order[base::random().index(i)]);
   std::ranges::stable_sort(order, {}, &std::pair<int32_t, AccentPiece*>::first);
   std::vector<AccentPiece*> found;
   for (const auto& [rank, piece] : order) found.push_back(piece);

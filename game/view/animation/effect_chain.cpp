@@ -22,7 +22,7 @@ void AnimatedCallback::FinishImmediately() {
 }
 
 IAnimatedEffect::Ptr AnimatedDelay::Update() {
-  secondsLeft_ -= static_cast<float>(engine::frameTime().delta);
+  secondsLeft_ -= engine::frameSeconds();
   return secondsLeft_ > 0 ? shared_from_this() : effect_;
 }
 
@@ -37,7 +37,7 @@ AnimatedParticles::AnimatedParticles(const glm::vec3& position, float blockingDu
 
 IAnimatedEffect::Ptr AnimatedParticles::Update() {
   const glm::vec3 kBefore(0, 25, -100);  // in front of the interface
-  elapsedSeconds_ += static_cast<float>(engine::frameTime().delta);
+  elapsedSeconds_ += engine::frameSeconds();
   if (!instance_ && original_ && parent_) {
     SceneObject& instance = engine::copy(*original_, parent_.get(), engine::Attach::Fresh);
     instance.transform().setLocalPosition(position_ + kBefore);

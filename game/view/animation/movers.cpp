@@ -6,7 +6,7 @@
 
 namespace game {
 
-static float delta() { return static_cast<float>(engine::frameTime().delta); }
+static float delta() { return engine::frameSeconds(); }
 
 // Changes only the selected axes.
 static void write(engine::Transform& transform, ControllerType type, const glm::vec3& value, const bool (&axes)[3]) {

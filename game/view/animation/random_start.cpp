@@ -81,8 +81,7 @@ void ShopIconRandomizer::onStarted() {
   const GameboardModel* board = shownCity();
   auto* sign = object().get<engine::MeshRenderer>();
   const glm::vec3 position = transform().position();
-  const TileCoordinates coordinates(static_cast<int32_t>(std::floor(position.x)),
-                                    static_cast<int32_t>(std::floor(position.z)));
+  const TileCoordinates coordinates = TileCoordinates::At(position.x, position.z);
   const TilePtr tileData = board && sign ? board->Get(coordinates) : nullptr;
   if (!tileData) return;
   GameboardRandom numbers = board->GetRNG(tileData->Seed);

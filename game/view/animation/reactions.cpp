@@ -17,7 +17,7 @@ engine::Routine FlashReact(engine::Ref<SceneObject> object, float duration, floa
   flash(*object, strength);
   co_yield engine::NextFrame{};
   for (float elapsedSeconds = 0; object && elapsedSeconds < duration;) {
-    elapsedSeconds += static_cast<float>(engine::frameTime().delta);
+    elapsedSeconds += engine::frameSeconds();
     flash(*object, strength * std::max(1 - elapsedSeconds / duration, 0.0f));
     co_yield engine::NextFrame{};
   }
@@ -31,7 +31,7 @@ engine::Routine ScaleAndFlashReact(engine::Ref<SceneObject> object, float durati
   flash(*object, 1);
   co_yield engine::NextFrame{};
   for (float elapsedSeconds = 0; object && elapsedSeconds < duration;) {
-    elapsedSeconds += static_cast<float>(engine::frameTime().delta);
+    elapsedSeconds += engine::frameSeconds();
     const float share = std::min(elapsedSeconds / duration, 1.0f);
     flash(*object, 1 - share);
     object->transform().setLocalScale(from + (to - from) * share);

@@ -20,7 +20,7 @@ void Sway::Touch(const glm::vec3& ahead) {
 
 void Sway::onUpdate() {
   if (!touchedSeconds_) return;
-  *touchedSeconds_ += static_cast<float>(engine::frameTime().delta);
+  *touchedSeconds_ += engine::frameSeconds();
   if (hop > 0 ? leap(*touchedSeconds_) : sway(*touchedSeconds_)) return;
   touchedSeconds_.reset();
   transform().setRotation(restRotation_);

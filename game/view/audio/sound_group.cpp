@@ -73,8 +73,7 @@ const std::string& SoundGroup::pickFile(const ProtoSound& sound) {
   // The music of a session begins with a piece from the first half of the list: the lively ones.
   const bool begins = sound.group == ProtoSoundGroup::music && last == SIZE_MAX;
   const size_t among = begins ? (left.size() + 1) / 2 : left.size() - excludesLast;
-  const int32_t chosen = base::random().between(0, static_cast<int32_t>(among));
-  last = std::exchange(left[static_cast<size_t>(chosen)], left.back());
+  last = std::exchange(left[base::random().index(among)], left.back());
   left.pop_back();
   return files[last];
 }

@@ -17,7 +17,7 @@ const RoadPiece& RoadPieceAt(int32_t mask) {
 
 TileCoordinates TileAt(const engine::Transform& board, const glm::vec3& world) {
   const glm::vec3 position = board.toLocal(world);
-  return {static_cast<int32_t>(std::floor(position.x)), static_cast<int32_t>(std::floor(position.z))};
+  return TileCoordinates::At(position.x, position.z);
 }
 
 glm::vec3 MiddleOf(TileCoordinates tile) {

@@ -10,28 +10,11 @@
 
 namespace game {
 
-// Tests in the box's local space, so that a rotated object does not get a larger box.
-static std::optional<float> distanceToBox(const engine::Ray& ray, const engine::Transform& transform,
-                                          const engine::Bounds& box) {
-  const glm::vec3 from = transform.toLocal(ray.from), way = transform.toLocal(ray.from + ray.direction) - from;
-  float enter = 0, leave = std::numeric_limits<float>::max();
-  for (int axis = 0; axis < 3; ++axis) {
-    if (std::abs(way[axis]) < 1e-6f) {
-      if (from[axis] < box.low[axis] || from[axis] > box.high[axis]) return std::nullopt;
-      continue;
-    }
-    const float a = (box.low[axis] - from[axis]) / way[axis], b = (box.high[axis] - from[axis]) / way[axis];
-    enter = std::max(enter, std::min(a, b));
-    leave = std::min(leave, std::max(a, b));
-  }
-  return enter <= leave ? std::optional(enter) : std::nullopt;
-}
-
 std::optional<float> DistanceToBoxes(const engine::Ray& ray, const engine::SceneObject& object) {
   std::optional<float> nearest;
   object.each<engine::MeshFilter>([&](const engine::MeshFilter& meshFilter) {
     const auto distance =
-        meshFilter.mesh() ? distanceToBox(ray, meshFilter.transform(), meshFilter.mesh()->bounds()) : std::nullopt;
+        meshFilter.mesh() ? ray.in(meshFilter.transform()).distanceTo(meshFilter.mesh()->bounds()) : std::nullopt;
     if (distance && (!nearest || *distance < *nearest)) nearest = distance;
   });
   return nearest;
@@ -51,11 +34,9 @@ static std::optional<float> distanceToFace(const engine::Ray& ray, const glm::ve
 static void findNearestFace(const engine::Ray& ray, const engine::MeshFilter& meshFilter,
                             std::optional<float>& nearest) {
   const engine::Mesh& mesh = *meshFilter.mesh();
-  const engine::Transform& transform = meshFilter.transform();
-  const glm::vec3 from = transform.toLocal(ray.from);
-  const engine::Ray localRay{from, transform.toLocal(ray.from + ray.direction) - from};
+  const engine::Ray localRay = ray.in(meshFilter.transform());
   for (size_t i = 0; i < mesh.parts().size(); ++i) {
-    if (!distanceToBox(ray, transform, mesh.bounds(static_cast<uint16_t>(i)))) continue;
+    if (!localRay.distanceTo(mesh.bounds(static_cast<uint16_t>(i)))) continue;
     const engine::Mesh::Part& part = mesh.parts()[i];
     const auto corner = [&](uint32_t index) { return mesh.vertices()[mesh.indices()[index]].position; };
     for (uint32_t index = part.first; index < part.first + part.count; index += 3) {

@@ -19,8 +19,7 @@ void BuildingManager::onStarted() {
 void BuildingManager::onUpdate() {
   check3DObjectClicked();
   if (CurrentlyConstructing || buildings_.empty()) return;
-  const auto randomIndex = static_cast<size_t>(base::random().between(0, static_cast<int32_t>(buildings_.size())));
-  const engine::Ref<ConstructionState>& next = buildings_[randomIndex];
+  const engine::Ref<ConstructionState>& next = buildings_[base::random().index(buildings_.size())];
   if (!next || next->IsConstructed()) return;
   CurrentlyConstructing = next;
   next->Construct();

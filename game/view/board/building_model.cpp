@@ -8,7 +8,7 @@ namespace game {
 
 engine::SceneObject* MakeBuilding(const BoardModels& models, const TileData& data, TileCoordinates tile,
                                   engine::SceneObject& parent) {
-  const ProtoBuilding& building = ProtoBuilding::Find(models.ProtoDB, data.Id.value_or(""));
+  const ProtoBuilding& building = data.Building(models.ProtoDB);
   GameboardRandom random = models.Board.GetRNG(data);
   const BuildingVariation found =
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);

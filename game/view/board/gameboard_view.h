@@ -7,18 +7,14 @@
 #include <unordered_map>
 
 #include "engine/scene/component.h"
-#include "game/view/board/board_look.h"
+#include "game/view/board/tile_models.h"
 #include "game/view/colors/material_mapper.h"
 
 namespace game {
 
-class StreetSights;
-
 class GameboardView : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Layers;
-  // Names of children: a project's decoration at a street; a tree on free land or at a street, or a lamp there.
-  static constexpr const char *kSightName = "Sight", *kTreeName = "Tree";
   struct Data {
     engine::Ref<engine::SceneObject> object;  // null: this layer shows nothing here
     TilePtr data;                             // as last drawn
@@ -58,27 +54,11 @@ class GameboardView : public engine::Component {
   static void clear(Data& tileView);
   void reswapMaterials(TileCoordinates tile);  // gives a new object its tile's swapped materials
   std::optional<MaterialMapType> swappedMaterialsAt(TileCoordinates tile) const;
-  engine::SceneObject* place(const engine::Ref<engine::SceneObject>& original, const glm::vec3& position, float yaw);
-  engine::SceneObject* spawnOpenLand(TileCoordinates tile, GameboardRandom& random);
-  engine::SceneObject* spawnLawn(TileCoordinates tile);  // open land without plants
-  // Distance from buildings: 1: next to one, 2: at two tiles, 3: farther away.
-  int32_t distanceFromBuildings(TileCoordinates tile) const;
-  void addWild(engine::SceneObject& land, TileCoordinates tile,
-               const std::vector<engine::Ref<engine::SceneObject>>& kinds, GameboardRandom& random);
-  bool addSpot(engine::SceneObject& land, GameboardRandom& random) const;
-  static engine::SceneObject* plant(engine::SceneObject& land,
-                                    const std::vector<engine::Ref<engine::SceneObject>>& kinds, float height,
-                                    GameboardRandom& random);
 
   const BoardModels& models() const { return *models_; }
   const BoardLook& look() const { return *look_; }
+  const TileModels& tileModels() const { return *tileModels_; }
   Data* tileViewAt(TileCoordinates tile);
-  engine::SceneObject* spawnRoad(const ITileGetter& tiles, TileCoordinates tile);
-  void decorateStreet(engine::SceneObject& road, TileCoordinates tile) const;
-  void decorateHome(engine::SceneObject& object, const TileData& data) const;
-  static engine::SceneObject* placeOnPavement(const engine::Ref<engine::SceneObject>& original,
-                                              engine::SceneObject& road, bool isFar);
-  engine::SceneObject* spawnBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random);
   // True if the plan draws this tile, as it changes the building here, or how a road joins the next.
   bool isDrawnByPlan(TileCoordinates tile) const;
 
@@ -90,7 +70,7 @@ class GameboardView : public engine::Component {
 
   std::optional<BoardModels> models_;
   engine::Ref<BoardLook> look_;
-  engine::Ref<StreetSights> sights_;
+  std::optional<TileModels> tileModels_;
   std::unordered_map<int32_t, Data> tileViews_;
   std::map<int32_t, MaterialMapType> swappedMaterials_;
   std::set<int32_t> changedTiles_;

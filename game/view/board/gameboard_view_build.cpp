@@ -27,11 +27,10 @@ void GameboardViewBuild::onInitialized() {
 }
 
 static void raiseDust(const engine::SceneObject& object) {
-  const auto dust = engine::load<engine::SceneObject>("effects/landed");
+  engine::SceneObject* dust = engine::spawn("effects/landed", object.parent());
   if (!dust) return;
-  engine::SceneObject& burst = engine::copy(*dust, object.parent());
-  burst.transform().setLocalPosition(object.transform().localPosition());
-  burst.setLayers(engine::Layer::Overlay);
+  dust->transform().setLocalPosition(object.transform().localPosition());
+  dust->setLayers(engine::Layer::Overlay);
 }
 
 // False for streets and open land, and where a real building appears.
@@ -63,13 +62,13 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& ti
   if (!isDrawn || (data->Offset != TileReference::O && zone != ZoneType::HOLE)) return;
   GameboardRandom random = models().Board.GetRNG(*data);
   if (zone == ZoneType::HOLE) {
-    tileView.object = spawnLawn(tile);  // plants grow there once the building has gone
+    tileView.object = tileModels().Lawn(tile);  // plants grow there once the building has gone
   } else if (zone == ZoneType::ROAD) {
-    tileView.object = spawnRoad(models().Plan, tile);
+    tileView.object = tileModels().Road(models().Plan, tile);
     if (tileView.object && models().Plan.AnyChanges(tile))
       setValue(*tileView.object, "_Bare", 1.0f);  // white cardboard with pencilled lines
   } else if (zone != ZoneType::EMPTY) {
-    tileView.object = spawnBuilding(tile, *data, random);
+    tileView.object = tileModels().Building(tile, *data, random);
     if (tileView.object) showAsPlan(*tileView.object);
     if (!tileView.object || !isNew) return;
     constexpr float kDropHeight = 0.6f;  // height from which a newly planned house is lowered
@@ -79,7 +78,7 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& ti
     tileView.object->need<PlacementAnimation>().StartSmall();
   } else if (const TilePtr saved = models().Board.Get(tile);
              saved && saved->ZoneType(models().ProtoDB) != ZoneType::EMPTY) {
-    tileView.object = spawnLawn(tile);  // other open land is drawn by another layer
+    tileView.object = tileModels().Lawn(tile);  // other open land is drawn by another layer
   }
 }
 

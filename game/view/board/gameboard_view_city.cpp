@@ -48,7 +48,7 @@ bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data,
       data->ZoneType(models().ProtoDB) < ZoneType::FROSTING)
     return false;
   if (before->Rotation != data->Rotation) {
-    const ProtoBuilding& building = ProtoBuilding::Find(models().ProtoDB, data->Id.value_or(""));
+    const ProtoBuilding& building = data->Building(models().ProtoDB);
     tileView.object->transform().setLocalPosition(FootprintCentre(tile, building, data->Rotation));
     tileView.object->transform().setLocalEuler({0, YawOf(data->Rotation), 0});
   }
@@ -57,7 +57,7 @@ bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data,
     if (!palette) return false;
     PaintModel(*tileView.object, palette);
   }
-  if (!automaticSites_.contains(tile.index)) decorateHome(*tileView.object, *data);
+  if (!automaticSites_.contains(tile.index)) tileModels().DecorateHome(*tileView.object, *data);
   const bool isOtherAnimal = before->CritterId.value_or("") != data->CritterId.value_or("");
   tileView.data = data;
   if (isOtherAnimal) AnimalChanged.raise(tile, data->CritterId.value_or(""));
@@ -145,7 +145,7 @@ static void celebrate(SceneObject& merged, const BoardLook& look) {
 
 void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& tileView, bool initialChange) {
   if (!initialChange && changeInPlace(tile, data, tileView)) return updateVisibility(tile);
-  const ProtoBuilding& building = ProtoBuilding::Find(models().ProtoDB, data->Id.value_or(""));
+  const ProtoBuilding& building = data->Building(models().ProtoDB);
   const bool wasRoad = tileView.data && tileView.data->ZoneType(models().ProtoDB) == ZoneType::ROAD;
   const bool isMerge = !initialChange && tileView.data && !building.ConstructionData.UpgradeFrom.empty() &&
                        tileView.data->Id == building.ConstructionData.UpgradeFrom;
@@ -156,7 +156,7 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& til
   if (zone == ZoneType::EMPTY || data->Offset != TileReference::O) return;
   const GameboardRandom random = models().Board.GetRNG(*data);
   if (zone == ZoneType::ROAD) {
-    tileView.object = spawnRoad(models().Board, tile);
+    tileView.object = tileModels().Road(models().Board, tile);
     if (tileView.object && !initialChange && !wasRoad) {
       const float delay = kBetweenStreetsSeconds * static_cast<float>(newStreetCount_++);
       paintStreet(*tileView.object, delay);
@@ -188,17 +188,30 @@ void GameboardViewCity::noteNewestObject(const SceneObject& instance, double pai
   RevealPlace(instance.transform().position(), paintingSeconds);
 }
 
+void GameboardViewCity::AnimateNext(TileCoordinates tile, const PlacementAnimation::How& how) {
+  expectedObjects_[tile.index] = {how, engine::frameTime().now};
+}
+
 void GameboardViewCity::showSpawned(TileCoordinates tile, SceneObject* instance) {
   updateVisibility(tile);
-  if (instance) Spawned.raise(tile, *instance);
+  if (!instance) return;
+  Spawned.raise(tile, *instance);
+  constexpr double kExpectedWithinSeconds = 1;
+  const auto expected = expectedObjects_.extract(tile.index);
+  if (!expected || engine::frameTime().now - expected.mapped().since >= kExpectedWithinSeconds) return;
+  const PlacementAnimation::How& how = expected.mapped().how;
+  if (how.motion == PlacementAnimation::Motion::Fall)
+    AnimateLowering(tile, *instance, how.from, how.delaySeconds);
+  else
+    PlacementAnimation::Begin(*instance, how);
 }
 
 engine::SceneObject* GameboardViewCity::spawnFinished(TileCoordinates tile, const TileData& data,
                                                       GameboardRandom random) {
   if (IsUnknown(models().ProtoDB, data)) return spawnConstruction(tile, data, random);
-  engine::SceneObject* object = spawnBuilding(tile, data, random);
+  engine::SceneObject* object = tileModels().Building(tile, data, random);
   if (auto* action = object ? object->get<IBuildingAction>() : nullptr) action->StartForGameboard();
-  const ProtoBuildingConstruction& plan = ProtoBuilding::Find(models().ProtoDB, data.Id.value_or("")).ConstructionData;
+  const ProtoBuildingConstruction& plan = data.Building(models().ProtoDB).ConstructionData;
   const bool canGrow = plan.UpgradeXpProgression == BuildingXPProgression::CRITTER && !plan.UpgradeTo.empty() &&
                        data.Xp >= plan.UpgradeXp;
   if (object && (canGrow || data.Bonus)) MaterialMapper::Instance().RemapMaterials(*object, MaterialMapType::SHEEN);
@@ -258,12 +271,13 @@ void GameboardViewCity::RealizeChanges(bool) {
 SceneObject* GameboardViewCity::spawnConstruction(TileCoordinates tile, const TileData& data, GameboardRandom random) {
   const ProtoBuilding* home =
       IsUnknown(models().ProtoDB, data) ? ProtoBuilding::GetCake2(models().ProtoDB, ZoneType::HOME, 0) : nullptr;
-  const ProtoBuilding& building = home ? *home : ProtoBuilding::Find(models().ProtoDB, data.Id.value_or(""));
+  const ProtoBuilding& building = home ? *home : data.Building(models().ProtoDB);
   const BuildingVariation found =
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
   if (found.ConstructionAssetPath.empty()) return nullptr;
-  SceneObject* site = place(ConstructionAsset::GetConstructionAsset(found.ConstructionAssetPath).Find(random),
-                            FootprintCentre(tile, building, data.Rotation), YawOf(data.Rotation));
+  SceneObject* site =
+      tileModels().Place(ConstructionAsset::GetConstructionAsset(found.ConstructionAssetPath).Find(random),
+                         FootprintCentre(tile, building, data.Rotation), YawOf(data.Rotation));
   if (auto* state = site ? site->get<ConstructionState>() : nullptr) {
     state->ConstructionTime = static_cast<float>(std::max(0.1, secondsLeft(data)));
     state->Construct();
@@ -318,13 +332,13 @@ void GameboardViewCity::unwrapSite(TileCoordinates tile, By by) {
     RaiseAudio("ConstructionPop");
   else if (!byHand)
     RaiseAudio("FireworkCheer");
-  const ProtoBuilding& building = ProtoBuilding::Find(models().ProtoDB, tileView->data->Id.value_or(""));
+  const ProtoBuilding& building = tileView->data->Building(models().ProtoDB);
   if (auto* state = tileView->object->get<ConstructionState>()) {
     const glm::vec3 span = 2.0f * (FootprintCentre({0, 0}, building, tileView->data->Rotation));
     state->Tap(static_cast<int32_t>(span.x), static_cast<int32_t>(span.z));
   }
   squash(std::exchange(tileView->object, {}));
-  const TilePtr finished = tileView->data->Clone();
+  const auto finished = tileView->data->Clone();
   finished->ConstructionTime = {};
   tileView->data = finished;
   tileView->object = spawnFinished(tile, *finished, models().Board.GetRNG(*finished));
@@ -347,6 +361,6 @@ void GameboardViewCity::unwrapSite(TileCoordinates tile, By by) {
   if (instance) Unwrapped.raise({tile, building, *instance, isFirst, byHand});
 }
 
-engine::SceneObject* GameboardViewCity::LayLawn(TileCoordinates tile) { return spawnLawn(tile); }
+engine::SceneObject* GameboardViewCity::LayLawn(TileCoordinates tile) { return tileModels().Lawn(tile); }
 
 }  // namespace game

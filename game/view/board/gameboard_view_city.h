@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/view/board/gameboard_view.h"
+#include "game/view/buildings/placement_animation.h"
 
 namespace game {
 
@@ -32,6 +33,8 @@ class GameboardViewCity final : public GameboardView {
   // Has houses fold down that hide this place, for `seconds` and a while longer. It then counts as the newest object,
   // so dialogs may wait, too.
   void RevealPlace(const glm::vec3& position, double seconds, std::vector<glm::vec3> others = {});
+  // Sets how the next object on that tile appears, if it comes within a second.
+  void AnimateNext(TileCoordinates tile, const PlacementAnimation::How& how);
   // A new object on a tile; subscribers may animate it.
   base::Event<TileCoordinates, engine::SceneObject&> Spawned;
   base::Event<TileCoordinates, const std::string&> AnimalChanged;  // the park stays, but its animal has changed or left
@@ -61,6 +64,11 @@ class GameboardViewCity final : public GameboardView {
   bool hasStartedConstruction_ = false, hasStartedMerge_ = false;
   int32_t newStreetCount_ = 0;  // number in this frame
   std::optional<Newest> newest_;
+  struct Expected {
+    PlacementAnimation::How how;
+    double since;
+  };
+  std::map<int32_t, Expected> expectedObjects_;  // by tile
 };
 
 }  // namespace game

@@ -100,14 +100,16 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& ti
   if (initialChange) signs_.erase(tile.index);  // it may belong to another city
   const SceneObject* formerSign = SignAt(tile);
   const bool isOffered = isOpen && models().Offers.IsOffered(tile);  // no plants under the house
-  tileView.object = !isOpen ? spawnLocked(tile, random) : isOffered ? spawnLawn(tile) : spawnOpenLand(tile, random);
+  tileView.object = !isOpen     ? spawnLocked(tile, random)
+                    : isOffered ? tileModels().Lawn(tile)
+                                : tileModels().OpenLand(tile, random);
   if (!isOpen) {
     for (const SceneObject* locked : {tileView.object.get(), SignAt(tile)}) {
       if (auto* action = locked && locked != formerSign ? locked->get<IBuildingAction>() : nullptr)
         action->StartForGameboard();
     }
   }
-  const int32_t distance = distanceFromBuildings(tile),
+  const int32_t distance = tileModels().DistanceFromBuildings(tile),
                 formerDistance = std::exchange(shownDistances_[tile.index], isOpen ? distance : 0);
   if (tileView.object && !initialChange && flipping == flips_.end())
     Replant((formerDistance > 0) == isOpen ? before.get() : nullptr, *tileView.object, object());
@@ -201,7 +203,7 @@ void GameboardViewEmpty::finishFlips(Flips which) {
 
 void GameboardViewEmpty::RealizeChanges(bool) {
   if (std::exchange(haveRoadsChanged_, false)) redrawDrafts();  // once for a whole street
-  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  const auto seconds = engine::frameSeconds();
   for (auto it = flips_.begin(); it != flips_.end();) {
     const float formerSeconds = it->second.elapsedSeconds;
     it->second.elapsedSeconds += seconds;
@@ -219,8 +221,8 @@ void GameboardViewEmpty::RealizeChanges(bool) {
 void GameboardViewEmpty::beginFlip(TileCoordinates tile, const SceneObject& paper, Flip& flip) {
   RaiseAudio("TileFlip");
   FlipStarted.raise(tile);
-  flip.plug = Ref<SceneObject>(place(look().HolePlugPrefab, MiddleOf(tile), 0));
-  flip.back = Ref<SceneObject>(spawnLawn(tile));
+  flip.plug = Ref<SceneObject>(tileModels().Place(look().HolePlugPrefab, MiddleOf(tile), 0));
+  flip.back = Ref<SceneObject>(tileModels().Lawn(tile));
   // Sketched houses and trees fold flat before the lawn replaces them.
   for (SceneObject* plant : PlantsOn(paper)) {
     QTween::Instance().ScaleTo(Ref<SceneObject>(plant), plant->transform().localScale() * glm::vec3(1, 0.01f, 1),
@@ -256,7 +258,7 @@ bool GameboardViewEmpty::advanceFlip(TileCoordinates tile, Flip& flip, float for
   const bool hasSwapped = flip.elapsedSeconds >= swapSeconds;
   lean(*tileView->object, angle - (hasSwapped ? 180.0f : 0.0f));
   if (flip.back) lean(*flip.back, angle - (hasSwapped ? 0.0f : 180.0f));
-  if (share >= 1) place(look().TileUnlockLandVfx, middle, 0);
+  if (share >= 1) tileModels().Place(look().TileUnlockLandVfx, middle, 0);
   return share < 1;
 }
 
@@ -347,7 +349,7 @@ void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t distanceFromCha
   const Data* tileView = Find(tile);
   if (!tileView || !tileView->object) return;
   if (distanceFromChange != 0) {  // the number of trees depends on neighbours, including planned ones
-    const int32_t before = shownDistances_[tile.index], distance = distanceFromBuildings(tile);
+    const int32_t before = shownDistances_[tile.index], distance = tileModels().DistanceFromBuildings(tile);
     if (before > 0 && before != distance) redraw(tile);
     return passDistance(*tileView, distance);
   }
@@ -385,7 +387,8 @@ SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRand
   const ProtoSubdivision* area = models().Land.GetSubdivision(tile.index);
   const std::string& assetPath =
       area && !area->BuildingAssetPath.empty() ? area->BuildingAssetPath : look().EmptyLocked;
-  SceneObject* land = place(BuildingAsset::GetBuildingAsset(assetPath).Find(random).Prefab, MiddleOf(tile), 0);
+  SceneObject* land =
+      tileModels().Place(BuildingAsset::GetBuildingAsset(assetPath).Find(random).Prefab, MiddleOf(tile), 0);
   if (!land) return nullptr;
   markBorder(*land, tile);
   const auto next = isPlanning_ ? models().Land.GetActiveSignSubdivisions() : std::vector<const ProtoSubdivision*>();
@@ -395,7 +398,7 @@ SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRand
   const LandDraft draft = drafts_[tile.index] = DraftLand(models(), tile);
   DrawDraft(*land, draft, models().Board.GetRNG(tile.index), look());
   if (!models().Land.IsActiveSign(tile.index)) {
-    if (draft == LandDraft()) addWild(*land, tile, look().WildLocked, random);
+    if (draft == LandDraft()) tileModels().PlantWild(*land, tile, look().WildLocked, random);
     return land;
   }
   if (SceneObject* sign = SignAt(tile)) {  // the sign stays, even if the land below it is drawn again

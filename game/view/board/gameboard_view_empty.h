@@ -9,7 +9,7 @@
 
 namespace game {
 
-// For land that shows its distance from the city, as returned by `GameboardView::distanceFromBuildings`.
+// For land that shows its distance from the city, as returned by `TileModels::DistanceFromBuildings`.
 class ICityDistanceDisplay {
  public:
   virtual ~ICityDistanceDisplay() = default;

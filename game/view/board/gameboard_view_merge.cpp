@@ -22,14 +22,14 @@ void GameboardViewMerge::Initialize(const BoardModels& models, GameboardViewCity
 }
 
 void GameboardViewMerge::SpawnMergeHighlight(TileCoordinates tile) {
-  const auto frame = engine::load<SceneObject>("models/merge_frame");
-  if (!frame || highlights_[tile.index]) return;
-  SceneObject& instance = engine::copy(*frame, &object());
-  instance.transform().setPosition(MiddleOf(transform(), tile) + glm::vec3(0, kGhostHeight, 0));
-  instance.each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.order = 1; });  // drawn after the lawn
-  MaterialMapper::Instance().RemapMaterials(instance, MaterialMapType::BRIGHT);  // the rest of the city is pale
-  GrowIn(instance);
-  highlights_[tile.index] = &instance;
+  if (highlights_[tile.index]) return;
+  SceneObject* instance = engine::spawn("models/merge_frame", &object());
+  if (!instance) return;
+  instance->transform().setPosition(MiddleOf(transform(), tile) + glm::vec3(0, kGhostHeight, 0));
+  instance->each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.order = 1; });  // drawn after the lawn
+  MaterialMapper::Instance().RemapMaterials(*instance, MaterialMapType::BRIGHT);  // the rest of the city is pale
+  GrowIn(*instance);
+  highlights_[tile.index] = instance;
 }
 
 void GameboardViewMerge::ClearMergeHighlight(TileCoordinates tile) {

@@ -56,17 +56,15 @@ void InspectedLand::removeSheet() {
 }
 
 void InspectedLand::coverWithSheet(const std::vector<TileCoordinates>& tiles) {
-  const auto marks = engine::load<SceneObject>("board/marks");
-  if (!marks) return;
   const auto [left, right] = std::ranges::minmax(tiles, {}, &TileCoordinates::x);
   const auto [near, far] = std::ranges::minmax(tiles, {}, &TileCoordinates::y);
   const TileCoordinates middle((left.x + right.x) / 2, (near.y + far.y) / 2);
   SceneObject& sheet = engine::makeObject("Sheet", &object());
   sheet_ = engine::Ref<SceneObject>(&sheet);
   sheet.transform().setLocalPosition({static_cast<float>(middle.x), 0, static_cast<float>(middle.y)});
-  SceneObject& top = engine::copy(*marks, &sheet, engine::Attach::Fresh);
-  top.transform().setLocalPosition({0, kSheetThickness, 0});
-  if (auto* paint = top.get<PaintController>()) {
+  SceneObject* top = engine::spawn("board/marks", &sheet);
+  if (top) top->transform().setLocalPosition({0, kSheetThickness, 0});
+  if (auto* paint = !top ? nullptr : top->get<PaintController>()) {
     paint->ClearPaintVerts(0);
     for (const TileCoordinates tile : tiles)
       paint->PaintVerts(static_cast<float>(tile.x - middle.x), static_cast<float>(tile.y - middle.y),

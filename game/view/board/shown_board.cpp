@@ -13,6 +13,13 @@
 
 namespace game {
 
+void ShownBoard::ShowEffect(std::string_view path, const glm::vec3& position, const glm::vec3& size) const {
+  engine::SceneObject* effect = engine::spawn(path, &root);
+  if (!effect) return;
+  effect->transform().setLocalPosition(position);
+  effect->transform().setLocalScale(size);
+}
+
 ShownBoard ShowBoard(const BoardModels& models, engine::SceneObject* parent) {
   const auto look = engine::load<BoardLook>("board/look");
   if (!look) throw base::NotFound("The content has no \"board/look\".");

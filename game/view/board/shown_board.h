@@ -23,6 +23,9 @@ struct ShownBoard {
   ShownOffers& offers;
   RoadGlow& glow;
   StreetSights& sights;
+
+  // Plays the effect of that template; it removes itself.
+  void ShowEffect(std::string_view path, const glm::vec3& position, const glm::vec3& size = glm::vec3(1)) const;
 };
 
 ShownBoard ShowBoard(const BoardModels& models, engine::SceneObject* parent = nullptr);

@@ -70,7 +70,7 @@ void ShownOffers::onUpdate() {
 }
 
 void ShownOffers::animate(const OfferedHouses::House& house, Offer& offer) {
-  const auto frame = static_cast<float>(engine::frameTime().delta);
+  const auto frame = engine::frameSeconds();
   const float seconds = house.ageSeconds + frame;  // the city counts this frame only after this update
   engine::Transform &plot = offer.plot->transform(), &turning = offer.turning->transform();
   // Whatever the player plans there takes its place.

@@ -47,7 +47,7 @@ const BuildingAsset& BuildingAsset::GetBuildingAsset(const std::string& path) { 
 
 BuildingVariation BuildingAsset::Find(GameboardRandom& random) const {
   if (Variations.empty()) return {};
-  return Variations[static_cast<size_t>(random.Next(static_cast<int32_t>(Variations.size())))];
+  return Variations[random.Index(Variations.size())];
 }
 
 const ConstructionAsset& ConstructionAsset::GetConstructionAsset(const std::string& path) {
@@ -56,7 +56,7 @@ const ConstructionAsset& ConstructionAsset::GetConstructionAsset(const std::stri
 
 engine::Ref<engine::SceneObject> ConstructionAsset::Find(GameboardRandom& random) const {
   if (Variations.empty()) return {};
-  return Variations[static_cast<size_t>(random.Next(static_cast<int32_t>(Variations.size())))].Prefab;
+  return Variations[random.Index(Variations.size())].Prefab;
 }
 
 }  // namespace game

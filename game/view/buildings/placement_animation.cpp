@@ -64,7 +64,7 @@ void PlacementAnimation::StartSmall() {
 
 void PlacementAnimation::onUpdate() {
   if (!elapsedSeconds_) return;
-  *elapsedSeconds_ += static_cast<float>(engine::frameTime().delta);
+  *elapsedSeconds_ += engine::frameSeconds();
   show();
 }
 

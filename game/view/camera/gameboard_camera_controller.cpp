@@ -70,7 +70,7 @@ void GameboardCameraController::onStarted() {
 
 // With a session, the session updates the camera.
 void GameboardCameraController::onLateUpdate() {
-  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  const auto seconds = engine::frameSeconds();
   if (ownSystem_) ownSystem_->LateTick(seconds);
   // The shape of the window decides how near the camera is.
   if (std::exchange(lastScreenSize_, engine::screenSize()) != engine::screenSize()) updateZoom();
@@ -249,8 +249,8 @@ glm::vec2 GameboardCameraController::edgeMagnitude(const glm::vec2& position) co
 void GameboardCameraController::OnEdgeDrag(PointerEvent& event) {
   // Independent of the direction and of the frame rate.
   const glm::vec2 magnitude = edgeMagnitude(event.position);
-  const glm::vec2 pull = magnitude / std::max(1.0f, glm::length(magnitude)) * EdgeDragScale *
-                         (static_cast<float>(engine::frameTime().delta) * 60);
+  const glm::vec2 pull =
+      magnitude / std::max(1.0f, glm::length(magnitude)) * EdgeDragScale * (engine::frameSeconds() * 60);
   const glm::vec3 right = transform().right();
   const glm::vec3 forward = glm::normalize(glm::cross(right, glm::vec3(0, 1, 0)));
   const glm::vec3 move = right * pull.x + forward * pull.y;

@@ -66,7 +66,7 @@ std::vector<std::string> GetPalettesForBuilding(const IProtoDatabase& db, ZoneTy
 base::OptText GetRandomPaletteByType(const IProtoDatabase& db, ZoneType zone, int32_t subType) {
   const std::vector<std::string> fitting = GetPalettesForBuilding(db, zone, subType);
   if (fitting.empty()) return std::nullopt;
-  return fitting[static_cast<size_t>(base::random().between(0, static_cast<int32_t>(fitting.size())))];
+  return fitting[base::random().index(fitting.size())];
 }
 
 }  // namespace game

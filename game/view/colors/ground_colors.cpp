@@ -77,13 +77,12 @@ void GroundColors::Hide() {
 void GroundColors::Show(engine::SceneObject& board, const Colors& colors) {
   constexpr float kSeconds = 0.5f, kHeightOverStreets = 0.046f;
   Hide();
-  const auto original = engine::load<engine::SceneObject>("board/ground_colors");
-  if (!original || colors.empty()) return;
-  engine::SceneObject& sheet = engine::copy(*original, &board, engine::Attach::Fresh);
-  sheet_ = engine::Ref<engine::SceneObject>(&sheet);
+  if (colors.empty()) return;
+  sheet_ = engine::spawn("board/ground_colors", &board);
+  if (!sheet_) return;
   const std::shared_ptr<engine::Mesh> mesh = paint(colors);
-  sheet.transform().setLocalPosition({0, kHeightOverStreets, 0});
-  sheet.need<engine::MeshFilter>().setMesh(mesh);
+  sheet_->transform().setLocalPosition({0, kHeightOverStreets, 0});
+  sheet_->need<engine::MeshFilter>().setMesh(mesh);
   std::vector<uint8_t> fullAlphas;
   for (const engine::Vertex& vertex : mesh->vertices()) fullAlphas.push_back(vertex.color.a);
   const auto show = [mesh, fullAlphas = std::move(fullAlphas)](float share) {

@@ -13,7 +13,7 @@ std::string ShownPalette(const IProtoDatabase& db, const BoardTiles& board, cons
                          TileCoordinates tile) {
   const TilePtr currentTile = board.Get(tile);
   if (!currentTile || !currentTile->PaletteId.value_or("").empty()) return currentTile ? *currentTile->PaletteId : "";
-  const ProtoBuilding& building = ProtoBuilding::Find(db, currentTile->Id.value_or(""));
+  const ProtoBuilding& building = currentTile->Building(db);
   const auto& isDefault = plan.IsDefaultPalette;
   if (!building.ZoneData || !isDefault) return "";
   const auto palettes = GetPalettesForBuilding(db, building.ZoneData->Type, building.ZoneData->SubType);

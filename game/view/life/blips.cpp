@@ -54,7 +54,7 @@ void BlipQueue::Clear() {
 }
 
 void BlipQueue::onUpdate() {
-  pauseSeconds_ -= static_cast<float>(engine::frameTime().delta);
+  pauseSeconds_ -= engine::frameSeconds();
   if (pauseSeconds_ > 0) return;
   if (queue_.empty()) return setUpdates(Updates::None);
   const Batch batch = std::move(queue_.front());
@@ -92,7 +92,7 @@ void Blip::SetBend(int32_t index, int32_t count, float mostBend, float mostDelay
 }
 
 void Blip::onUpdate() {
-  elapsedSeconds_ += static_cast<float>(engine::frameTime().delta);
+  elapsedSeconds_ += engine::frameSeconds();
   const float share = std::clamp((elapsedSeconds_ - delay) / kBlipSeconds, 0.0f, 1.0f);
   if (share >= 1) return engine::destroy(engine::Ref<SceneObject>(&object()));
   const engine::Camera* camera = engine::Camera::main();

@@ -44,7 +44,7 @@ void Bounce::Welcome(engine::SceneObject& object) {
 
 void Bounce::onUpdate() {
   if (elapsedSeconds_ < 0) return;
-  elapsedSeconds_ += static_cast<float>(engine::frameTime().delta);
+  elapsedSeconds_ += engine::frameSeconds();
   const std::span<const Key> keys = isWelcome_ ? std::span<const Key>(kWelcomeCurve) : kTouchCurve;
   CombinedScale::Set(object(), CombinedScale::By::Touch, glm::vec3(sizeAt(keys, elapsedSeconds_)));
   if (elapsedSeconds_ >= keys.back().time) elapsedSeconds_ = -1;

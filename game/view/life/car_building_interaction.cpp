@@ -26,7 +26,7 @@ engine::Routine CarBuildingInteraction::fly(Ref<SceneObject> ball, float seconds
   if (ball) ball->setActive(true);
   const glm::vec3 buildingPosition = transform().position();
   for (float elapsedSeconds = 0; elapsedSeconds < seconds && ball && car_ && hasBuilding();
-       elapsedSeconds += static_cast<float>(engine::frameTime().delta)) {
+       elapsedSeconds += engine::frameSeconds()) {
     const float share = elapsedSeconds / seconds;
     const glm::vec3 carPosition = car_->transform().position();
     const glm::vec3 position = target == To::Car ? glm::mix(buildingPosition, carPosition, share)

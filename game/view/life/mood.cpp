@@ -1,7 +1,6 @@
 #include "game/view/life/mood.h"
 
 #include "engine/scene/assets.h"
-#include "engine/scene/world.h"
 #include "game/view/animation/accents.h"
 
 namespace game {
@@ -27,10 +26,9 @@ bool HappinessSettings::At(QualityLevel level) const {
 }
 
 void Mood::ShowOn(engine::SceneObject& object, int32_t happiness) {
-  const auto original = engine::load<engine::SceneObject>("board/mood");
-  if (!original || object.below<Mood>(engine::Search::All)) return;
-  engine::SceneObject& instance = engine::copy(*original, &object, engine::Attach::Fresh);
-  if (auto* mood = instance.get<Mood>()) mood->SetHappiness(happiness, 0, false);
+  if (object.below<Mood>(engine::Search::All)) return;
+  const engine::SceneObject* instance = engine::spawn("board/mood", &object);
+  if (auto* mood = instance ? instance->get<Mood>() : nullptr) mood->SetHappiness(happiness, 0, false);
 }
 
 void Mood::SetHappiness(int32_t happiness, float delay, bool isAnimated) {

@@ -62,7 +62,7 @@ void Mover::dye(engine::SceneObject& look, base::Random& random) const {
 }
 
 void Mover::Show(bool isVisible) {
-  const float end = TrafficSettings::FadeSeconds(), step = static_cast<float>(engine::frameTime().delta);
+  const float end = TrafficSettings::FadeSeconds(), step = engine::frameSeconds();
   fadeSeconds_ = isPlaced_ ? std::clamp(fadeSeconds_ + (isVisible ? -step : step), 0.0f, end) : end;
   if (std::exchange(wasFullyHidden_, isFullyHidden_) || isFullyHidden_)
     fadeSeconds_ = isVisible ? 0 : end;  // no one sees that
@@ -117,7 +117,7 @@ float Mover::Height() const {
 }
 
 void Mover::Place(const glm::vec2& onItsWay, const glm::vec2& heading) {
-  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  const auto seconds = engine::frameSeconds();
   const glm::vec2 position = onItsWay + updateOffset(onItsWay, seconds);
   const float yaw = glm::degrees(std::atan2(heading.x, heading.y));
   if (isPlaced_ && seconds > 0) {

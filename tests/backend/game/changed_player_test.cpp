@@ -38,7 +38,7 @@ class ChangedPlayer : public testing::TestWithParam<Interruption> {
   }
   int32_t storedMarks(const Person& person) {
     game::PlayerBlob blob(person.id, world.shelf.get({}, {}).get(), nullptr);
-    blob.Deserialize(world.players.readSave(person.id).BlobText, true);
+    blob.Deserialize(world.players.readSave(person.id).BlobText);
     return blob.GetInventoryAmount("Marker");
   }
 

@@ -151,8 +151,11 @@ TEST(HostileBatches, MakeNoSaveTooLarge) {
   EXPECT_TRUE(paint(30)) << "the player must still be able to paint";
 
   world.server.edit(world.player, [](game::PlayerBlob& blob) {  // the save is from before there was a limit
-    for (const auto& [index, tile] : (*blob.Cities.TryGetValue("0"))->TileDict) {
-      if (tile->PaletteId) tile->PaletteId = std::string(100'000, 'x');
+    game::CityData& city = *blob.Cities["0"];
+    for (const int32_t index : city.TileDict.Keys()) {
+      ChangeTile(city, index, [](game::TileData& tile) {
+        if (tile.PaletteId) tile.PaletteId = std::string(100'000, 'x');
+      });
     }
   });
   EXPECT_TRUE(paint(1)) << "it has become smaller";
@@ -201,7 +204,7 @@ TEST(HostileBatches, ChooseNoKeysWithEqualHashes) {
 
   game::PlayerBlob blob;
   const std::string names = "[\"" + base::join(keys, "\",\"") + "\"]";
-  EXPECT_THROW(blob.Deserialize("{\"Discovered\":" + names + "}", true), base::BadFormat);
+  EXPECT_THROW(blob.Deserialize("{\"Discovered\":" + names + "}"), base::BadFormat);
 }
 
 }  // namespace

@@ -17,7 +17,7 @@ TEST(Neighbours, LiveInCitiesAndVisitNewOnes) {
   std::set<std::string> towns;
   for (const sdk::Pid player : world.players.all()) {
     game::PlayerBlob blob;
-    blob.Deserialize(world.players.readSave(player).BlobText, true);
+    blob.Deserialize(world.players.readSave(player).BlobText);
     EXPECT_EQ(blob.Rep.Count(), 2) << player.ToString();
     EXPECT_GE(blob.Cities["0"]->Placed.Items().valueOr("BuildingRoad_0", 0), 10);
     std::string town;
@@ -34,7 +34,7 @@ TEST(Neighbours, LiveInCitiesAndVisitNewOnes) {
   const sdk::Pid tariq(30000000004);
   const auto squares = [&](const sdk::Pid player) {
     game::PlayerBlob blob;
-    blob.Deserialize(world.players.readSave(player).BlobText, true);
+    blob.Deserialize(world.players.readSave(player).BlobText);
     return blob.Cities["0"]->Placed.Items().valueOr("BuildingTownSquare", 0);
   };
   world.server.edit(tariq, [](game::PlayerBlob& blob) {

@@ -152,7 +152,7 @@ class Ledger : public kit::World {
     for (const auto& [day, task] : paidTasks_) {
       if (day < PaidTasks::DayOf(now()) - 10) continue;
       const bool paid = day == today ? blob.DailyTasks[task]->Collected.Value()
-                                     : blob.Flags.Items().valueOr("PaidTasks_" + std::to_string(day), 0) >> task & 1;
+                                     : blob.GetFlag("PaidTasks_" + std::to_string(day)) >> task & 1;
       EXPECT_TRUE(paid) << "task " << task << " of day " << day;
     }
     // When both phones play at the same time, both earn.

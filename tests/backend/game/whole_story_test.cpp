@@ -210,7 +210,7 @@ class Mayor : public kit::World {
       placeBuilding(index, TileData::kEmptyPlotId);
   }
   void beginProject() {
-    if (blob().Flags.Items().valueOr("jobs", 0) < 1) return;
+    if (blob().GetFlag("jobs") < 1) return;
     const auto books = db.GetDataByType<ProtoProjectSchedule>();
     const ProtoProjectSchedule& book = books[static_cast<size_t>(randomBelow(books.size()))];
     if (!blob().DiscoveredIds.Contains(book.ItemId)) return;

@@ -114,7 +114,7 @@ TEST(ContestsOfNeighbours, HaveGoneOnWhenAPlayerReturns) {
     backend.loop().call([&] {
       for (const Neighbour& neighbour : neighbours()) {
         game::PlayerBlob blob;
-        blob.Deserialize(backend.find<Players>()->readSave(sdk::Pid(neighbour.player)).BlobText, true);
+        blob.Deserialize(backend.find<Players>()->readSave(sdk::Pid(neighbour.player)).BlobText);
         sum += blob.Rep[game::AcknowledgeContest::GetContestNum(base::offsetNow())];
       }
     });

@@ -315,7 +315,7 @@ bool Resident::openLand() {
 }
 
 bool Resident::collectTask() {
-  if (blob().Flags.Items().valueOr("dailytasks", 0) < 1) return false;
+  if (blob().GetFlag("dailytasks") < 1) return false;
   const bool isOver = (world_.now() - blob().DailyTaskStartTime.Value()).totalHours() >= 24;
   if (isOver || (std::exchange(hasSlept_, false) && RefreshDailyTasks::HasOutgrownReward(db, blob()))) {
     constexpr int kMidnight = -10 * 60;  // the tasks change at 10:00 UTC
@@ -382,7 +382,7 @@ bool Resident::playBall(bool visits) {
 // ---- actions that cost coins ---------------------------------------------------------------------------------------
 
 bool Resident::beginProject() {
-  if (blob().Flags.Items().valueOr("jobs", 0) < 1) return false;
+  if (blob().GetFlag("jobs") < 1) return false;
   ProjectMonitoringSystem& books = *city_->ProjectMonitoringSystem;
   for (const ProtoProjectSchedule& book : db.GetDataByType<ProtoProjectSchedule>()) {
     if (!books.IsUnlocked(book) || books.IsComplete(book)) continue;
@@ -607,7 +607,7 @@ std::optional<Resident::Purchase> Resident::roadPurchase() {
       const TilePtr tile = board().Get(house);
       if (!tile || !isOpen(behind.index) || !isOpen(aside.index) || board().IsRoad(house) || tile->IsEmptyPlot())
         continue;
-      const ProtoBuilding& kind = ProtoBuilding::Find(db, tile->Id.value_or(""));
+      const ProtoBuilding& kind = tile->Building(db);
       if (tile->Offset != TileReference::O || kind.ConstructionData.X * kind.ConstructionData.Z != 1 || !IsBuilt(*tile))
         continue;
       return Purchase{"a way through", 0, [=, this] {

@@ -28,7 +28,7 @@ TEST(RemindersTest, ReplaceTheNativeService) {
   ASSERT_EQ(due.size(), 2u);
   EXPECT_EQ(due[0].content["alertBody"].asText(), "all games are open");
   plan(R"({"firedateunixts": "9000", "id": "88"})");
-  service.call("_CancelLocalNotifications", {NativeObject(), std::string("7,8,9")});
+  service.call("_CancelLocalNotifications", {NativeObject(), std::string("7,8,888")});
   ASSERT_EQ(list->planned().size(), 1u);
   EXPECT_EQ(list->planned()[0].content["id"].asText(), "88");
   NativeBridge::current().remove("com.example.Notification");

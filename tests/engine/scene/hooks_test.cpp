@@ -122,6 +122,17 @@ TEST_F(Hooks, ACopyBelowAnInactiveParentIsCreatedButNotEnabled) {
       << "once each, even if the component was never active";
 }
 
+TEST_F(Hooks, ACopyIsOnlyCalledForTheUpdatesOfItsOriginal) {
+  part("A").setUpdates(Component::Updates::Update);
+  part("B").setUpdates(Component::Updates::LateUpdate);
+  part("C").setUpdates(Component::Updates::None);
+  copy(*original);
+  stage->frame();
+  takeLog();
+  stage->frame();
+  EXPECT_EQ(takeLog(), "A.update B.late");
+}
+
 TEST_F(Hooks, MayEndOrHideTheirOwnObject) {
   struct {
     const char *part, *act, *expected;

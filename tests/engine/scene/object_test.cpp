@@ -94,8 +94,12 @@ TEST_F(Objects, AFreshCopyBelongsToTheLayerAndPlaceOfItsParent) {
   SceneObject &board = makeObject("Board"), &house = makeObject("House");
   board.setLayer(17);
   house.transform().setPosition({1, 2, 3});
+  makeObject("Roof", &house);
+  makeObject("Held", &house).setLayer(18);
   const SceneObject &fresh = copy(house, &board, Attach::Fresh), &same = copy(house, &board);
   EXPECT_EQ(fresh.layer(), 17);
+  EXPECT_EQ(fresh.child("Roof").layer(), 17);
+  EXPECT_EQ(fresh.child("Held").layer(), 18) << "it has a layer of its own";
   EXPECT_EQ(fresh.transform().localPosition(), glm::vec3(0));
   EXPECT_EQ(same.layer(), 0);
   EXPECT_EQ(same.transform().localPosition(), glm::vec3(1, 2, 3));

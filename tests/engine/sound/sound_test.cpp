@@ -80,6 +80,10 @@ TEST_F(Sound, VoiceEndsOnTimeWithoutASoundCard) {
   source.playAutomatically = true;
   source.object().setActive(true);
   EXPECT_TRUE(source.playing());
+  stage.frames(2);
+  source.clip = {};
+  stage.frame();
+  EXPECT_TRUE(output.playedVoices.empty());
 }
 
 TEST_F(Sound, ClipsAreReadInBothForms) {

@@ -43,7 +43,7 @@ TEST(OldFolder, OpensWithNothingLostAndNothingPaidTwice) {
   unpack("tests/game/entry/lived_in.zip", start.player);
   PlayerBlob left;
   const std::string asLeft = base::readFile(start.player.file("PlayerBlob.json"));
-  left.Deserialize(asLeft, true);
+  left.Deserialize(asLeft);
   start.stage.clock->advance(left.MostRecentTransactionMap.begin()->second - base::offsetNow());
 
   engine::openPreferences(start.player.file("preferences.json"));
@@ -55,7 +55,7 @@ TEST(OldFolder, OpensWithNothingLostAndNothingPaidTwice) {
   const auto checksumAtServer = [&] {
     PlayerBlob blob;
     backend.loop().call([&] {
-      blob.Deserialize(backend.find<backend::Players>()->readSave(root.LocalPlayerInfo->Pid.Value()).BlobText, true);
+      blob.Deserialize(backend.find<backend::Players>()->readSave(root.LocalPlayerInfo->Pid.Value()).BlobText);
     });
     return blob.ComputeChecksum();
   };

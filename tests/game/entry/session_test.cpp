@@ -150,7 +150,7 @@ TEST(Session, StartsOfflineContinuesOnlineAndFindsTheCityAgain) {
       auto& players = *backend.find<backend::Players>();
       backend::StoredSave save = players.readSave(player);
       PlayerBlob changed(player, &phone.db, nullptr);
-      changed.Deserialize(save.BlobText, true);
+      changed.Deserialize(save.BlobText);
       changed.SetFlag(flag, 1);
       save.BlobText = changed.Serialize();
       ++save.Cas;
@@ -173,7 +173,7 @@ TEST(Session, StartsOfflineContinuesOnlineAndFindsTheCityAgain) {
   EXPECT_TRUE(phone->GameboardModel->GetExactZoneCount("BuildingHomeBasic_0") == built);
   const int32_t sum = phone->LocalPlayerInfo->Blob.ComputeChecksum();  // its people have moved since
   PlayerBlob blob(player, &phone.db, nullptr);
-  backend.loop().call([&] { blob.Deserialize(backend.find<backend::Players>()->readSave(player).BlobText, true); });
+  backend.loop().call([&] { blob.Deserialize(backend.find<backend::Players>()->readSave(player).BlobText); });
   EXPECT_TRUE(blob.ComputeChecksum() == sum);
   phone.stop();
 }

@@ -156,10 +156,13 @@ TEST_F(Touches, TwoFingersTwistAndPinch) {
   stage.frame();
   EXPECT_FLOAT_EQ(ground->pinchStart.y, 200);
   EXPECT_FLOAT_EQ(ground->pinch.y, 400);
+  fingers.move({300, 500}, 0);
+  stage.frame();
   fingers.up({800, 500}, 1);
   stage.frame();
   stage.frame();
-  fingers.up({400, 500}, 0);
+  EXPECT_EQ(ground->start, glm::vec2(300, 500)) << "the city must not jump to where the finger once came down";
+  fingers.up({300, 500}, 0);
   stage.frame();
   EXPECT_EQ(takeEvents(), "pinch unpair drag-start drag drag-stop ");
 

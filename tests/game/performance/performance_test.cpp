@@ -234,6 +234,15 @@ TEST_F(Performance, EachActivityIsMeasuredAndReportedByItself) {
                                              "fps_play_panel 47 60"}))
       << "the settings screen is not measured separately";
   EXPECT_EQ(trail->last, " Leaving play_panel");
+
+  reportFrameRate(50, 12);
+  const int32_t lowest = phone.CurrentTier()->tierIndex;
+  const auto visit = std::make_shared<Screen>("Visit");
+  screens.Add(visit);
+  play(1, 1.0 / 50);
+  visit->Exit();
+  play(1, 1.0 / 50);
+  EXPECT_LT(phone.CurrentTier()->tierIndex, lowest) << "back in the city, the player may see more detail again";
 }
 
 TEST_F(Performance, WeakDevicesHidePiecesOfTemplates) {

@@ -238,7 +238,7 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
   camera.LookAtMe(meadow, 0.01f);
   camera.Zoom.SetValue(kFar);
   game.stage.frames(2);
-  const float pitch = camera.Pitch.Value();
+  const float pitch = camera.Pitch.Value(), yaw = camera.Yaw.Value();
   backend.fault("storage", "delay", -1, 3);
   ShowVisit(benId, "0", "");
   const int32_t coins = root->LocalPlayerInfo->Blob.Inventory["Coin"];
@@ -276,12 +276,14 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
   root->GameboardInputSystem->Inspect(tile);
   game.run([&] { return topScreen() == "BuildingInspect"; });
   game.stage.frames(60);
+  camera.SetYaw(yaw + 90);
   LeaveVisit();
   game.run([&] { return !root->GameboardModel->IsVisiting(); });
   game.stage.frames(2);  // later, the first quest shows its road
   EXPECT_LT(glm::distance(camera.FocusPoint.Value(), meadow), 0.01f);
   EXPECT_EQ(camera.Zoom.Value(), kFar);
   EXPECT_NEAR(camera.Pitch.Value(), pitch, 0.1f);
+  EXPECT_NEAR(camera.Yaw.Value(), yaw, 0.1f);
   game.stage.frames(60);
   EXPECT_NE(topScreen(), "BuildingInspect") << "the panel of the neighbour's house must close when the visit ends";
   game.run([&] { return root->LocalPlayerInfo->Blob.LastVisitTimes.contains(benId); });  // the smile was sent
@@ -578,7 +580,7 @@ TEST_F(Town, AMessageThatWasNotSentIsKeptUntilItIs) {
     skipDialogs("SocialPanel");
     return *UIContext::Instance().PanelRoot->below<SocialPanelViewModel>();
   };
-  const std::string& draft = SocialButtonViewModel::Instance()->Draft;
+  const std::string& draft = SocialButtonViewModel::Instance()->UnsentMessage;
   backend.fault("conversation", "503", -1);
   SocialPanelViewModel& closed = open();
   closed.Input->setText("Hi!");

@@ -47,7 +47,7 @@ void World::moveClock(base::TimeSpan offset) {
 
 int32_t World::storedChecksum() {
   game::PlayerBlob blob(player, shelf.get({}, {}).get(), nullptr);
-  blob.Deserialize(players.readSave(player).BlobText, true);
+  blob.Deserialize(players.readSave(player).BlobText);
   return blob.ComputeChecksum();
 }
 

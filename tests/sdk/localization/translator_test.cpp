@@ -38,7 +38,8 @@ TEST(Translator, FillsPlacesByNameAndLetsAnInterceptorChangeTheKey) {
       [](const std::string&) { return std::vector<std::string>{"texts"}; });
   Translator& translator = words.Translator();
   ASSERT_TRUE(translator.ReloadStrings(nullptr).IsSuccessful());
-  EXPECT_EQ(translator.TNamed2("Town", "Greeting", {"guest", "Ben", "host", "Ada", "alone"}), "Ada greets Ben");
+  EXPECT_EQ(translator.TNamed2("Town", "Greeting", {"guest", "ben", "host", "ada", "alone"}), "Ada greets ben")
+      << "a text begins with a capital letter";
   LogRecorder log(LogLevel::Error);
   EXPECT_EQ(translator.T("Town", "Hello"), "[Hello]");
   EXPECT_EQ(log.take(), (std::vector<std::string>{"ERROR The text Town/Hello is missing for en_US."}));

@@ -65,9 +65,12 @@ TEST(PlayerServices, ForgetNothingOverARestart) {
     bensTeam =
         ben.resultOf(ben.serviceClient<GuildsService>().GuildCreate({.CreatorPlayerId = other, .Name = "Geese"}));
     EXPECT_TRUE(ben.succeeds(ben.serviceClient<GuildsService>().GuildInvitePlayer(bensTeam, me)));
-    EXPECT_TRUE(ada.succeeds(ada.serviceClient<ConversationService>().Join({.ConversationId = "club"})));
+    EXPECT_TRUE(ada.succeeds(ada.serviceClient<ConversationService>().Create({.ConversationId = "club"})));
+    EXPECT_TRUE(ben.succeeds(ben.serviceClient<ConversationService>().Subscribe("club", {})));
     EXPECT_TRUE(
         ada.succeeds(ada.serviceClient<ConversationService>().Message({.ConversationId = "club", .Text = "Hello!"})));
+    EXPECT_TRUE(
+        ben.succeeds(ben.serviceClient<ConversationService>().MarkRead("club", 1, FilterAttribute::Unread, {})));
     EXPECT_TRUE(ada.succeeds(ada.serviceClient<ConversationService>().IgnoreUsers({other}, {})));
     EXPECT_TRUE(ada.succeeds(ada.serviceClient<MessagingService>().SetOptInStatus(false, {})));
     EXPECT_TRUE(ada.succeeds(ada.serviceClient<MessagingService>().SetConsentBackoff("a@b")));
@@ -92,6 +95,10 @@ TEST(PlayerServices, ForgetNothingOverARestart) {
   const ConversationPtr club = ada.resultOf(ada.serviceClient<ConversationService>().Get(
       {.ConversationId = "club", .FilterAttributes = FilterAttribute::Messages}));
   EXPECT_TRUE(club && club->Messages.size() == 1);
+  const Customer ben(second, other.Value());
+  const ConversationPtr bensClub = ben.resultOf(ben.serviceClient<ConversationService>().Get(
+      {.ConversationId = "club", .FilterAttributes = FilterAttribute::Unread}));
+  EXPECT_TRUE(bensClub && bensClub->UnreadMessages == 0);
   EXPECT_EQ(ada.resultOf(ada.serviceClient<ConversationService>().GetIgnoredUsers({})), std::vector{other});
   EXPECT_FALSE(ada.wait(ada.serviceClient<MessagingService>().GetOptInStatus({})).SuccessOrElse({.OptIn = true}).OptIn);
   EXPECT_FALSE(ada.wait(ada.serviceClient<MessagingService>().ShouldShowConsentPrompt("a@b", {}))

@@ -45,8 +45,7 @@ void FocusRect::onUpdate() {
   auto* group = object().get<engine::OpacityGroup>();
   const float alpha = group ? group->alpha : targetAlpha_, missing = targetAlpha_ - alpha;
   if (std::abs(missing) > 0.0001f) {
-    const float step =
-        fadeSeconds_ > 0 ? std::min(static_cast<float>(engine::frameTime().delta) / fadeSeconds_, 1.0f) : 1;
+    const float step = fadeSeconds_ > 0 ? std::min(engine::frameSeconds() / fadeSeconds_, 1.0f) : 1;
     group->alpha = alpha + std::clamp(missing, -step, step);
     DesaturateCity(DarkBehind::Lesson, group->alpha);
     return;

@@ -122,8 +122,7 @@ bool FTUESystem::CheckCriteriaAndBucket(const ProtoFTUE& lesson) {
   }
   if (!lesson.spawnsFrom.empty() && !blob.CompletedFTUEs.Contains(lesson.spawnsFrom))
     return addToBucket(byParent_, lesson.spawnsFrom, lesson);
-  if (!lesson.flag.empty() && blob.Flags.Items().valueOr(lesson.flag, 0) < 1)
-    return addToBucket(byFlag_, lesson.flag, lesson);
+  if (!lesson.flag.empty() && blob.GetFlag(lesson.flag) < 1) return addToBucket(byFlag_, lesson.flag, lesson);
   if (const auto* book = db.GetDataByTypeAndId<ProtoProjectSchedule>(lesson.job)) {
     if (blob.ProjectScheduleProgress.Items().valueOr(book->id, 0) > 0) return true;  // the player already knows it
     if (!Root.ProjectMonitoringSystem->IsUnlocked(*book)) return addToBucket(byProject_, lesson.job, lesson);
@@ -143,7 +142,7 @@ void FTUESystem::TryStart(const ProtoFTUE& lesson) {
 
 bool FTUESystem::isUnlocked(const ProtoFTUE& lesson) const {
   const auto* book = Root.ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(lesson.job);
-  return (lesson.flag.empty() || Root.LocalPlayerInfo->Blob.Flags.Items().valueOr(lesson.flag, 0) > 0) &&
+  return (lesson.flag.empty() || Root.LocalPlayerInfo->Blob.GetFlag(lesson.flag) > 0) &&
          (!book || Root.ProjectMonitoringSystem->IsUnlocked(*book));
 }
 

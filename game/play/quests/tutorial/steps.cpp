@@ -1,11 +1,9 @@
 // All steps of lessons. What a step shows stays until another step hides it, or until the lesson ends.
-#include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "engine/ui/pointer/event_system.h"
 #include "game/city/board/gameboard_model.h"
-#include "game/data/records/presentation.h"
 #include "game/input/input_system.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/tutorial/focus_rect.h"
@@ -36,21 +34,12 @@ SceneObject* find(const std::string& name) { return name.empty() ? nullptr : eng
 class ShowDialogStep : public ProtoActionController {
  public:
   void Enter() override {
-    SceneObject* instance = spawn(controller_->Root().UIContext->DialogRoot.get());
+    SceneObject* instance = SpawnFromRecord(data_.protoId, controller_->Root().UIContext->DialogRoot.get());
     if (!instance) return completeAtOnce();
     open(*instance, "ShowDialog", std::make_shared<base::Hold>(DialogScrimSystem::GetHandle()));
   }
 
  protected:
-  SceneObject* spawn(SceneObject* parent) const {
-    const ProtoPrefab* data = GetDialogData(data_.protoId);
-    const auto original = data ? engine::load<SceneObject>(data->prefabPath) : engine::Ref<SceneObject>();
-    if (!original || !parent) return nullptr;
-    SceneObject& instance = engine::copy(*original, parent, engine::Attach::Fresh);
-    instance.setLayers(parent->layer());
-    return &instance;
-  }
-
   void open(SceneObject& instance, const char* step, std::shared_ptr<base::Hold> scrim) {
     auto* dialog = instance.get<DialogBase>();
     if (!dialog) dialog = &static_cast<DialogBase&>(instance.add<DialogSimple>());
@@ -75,7 +64,8 @@ class ShowArrowStep final : public ShowDialogStep {
  public:
   void Enter() override {
     SceneObject* target = find(data_.locator);
-    SceneObject* instance = target ? spawn(controller_->Root().UIContext->TooltipRoot.get()) : nullptr;
+    SceneObject* instance =
+        target ? SpawnFromRecord(data_.protoId, controller_->Root().UIContext->TooltipRoot.get()) : nullptr;
     if (!instance) return completeAtOnce();
     if (auto* words = instance->get<TooltipViewModel>())
       words->Initialize(*target, {0, 0, 0}, data_.header, data_.body);
@@ -164,7 +154,7 @@ class WaitStep final : public ProtoActionController {
     for (float secondsLeft = data.durationSeconds; secondsLeft > 0 || !waitsForObject;) {
       if (self.expired() || (waitsForObject && find(data.locator)) || secondsLeft <= 0) break;
       co_yield engine::NextFrame{};
-      secondsLeft -= static_cast<float>(engine::frameTime().delta);
+      secondsLeft -= engine::frameSeconds();
     }
     co_yield engine::NextFrame{};
     if (const auto step = self.lock()) step->IsComplete = true;

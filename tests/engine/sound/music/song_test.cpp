@@ -101,6 +101,17 @@ TEST(Song, LeavesRoomForEffectsAndHasNoClicks) {
   EXPECT_LT(leap, 3300) << "a click, perhaps between two stretches or rounds";
 }
 
+TEST(Song, APartIsLoudestOnItsOwnSide) {
+  for (const bool isRight : {false, true}) {
+    Song song(base::parseJson(R"({"parts": [{"voice": "flute", "notes": "C5:4", "pan": )" +
+                              std::string(isRight ? "1" : "-1") + "}]}"));
+    const std::vector<int16_t> samples = song.play(kSamplesPerSecond);
+    int highest[2] = {};
+    for (size_t i = 0; i < samples.size(); ++i) highest[i % 2] = std::max(highest[i % 2], std::abs(samples[i]));
+    EXPECT_GT(highest[isRight], 4 * highest[!isRight]) << isRight;
+  }
+}
+
 TEST(Song, ContinuesFromAnyPlace) {
   constexpr size_t kPlace = 3 * kSamplesPerSecond / 2;
   const base::Value score = base::parseJson(

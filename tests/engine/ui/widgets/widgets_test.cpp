@@ -165,6 +165,8 @@ TEST_F(Widgets, AListFollowsTheFingerGlidesAndComesBackFromItsEnds) {
   list.centreOn(ui.find("First"));
   EXPECT_NEAR(rows.anchored().y, 0, 0.01f) << "no gap above the first row";
   ui.find("Rows").get<Rect>()->setSizeDelta({0, 100});
+  list.setPosition(1, 0);
+  EXPECT_NEAR(rows.anchored().y, 0, 0.01f) << "a list that fits stays at its beginning";
   list.startsBelow = true;
   ui.frames(60);
   EXPECT_NEAR(rows.anchored().y, -200, 0.1f) << "a list that fits is aligned to the lower end";

@@ -246,6 +246,22 @@ TEST(CitySim, PeopleLeaveATruckOnceThereIsAHomeForThem) {
   }
 }
 
+TEST(CitySim, TrucksBringUpToSixPeopleUnlessTheyAreLarge) {
+  District town({"H####S"}, addTrucks);
+  town.device.blob().Flags.Set("cars", 1);
+  town.reloadBoard();
+  town.sim.Update(0.05f);
+  std::set<int32_t> loads;
+  for (int truck = 0; truck < 300; ++truck) {
+    Car::Send(town.sim, Car::Purpose::TAXI, {{{0, 0}, {1, 0}, {2, 0}, {3, 0}, {4, 0}}, {}, {}});
+    while (town.sim.Agents().empty()) town.sim.Update(0.05f);
+    const int32_t people = std::static_pointer_cast<Car>(town.sim.Agents().front())->LetPeopleOut();
+    if (people < 8) loads.insert(people);
+    while (!town.sim.Agents().empty()) town.sim.Update(0.05f);
+  }
+  EXPECT_EQ(loads, (std::set<int32_t>{1, 2, 3, 4, 5, 6}));
+}
+
 TEST(CitySim, AFinishedHomeSendsItsFirstCarAtOnce) {
   Town town({".###S"});
   kit::editable<ProtoBuilding>(town.db, "BuildingHome")->CarsPerHour = 10;

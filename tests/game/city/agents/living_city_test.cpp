@@ -173,6 +173,26 @@ TEST(LivingCity, TrucksBringPeopleWhoMoveIn) {
   EXPECT_EQ(arrived, after - before);
 }
 
+TEST(LivingCity, TwoHeroesOfferErrandsAndAnotherFollowsTheOneWhoGoesHome) {
+  LivingTown town(80, 1, LivingTown::Won::Everything);
+  Heroes& heroes = town.sim.Heroes;
+  const auto offering = [&] {
+    std::vector<std::shared_ptr<Citizen>> found;
+    for (const auto& [number, hero] : heroes.Wandering()) {
+      if (hero->OffersErrands()) found.push_back(hero);
+    }
+    return found;
+  };
+  for (int second = 0; second < 900; ++second) {
+    town.live(1);
+    ASSERT_LE(offering().size(), 2u);
+  }
+  for (int i = 0; i < 600 && (offering().size() < 2 || heroes.Wandering().size() < 3); ++i) town.live(1);
+  ASSERT_EQ(offering().size(), 2u);
+  heroes.OnReturned(*offering()[0]);
+  EXPECT_EQ(offering().size(), 2u);
+}
+
 TEST(LivingCity, AHeroFindsAPlaceForEachErrand) {
   LivingTown town(80, 1, LivingTown::Won::Everything);
   for (int i = 0; i < 600 && town.sim.Heroes.Wandering().empty(); ++i) town.live(1);

@@ -48,7 +48,7 @@ TEST(Critters, FindTheParkThatNeedsThem) {
   CritterSystem& critters = *city.city.CritterSystem;
   EXPECT_TRUE(critters.HasEmptyPark());
   EXPECT_EQ(critters.FindPark({0.5f, 0, 0.5f}, false)->x, 1.5f);
-  const TilePtr lived = city.board.Get(District::at(1, 0))->Clone();
+  const auto lived = city.board.Get(District::at(1, 0))->Clone();
   lived->CritterId = "duck";
   city.board.City()->TileDict.Set(District::at(1, 0), lived);
   EXPECT_EQ(critters.FindPark({0.5f, 0, 0.5f}, false)->x, 5.5f) << "the empty park, however far away";

@@ -12,7 +12,7 @@ namespace {
 
 using kit::District;
 
-TilePtr building(const char* id, int32_t rotation = 0) {
+std::shared_ptr<TileData> building(const char* id, int32_t rotation = 0) {
   const auto tile = std::make_shared<TileData>(id, 1);
   tile->Rotation = rotation;
   return tile;
@@ -75,7 +75,7 @@ TEST(Planning, TurnsBuildingsTowardsTheRoad) {
   District city({"...", ".#.", "..."});
   const std::pair<TileCoordinates, int32_t> cases[] = {{{2, 1}, 0}, {{1, 0}, 1}, {{0, 1}, 2}, {{1, 2}, 3}};
   for (const auto& [tile, rotation] : cases) {
-    const TilePtr home = building("BuildingHome", -1);
+    const auto home = building("BuildingHome", -1);
     city.plan.Set(tile, home);
     EXPECT_EQ(home->Rotation, rotation);
   }
@@ -85,7 +85,7 @@ TEST(Planning, FinishesOneBuildingAfterTheOther) {
   District city({"#......"});
   city.plan.Set({1, 0}, building("BuildingHome"));
   city.plan.Set({2, 0}, building("BuildingShop"));
-  const TilePtr moved = building("BuildingHome");
+  const auto moved = building("BuildingHome");
   moved->Moved = true;
   city.plan.Set({4, 0}, moved);
   city.plan.Set({6, 0}, building("BuildingEmpty"));  // changes nothing
@@ -105,7 +105,7 @@ TEST(Planning, FinishesOneBuildingAfterTheOther) {
   EXPECT_DOUBLE_EQ(seconds(2), 20.5);
   EXPECT_TRUE(IsBuilt(*city.board.Get(District::at(4, 0))));
   EXPECT_EQ(city.board.GetExactZoneCount("BuildingHome"), 2);
-  const TilePtr second = building("BuildingHome");
+  const auto second = building("BuildingHome");
   second->Moved = true;
   city.plan.Set({5, 0}, second);
   city.plan.ApplyPlanning({});
@@ -138,7 +138,7 @@ TEST(Planning, AppliesThePlanInEachMode) {
     EXPECT_EQ(city.board.Get(District::at(1, 0))->ConstructionTime, finished) << how.preBuilt;
   }
   District city({"#..."});
-  const TilePtr site = building("BuildingHome");
+  const auto site = building("BuildingHome");
   const base::OffsetDate finished = site->ConstructionTime = base::offsetNow().plusSeconds(500);
   city.plan.Set({1, 0}, site);
   city.plan.ApplyPlanning({}, {.preserveConstruction = true});

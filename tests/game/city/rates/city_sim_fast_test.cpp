@@ -66,16 +66,17 @@ struct QuietTown : District {
 };
 
 TEST(Rates, StoreWhatTheCityEarnsPerHour) {
-  QuietTown town({"H##S"});
+  QuietTown town({"H###S"});
   town.runToEnd();
   town.rates.Recalculate();  // replaces the earlier result
   town.runToEnd();
   const CitySimFast::JobData* home = town.rates.GetJobData(District::at(0, 0));
   ASSERT_TRUE(home);
+  EXPECT_FLOAT_EQ(home->averageCommuteSeconds, 4) << "two seconds there, two seconds back";
   EXPECT_GT(home->carsSent, 9);
   EXPECT_LT(home->carsSent, 10);
   EXPECT_EQ(home->baseCarsSent, home->carsSent) << "no park is near";
-  const auto& shop = town.rates.GetTileAcc(District::at(3, 0));
+  const auto& shop = town.rates.GetTileAcc(District::at(4, 0));
   EXPECT_FLOAT_EQ(shop.valueOr("CarArrive", 0.0f), home->carsSent);
   EXPECT_FLOAT_EQ(shop.valueOr("CoinPerCar", 0.0f), 2);
   // Two coins from each guest, and four more from a quarter of them, rounded up.

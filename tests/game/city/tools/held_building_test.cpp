@@ -111,7 +111,7 @@ TEST(HeldBuilding, MergesFiveToThree) {
 
 TEST(HeldBuilding, FindsWhyItCannotBePutDown) {
   Town town({"HH#.HH"}, 10);
-  const TilePtr site = town.board.Get(District::at(5, 0))->Clone();
+  const auto site = town.board.Get(District::at(5, 0))->Clone();
   site->ConstructionTime = base::offsetNow().plus(base::TimeSpan::exactSeconds(60));
   town.device.processor()
       .CommitAsync(std::make_shared<ModifyCity>(town.board.CityId.Value(), std::vector<ModifyCityAction>{{5, 0, site}}))
@@ -226,7 +226,7 @@ TEST(HeldBuilding, TheOtherBuildingIsShownAsItWillBe) {
   Town town({"H..S"}, 1000);
   const base::OffsetDate ready = base::offsetNow().plusSeconds(60);
   for (const auto& [x, rotation] : std::map<int32_t, int32_t>{{0, 1}, {3, 3}}) {
-    const TilePtr turned = town.board.Get(District::at(x, 0))->Clone();
+    const auto turned = town.board.Get(District::at(x, 0))->Clone();
     turned->Rotation = rotation;
     if (x == 3) turned->ConstructionTime = ready;
     town.device.run<ModifyCity>(town.board.CityId.Value(), std::vector{ModifyCityAction{x, 0, turned}});

@@ -88,7 +88,8 @@ class GoalsTest : public testing::Test {
     site->ConstructionTime = base::OffsetDate::utc(5);
     site->Population = 9;
     cityData->TileDict.Set(4, site);
-    for (int32_t index = 1; index < 4; ++index) cityData->TileDict[index]->Population = index;
+    for (int32_t index = 1; index < 4; ++index)
+      ChangeTile(*cityData, index, [&](TileData& home) { home.Population = index; });
     blob.Cities.Set("0", cityData);
   }
   const ProtoBuilding& building(const char* id) { return *db.GetDataByTypeAndId<ProtoBuilding>(id); }
@@ -309,10 +310,10 @@ TEST_F(DailyTaskTest, TotalsOnlyRise) {
   gain.StartAmount = 2;
   DailyTaskHelper::GainPopulation(db, blob);
   EXPECT_EQ(gain.Progress.Value(), 4);
-  blob.Cities["0"]->TileDict[3]->Population = 0;
+  ChangeTile(*blob.Cities["0"], 3, [](TileData& home) { home.Population = 0; });
   DailyTaskHelper::GainPopulation(db, blob);
   EXPECT_EQ(gain.Progress.Value(), 4);
-  blob.Cities["0"]->TileDict[3]->Population = 50;
+  ChangeTile(*blob.Cities["0"], 3, [](TileData& home) { home.Population = 50; });
   DailyTaskHelper::GainPopulation(db, blob);
   EXPECT_EQ(gain.Progress.Value(), 10);
 }

@@ -77,7 +77,7 @@ TEST(PlayerBlob, ReadsBackWhatItWrites) {
   const std::string text = blob.Serialize();
 
   PlayerBlob other;
-  other.Deserialize(text, true);
+  other.Deserialize(text);
   EXPECT_EQ(other.Serialize(), text);
   EXPECT_EQ(other.Cities["0"]->VisitData[32896]->size(), 1u);  // marks without a player are not kept
   EXPECT_EQ(other.Cities["0"]->TileDict.Count(), 900);
@@ -108,7 +108,7 @@ TEST(PlayerBlob, ForgetsNothingOfACity) {
   original->UnlockedSubdivisions.Add("hill");
   PlayerBlob blob, loaded;
   blob.Cities.Set("0", original);
-  loaded.Deserialize(blob.Serialize(), true);
+  loaded.Deserialize(blob.Serialize());
 
   const CityData& sameCity = *loaded.Cities["0"];
   EXPECT_EQ(sameCity.Salt, 7);
@@ -145,7 +145,7 @@ TEST(PlayerBlob, ForgetsNothingOfAPlayer) {
   blob.SessionInfo.SessionCount.SetValue(12);
   blob.SessionInfo.SessionTimestamp.SetValue(time);
   blob.AppRatingHistory.Set("Android", AppRatingData("1.0", time));
-  loaded.Deserialize(blob.Serialize(), true);
+  loaded.Deserialize(blob.Serialize());
 
   const DailyTaskData& sameTask = *loaded.DailyTasks.at(0);
   EXPECT_EQ(sameTask.GoalId, "merge");
@@ -195,7 +195,7 @@ TEST(PlayerBlob, WritesTheAgreedKeysInOrder) {
 TEST(PlayerBlob, ReadsOldAndOddSavesAsAgreed) {
   PlayerBlob blob;
   const auto read = [&](const std::string& text) {
-    blob.Deserialize(text, true);
+    blob.Deserialize(text);
     return blob.Serialize();
   };
   read(R"({"Inventory":{"Coin":5}})");
@@ -218,17 +218,17 @@ TEST(PlayerBlob, ReadsOldAndOddSavesAsAgreed) {
     EXPECT_THROW(read(bad), base::Error) << bad;
   }
   blob.PlayerName.SetValue("Anna");
-  blob.Deserialize("[]", false);
+  blob.Deserialize("[]", /*throwIfBadJson=*/false);
   EXPECT_EQ(blob.PlayerName.Value(), OptText());
 }
 
 // The game never writes null for these texts, but older versions did.
 TEST(PlayerBlob, KeepsNullTexts) {
   PlayerBlob blob;
-  blob.Deserialize(R"({"projectsc":{"bridge":null}})", true);
+  blob.Deserialize(R"({"projectsc":{"bridge":null}})");
   EXPECT_EQ(blob.ComputeChecksum(), 462987567);
   EXPECT_THAT(blob.Serialize(), testing::HasSubstr(R"("projectsc":{"bridge":null})"));
-  blob.Deserialize(R"({"citizenHoles":[12,null],"Discovered":["a",null]})", true);
+  blob.Deserialize(R"({"citizenHoles":[12,null],"Discovered":["a",null]})");
   EXPECT_EQ(blob.CitizenNumberHoles, (std::vector<int32_t>{12, 0}));
   EXPECT_EQ(blob.DiscoveredIds.Count(), 2);
 }
@@ -239,7 +239,7 @@ TEST(PlayerBlob, LoadingFillsTheInventoryOnce) {
   std::string log;
   const base::Subscription subscription =
       blob.Inventory.CollectionModified.on([&](const auto& change) { log += base::nameOf(change.Modification) + " "; });
-  blob.Deserialize(R"({"inventory":{"Coin":2}})", true);
+  blob.Deserialize(R"({"inventory":{"Coin":2}})");
   EXPECT_EQ(log, "Clear Add ");
 }
 

@@ -68,7 +68,7 @@ class HeldCity : public testing::Test {
       auto& players = *backend->find<backend::Players>();
       backend::StoredSave save = players.readSave(player);
       PlayerBlob blob(player, game->ProtoDB, nullptr);
-      blob.Deserialize(save.BlobText, true);
+      blob.Deserialize(save.BlobText);
       blob.DiscoveredIds.Add(item);
       save.BlobText = blob.Serialize();
       players.writeSave(player, save);
@@ -77,7 +77,7 @@ class HeldCity : public testing::Test {
   int32_t saltAtServices() {
     PlayerBlob blob(game->ClientPackages->Pid.Value(), game->ProtoDB, nullptr);
     backend->loop().call([&] {
-      blob.Deserialize(backend->find<backend::Players>()->readSave(game->ClientPackages->Pid.Value()).BlobText, true);
+      blob.Deserialize(backend->find<backend::Players>()->readSave(game->ClientPackages->Pid.Value()).BlobText);
     });
     return blob.Cities["0"]->Salt;
   }

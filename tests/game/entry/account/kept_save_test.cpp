@@ -60,10 +60,10 @@ TEST_F(KeptSave, IsWrittenAsSoonAsTheDiskAllowsItAgain) {
   act(7);
   EXPECT_TRUE(processor.Unsaved.Value());
   EXPECT_EQ(processor.WhyUnsaved(), SaveTrouble::Unwritable) << "there is enough disk space";
-  bool isTold = false;
-  const base::Subscription subscription = processor.TroubleReported.on([&](SaveTrouble) { isTold = true; });
-  city.stage.frames(100, 0.1);
-  EXPECT_TRUE(isTold) << "the player must know";
+  int reports = 0;
+  const base::Subscription subscription = processor.TroubleReported.on([&](SaveTrouble) { ++reports; });
+  city.stage.frames(300, 0.1);
+  EXPECT_EQ(reports, 1) << "the player must know, but also be able to play on";
   base::removeFolder(inTheWay);
   city.stage.frames(100, 0.1);
   EXPECT_FALSE(processor.Unsaved.Value());

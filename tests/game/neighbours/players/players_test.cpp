@@ -103,6 +103,8 @@ TEST_F(Neighbours, HaveTheNamesThatTheyAnnounce) {
   EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Benjamin");
   noticeChat.Messages.Add(makeMessage(kBen, "NameChange", ""));
   EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Player20000000002");
+  noticeChat.Messages.Add(makeMessage(kBen, "NameChange", std::string(500, 'n').c_str()));
+  EXPECT_EQ(players.GetPlayerName(kBen).Value(), std::string(32, 'n')) << "it would cover the whole screen";
 }
 
 TEST_F(Neighbours, DoNotGiveThePlayerTheNameOfAnEarlierOne) {

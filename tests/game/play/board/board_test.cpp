@@ -123,9 +123,7 @@ TEST_F(Play, WhatRisesAtTheEdgeOfThePictureIsBroughtIntoIt) {
   camera.IsHeldByTutorial = {};
   const TileCoordinates shop(-8, -2);
   constexpr float kRoof = 1.5f;
-  const auto fits = [&] {
-    return FreeRoom::ShareFor(ScreenBoxOf(*root->ProtoDB, *root->GameboardModel, shop, kRoof)) >= 1;
-  };
+  const auto fits = [&] { return FreeRoom::ShareFor(ScreenBoxOf(*root->GameboardModel, shop, kRoof)) >= 1; };
   const auto moves = [&] {
     const glm::vec2 rests = camera.FocusPoint.Value();
     BringIntoView(*root, shop, kRoof);
@@ -587,7 +585,7 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
   engine::SceneObject* tower = nullptr;
   const auto raise = [&] {
     tower = root->ShownBoard->city.GetBuilding(home + TileCoordinates(-2, -1));  // a street, without its lamp
-    if (engine::SceneObject* lamp = tower->find(GameboardView::kTreeName)) engine::destroyNow(lamp);
+    if (engine::SceneObject* lamp = tower->find(TileModels::kTreeName)) engine::destroyNow(lamp);
     engine::makeObject("CoinAnchor", tower).transform().setLocalPosition({0, 4, 0});
   };
   raise();
@@ -610,7 +608,7 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
 TEST_F(Play, ALampFoldsDownForAPersonButNotForACar) {
   engine::SceneObject* lamp = nullptr;
   root->ShownBoard->city.ForEach([&](TileCoordinates, const GameboardView::Data& tileView) {
-    if (tileView.object && !lamp) lamp = tileView.object->find(GameboardView::kTreeName);
+    if (tileView.object && !lamp) lamp = tileView.object->find(TileModels::kTreeName);
   });
   ASSERT_TRUE(lamp);
   const glm::vec3 ahead = camera->transform().forward(), stands = lamp->transform().position();

@@ -175,7 +175,7 @@ TEST(CityForms, OldCallsChangeTheCityOnTheScreen) {
   const auto ghosts = [&root] { return root.ShownBoard->merge.object().children(); };
   plan.SpawnMoveGhost(shop, nullptr);
   EXPECT_TRUE(ghosts().empty());
-  const TilePtr turned = root.GameboardModel->Get(shop)->Clone();
+  const auto turned = root.GameboardModel->Get(shop)->Clone();
   turned->Rotation += 1;
   plan.SpawnMoveGhost(shop, &*turned);
   ASSERT_EQ(ghosts().size(), 1u);

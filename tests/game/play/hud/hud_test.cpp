@@ -69,6 +69,11 @@ struct Hud : testing::Test {
     save.Set("Coin", save["Coin"] + amount);
     return run;
   }
+  void moveIn(int32_t people) {
+    CityData& town = *city.root->GameboardModel->City();
+    ChangeTile(town, town.TileDict.begin()->first, [&](TileData& home) { home.Population = people; });
+    kit::acceptSave(*city.root->TransactionProcessor);
+  }
   // Comes back after five hours in which the city earned `anHour` an hour.
   void returnWithEarnings(const char* currency, int32_t anHour) {
     city.root->LocalPlayerInfo->Blob.Flags.Set("offlinecollect", 1);
@@ -409,9 +414,7 @@ TEST_F(Hud, APopulationGiftIsShownUntilItIsTaken) {
 }
 
 TEST_F(Hud, OnePopulationGiftFollowsAnother) {
-  city.root->GameboardModel->City()->TileDict.begin()->second->Population = 5000;
-  kit::acceptSave(*city.root->TransactionProcessor);
-  city.root->GameboardModel->Population.SetValue(5000);
+  moveIn(5000);
   const auto& milestoneIndex = city.root->LocalPlayerInfo->Blob.PopulationMilestoneIndex;
   for (const int32_t gifts : {1, 2}) {
     UIRootViewModel::Instance()->OnPopulationPressed();
@@ -431,9 +434,7 @@ TEST_F(Hud, AGiftThatDoesNotFitIntoThePurseWaits) {
   city.stage.frames(2);
   EXPECT_EQ(UIContext::Instance().DialogRoot->find("Title")->get<engine::Label>()->text(),
             T("Dialogs", "PurseSmall_Title"));
-  city.root->GameboardModel->City()->TileDict.begin()->second->Population = 60;
-  kit::acceptSave(*city.root->TransactionProcessor);
-  city.root->GameboardModel->Population.SetValue(60);
+  moveIn(60);
   UIRootViewModel::Instance()->OnPopulationPressed();
   EXPECT_EQ(city.root->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value(), 0) << "the gift must wait for room";
   city.root->GameboardModel->AddCurrency("Coin", maxGold / 3 - coins.Value());
@@ -586,7 +587,7 @@ TEST_F(Hud, TimesNameTheirLargestParts) {
 TEST_F(Hud, SevenDigitsFitWhereFourDid) {
   constexpr std::pair<int64_t, const char*> kCases[] = {{0, "0"},          {9'999, "9,999"},    {45'000, "45K"},
                                                         {45'678, "45.6K"}, {999'999, "999K"},   {1'299'999, "1.2M"},
-                                                        {-10'000, "-10K"}, {3'500'000, "3.5M"}, {2'000'000'000, "2B"}};
+                                                        {-10'000, "-10K"}, {3'500'000, "3.5M"}, {1'000'000'000, "1B"}};
   for (const auto& [number, expected] : kCases) EXPECT_EQ(BriefNumber(number), expected);
 }
 

@@ -90,6 +90,12 @@ TEST_F(Pachinko, WinningsAreStoredBeforeTheyAreShown) {
       [&](const MinigameScore& score) { explained += score.GetWon() * score.GetFactor(); });
   EXPECT_EQ(explained, 2 * sum);
   EXPECT_EQ(storedAmount("usedBalls"), 1);
+  const std::string used = game->GetPocketId();
+  game->Next();  // does not wait until the numbers have risen
+  city.stage.frames(5);
+  int32_t shown = 0;
+  for (const auto& [item, amount] : game->Winnings()) shown += amount.Value();
+  EXPECT_EQ(shown, 2 * sum);
 
   std::string song;
   const auto subscription = AudioRaised().on([&](const AudioRequest& sound) {
@@ -99,6 +105,9 @@ TEST_F(Pachinko, WinningsAreStoredBeforeTheyAreShown) {
   city.until([&] { return !city.stage.app->world().first<MinigamePachinko>(); });
   EXPECT_EQ(song, "MainTheme");
   game = openGame();
+  game->object().each<MinigameTriggerCylinder>([&](const MinigameTriggerCylinder& pocket) {
+    EXPECT_EQ(pocket.GetMultiplier() > pocket.startMultiplier, pocket.id == used) << pocket.id;
+  });
   EXPECT_EQ(game->GetBalls(), 2);
   EXPECT_EQ(storedAmount("Coin"), coins);
 

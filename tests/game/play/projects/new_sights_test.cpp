@@ -32,7 +32,7 @@ TEST_F(NewSights, OnlyTheProjectsOwnSightsAppearAndTheCameraKeepsItsTilt) {
   const auto sightsAt = [&](TileCoordinates tile) {
     std::vector<engine::SceneObject*> found;
     std::ranges::copy_if(shown.city.GetBuilding(tile)->children(), std::back_inserter(found),
-                         [](const engine::SceneObject* piece) { return piece->name() == GameboardView::kSightName; });
+                         [](const engine::SceneObject* piece) { return piece->name() == TileModels::kSightName; });
     return found;
   };
   const ProtoProject* shared = nullptr;

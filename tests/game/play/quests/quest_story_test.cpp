@@ -444,10 +444,9 @@ TEST_F(Quests, TheCameraReturnsToTheTownWithTheNextQuest) {
 // A player may have merged up to a town house before a quest asks for one: the quest still appears, and is already
 // complete.
 TEST_F(Quests, AQuestForAMergedBuildingAcceptsAnExistingOne) {
-  const auto& town = city.root->GameboardModel->City()->TileDict;
-  const auto home =
-      std::ranges::find_if(town, [](const auto& entry) { return entry.second->Id == "BuildingHomeBasic_0"; });
-  home->second->Id = "BuildingHomeBasic_3";  // and further
+  const TileCoordinates home = city.root->GameboardModel->TryFindBuilding("BuildingHomeBasic_0").value();
+  ChangeTile(*city.root->GameboardModel->City(), home.index,
+             [](TileData& house) { house.Id = "BuildingHomeBasic_3"; });  // and further
   blob.CompletedQuest.SetValue("Quest016");
   reachGoal();
   acceptSave();
@@ -521,7 +520,7 @@ TEST_F(Quests, AfterASyncOnlyQuestsThatTheServerLacksAreToldAgain) {
   city.skipDialogs();
   ASSERT_EQ(card.GetDirectiveKey(), "Quest002_directive");
   const std::string second = blob.Serialize();
-  blob.Deserialize(second, true);
+  blob.Deserialize(second);
   for (int frame = 0; frame < 60; ++frame) {
     city.stage.frame();
     ASSERT_EQ(top(), "");
@@ -529,7 +528,7 @@ TEST_F(Quests, AfterASyncOnlyQuestsThatTheServerLacksAreToldAgain) {
   reachGoal();
   city.skipDialogs();
   ASSERT_EQ(card.GetDirectiveKey(), "Quest003_directive");
-  blob.Deserialize(second, true);  // the last quest was lost
+  blob.Deserialize(second);  // the last quest was lost
   until([&] { return top() == "AdvisorScene"; });
   city.skipDialogs();
   EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
@@ -546,7 +545,7 @@ TEST_F(Quests, AfterARestartASyncDoesNotRepeatWhatWasTold) {
   city.skipDialogs();
   city.root->TransactionProcessor->Owner.Changed.raise();  // the story forgets, as between two starts
   story.Begin();
-  blob.Deserialize(synced, true);
+  blob.Deserialize(synced);
   reachGoal(), acceptSave();
   EXPECT_FALSE(story.IsCompletePending());
 }
@@ -579,7 +578,7 @@ TEST_F(Quests, AnotherCityEndsAnOutro) {
   const std::string before = blob.Serialize();
   reachGoal();
   until([&] { return story.IsCompletePending() && card.IsBarFilling() && card.GetProgress() == card.GetGoal(); });
-  blob.Deserialize(before, true);
+  blob.Deserialize(before);
   city.root->TransactionProcessor->Owner.Changed.raise();
   city.stage.frames(300);
   EXPECT_FALSE(story.IsPlaying());
@@ -640,7 +639,7 @@ TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
   until([&] { return coins.Value() == blob.Inventory["Coin"]; });  // the counter must not stay frozen
   const std::string earlierSave = blob.Serialize();
   reachGoal();
-  blob.Deserialize(earlierSave, true);
+  blob.Deserialize(earlierSave);
   changeOwner();
   EXPECT_FALSE(story.IsCompletePending());
   reachGoal();
@@ -666,7 +665,7 @@ TEST_F(Quests, EachQuestIsToldOnceInRandomSessions) {
       [&] { synced = blob.Serialize(); },
       [&] {  // unsent actions run again on the server's save
         const ProtoQuest* now = QuestHelper::GetQuest(blob, db);
-        blob.Deserialize(synced, true);
+        blob.Deserialize(synced);
         while (QuestHelper::GetQuest(blob, db) != now) reachGoal();
         acceptSave();
       },

@@ -552,7 +552,7 @@ TEST_F(DailyTasks, EachFinishedTaskIsAnnouncedOnce) {
   EXPECT_TRUE(showsTaskNoteWithin(1));
   blob.DailyTasks[2]->Progress.SetValue(3);
   EXPECT_FALSE(showsTaskNoteWithin(6)) << "the player opens the list anyway";
-  blob.Deserialize(blob.Serialize(), true);
+  blob.Deserialize(blob.Serialize());
   EXPECT_FALSE(showsTaskNoteWithin(1)) << "the server has sent the same tasks again";
 }
 

@@ -263,7 +263,7 @@ TEST_F(Merging, AStoredBuildingLeavesTheOneBelowItAlone) {
 
 TEST_F(Merging, APaintedHouseGoesIntoTheStorageOnlyAfterAYes) {
   constexpr TileCoordinates kHome(-5, 2);
-  root->GameboardModel->Get(kHome)->PaletteId = "blue";
+  ChangeTile(*root->GameboardModel->City(), kHome.index, [](TileData& house) { house.PaletteId = "blue"; });
   ASSERT_TRUE(pickUp(kHome));
   MergeHandleViewModel::Active()->StoreButton();
   stage.frames(60);
@@ -754,7 +754,8 @@ TEST_F(Merging, AHouseThatIsStillBeingBuiltSaysSo) {
   EXPECT_EQ(holdFor(5), 0);  // a tap
   EXPECT_EQ(holdFor(60), 1);
   EXPECT_FALSE(hasKnocked);
-  root->GameboardModel->Get(kSite)->ConstructionTime = base::offsetNow().plusSeconds(-1);
+  ChangeTile(*root->GameboardModel->City(), kSite.index,
+             [](TileData& site) { site.ConstructionTime = base::offsetNow().plusSeconds(-1); });
   EXPECT_EQ(holdFor(60), 1) << "it is ready";
   until([&] { return hasKnocked; });  // somebody wants to get out
 }

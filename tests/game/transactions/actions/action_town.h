@@ -132,7 +132,7 @@ class ActionTown {
       EXPECT_EQ(blob.ComputeChecksum(), action.ChecksumAtBeginning) << result->ToString();
     } else {
       PlayerBlob storedBlob(0, &db);
-      storedBlob.Deserialize(blob.Serialize(), true);
+      storedBlob.Deserialize(blob.Serialize());
       EXPECT_EQ(storedBlob.ComputeChecksum(), blob.ComputeChecksum()) << action.ToString();
       EXPECT_EQ(storedBlob.Serialize(), blob.Serialize()) << action.ToString();
     }

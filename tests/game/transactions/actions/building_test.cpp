@@ -141,7 +141,7 @@ TEST(ModifyCity, ChargesTheDifferenceInWorth) {
   EXPECT_EQ(town.code(ModifyCity("0", {{0, 0, nullptr}})), InvalidCityModification);
 }
 
-TEST(ModifyCity, OnlyWhatIsBuiltCountsForAQuestAndEndsAnErrand) {
+TEST(ModifyCity, OnlyWhatIsBuiltCountsForAQuestAndEndsErrands) {
   ActionTown town([](ContentMaker& content) {
     auto& quest = content.add<ProtoQuest>("homes");
     quest.first = true;
@@ -150,9 +150,11 @@ TEST(ModifyCity, OnlyWhatIsBuiltCountsForAQuestAndEndsAnErrand) {
     quest.goalAmount = 9;
   });
   const int32_t index = town.build(0, 0, kHome), free = town.build(1, 0, "BuildingEmpty");
-  const auto errand = std::make_shared<CitizenActionData>();
-  errand->Tile = index;
-  town.blob.CitizenActions.Add(errand);
+  for (int hero = 0; hero < 2; ++hero) {
+    const auto errand = std::make_shared<CitizenActionData>();
+    errand->Tile = index;
+    town.blob.CitizenActions.Add(errand);
+  }
   const auto home = [](int32_t x, int32_t rotation, bool built = true) {
     const auto tile = std::make_shared<TileData>(kHome, 0);
     tile->Rotation = rotation;
@@ -166,7 +168,7 @@ TEST(ModifyCity, OnlyWhatIsBuiltCountsForAQuestAndEndsAnErrand) {
     std::vector<ModifyCityAction> actions;
     int32_t progress, errands;
   } steps[] = {
-      {"turned", {home(0, 1)}, 0, 1},
+      {"turned", {home(0, 1)}, 0, 2},
       {"moved", {lawn, home(1, 1)}, 0, 0},
       {"begun", {home(0, 0, false)}, 0, 0},
       {"finished", {home(0, 0)}, 1, 0},
@@ -205,7 +207,7 @@ TEST(UpgradeBuilding, SpendsTheExperience) {
   town.cityData->Placed.Set("BuildingPark_0", 1);
   town.blob.Storage.Set("BuildingPark_0", 1);
   EXPECT_EQ(town.code(UpgradeBuilding("0", 0, 0)), XPInvalidLevel);
-  town.cityData->TileDict[index]->Xp = 13;
+  ChangeTile(*town.cityData, index, [](TileData& park) { park.Xp = 13; });
   EXPECT_EQ(town.code(UpgradeBuilding("0", 0, 0)), Success);
   EXPECT_EQ(town.tile(index).Id, "BuildingPark_1");
   EXPECT_EQ(town.tile(index).Xp, 3);

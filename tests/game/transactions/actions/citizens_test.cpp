@@ -72,7 +72,10 @@ TEST(EmitPopulation, PeopleAreNeverLostAndOnlyMoveIntoHomes) {
   ActionTown town;
   const int32_t first = town.build(0, 0, "BuildingHomeBasic_0", 2), plot = town.build(1, 0, "BuildingEmpty"),
                 second = town.build(2, 0, "BuildingHomeBasic_1", 3), site = town.build(3, 0, "BuildingHomeBasic_0");
-  town.cityData->TileDict[site]->ConstructionTime = kNoon;
+  const auto setFinishTime = [&](int32_t home, const base::OffsetDate& time) {
+    ChangeTile(*town.cityData, home, [&](TileData& tileData) { tileData.ConstructionTime = time; });
+  };
+  setFinishTime(site, kNoon);
   const auto people = [&] {
     std::string text;
     for (const int32_t tile : {first, plot, second, site}) text += std::to_string(town.tile(tile).Population) + " ";
@@ -82,10 +85,10 @@ TEST(EmitPopulation, PeopleAreNeverLostAndOnlyMoveIntoHomes) {
   EXPECT_EQ(people(), "2 0 3 0 ") << "in older builds, each family moves in with an action of its own";
   EXPECT_EQ(town.code(EmitPopulation("0", 11, {second, plot, site, second})), Success);
   EXPECT_EQ(people(), "8 0 8 0 ") << "the families of the plot and the site take the first home";
-  for (const int32_t home : {first, second}) town.cityData->TileDict[home]->ConstructionTime = kNoon;
+  for (const int32_t home : {first, second}) setFinishTime(home, kNoon);
   EXPECT_EQ(town.code(EmitPopulation("0", 5, {plot, site})), Success);
   EXPECT_EQ(people(), "13 0 8 0 ") << "no home is finished, so they wait for the first one";
-  town.cityData->TileDict[second]->ConstructionTime = {};
+  setFinishTime(second, {});
   EXPECT_EQ(town.code(EmitPopulation("0", 4, {plot})), Success);
   EXPECT_EQ(people(), "13 0 12 0 ") << "a site must not keep them from counting";
 }

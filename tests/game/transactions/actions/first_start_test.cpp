@@ -18,7 +18,7 @@ TEST(FirstStart, GivesTheAgreedChecksums) {
   EXPECT_EQ(town.code(NewCity("0", base::OffsetDate::utc(base::Date::of(2024, 1, 2, 3, 4, 5, 600)))), Success);
   EXPECT_EQ(town.blob.ComputeChecksum(), -2144876464);
   PlayerBlob restarted(0, &town.db);
-  restarted.Deserialize(town.blob.Serialize(), true);
+  restarted.Deserialize(town.blob.Serialize());
   EXPECT_EQ(restarted.ComputeChecksum(), -2144876464);
 }
 

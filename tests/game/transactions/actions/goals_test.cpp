@@ -228,7 +228,7 @@ TEST(DailyTasks, CountWhatThePlayerDoes) {
     });
     for (const TileCoordinates home : {TileCoordinates(0, 0), {0, 1}, {1, 1}})
       town.build(home.x, home.y, "BuildingHomeBasic_0");
-    town.cityData->TileDict[town.build(2, 0, "BuildingPark_0")]->Xp = 1;
+    ChangeTile(*town.cityData, town.build(2, 0, "BuildingPark_0"), [](TileData& park) { park.Xp = 1; });
     for (int32_t number = 1; number <= 5; ++number) {
       const auto baker = std::make_shared<CitizenData>();
       baker->Id = "baker", baker->Number = number;
@@ -466,6 +466,8 @@ TEST(Minigames, KeepTheirWinningsUntilTheyAreCollected) {
   EXPECT_FALSE(town.cityData->MinigameHosts.contains("dropVisit")) << "each start would lead back to that neighbour";
   EXPECT_EQ(town.run(collect)->ResultType, Success) << "a game without winnings still counts as played";
   EXPECT_EQ(town.coins(), 307);
+  EXPECT_EQ(town.code(AcknowledgeMinigameResult("0", "dropVisit", kNoon.plusSeconds(-3600))), Success);
+  EXPECT_EQ(town.blob.LastMinigameTimes.valueOr("dropVisit", {}), kNoon) << "another device reports an earlier game";
 }
 
 }  // namespace

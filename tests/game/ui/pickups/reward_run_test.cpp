@@ -64,6 +64,12 @@ TEST(Pickups, FlyWithoutAReward) {
   EXPECT_EQ(left.size(), 12u) << "the second kind must wait";
   screens.stage.frames(20, 0.1);
   EXPECT_EQ(arrived.size(), 18u);
+
+  screens.canvas->root().start(SpawnDoobers(params, options));
+  screens.stage.frames(4, 0.1);
+  engine::destroyChildren(*screens.systems->Context.DooberRoot);
+  screens.stage.frame();
+  EXPECT_EQ(arrived.size(), 24u) << "a counter would wait for them for ever";
   chest.controller = nullptr;
   screens.root.InventoryHelper = nullptr;
   engine::World::deleteTemplate(icon);

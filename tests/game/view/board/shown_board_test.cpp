@@ -211,7 +211,7 @@ TEST_F(ShownCity, NewPaintATurnAndNewAnimalsAreSeenAtOnce) {
       shown->city.AnimalChanged.on([&](TileCoordinates, const std::string& animal) { arrived += animal; });
   city->plan.ChangeBuildingPalette({5, 3}, "violet");
   city->plan.ChangeBuildingCritter({5, 3}, "duck");
-  const TilePtr tile = city->board.Get({5, 3})->Clone();
+  const auto tile = city->board.Get({5, 3})->Clone();
   tile->Rotation = 2;
   city->device.run<ModifyCity>("0", std::vector{ModifyCityAction{5, 3, tile}});
   city->stage.frame();
@@ -258,7 +258,7 @@ TEST_F(ShownCity, TheSightsOfAProjectStandAlongAStreet) {
   showMap({".#........", ".########.", ".#........", ".#........"});
   const auto stalls = [&](TileCoordinates tile) {
     const engine::SceneObject* street = shown->city.GetBuilding(tile);
-    return street ? std::ranges::count(street->children(), GameboardView::kSightName, &engine::SceneObject::name) : 0;
+    return street ? std::ranges::count(street->children(), TileModels::kSightName, &engine::SceneObject::name) : 0;
   };
   EXPECT_EQ(stalls({4, 1}), 0);
   city->device.run<CompleteProject>("books", "ProjectMarketDay", base::offsetNow());
@@ -286,7 +286,7 @@ TEST_F(ShownCity, PeopleWalkAroundStalls) {
   int stallCount = 0;
   for (const TileCoordinates tile : shown->sights.TilesOf("ProjectMarketDay")) {
     for (const engine::SceneObject* stall : shown->city.GetBuilding(tile)->children()) {
-      if (stall->name() != GameboardView::kSightName) continue;
+      if (stall->name() != TileModels::kSightName) continue;
       float toCorner = 9, toGate = 9, toKerb = 9;
       stall->each<engine::MeshFilter>(
           [&](const engine::MeshFilter& part) {
@@ -316,7 +316,7 @@ TEST_F(ShownCity, AProjectBringsFlowersToAllHomes) {
     city->stage.frames(2);
   };
   const auto blooms = [&](int32_t x) {
-    return std::ranges::count(shown->city.GetBuilding({x, 1})->children(), GameboardView::kSightName,
+    return std::ranges::count(shown->city.GetBuilding({x, 1})->children(), TileModels::kSightName,
                               &engine::SceneObject::name);
   };
   build(0, "BuildingHomeBasic_1", 0);
@@ -679,8 +679,8 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
   kit::acceptSave(city->device.processor());
   const ProtoBuilding& home = ProtoBuilding::Find(city->db, "BuildingHome");
   city->city.OfferedHouses->Offer({4, 2}, home, 1, {}, OfferExpiry::OneMinute);
-  for (const auto expiry : {OfferExpiry::OneMinute, OfferExpiry::Never})
-    city->city.OfferedHouses->Offer({4, 4}, home, 1, "blue", expiry);  // then a quest needs it
+  for (const auto expiry : {OfferExpiry::OneMinute, OfferExpiry::Never, OfferExpiry::OneMinute})
+    city->city.OfferedHouses->Offer({4, 4}, home, 1, "blue", expiry);  // a quest needs it from the second offer on
   city->city.OfferedHouses->Offer({3, 3}, home, 1, {}, OfferExpiry::Never);
   EXPECT_FALSE(city->city.OfferedHouses->IsOffered({3, 3})) << "there is already a road";
   EXPECT_EQ(city->board.GhostTileList().size(), 2u) << "the rates must include offered houses";

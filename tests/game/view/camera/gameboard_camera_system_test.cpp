@@ -189,7 +189,7 @@ TEST(CameraController, TurnsTiltsAndZoomsWithTwoFingers) {
     EXPECT_EQ(camera.Zoom.Value() == zoom, isFrozen);
     zoom = camera.Zoom.Value();
     controller.OnScroll({0, 0}, 100);
-    EXPECT_EQ(camera.Zoom.Value() == zoom, isFrozen) << "the wheel";
+    EXPECT_EQ(camera.Zoom.Value() > zoom, !isFrozen) << "the wheel";
   }
   const glm::ivec2 screen = engine::screenSize();
   for (const int width : {2160, 1080, 540}) {

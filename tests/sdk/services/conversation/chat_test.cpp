@@ -132,13 +132,16 @@ TEST(Chat, AnswersEveryKindOfRequest) {
   EXPECT_TRUE(succeeds(ada, ofAda.Invite("club", {ben.pid})));
   EXPECT_TRUE(succeeds(ben, ofBen.AcceptInvite("club")));
   ada.until([&] { return hasAccepted; });
-  EXPECT_TRUE(succeeds(ada, ofAda.Message({.ConversationId = "club", .Text = "hello"})));
+  EXPECT_TRUE(succeeds(
+      ada, ofAda.Message({.ConversationId = "club", .Text = "hello, shit", .ProfanityFilterLanguage = "zh-cht"})));
   EXPECT_TRUE(succeeds(ada, ofAda.Create({})) && succeeds(ada, ofAda.Create({}))) << "the service chooses their ids";
   const auto talks = ben.wait(ofBen.GetSubscribedConversations({})).SuccessValue();
   ASSERT_EQ(talks.size(), 1u) << "only his own";
-  EXPECT_EQ(talks.at("club").LastMessage.Text, "hello");
+  EXPECT_EQ(talks.at("club").LastMessage.Text, "hello, ****");
   EXPECT_EQ(talks.at("club").LastMessage.MessageId, 1);
-  EXPECT_EQ(ada.wait(ofAda.GetSubscribedConversations({.PageSize = 2})).SuccessValue().size(), 2u);
+  for (const int32_t page : {0, 1})  // of three conversations
+    EXPECT_EQ(ada.wait(ofAda.GetSubscribedConversations({.PageNumber = page, .PageSize = 2})).SuccessValue().size(),
+              page == 0 ? 2u : 1u);
   EXPECT_TRUE(succeeds(ada, ofAda.EditMeta({.ConversationId = "club", .MetaData = Value::map({{"topic", "rain"}})})));
   EXPECT_FALSE(succeeds(ben, ofBen.EditMeta({.ConversationId = "club"}))) << "only the founder manages it";
   ben.until([&] { return invited.ends_with("edited"); });
@@ -161,6 +164,11 @@ TEST(Chat, AnswersEveryKindOfRequest) {
   EXPECT_TRUE(ben.wait(ofBen.GetIgnoredUsers()).SuccessValue().empty());
   EXPECT_EQ(ada.wait(ofAda.RemoveUsers("club", {ben.pid})).SuccessValue().RemovedPids, std::vector{ben.pid});
   EXPECT_FALSE(succeeds(ben, ofBen.Message({.ConversationId = "club", .Text = "still here"})));
+
+  EXPECT_TRUE(succeeds(ada, ofAda.Create({.ConversationId = "square"})));
+  EXPECT_TRUE(succeeds(ada, ofAda.Invite("square", {ben.pid})));
+  EXPECT_TRUE(succeeds(ben, ofBen.Join({.ConversationId = "square"})));
+  EXPECT_TRUE(ben.wait(ofBen.GetIncomingPendingInvites()).SuccessValue().empty()) << "he has joined without it";
 }
 
 TEST(Chat, ChecksTheServicesAnswers) {

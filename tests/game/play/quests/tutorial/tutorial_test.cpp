@@ -217,7 +217,7 @@ TEST_F(Tutorial, IsNotPlayedAgainWhenTheSaveComesFromTheServer) {
   until([&] { return isLessonRunning(); });
   city.skipDialogs();
   ASSERT_TRUE(blob.CompletedFTUEs.Contains(first->id));
-  blob.Deserialize(blob.Serialize(), true);  // all fields are empty for a moment
+  blob.Deserialize(blob.Serialize());  // all fields are empty for a moment
   city.stage.frames(5);
   EXPECT_FALSE(isLessonRunning());
 }

@@ -348,6 +348,10 @@ TEST_F(Stores, AmazonListsProductsInPieces) {
   EXPECT_EQ(listing.value().SuccessValue().Products.size(), 2u);
   EXPECT_EQ(listing.value().SuccessValue().Invalid.size(), 1u);
 
+  const auto full = store.FetchProducts(std::vector<std::string>(100, "a"));
+  answer(2, R"({"status":true,"products":[{"product_id":"a","title":"t","description":"d","price":"1"}]})");
+  EXPECT_TRUE(full.ended()) << "a hundred products fit into one piece";
+
   const auto damaged = store.FetchProducts({"a"});
   answer(2, "[]");
   EXPECT_EQ(damaged.value().ErrorValue(), StoreProductsError::InvalidResponse);
