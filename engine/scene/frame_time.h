@@ -30,6 +30,6 @@ struct FrameTime {
 };
 
 const FrameTime& frameTime();  // of the running game
-inline float frameSeconds() { return frameSeconds(); }
+inline float frameSeconds() { return static_cast<float>(frameTime().delta); }
 
 }  // namespace engine
