@@ -90,6 +90,15 @@ void HappinessSystem::countHome(int32_t tileIndex) {
   total_ += now - std::exchange(countedHappiness_[tileIndex], now);
 }
 
+void HappinessSystem::RecalculateTotalHappiness(const TileSet& homes) const {
+  int32_t total = 0;
+  for (const int32_t home : homes) {
+    const TilePtr tileData = board_.Get(home);
+    if (tileData && IsBuilt(*tileData)) total += GetHappiness(home);
+  }
+  board_.HappinessTotal.SetValue(total);
+}
+
 int32_t HappinessSystem::GetHappiness(int32_t tileIndex) const {
   const auto found = reportedHappiness_.find(tileIndex);
   return found == reportedHappiness_.end() ? 0 : found->second;

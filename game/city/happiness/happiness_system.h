@@ -37,6 +37,8 @@ class HappinessSystem {
   // ---- for external callers ----
   int32_t GetParkEffectiveness(TileCoordinates park) const;  // how many homes it reaches
   const TileSet* GetHappinessSet(int32_t tileIndex) const;   // park tiles that reach it; null if there are none
+  // Shows the sum over these homes as the city's happiness.
+  void RecalculateTotalHappiness(const TileSet& homes) const;
 
   // Only for buildings affected by happiness. OnHappinessChanged: tile, new happiness. HeartBlip: tile, true for an
   // increase.

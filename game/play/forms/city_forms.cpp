@@ -37,15 +37,6 @@ int32_t CritterSystem::ZoopSort(TileCoordinates a, TileCoordinates b) const {
   return emptiness != 0 ? emptiness : compareWays(a, b, focusPoint);
 }
 
-void HappinessSystem::RecalculateTotalHappiness(const TileSet& homes) const {
-  int32_t total = 0;
-  for (const int32_t home : homes) {
-    const TilePtr tileData = board.Get(home);
-    if (tileData && IsBuilt(*tileData)) total += happiness.GetHappiness(home);
-  }
-  board.HappinessTotal.SetValue(total);
-}
-
 bool ComplaintSystemHappiness::IsHappinessTarget(const TileData* tile) const {
   return ProtoBuilding::Find(db, tile ? tile->Id.value_or("") : "").HappinessBoost > 0;
 }

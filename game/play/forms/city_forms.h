@@ -127,8 +127,7 @@ struct ParkSpell {
 
 struct HappinessSystem {
   const game::HappinessSystem& happiness;
-  game::GameboardModel& board;
-  void RecalculateTotalHappiness(const TileSet& homes) const;  // shows their sum as the city's happiness
+  void RecalculateTotalHappiness(const TileSet& homes) const { happiness.RecalculateTotalHappiness(homes); }
 };
 
 struct ComplaintSystemHappiness {

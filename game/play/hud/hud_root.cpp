@@ -125,7 +125,11 @@ void UIRootViewModel::onStarted() {
   GameboardModel& board = *root_->GameboardModel;
   listen(board.OnGameboardInitialized, [this] { cityChanged(); });
   listen(root_->ToolBox->ZonesChanged, [this] { RefreshZoneProperties(); });
-  listen(root_->ScreenRequests->CityPanelRequested, [this] { ShowCityPanel(); });
+  listen(root_->ScreenRequests->CityPanelRequested, [this] {
+    ShowCityPanel();
+    GoToCityPanel();
+  });
+  listen(root_->ScreenRequests->BuildPanelRequested, [this] { ShowBuildPanel(); });
   listen(root_->ScreenRequests->CityTapped, [this] {
     const HUDPanels* panels = HUDPanels::Instance();
     if (panels && panels->GetTopId() == pieces::kCityPanel) ShowCityPanel();  // leaves a speaking advisor alone
@@ -344,7 +348,8 @@ void UIRootViewModel::request(base::Event<> ScreenRequests::*what) const {
   if (root_) (root_->ScreenRequests->*what).raise();
 }
 void UIRootViewModel::OnStoreButtonPressed() {
-  OnGoToStorePanel ? OnGoToStorePanel() : request(&ScreenRequests::StoreRequested);
+  if (const auto handler = OnGoToStorePanel) return handler();
+  request(&ScreenRequests::StoreRequested);
 }
 void UIRootViewModel::GoToCityPanel() {
   if (const auto close = OnGoToCityPanel) close();  // a copy, as closing the shop clears it
@@ -358,14 +363,14 @@ void UIRootViewModel::ExitGame() { ShowExitGame(); }
 std::string UIRootViewModel::GetInspectState() const { return IsBuildingCardOnTop() ? "ON" : "OFF"; }
 
 void UIRootViewModel::ShowCityPanel() {
-  if (root_->GameboardModel->AreProjectBooksOpen())
-    return HUDPanels::Show(pieces::kProjectPanel);  // they are beside the build button
+  if (root_->GameboardModel->AreProjectBooksOpen()) return HUDPanels::Show(pieces::kProjectPanel);
   ShowBuildPanel();
 }
 
 void UIRootViewModel::ShowBuildPanel() {
   trackClick("market");
-  HUDPanels::Show(pieces::kCityPanel);
+  // The project books are beside the build button, once the player has some.
+  HUDPanels::Show(root_->GameboardModel->AreProjectBooksOpen() ? pieces::kProjectPanel : pieces::kCityPanel);
   for (const char* name : {"HasStorageBuilding", "NumBuildingsStored"}) NotifyPropertyChanged(name);
 }
 

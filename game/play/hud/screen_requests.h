@@ -16,7 +16,8 @@ struct Twins;
 struct ScreenRequests {
   // Opens the toolbox with this tool, or the storage if that is the tool. By default the player chooses one.
   base::Event<const ToolSelection::Target&> BuildRequested;
-  base::Event<> CityPanelRequested;          // shows the city's panel again
+  base::Event<> CityPanelRequested;          // back from the shop or an advisor to the city's panel
+  base::Event<> BuildPanelRequested;         // shows the buttons for building and for the storage
   base::Event<> CityTapped;                  // a place in the city, while no screen is open
   base::Event<> StoreRequested;              // opens the shop
   base::Event<> HappinessRequested;          // opens the view of all happiness

@@ -96,10 +96,8 @@ void BuildingMarkers::updateMarkers() {
 }
 
 void BuildingMarkers::mark(IMarkerKind& kind, std::set<int32_t>& markedTiles) {
-  const GameboardModel& board = *context_->city.GameboardModel;
-  if (board.IsVisiting() || !kind.CanSpawn()) return;
-  for (MarkedTile tile : kind.GetTiles()) {
-    tile.index = board.GetOriginTile(TileCoordinates(tile.index)).index;
+  if (context_->city.GameboardModel->IsVisiting() || !kind.CanSpawn()) return;
+  for (const MarkedTile& tile : kind.GetTiles()) {
     if (!markedTiles.insert(tile.index).second) continue;
     Marker& marker = markers_[tile.index];
     if (marker.kind != &kind || !marker.anchor) {

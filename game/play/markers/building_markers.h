@@ -38,8 +38,9 @@ struct MarkedTile {
 class IMarkerKind {
  public:
   virtual ~IMarkerKind() = default;
-  virtual bool CanSpawn() const { return true; }   // there are none during visits
-  virtual std::vector<MarkedTile> GetTiles() = 0;  // of a large building, any; the functions below get its first tile
+  virtual bool CanSpawn() const { return true; }  // there are none during visits
+  // Of a large building, only the first tile.
+  virtual std::vector<MarkedTile> GetTiles() = 0;
   virtual void Update(engine::SceneObject& anchor, int32_t tileIndex) = 0;  // for a new anchor, and with each refresh
   virtual GuitarPick* SpawnBubble(engine::SceneObject& anchor, int32_t tileIndex) = 0;  // null if there is none now
   virtual bool HandleTap(engine::SceneObject& anchor) = 0;  // a tap on its building; true if handled

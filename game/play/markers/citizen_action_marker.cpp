@@ -158,14 +158,13 @@ class CitizenActionMarkers final : public IMarkerKind {
   std::vector<MarkedTile> GetTiles() override {
     std::vector<MarkedTile> tiles;
     for (const auto& action : board_.CitizenActions.Items())
-      if (action) tiles.push_back(action->Tile);
+      if (action) tiles.push_back(firstTile(*action));
     return tiles;
   }
   void Update(SceneObject& anchor, int32_t tileIndex) override {
     auto& controller = anchor.getOrAdd<CitizenActionDataController>();
     for (const auto& action : board_.CitizenActions.Items()) {
-      if (action && board_.GetOriginTile(TileCoordinates(action->Tile)).index == tileIndex)
-        return controller.SetData(context_, action);
+      if (action && firstTile(*action) == tileIndex) return controller.SetData(context_, action);
     }
   }
   GuitarPick* SpawnBubble(SceneObject& anchor, int32_t) override {
@@ -185,6 +184,10 @@ class CitizenActionMarkers final : public IMarkerKind {
   }
 
  private:
+  // Of the building, as the citizen may be on any tile of a large one.
+  int32_t firstTile(const CitizenActionData& action) const {
+    return board_.GetOriginTile(TileCoordinates(action.Tile)).index;
+  }
   const MarkerContext& context_;
   const GameboardModel& board_;
 };

@@ -16,7 +16,7 @@ class LevelUpMarkers final : public TapMarkers {
   std::vector<MarkedTile> GetTiles() override {
     std::vector<MarkedTile> ready;
     for (const auto& [index, tileData] : city_.GameboardModel->City()->TileDict.Items()) {
-      if (!tileData || tileData->Xp <= 0) continue;
+      if (!tileData || tileData->Xp <= 0) continue;  // only a building's first tile has points
       const auto& construction = tileData->Building(city_.Session.ProtoDB).ConstructionData;
       if (!construction.UpgradeTo.empty() && tileData->Xp >= construction.UpgradeXp) ready.push_back(index);
     }

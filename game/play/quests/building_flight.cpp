@@ -38,7 +38,7 @@ void FlyBuilding(const std::string& buildingId, engine::SceneObject* from, std::
   params.SpawnPattern = DooberSpawnPattern::Single;
   flying->transform().setPosition(from->transform().position());
   if (auto* cell = flying->below<QuestRewardCellBuilding>(engine::Search::All)) cell->Initialize(buildingId);
-  ModelRoot::Instance().ScreenRequests->CityPanelRequested.raise();
+  ModelRoot::Instance().ScreenRequests->BuildPanelRequested.raise();
   context.DooberRoot->start(fly(engine::Ref<engine::SceneObject>(flying), std::move(params), 1, std::move(landed)));
 }
 

@@ -84,9 +84,10 @@ Config::LogConfig::LogConfig(bool enable, LogLevel level, std::string_view patte
                              bool safeMode)
     : LogConfig(Parts::made(enable, level, pattern, appenders, std::move(playerIds), safeMode)) {}
 
-Config::Rule Config::RuleFor(const std::string& appender, LogLevel level, std::string_view pattern) {
+Config::Rule Config::RuleFor(const std::string& appender, LogLevel level, std::string_view pattern,
+                             std::optional<std::set<std::string>> playerIds) {
   constexpr bool enable = true, safeMode = true;
-  return std::make_shared<LogConfig>(enable, level, pattern, std::set{appender}, std::nullopt, safeMode);
+  return std::make_shared<LogConfig>(enable, level, pattern, std::set{appender}, std::move(playerIds), safeMode);
 }
 
 std::vector<Config::Rule> Config::LogConfigs() const {
@@ -188,7 +189,8 @@ std::shared_ptr<Config> Config::Current() {
     const std::lock_guard guard(s.lock);
     if (s.current) return s.current;
     if (s.unfinishedRules) return s.unfinishedRules;
-    s.unfinishedRules = std::make_shared<Config>(std::vector{RuleFor("console", LogLevel::Info, ".*")});
+    s.unfinishedRules =
+        std::make_shared<Config>(std::vector{RuleFor("console", LogLevel::Info, ".*", std::set<std::string>())});
   }
   registerDefaultAppender();
   const std::lock_guard guard(s.lock);

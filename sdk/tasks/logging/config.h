@@ -64,7 +64,8 @@ class Config {
   static LoadConfigResult LoadFromFile(const std::string& filename);
 
   // Sends these lines to one appender. With an invalid pattern, the rule matches nothing.
-  static Rule RuleFor(const std::string& appender, LogLevel level, std::string_view pattern);
+  static Rule RuleFor(const std::string& appender, LogLevel level, std::string_view pattern,
+                      std::optional<std::set<std::string>> playerIds = {});
 
   // By default: Info and above to "console".
   static std::shared_ptr<Config> Current();

@@ -67,7 +67,7 @@ TEST(CityForms, EarningsWaitUntilEveryPauseHasEnded) {
 TEST(CityForms, HappinessAndParksAreReadUnderTheirOldNames) {
   District city({"H#P"});
   const int32_t home = District::at(0, 0);
-  const forms::HappinessSystem moods{city.happiness, city.board};
+  const forms::HappinessSystem moods{city.happiness};
   city.board.HappinessTotal.SetValue(9);
   TileSet homes;
   homes.add(home);

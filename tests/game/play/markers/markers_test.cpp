@@ -315,6 +315,27 @@ TEST_F(Markers, EachVisitOfANeighbourIsShownAfterTheFirstLessons) {
   }
 }
 
+TEST_F(Markers, AVisitOnAnyTileOfALargeBuildingCanBeAccepted) {
+  startAt("Quest004");
+  const TileCoordinates first(-5, 0), second(-4, 0);
+  const int32_t part = second.index;
+  auto& visits = root->GameboardModel->City()->VisitData;
+  root->CitySim->Commit(std::make_shared<ModifyCity>(
+      root->GameboardModel->CityId.Value(),
+      std::vector<ModifyCityAction>{
+          {first.x, first.y, std::make_shared<TileData>("BuildingLibrary", 0)},
+          {second.x, second.y, std::make_shared<TileData>("BuildingLibrary", TileReference::X)}}));
+  stage.frames(120);
+  visits.Set(part, std::make_shared<std::vector<TileVisit>>(1, TileVisit(7, {})));
+  kit::acceptSave(*root->TransactionProcessor);
+  stage.frames(30);
+  EXPECT_EQ(shownBubbles("Visit").size(), 1u);
+  tapBubble("VisitGuitarPick");
+  stage.frames(30);
+  EXPECT_EQ(visits.TryGetValue(part), nullptr);
+  EXPECT_EQ(shownBubbles("Visit").size(), 0u);
+}
+
 TEST_F(Markers, TheNoteOfAVisitWaitsForTheBuildingsPanel) {
   const int32_t home = firstHome();
   startAt("Quest004");

@@ -21,6 +21,7 @@
 #include "game/input/input_system.h"
 #include "game/input/locks.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/play/hud/coin_wallet.h"
 #include "game/play/hud/hold_ring.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/projects/project_screens.h"
@@ -852,6 +853,21 @@ TEST_F(Merging, ADeclinedToolIsNotOfferedAgain) {
   ToDoList::Instance().Controller()->OnBackButton();
   stage.frames(60);
   hud.OnBuildPressed();
+  stage.frames(60);
+  EXPECT_EQ(plan.BuildMode.Value(), BuildModeType::NONE);
+}
+
+TEST_F(Merging, TheFullPurseLeadsBackToTheTools) {
+  skipLessons();
+  BuildModeModel& plan = *root->BuildModeModel;
+  auto& hud = *UIRootViewModel::Instance();
+  hud.OnBuildRoadsPressed();
+  stage.frames(60);
+  EXPECT_EQ(plan.BuildMode.Value(), BuildModeType::ROAD);
+  auto* wallet = engine::World::current().first<CoinWalletViewModel>();
+  ASSERT_TRUE(wallet);
+  EXPECT_EQ(wallet->GetFullKey(), "PurseFull");
+  wallet->OnFullPressed();
   stage.frames(60);
   EXPECT_EQ(plan.BuildMode.Value(), BuildModeType::NONE);
 }
