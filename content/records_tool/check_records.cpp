@@ -8,6 +8,7 @@
 #include "game/data/expressions/eval_context.h"
 #include "game/data/expressions/override_validation.h"
 #include "game/data/progress/buff_helper.h"
+#include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/buff.h"
 #include "game/data/records/building.h"
@@ -307,23 +308,14 @@ void checkProjects(const IProtoDatabase& db, Faults& faults) {
 }
 
 void checkDailyTasks(const IProtoDatabase& db, Faults& faults) {
-  // A goal advances only with the kind of id that its event carries.
-  using Goal = DailyTaskGoalType;
   for (const ProtoDailyTaskGoal& goal : db.GetDataByType<ProtoDailyTaskGoal>()) {
-    const auto isOneOf = [&](std::initializer_list<Goal> types) {
-      return std::find(types.begin(), types.end(), goal.goalType) != types.end();
-    };
     if (std::min(goal.minAmount, goal.maxAmount) < 1)
       faults.add(goal.id, "minAmount", "must be at least 1, or the task is never done");
-    if (!goal.item.empty() && !isOneOf({Goal::COLLECT_FROM_CARS, Goal::COLLECT_FROM_BALLOONS, Goal::FUND_PROJECT,
-                                        Goal::PLAY_MINIGAME, Goal::PLAY_MINIGAME_VISIT})) {
-      faults.add(goal.id, "item", "no such event names an item");
-    }
-    if (!goal.building.empty() && !isOneOf({Goal::MERGE, Goal::UPGRADE_BUILDING})) {
-      faults.add(goal.id, "building", "no such event names a building");
-    }
-    if (!goal.critter.empty() && !isOneOf({Goal::COLLECT_CRITTERS})) {
-      faults.add(goal.id, "critter", "no such event names a critter");
+    for (const auto& [field, id] : {std::pair("item", &ProtoDailyTaskGoal::item),
+                                    {"building", &ProtoDailyTaskGoal::building},
+                                    {"critter", &ProtoDailyTaskGoal::critter}}) {
+      if (!(goal.*id).empty() && DailyTaskKind::Find(goal.goalType)->subject != id)
+        faults.add(goal.id, field, "this kind of task counts none");
     }
   }
 }

@@ -3,9 +3,12 @@
 #include <algorithm>
 
 #include "base/data/saturating_add.h"
+#include "game/data/progress/buff_helper.h"
 #include "game/data/records/agents.h"
+#include "game/data/records/buff.h"
 #include "game/data/records/building.h"
 #include "game/data/records/i_proto_database.h"
+#include "game/data/records/project.h"
 #include "game/data/save/player_blob.h"
 #include "sdk/tasks/logging/log.h"
 
@@ -13,6 +16,54 @@ namespace game {
 
 using Goal = DailyTaskGoalType;
 using Log = sdk::Log<DailyTaskHelper>;
+
+template <BuffType Type>
+static bool hasBuff(const IProtoDatabase& db, const PlayerBlob& blob) {
+  return BuffHelper::Apply(db, blob, Type, 0) > 0;
+}
+
+static bool hasCritters(const IProtoDatabase&, const PlayerBlob& blob) { return blob.GetFlag("critter") > 0; }
+
+static bool hasStadium(const IProtoDatabase& db, const PlayerBlob& blob) {
+  return !db.GetDataByTypeAndId<ProtoBuilding>(DailyTaskHelper::kStadium) ||
+         std::ranges::any_of(blob.Cities.Items(), [](const auto& city) {
+           return city.second->Placed.Items().valueOr(DailyTaskHelper::kStadium, 0) > 0;
+         });
+}
+
+static bool hasProjectLeft(const IProtoDatabase& db, const PlayerBlob& blob) {
+  const auto books = db.GetDataByType<ProtoProjectSchedule>();
+  const auto hasPageLeft = [&](const ProtoProjectSchedule& book) {
+    return blob.ProjectScheduleProgress.Items().valueOr(book.id, 0) < static_cast<int32_t>(book.ProjectChoices.size());
+  };
+  return blob.GetFlag("jobs") > 0 && std::any_of(books.begin(), books.end(), hasPageLeft);
+}
+
+static int32_t totalPopulation(const IProtoDatabase&, const PlayerBlob& blob) {
+  return DailyTaskHelper::CalculatePopulation(blob);
+}
+
+static constexpr DailyTaskKind kDailyTaskKinds[] = {
+    {Goal::COLLECT_FROM_CARS, hasBuff<BuffType::CAR_TAPS>, &ProtoDailyTaskGoal::item},
+    {Goal::COLLECT_FROM_BALLOONS, hasBuff<BuffType::BALLOONS>, &ProtoDailyTaskGoal::item},
+    {Goal::COLLECT_CRITTERS, hasBuff<BuffType::CRITTERS>, &ProtoDailyTaskGoal::critter},
+    {Goal::GAIN_CITY_SCORE, nullptr, nullptr, DailyTaskHelper::CalculateCityScore},
+    {Goal::PAINT, hasBuff<BuffType::PAINT>},
+    {Goal::VISIT_LIKE, hasBuff<BuffType::SOCIAL>},
+    {Goal::VISIT, hasBuff<BuffType::SOCIAL>},
+    {Goal::FUND_PROJECT, hasProjectLeft, &ProtoDailyTaskGoal::item},
+    {Goal::MERGE, nullptr, &ProtoDailyTaskGoal::building},
+    {Goal::UPGRADE_BUILDING, hasCritters, &ProtoDailyTaskGoal::building},
+    {Goal::PLAY_MINIGAME, hasStadium, &ProtoDailyTaskGoal::item},
+    {Goal::PLAY_MINIGAME_VISIT, hasBuff<BuffType::SOCIAL>, &ProtoDailyTaskGoal::item},
+    {Goal::GAIN_POPULATION, nullptr, nullptr, totalPopulation},
+    {Goal::EMIT_POPULATION, hasBuff<BuffType::CAR_POPULATION>}};
+static_assert(std::size(kDailyTaskKinds) == std::size(base::Names<Goal>::list), "Each kind needs a row.");
+
+const DailyTaskKind* DailyTaskKind::Find(DailyTaskGoalType type) {
+  const auto found = std::ranges::find(kDailyTaskKinds, type, &DailyTaskKind::type);
+  return found == std::end(kDailyTaskKinds) ? nullptr : found;
+}
 
 // A citizen that the content no longer knows counts 0: every action that changes buildings computes the score, and an
 // error would keep the player from ever building again.

@@ -17,6 +17,17 @@ class CityData;
 class IProtoDatabase;
 class PlayerBlob;
 
+// What is special about a kind of daily task, besides the event that it counts.
+struct DailyTaskKind {
+  using Db = const IProtoDatabase&;
+  DailyTaskGoalType type;
+  bool (*canBeDone)(Db, const PlayerBlob&) = nullptr;  // null if every player can do it
+  std::string ProtoDailyTaskGoal::*subject = nullptr;  // what its goals may name, as its event does; null for nothing
+  int32_t (*total)(Db, const PlayerBlob&) = nullptr;   // the current value, if its goals are about a total
+
+  static const DailyTaskKind* Find(DailyTaskGoalType type);  // null for a kind of a newer release
+};
+
 struct DailyTaskHelper {
   using Db = const IProtoDatabase&;
   static constexpr const char* kStadium = "BuildingStadiumSoccer";  // where the fair is

@@ -4,6 +4,7 @@
 #include "game/data/records/daily_task.h"
 #include "game/data/records/i_proto_database.h"
 #include "game/data/save/player_blob.h"
+#include "game/play/tasks/task_place.h"
 #include "game/shell/translate.h"
 
 namespace game {
@@ -51,40 +52,8 @@ TokenPtr TaskText::Item() const {
 }
 
 TokenPtr TaskText::Type() const {
-  const ProtoDailyTaskGoal* goal = Goal();
-  if (!goal) return nullptr;
-  const auto key = [&] {
-    switch (goal->goalType) {
-      using enum DailyTaskGoalType;
-      case COLLECT_FROM_CARS:
-        return "Car";
-      case COLLECT_FROM_BALLOONS:
-        return "Balloon";
-      case COLLECT_CRITTERS:
-        return "Critter";
-      case GAIN_CITY_SCORE:
-        return "CityScore";
-      case PAINT:
-      case MERGE:
-      case UPGRADE_BUILDING:
-        return "Building";
-      case VISIT_LIKE:
-        return "Like";
-      case VISIT:
-        return "City";
-      case FUND_PROJECT:
-        return "Project";
-      case PLAY_MINIGAME:
-      case PLAY_MINIGAME_VISIT:
-        return "Attraction";
-      case EMIT_POPULATION:
-        return "CarMovingTruck_name";
-      case GAIN_POPULATION:
-        break;
-    }
-    return "";
-  };
-  return wordWithCount(key());
+  const TaskGuide* guide = TaskGuide::Find(Goal());
+  return guide ? wordWithCount(guide->word) : nullptr;
 }
 
 std::string TaskText::Write(std::string_view suffix) const {

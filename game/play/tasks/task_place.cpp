@@ -41,10 +41,7 @@ namespace game {
 
 using engine::SceneObject;
 using Goal = DailyTaskGoalType;
-
-static bool isOneOf(Goal type, std::initializer_list<Goal> types) {
-  return std::find(types.begin(), types.end(), type) != types.end();
-}
+using Leave = std::function<void()>;
 
 static base::PerRun<TileSet> openedToPaint;
 
@@ -68,11 +65,6 @@ static std::optional<TileCoordinates> tileForGoal(const CitySystems& city, const
   if (!goal.building.empty()) return board.TryFindBuilding(goal.building);
   if (goal.goalType == Goal::PAINT) return homeToPaint(city);
   return board.TryFindBuildingByZoneType(1 << static_cast<int32_t>(ZoneType::HOME));  // homes can be merged
-}
-
-bool HasPlaceFor(const CitySystems& city, const ProtoDailyTaskGoal& goal) {
-  return !isOneOf(goal.goalType, {Goal::PAINT, Goal::MERGE, Goal::UPGRADE_BUILDING, Goal::PLAY_MINIGAME}) ||
-         tileForGoal(city, goal);
 }
 
 // A car with something to collect, or a truck with new residents; the one with the longest way left.
@@ -183,18 +175,16 @@ static engine::Routine lookOnceThere(const CityRoot& root, Goal type) {
   lookAt(root, *target, isCar);
 }
 
-static constexpr std::initializer_list<Goal> kGoalsWithTarget = {Goal::COLLECT_FROM_CARS, Goal::COLLECT_FROM_BALLOONS,
-                                                                 Goal::COLLECT_CRITTERS, Goal::EMIT_POPULATION};
-
 // To a car, an animal or a balloon.
-static bool goToTarget(const CityRoot& root, Goal goal, const std::function<void()>& leave) {
+static bool goToTarget(const CityRoot& root, const ProtoDailyTaskGoal& task, const Leave& leave) {
+  const Goal goal = task.goalType;
   SceneObject* target = targetToTap(root, goal);
   const bool willAppear =
       goal == Goal::COLLECT_FROM_CARS || (goal == Goal::COLLECT_CRITTERS && root.City->CritterSystem->HasWilderness());
   if (!target && !(willAppear && root.ShownBoard)) return false;
   leave();
   if (target) {
-    lookAt(root, *target, isOneOf(goal, {Goal::COLLECT_FROM_CARS, Goal::EMIT_POPULATION}));
+    lookAt(root, *target, goal == Goal::COLLECT_FROM_CARS || goal == Goal::EMIT_POPULATION);
   } else {
     root.ShownBoard->root.start(lookOnceThere(root, goal));
   }
@@ -202,7 +192,7 @@ static bool goToTarget(const CityRoot& root, Goal goal, const std::function<void
   return true;
 }
 
-static bool goToProject(const CityRoot& root, const std::function<void()>& leave) {
+static bool goToProject(const CityRoot& root, const ProtoDailyTaskGoal&, const Leave& leave) {
   const ProtoProjectSchedule* best = root.ProjectMonitoringSystem->SuggestedSchedule();
   if (!best) return false;
   leave();
@@ -218,15 +208,15 @@ static bool mayBuild(const CitySystems& city, std::initializer_list<ZoneType> zo
 
 // The city's score grows by merges if the player can afford one, otherwise by new buildings. More residents need homes;
 // if no more are allowed, merging two makes room for one. In a full city, a project does.
-static bool goToGrowth(const CityRoot& root, Goal goal, const std::function<void()>& leave) {
+static bool goToGrowth(const CityRoot& root, const ProtoDailyTaskGoal& goal, const Leave& leave) {
   using enum ZoneType;
-  const bool needsHomes = goal == Goal::GAIN_POPULATION;
+  const bool needsHomes = goal.goalType == Goal::GAIN_POPULATION;
   const bool canBuild = needsHomes ? mayBuild(*root.City, {HOME}) : mayBuild(*root.City, {HOME, SHOP, OFFICE, FACTORY});
   const auto twins =
       CheapestTwins(*root.ProtoDB, *root.GameboardModel, needsHomes ? std::optional(HOME) : std::nullopt);
   const int32_t coins = root.GameboardModel->GetInventoryObservable(kCoin).Value();
   const bool hasStored = root.ToolBox->HasStorageBuilding() && !needsHomes;
-  if (!twins && !canBuild && !hasStored) return goToProject(root, leave);
+  if (!twins && !canBuild && !hasStored) return goToProject(root, goal, leave);
   leave();
   const bool canMerge = twins && !needsHomes && twins->price <= coins;
   if (canMerge || !(canBuild || hasStored))
@@ -236,42 +226,61 @@ static bool goToGrowth(const CityRoot& root, Goal goal, const std::function<void
   return true;
 }
 
-bool ShowPlaceOf(const CityRoot& root, const ProtoDailyTaskGoal& goal, const std::function<void()>& leave) {
-  if (isOneOf(goal.goalType, kGoalsWithTarget)) return goToTarget(root, goal.goalType, leave);
-  if (goal.goalType == Goal::FUND_PROJECT) return goToProject(root, leave);
-  if (isOneOf(goal.goalType, {Goal::GAIN_CITY_SCORE, Goal::GAIN_POPULATION}))
-    return goToGrowth(root, goal.goalType, leave);
-  const auto tile = tileForGoal(*root.City, goal);
-  if (!tile && isOneOf(goal.goalType, {Goal::PAINT, Goal::UPGRADE_BUILDING, Goal::PLAY_MINIGAME})) return false;
+static bool goToNeighbours(const CityRoot& root, const ProtoDailyTaskGoal&, const Leave& leave) {
   leave();
-  switch (goal.goalType) {
-    case Goal::VISIT_LIKE:
-    case Goal::VISIT:
-    case Goal::PLAY_MINIGAME_VISIT:
-      root.ScreenRequests->TeamRequested.raise();
-      break;
-    case Goal::MERGE: {
-      const auto twins = CheapestTwins(*root.ProtoDB, *root.GameboardModel);
-      root.ScreenRequests->TwinsRequested.raise(twins ? &*twins : nullptr);
-      break;
-    }
-    case Goal::PAINT:
-      openedToPaint->add(tile->index);
-      [[fallthrough]];
-    case Goal::UPGRADE_BUILDING:
-      root.GameboardInputSystem->Inspect(*tile);
-      break;
-    case Goal::PLAY_MINIGAME: {
-      const TilePtr stadium = root.GameboardModel->Get(*tile);
-      const Footprint ground(stadium->Building(*root.ProtoDB), stadium->Rotation);
-      const glm::vec2 middle = glm::vec2(tile->x, tile->y) + glm::vec2(ground.CentreX(), ground.CentreZ());
-      root.GameboardCameraSystem->LookAtMe(middle, 0.5f);
-      break;
-    }
-    default:
-      break;
+  root.ScreenRequests->TeamRequested.raise();
+  return true;
+}
+
+static bool goToBuilding(const CityRoot& root, const ProtoDailyTaskGoal& goal, const Leave& leave) {
+  const auto tile = tileForGoal(*root.City, goal);
+  if (!tile) return false;
+  leave();
+  if (goal.goalType == Goal::PAINT) openedToPaint->add(tile->index);
+  if (goal.goalType != Goal::PLAY_MINIGAME) {
+    root.GameboardInputSystem->Inspect(*tile);
+  } else {
+    const TilePtr stadium = root.GameboardModel->Get(*tile);
+    const Footprint ground(stadium->Building(*root.ProtoDB), stadium->Rotation);
+    const glm::vec2 middle = glm::vec2(tile->x, tile->y) + glm::vec2(ground.CentreX(), ground.CentreZ());
+    root.GameboardCameraSystem->LookAtMe(middle, 0.5f);
   }
   return true;
+}
+
+static bool goToTwins(const CityRoot& root, const ProtoDailyTaskGoal&, const Leave& leave) {
+  leave();
+  const auto twins = CheapestTwins(*root.ProtoDB, *root.GameboardModel);
+  root.ScreenRequests->TwinsRequested.raise(twins ? &*twins : nullptr);
+  return true;
+}
+
+static constexpr TaskGuide kTaskGuides[] = {{Goal::COLLECT_FROM_CARS, "Car", goToTarget},
+                                            {Goal::COLLECT_FROM_BALLOONS, "Balloon", goToTarget, true},
+                                            {Goal::COLLECT_CRITTERS, "Critter", goToTarget, true},
+                                            {Goal::GAIN_CITY_SCORE, "CityScore", goToGrowth},
+                                            {Goal::PAINT, "Building", goToBuilding},
+                                            {Goal::VISIT_LIKE, "Like", goToNeighbours},
+                                            {Goal::VISIT, "City", goToNeighbours},
+                                            {Goal::FUND_PROJECT, "Project", goToProject},
+                                            {Goal::MERGE, "Building", goToTwins},
+                                            {Goal::UPGRADE_BUILDING, "Building", goToBuilding},
+                                            {Goal::PLAY_MINIGAME, "Attraction", goToBuilding},
+                                            {Goal::PLAY_MINIGAME_VISIT, "Attraction", goToNeighbours},
+                                            {Goal::GAIN_POPULATION, "", goToGrowth},
+                                            {Goal::EMIT_POPULATION, "CarMovingTruck_name", goToTarget, true}};
+static_assert(std::size(kTaskGuides) == std::size(base::Names<Goal>::list), "Each kind needs a row.");
+
+const TaskGuide* TaskGuide::Find(const ProtoDailyTaskGoal* goal) {
+  const auto isForGoal = [&](const TaskGuide& guide) { return goal && guide.type == goal->goalType; };
+  const auto found = std::ranges::find_if(kTaskGuides, isForGoal);
+  return found == std::end(kTaskGuides) ? nullptr : found;
+}
+
+bool HasPlaceFor(const CitySystems& city, const ProtoDailyTaskGoal& goal) {
+  const TaskGuide* guide = TaskGuide::Find(&goal);
+  const bool needsBuilding = guide && (guide->show == goToBuilding || guide->show == goToTwins);
+  return !needsBuilding || tileForGoal(city, goal);
 }
 
 }  // namespace game

@@ -46,15 +46,10 @@ bool DynamicQuestDialogViewModel::CanShowTooltipCTA() const {
   return goal && HasPlaceFor(*root_->City, *goal);
 }
 
-// These happen by themselves, wherever the player is.
-static bool happensAnywhere(DailyTaskGoalType type) {
-  using enum DailyTaskGoalType;
-  return type == COLLECT_FROM_BALLOONS || type == COLLECT_CRITTERS || type == EMIT_POPULATION;
-}
-
 void DynamicQuestDialogViewModel::TooltipConfirm() {
   const ProtoDailyTaskGoal* goal = explainedRow_ ? explainedRow_->Goal() : nullptr;
-  if (!goal || happensAnywhere(goal->goalType)) {
+  const TaskGuide* guide = TaskGuide::Find(goal);
+  if (!guide || guide->happensAnywhere) {
     HideToolTip();
   } else {
     GoTo(*goal);
@@ -68,7 +63,8 @@ void DynamicQuestDialogViewModel::CloseAtOnce() {
 }
 
 bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
-  return ShowPlaceOf(*root_, goal, [this] { CloseAtOnce(); });
+  const TaskGuide* guide = TaskGuide::Find(&goal);
+  return guide && guide->show(*root_, goal, [this] { CloseAtOnce(); });
 }
 
 }  // namespace game

@@ -2,14 +2,10 @@
 
 #include <algorithm>
 
-#include "game/data/progress/buff_helper.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/progress/shuffler.h"
-#include "game/data/records/buff.h"
-#include "game/data/records/building.h"
 #include "game/data/records/daily_task.h"
 #include "game/data/records/loot.h"
-#include "game/data/records/project.h"
 #include "game/data/save/paid_tasks.h"
 #include "game/transactions/actions/turn.h"
 #include "sdk/core/random_number_generator.h"
@@ -76,63 +72,18 @@ const ProtoDailyTaskReward* outgrownReward(const IProtoDatabase& db, const Playe
   return reward && townStageOf(*reward) == kEveningStage ? reward : nullptr;
 }
 
-bool hasStadium(const PlayerBlob& blob) {
-  return std::ranges::any_of(blob.Cities.Items(), [](const auto& city) {
-    return city.second->Placed.Items().valueOr(DailyTaskHelper::kStadium, 0) > 0;
-  });
-}
-
-bool hasProjectLeft(const IProtoDatabase& db, const PlayerBlob& blob) {
-  for (const ProtoProjectSchedule& schedule : db.GetDataByType<ProtoProjectSchedule>()) {
-    const int32_t progress = blob.ProjectScheduleProgress.Items().valueOr(schedule.id, 0);
-    if (progress < static_cast<int32_t>(schedule.ProjectChoices.size())) return true;
-  }
-  return false;
-}
-
 }  // namespace
 
 bool RefreshDailyTasks::CheckRequirements(const IProtoDatabase& db, const PlayerBlob& blob,
                                           const ProtoDailyTaskGoal& goal) {
-  const auto hasBuff = [&](BuffType type) { return BuffHelper::Apply(db, blob, type, 0) > 0; };
-  const auto hasFlag = [&](const char* flag) { return blob.GetFlag(flag) > 0; };
-  if (!isKnown(db, blob, goal.item)) return false;
-  switch (goal.goalType) {
-    case DailyTaskGoalType::COLLECT_FROM_CARS:
-      return hasBuff(BuffType::CAR_TAPS);
-    case DailyTaskGoalType::COLLECT_FROM_BALLOONS:
-      return hasBuff(BuffType::BALLOONS);
-    case DailyTaskGoalType::COLLECT_CRITTERS:
-      return hasBuff(BuffType::CRITTERS);
-    case DailyTaskGoalType::PAINT:
-      return hasBuff(BuffType::PAINT);
-    case DailyTaskGoalType::VISIT_LIKE:
-    case DailyTaskGoalType::VISIT:
-    case DailyTaskGoalType::PLAY_MINIGAME_VISIT:
-      return hasBuff(BuffType::SOCIAL);
-    case DailyTaskGoalType::FUND_PROJECT:
-      return hasProjectLeft(db, blob) && hasFlag("jobs");
-    case DailyTaskGoalType::UPGRADE_BUILDING:
-      return hasFlag("critter");
-    case DailyTaskGoalType::EMIT_POPULATION:
-      return hasBuff(BuffType::CAR_POPULATION);
-    case DailyTaskGoalType::PLAY_MINIGAME:
-      return !db.GetDataByTypeAndId<ProtoBuilding>(DailyTaskHelper::kStadium) || hasStadium(blob);
-    default:
-      return true;
-  }
+  const DailyTaskKind* kind = DailyTaskKind::Find(goal.goalType);
+  return isKnown(db, blob, goal.item) && (!kind || !kind->canBeDone || kind->canBeDone(db, blob));
 }
 
 int32_t RefreshDailyTasks::GetStartAmount(const IProtoDatabase& db, const PlayerBlob& blob,
                                           const ProtoDailyTaskGoal& goal) {
-  switch (goal.goalType) {
-    case DailyTaskGoalType::GAIN_POPULATION:
-      return DailyTaskHelper::CalculatePopulation(blob);
-    case DailyTaskGoalType::GAIN_CITY_SCORE:
-      return DailyTaskHelper::CalculateCityScore(db, blob);
-    default:
-      return 0;
-  }
+  const DailyTaskKind* kind = DailyTaskKind::Find(goal.goalType);
+  return kind && kind->total ? kind->total(db, blob) : 0;
 }
 
 void RefreshDailyTasks::AddDailyTask(const IProtoDatabase& db, const PlayerBlob& blob,

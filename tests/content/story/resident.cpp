@@ -461,9 +461,12 @@ bool Resident::followQuest() {
     case QuestGoalType::COINS_PER_HOUR:
       if (coinsAnHour() >= quest->goalAmount && !city_->CitySimFast->Simulating()) city_->CitySimFast->Recalculate();
       return false;
-    default:
-      return false;
+    case QuestGoalType::COLLECT:
+    case QuestGoalType::PROJECT_COMPLETE:
+    case QuestGoalType::BUILD_ANY_EXCEPT:
+      return false;  // reached by what residents do anyway
   }
+  return false;
 }
 
 // Buys the cheapest first. In the last minute of a visit it puts what is left into the dearest merges that it can pay.

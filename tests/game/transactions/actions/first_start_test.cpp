@@ -1,3 +1,4 @@
+#include "game/data/records/project.h"
 #include "game/transactions/actions/new_city.h"
 #include "game/transactions/actions/new_player.h"
 #include "tests/game/transactions/actions/action_town.h"

@@ -192,12 +192,16 @@ TEST(DailyTasks, CountWhatThePlayerDoes) {
   const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", 1);
   const auto shop = std::make_shared<TileData>("BuildingShop", 1);
   const std::vector<VisitCityAction> likes{{0, 0, "like"}, {1, 0, "like"}};
+  const std::vector<int32_t> homes{TileCoordinates::Index(0, 1), TileCoordinates::Index(1, 1)};
+  std::set<DailyTaskGoalType> counted;
   const std::tuple<DailyTaskGoalType, std::shared_ptr<Transaction>, int32_t> cases[] = {
       {COLLECT_FROM_CARS, std::make_shared<CollectCityCurrency>("0", Reason::CAR_TAP, coins, kNoon), 1},
       {COLLECT_FROM_BALLOONS, std::make_shared<CollectCityCurrency>("0", Reason::BALLOON_TAP, coins, kNoon), 1},
       {COLLECT_CRITTERS, std::make_shared<CollectCritter>("0", 0, 0, "fox", false), 1},
       {PAINT, std::make_shared<PaintBuilding>("0", 0, 0, "red"), 1},
       {FUND_PROJECT, std::make_shared<CompleteProject>("parks", "pond", kNoon), 1},
+      {MERGE, std::make_shared<MergeTiles>("0", "BuildingHomeBasic_0", homes), 2},
+      {UPGRADE_BUILDING, std::make_shared<UpgradeBuilding>("0", 2, 0), 1},
       {EMIT_POPULATION, std::make_shared<EmitPopulation>("0", 3), 1},
       {GAIN_POPULATION, std::make_shared<EmitPopulation>("0", 3, std::vector{TileCoordinates::Index(0, 0)}), 3},
       {GAIN_POPULATION, std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{1, 0, home}}), 2},
@@ -222,7 +226,8 @@ TEST(DailyTasks, CountWhatThePlayerDoes) {
       content.add<ProtoCitizen>("baker").RarityId = "common";
       content.add<ProtoCitizenRarity>("common").CityScore = {0, 3};
     });
-    town.build(0, 0, "BuildingHomeBasic_0");
+    for (const TileCoordinates home : {TileCoordinates(0, 0), {0, 1}, {1, 1}})
+      town.build(home.x, home.y, "BuildingHomeBasic_0");
     ChangeTile(*town.cityData, town.build(2, 0, "BuildingPark_0"), [](TileData& park) { park.Xp = 1; });
     for (int32_t number = 1; number <= 5; ++number) {
       const auto baker = std::make_shared<CitizenData>();
@@ -234,7 +239,9 @@ TEST(DailyTasks, CountWhatThePlayerDoes) {
     town.blob.DailyTasks.push_back(task);
     ASSERT_EQ(town.code(*action), Success);
     EXPECT_EQ(task->Progress.Value(), progress) << base::nameOf(type) << " by " << action->ToString();
+    counted.insert(type);
   }
+  EXPECT_EQ(counted.size(), std::size(base::Names<DailyTaskGoalType>::list)) << "each kind needs a case";
 }
 
 TEST(Quests, EndWithTheActionThatTheyAskFor) {
@@ -243,13 +250,18 @@ TEST(Quests, EndWithTheActionThatTheyAskFor) {
   const std::vector<CurrencyPair> coins{{"Coin", 5}};
   const std::vector<int32_t> homes{TileCoordinates::Index(0, 0), TileCoordinates::Index(1, 0)};
   const auto betterHome = std::make_shared<TileData>("BuildingHomeBasic_1", 1);
+  const auto road = std::make_shared<TileData>("BuildingRoad", 1);
+  std::set<QuestGoalType> counted;
   const std::tuple<QuestGoalType, std::shared_ptr<Transaction>, int32_t> cases[] = {
+      {BUILD, std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{2, 0, road}}), 1},
+      {BUILD_ANY_EXCEPT, std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{2, 0, betterHome}}), 1},
       {COLLECT, std::make_shared<CollectCityCurrency>("0", Reason::NORMAL, coins, kNoon), 5},
       {COLLECT, std::make_shared<CollectTapToCollectCurrency>("0", TileCoordinates(0, 0), kNoon), 5},
       {COINS_PER_HOUR, std::make_shared<SetCityCurrencyPerHour>("0", coins, kNoon), 5},
       {MERGE_ZONE, std::make_shared<MergeTiles>("0", "BuildingHomeBasic_0", homes), 1},
       {CITY_SCORE, std::make_shared<MergeTiles>("0", "BuildingHomeBasic_0", homes), 4},
       {CITY_SCORE, std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{2, 0, betterHome}}), 4},
+      {PROJECT_VIEW, std::make_shared<ViewProject>("parks"), 1},
       {PROJECT_COMPLETE, std::make_shared<CompleteProject>("parks", "pond", kNoon), 1},
       {MINIGAME, std::make_shared<AcknowledgeMinigameResult>("0", "Pachinko", kNoon), 1}};
   for (const auto& [type, action, amount] : cases) {
@@ -257,7 +269,7 @@ TEST(Quests, EndWithTheActionThatTheyAskFor) {
       ActionTown town([&, type = type, amount = amount](ContentMaker& content) {
         auto& quest = content.add<ProtoQuest>("quest");
         quest.first = true, quest.goalType = type, quest.goalAmount = amount + missing;
-        quest.goalItemId = "Coin", quest.GoalZoneType = ZoneType::HOME;
+        quest.goalItemId = "Coin", quest.GoalZoneType = ZoneType::HOME, quest.goalTileId = "BuildingRoad";
         ActionTown::building(content, "BuildingHomeBasic_1", ZoneType::HOME, 100, "", "BuildingHomeBasic_0").CityScore =
             4;
         content.add<ProtoProject>("pond");
@@ -272,7 +284,9 @@ TEST(Quests, EndWithTheActionThatTheyAskFor) {
       EXPECT_EQ(town.blob.CompletedQuest.Value().has_value(), missing == 0)
           << base::nameOf(type) << " by " << action->ToString();
     }
+    counted.insert(type);
   }
+  EXPECT_EQ(counted.size(), std::size(base::Names<QuestGoalType>::list)) << "each kind needs a case";
 }
 
 TEST(DailyTasks, PayWhatTheDeviceHasShown) {
