@@ -184,10 +184,7 @@ TEST_F(Pachinko, AGameThatWasLeftGoesOnWithItsOwnPrizes) {
   ShowMinigame(1000, "PachinkoVisit");
   city.stage.frames(3);
   auto* game = city.stage.app->world().first<MinigamePachinko>();
-  for (int balls = game->GetBalls(); balls > 0; --balls) {
-    winGame(*game);
-    if (balls > 1) game->Next();
-  }
+  for (winGame(*game); game->GetBalls() > 0; winGame(*game)) game->Next();
   city.root->BackButtonStack->OnBackButton();
   city.until([&] { return !city.stage.app->world().first<MinigamePachinko>(); });
   EXPECT_FALSE(WasClosedToday("PachinkoVisit")) << "it has ended";

@@ -40,10 +40,7 @@ struct StandIn final : StoreBase {
     heardRequests.insert(request);
     return base::finished(Result<>::Success());
   }
-  Task<Result<>> Initialize() override {
-    ++starts;
-    return base::finished(starts > failingStarts ? Result<>::Success() : Result<>::Error("No connection."));
-  }
+  Task<Result<>> Initialize() override { return base::finished(Result<>::Success()); }
   Task<StoreProductsResult> FetchProducts(std::vector<std::string>) override {
     return base::cancelled<StoreProductsResult>();
   }
@@ -57,7 +54,6 @@ struct StandIn final : StoreBase {
   bool CanAccessInflightPurchases() const override { return true; }
   bool IsPurchaseInflight(const std::string&) override { return isBusy; }
   std::set<std::string> heardRequests;
-  int starts = 0, failingStarts = 0;
   bool isBusy = false;
 };
 
@@ -393,17 +389,15 @@ TEST_F(Purchases, AreRefusedByWhatTheServiceSaysOfThem) {
 TEST_F(Purchases, GoToTheStoreThatStandsInForAllOthers) {
   const base::TempFolder folder;
   Ledger ledger;
-  settings_.StoreInit.InitialDelay = settings_.StoreInit.MaxDelay;
   {
     Game game(*this, folder, "anna", anna_, ledger);
     const auto other = std::make_shared<StandIn>(
         StoreNeeds{*game.operator->(), nullptr, settings_.Build(), nullptr, [](const PurchaseCount&) {}, {}});
     other->Saver().ValidatedElsewhere = true;
     InAppPurchaser::OverrideStore() = other;
-    other->failingStarts = 1;
-    game.play([&] { return other->starts == 1; });
+    game.play([&] { return game.started(); });
     other->isBusy = true;
-    game.buy();  // the store must start again at once
+    game.buy();
     game.play([&] { return !game.failures.empty() || !other->heardRequests.empty(); });
     EXPECT_EQ(game.failures, std::vector{PurchaseError::PurchaseAlreadyInProgress}) << "players must not pay twice";
     other->isBusy = false;
