@@ -75,7 +75,8 @@ static void waitForEqualSaves(RehearsedGame& game) {
     if (!root || root->TransactionProcessor->Batcher.GetFirstTransaction()) continue;
     const game::PlayerBlob& ours = root->LocalPlayerInfo->Blob;
     game::PlayerBlob theirs(root->ClientPackages->Pid.Value(), root->ProtoDB, nullptr);
-    theirs.Deserialize(game.services().storedSave(root->ClientPackages->Pid.Value().ToString()));
+    const std::string saved = game.services().storedSave(root->ClientPackages->Pid.Value().ToString());
+    theirs.Deserialize(saved, /*throwIfBadJson=*/false);  // empty until the services have one
     if (theirs.ComputeChecksum() == ours.ComputeChecksum()) return;
   }
   throw base::BadOperation("the services have a different save");

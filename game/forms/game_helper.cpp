@@ -48,7 +48,12 @@ SceneObject& GameHelper::AddChild(SceneObject* parent) {
 
 SceneObject* GameHelper::AddChild(SceneObject* parent, const SceneObject* prefab) {
   if (!prefab) return nullptr;
-  return &engine::copy(*prefab, parent, parent ? engine::Attach::Fresh : engine::Attach::AsIs);
+  SceneObject& made = engine::copy(*prefab, parent);
+  if (parent) {
+    Reset(made.transform());
+    made.setLayer(parent->layer());
+  }
+  return &made;
 }
 
 void GameHelper::Reset(Transform& transform) {

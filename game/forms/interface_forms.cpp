@@ -4,6 +4,7 @@
 #include "engine/scene/world.h"
 #include "engine/ui/canvas.h"
 #include "game/account/client_packages.h"
+#include "game/forms/game_helper.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_screens.h"
@@ -130,16 +131,9 @@ std::optional<glm::vec2> UIHelper::ScreenPointToLocalPoint(const engine::Rect& r
 
 bool JXUIHelper::IsTablet() { return game::IsTablet(); }
 
-engine::SceneObject& NGUITools::AddChild(engine::SceneObject& parent) {
-  engine::SceneObject& made = engine::makeObject("GameObject", &parent);
-  made.setLayer(parent.layer());
-  return made;
-}
+engine::SceneObject& NGUITools::AddChild(engine::SceneObject& parent) { return GameHelper::AddChild(&parent); }
 engine::SceneObject* NGUITools::AddChild(engine::SceneObject& parent, const engine::Ref<engine::SceneObject>& prefab) {
-  if (!prefab) return nullptr;
-  engine::SceneObject& made = engine::copy(*prefab, &parent, engine::Attach::Fresh);
-  made.setLayer(parent.layer());
-  return &made;
+  return GameHelper::AddChild(&parent, prefab.get());
 }
 
 // ---- containers ----------------------------------------------------------------------------------------------------

@@ -49,6 +49,7 @@ class AgentContext {
   void TaxiGaveUp() { Taxis.OnGaveUp(); }
 
   int32_t Random(int32_t range) { return Trips.Random(range); }
+  float GetDelay(float secondsPerTask) { return Trips.GetDelay(secondsPerTask); }
   int32_t OriginOf(int32_t tileIndex) const { return Board.GetOriginTile(TileCoordinates(tileIndex)).index; }
   void Commit(std::shared_ptr<Transaction> action) const;  // not during a visit: the city is not the player's
 

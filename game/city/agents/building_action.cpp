@@ -69,7 +69,7 @@ void BuildingAction::sleepUntilNextCar() {
   float secondsPerCar = 3600 / rates->rawCarsSent;
   // Random first delay, so that buildings started together do not send cars in step.
   if (std::exchange(needsRandomDelay_, false)) secondsPerCar *= static_cast<float>(sim_.Random(1000)) / 1000;
-  sleep(sim_.Trips.GetDelay(secondsPerCar));
+  sleep(sim_.GetDelay(secondsPerCar));
 }
 
 // If the rates are being recomputed, a due car waits for them; otherwise one would leave every second.

@@ -48,6 +48,7 @@ void UIPrefabSpawnBinder::OnSpawn() {
   if (prefabToSpawn) {
     SceneObject& parent = spawnAnchor ? *spawnAnchor : object();
     SceneObject& instance = engine::copy(*prefabToSpawn, &parent, engine::Attach::Fresh);
+    instance.setLayers(parent.layer());  // also what has a layer of its own
     if (auto* camera = shouldChangeCameraMask ? instance.get<engine::Camera>() : nullptr; camera && camera->draws(0))
       camera->mask = (camera->mask & ~1u) | 1u << parent.layer();
     instance_ = instance;
@@ -105,6 +106,7 @@ void SimplePrefabSpawnBinder::OnSpawn() {
   }
   if (instance_ || !prefabToSpawn) return;
   SceneObject& instance = engine::copy(*prefabToSpawn, &object(), engine::Attach::Fresh);
+  instance.setLayers(object().layer());
   if (auto* rect = instance.get<engine::Rect>()) rect->setSizeDelta({0, 0});
   instance_ = instance;
   child_ = instance.get<ViewModelBase>();
