@@ -1,4 +1,4 @@
-// Asks for the name that neighbours see. It is announced in the chat, and the city is named after it.
+// Asks for names that neighbours see. The player's own is announced in the chat, and the city is named after it.
 #include "engine/ui/widgets/text_field.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/shell/model_root.h"
@@ -17,9 +17,12 @@ static constexpr const char* kFirstNameDialog = "NameSetDialog";
 // The player who was asked for a first name and has not answered yet, maybe because the game ended.
 static constexpr PrefKey<std::string> kNamelessPlayer{"namelessPlayer"};
 
+// Asks for a name of any kind until it is allowed.
 class NameChangeViewModel final : public ScreenModel {
  public:
-  const ModelRoot* root = nullptr;
+  ChangeNameHelper::NameCategory category = ChangeNameHelper::NameCategory::PlayerName;
+  std::string currentName;
+  std::function<void(const std::string& name)> accepted;
   engine::Ref<engine::TextField> Input;
 
   bool IsInputValid() const { return Input && !Input->text().empty(); }
@@ -27,9 +30,7 @@ class NameChangeViewModel final : public ScreenModel {
 
   void onStarted() override {
     if (!Input) return;
-    const auto screen = Controller.lock();
-    const bool isFirstName = screen && screen->Name() == kFirstNameDialog;  // empty when a first name is needed
-    if (Input->text().empty() && !isFirstName) Input->setText(PlayerPrefsManager::PreferredName.Value());
+    if (Input->text().empty()) Input->setText(currentName);
     listen(Input->edited, [this] { OnInputChanged(); });
     OnInputChanged();
   }
@@ -45,8 +46,8 @@ class NameChangeViewModel final : public ScreenModel {
       return OnInputChanged();
     }
     isChecking_ = true;
-    const auto judging = ChangeNameHelper::ValidateName(
-        root->TransactionContext, ChangeNameHelper::NameCategory::PlayerName, name, PlayersCulture().language(), life_);
+    const auto judging = ChangeNameHelper::ValidateName(ModelRoot::Instance().TransactionContext, category, name,
+                                                        PlayersCulture().language(), life_);
     judging.onEnd([self = engine::Ref<NameChangeViewModel>(this), judging, name] {
       if (self) self->acceptOrRefuse(name, judging.succeeded() && !judging.value()->IsSuccess());
     });
@@ -57,9 +58,7 @@ class NameChangeViewModel final : public ScreenModel {
   void acceptOrRefuse(const std::string& name, bool isRefused) {
     isChecking_ = false;
     if (isRefused) return SetProperty(isRefused_, true, "IsRefused");
-    PlayerPrefsManager::PreferredName.Set(name);
-    kNamelessPlayer.Set("");
-    CommitDetached(root->TransactionProcessor, std::make_shared<ChangePlayerName>(name, PlayersCulture().language()));
+    accepted(name);
     if (const auto screen = Controller.lock()) screen->Close();
   }
   bool isChecking_ = false, isRefused_ = false;
@@ -89,10 +88,20 @@ bool isAnnounced(const ChatModel& notices, sdk::Pid player, const std::string& n
   return false;
 }
 
+void changeOwnName(const ModelRoot& root, const std::string& name) {
+  PlayerPrefsManager::PreferredName.Set(name);
+  kNamelessPlayer.Set("");
+  CommitDetached(root.TransactionProcessor, std::make_shared<ChangePlayerName>(name, PlayersCulture().language()));
+}
+
 class NameDialog final : public Screen<NameChangeViewModel> {
  public:
   NameDialog(const ModelRoot& root, const char* id, std::function<void()> closed)
-      : Screen({id, HIGH, std::move(closed)}, [&root](NameChangeViewModel& model) { model.root = &root; }),
+      : Screen({id, HIGH, std::move(closed)},
+               [this](NameChangeViewModel& model) {
+                 if (Name() != kFirstNameDialog) model.currentName = PlayerPrefsManager::PreferredName.Value();
+                 model.accepted = [&root = root_](const std::string& name) { changeOwnName(root, name); };
+               }),
         root_(root) {}
   // A first name is required.
   bool OnBackButton() override { return Name() != kFirstNameDialog && Screen::OnBackButton(); }
