@@ -292,9 +292,8 @@ void CityLife::reactToTap(Agent& agent, SceneObject& view) {
   DooberWorker::Winnings winnings;
   for (const auto& [item, amount] : result.collected) {
     winnings.set(item->id, winnings.valueOr(item->id, 0) + amount);
-    const auto tell = [car = engine::Ref<SceneObject>(&view), key = root_->Purse->EarnedTextKey(item->id),
-                       amount = amount] {
-      if (car) ShowEarned(*car, key, amount);
+    const auto tell = [car = engine::Ref<SceneObject>(&view), words = root_->Purse->WordsForEarned(item->id, amount)] {
+      if (car) ShowEarned(*car, words);
     };
     BlipQueue::Of(view).AddBlip(*item, amount, tell);  // one after the other
   }

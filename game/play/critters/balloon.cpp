@@ -236,8 +236,8 @@ void HotAirBalloon::OnPointerClicked() {
   ++tapCount_;
   const bool pops = !hasPopped_ && tapCount_ >= kind.NumTaps;
   const int32_t gold = GetGoldForTap(tapCount_);
-  std::string words = gold > 0 ? pay(gold) : "";
-  if (!words.empty() && !pops) ShowEarned(object(), words, gold);
+  const EarnedWords words = gold > 0 ? pay(gold) : EarnedWords();
+  if (gold > 0 && !pops) ShowEarned(object(), words);
   canTap_ = false;
   const engine::Ref<HotAirBalloon> self(this);
   if (hasPopped_) {
@@ -245,14 +245,14 @@ void HotAirBalloon::OnPointerClicked() {
     return show(tapEffect);
   }
   reactionRoutine_.stop();  // one swing at a time
-  reactionRoutine_ = start(pops ? popBalloon(self, std::move(words), gold) : reactBalloon(self));
+  reactionRoutine_ = start(pops ? popBalloon(self, words) : reactBalloon(self));
   show(pops ? finalTapEffect : tapEffect);
   if (!pops) return;
   State().EarlyOut = true;
   poppedAt_ = engine::frameTime().now;
 }
 
-std::string HotAirBalloon::pay(int32_t gold) {
+EarnedWords HotAirBalloon::pay(int32_t gold) {
   const ModelRoot& root = ModelRoot::Instance();
   TrackCount({.counter = "game_action",
               .kingdom = hasPopped_ ? "glider" : "balloon",
@@ -260,7 +260,7 @@ std::string HotAirBalloon::pay(int32_t gold) {
               .class_ = "click",
               .genus = std::to_string(root.GameboardModel->CityScore.Value()),
               .value = gold});
-  std::string words = root.Purse->GiftTextKey(gold);  // before paying fills the purse
+  EarnedWords words = root.Purse->WordsForGift(gold);  // before paying fills the purse
   if (root.Purse->Room() > 0) RaiseAudio({.id = "LastLands", .delaySeconds = 0.3f});
   root.CitySim->Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, kCoin, gold);
   root.CitySim->Earnings.CollectAccumulatedGold();
@@ -312,7 +312,7 @@ static engine::Routine unfold(engine::Ref<SceneObject> glider) {
 }
 
 // The last tap: it spins and falls apart, and its glider flies on. No dialog opens meanwhile.
-engine::Routine HotAirBalloon::popBalloon(engine::Ref<HotAirBalloon> self, std::string words, int32_t gold) {
+engine::Routine HotAirBalloon::popBalloon(engine::Ref<HotAirBalloon> self, EarnedWords words) {
   const float duration = (self->tapReactSpinDuration + self->tapReactFlashDuration) * 0.5f;
   const float from = self->transform().localEuler().y, to = self->State().StateFloat;
   self->start(FlashReact(self->Balloon, self->tapReactFlashDuration));
@@ -331,7 +331,7 @@ engine::Routine HotAirBalloon::popBalloon(engine::Ref<HotAirBalloon> self, std::
   if (self->Balloon) self->Balloon->setActive(false);
   if (self->Glider) self->start(unfold(self->Glider));
   self->hasPopped_ = true;
-  if (!words.empty()) ShowEarned(self->object(), words, gold);
+  if (words.amount > 0) ShowEarned(self->object(), words);
 }
 
 engine::Routine HotAirBalloon::reactGlider(engine::Ref<HotAirBalloon> self) {

@@ -14,6 +14,7 @@ namespace game {
 
 class CitySystems;
 class UIContext;
+struct EarnedWords;
 
 class HotAirBalloon final : public Critter {
  public:
@@ -38,10 +39,10 @@ class HotAirBalloon final : public Critter {
 
  private:
   static engine::Routine reactBalloon(engine::Ref<HotAirBalloon> self);
-  static engine::Routine popBalloon(engine::Ref<HotAirBalloon> self, std::string words, int32_t gold);
+  static engine::Routine popBalloon(engine::Ref<HotAirBalloon> self, EarnedWords words);
   static engine::Routine reactGlider(engine::Ref<HotAirBalloon> self);
   static engine::Routine shrinkUnderDialogs(engine::Ref<HotAirBalloon> self);
-  std::string pay(int32_t gold);  // returns the text to show
+  EarnedWords pay(int32_t gold);
   void show(const std::string& effect);
 
   glm::vec2 offset_{0};  // interface units, from its flight path

@@ -77,7 +77,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
   DooberWorker::Winnings flyingPart(const DooberWorker::Winnings& waiting) const;
   void startFlight(DooberWorker::Winnings flying);
   void replaceAtNextEarnings();
-  void showSum(int32_t coins) { ShowEarned(object(), context_->purse.EarnedTextKey(kCoin), coins); }
+  void showSum(int32_t coins) { ShowEarned(object(), context_->purse.WordsForEarned(kCoin, coins)); }
   void track() const {
     const ProtoBuilding& building = board().BuildingAt(TileCoordinates(tile_));
     TrackCount({.counter = "game_action",

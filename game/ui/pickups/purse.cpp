@@ -20,21 +20,20 @@ bool Purse::Fits(int32_t gift) const {
   return RoomForGift() >= (gift > Limit() ? Limit() / 2 : gift);  // a gift larger than the purse must not wait for ever
 }
 
-const std::string kEarnedPrefix = "CarTapFlyoff_";
-
-std::string Purse::EarnedTextKey(const std::string& item) const {
+EarnedWords Purse::WordsForEarned(const std::string& item, int32_t amount) const {
   const bool isFull = item == kCoin && Room() <= 0;
-  return isFull ? "PurseFull_Title" : kEarnedPrefix + item;
+  return {isFull ? "PurseFull_Title" : "CarTapFlyoff_" + item, amount, isFull};
 }
 
-std::string Purse::GiftTextKey(int32_t coins) const {
-  return coins > Room() ? "PurseFull_OnARoof" : kEarnedPrefix + kCoin;
+EarnedWords Purse::WordsForGift(int32_t coins) const {
+  const bool isTooMuch = coins > Room();
+  return {isTooMuch ? "PurseFull_OnARoof" : "CarTapFlyoff_Coin", coins, isTooMuch};
 }
 
-void ShowEarned(engine::SceneObject& target, const std::string& words, int32_t amount) {
-  const bool isEarned = words.starts_with(kEarnedPrefix);
-  if (isEarned || !Flyoff::IsShowing(words))
-    SpawnFlyoff<FlyoffTextSimple>(isEarned ? "ui/flyoff" : "ui/refusal", target).Initialize(words, amount);
+void ShowEarned(engine::SceneObject& target, const EarnedWords& words) {
+  if (words.isRefusal && Flyoff::IsShowing(words.textKey)) return;
+  SpawnFlyoff<FlyoffTextSimple>(words.isRefusal ? "ui/refusal" : "ui/flyoff", target)
+      .Initialize(words.textKey, words.amount);
 }
 
 }  // namespace game

@@ -15,6 +15,13 @@ namespace game {
 class BoardWallet;
 class PlayerBlob;
 
+// They rise where something was earned.
+struct EarnedWords {
+  std::string textKey;
+  int32_t amount = 0;
+  bool isRefusal = false;  // tells why no coin arrives
+};
+
 class Purse {
  public:
   Purse(const PlayerBlob& blob, BoardWallet& board) : blob_(blob), board_(board) {}  // both must outlive this
@@ -24,17 +31,15 @@ class Purse {
   int32_t RoomForGift() const;  // also counts coins still flying to the counter
   bool Fits(int32_t gift) const;
 
-  // The key of the words that rise where something was earned: the amount, or why no coin arrives.
-  std::string EarnedTextKey(const std::string& item) const;
-  // The same for coins whose surplus waits on a roof; says so even if only some don't fit.
-  std::string GiftTextKey(int32_t coins) const;
+  EarnedWords WordsForEarned(const std::string& item, int32_t amount) const;
+  EarnedWords WordsForGift(int32_t coins) const;  // a refusal even if only some don't fit
 
  private:
   const PlayerBlob& blob_;
   BoardWallet& board_;
 };
 
-// Shows the words. A refusal that is still visible is not repeated.
-void ShowEarned(engine::SceneObject& target, const std::string& words, int32_t amount);
+// A refusal that is still visible is not repeated.
+void ShowEarned(engine::SceneObject& target, const EarnedWords& words);
 
 }  // namespace game
