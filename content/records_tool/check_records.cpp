@@ -309,12 +309,13 @@ void checkProjects(const IProtoDatabase& db, Faults& faults) {
 
 void checkDailyTasks(const IProtoDatabase& db, Faults& faults) {
   for (const ProtoDailyTaskGoal& goal : db.GetDataByType<ProtoDailyTaskGoal>()) {
+    const DailyTaskKind* kind = DailyTaskKind::Find(goal.goalType);
     if (std::min(goal.minAmount, goal.maxAmount) < 1)
       faults.add(goal.id, "minAmount", "must be at least 1, or the task is never done");
     for (const auto& [field, id] : {std::pair("item", &ProtoDailyTaskGoal::item),
                                     {"building", &ProtoDailyTaskGoal::building},
                                     {"critter", &ProtoDailyTaskGoal::critter}}) {
-      if (!(goal.*id).empty() && DailyTaskKind::Find(goal.goalType)->subject != id)
+      if (!(goal.*id).empty() && (!kind || kind->subject != id))
         faults.add(goal.id, field, "this kind of task counts none");
     }
   }

@@ -129,7 +129,7 @@ void UIRootViewModel::onStarted() {
     ShowCityPanel();
     GoToCityPanel();
   });
-  listen(root_->ScreenRequests->BuildPanelRequested, [this] { ShowBuildPanel(); });
+  listen(root_->ScreenRequests->BuildPanelRequested, [this] { ShowCityPanel(); });
   listen(root_->ScreenRequests->CityTapped, [this] {
     const HUDPanels* panels = HUDPanels::Instance();
     if (panels && panels->GetTopId() == pieces::kCityPanel) ShowCityPanel();  // leaves a speaking advisor alone
@@ -363,14 +363,14 @@ void UIRootViewModel::ExitGame() { ShowExitGame(); }
 std::string UIRootViewModel::GetInspectState() const { return IsBuildingCardOnTop() ? "ON" : "OFF"; }
 
 void UIRootViewModel::ShowCityPanel() {
-  if (root_->GameboardModel->AreProjectBooksOpen()) return HUDPanels::Show(pieces::kProjectPanel);
+  if (root_->GameboardModel->AreProjectBooksOpen())
+    return HUDPanels::Show(pieces::kProjectPanel);  // has the build button, too
   ShowBuildPanel();
 }
 
 void UIRootViewModel::ShowBuildPanel() {
   trackClick("market");
-  // The project books are beside the build button, once the player has some.
-  HUDPanels::Show(root_->GameboardModel->AreProjectBooksOpen() ? pieces::kProjectPanel : pieces::kCityPanel);
+  HUDPanels::Show(pieces::kCityPanel);
   for (const char* name : {"HasStorageBuilding", "NumBuildingsStored"}) NotifyPropertyChanged(name);
 }
 

@@ -66,17 +66,19 @@ class VisitMarkers final : public IMarkerKind {
   std::vector<MarkedTile> GetTiles() override {
     std::vector<MarkedTile> tiles;
     for (const auto& [tileIndex, visits] : board_.VisitData.Items())
-      if (visits && !visits->empty()) tiles.push_back(tileIndex);
+      if (visits && !visits->empty()) tiles.push_back(firstTile(tileIndex));
     return tiles;
   }
   GuitarPick* SpawnBubble(SceneObject&, int32_t) override { return &GuitarPick::Spawn("VisitGuitarPick"); }
   void Update(SceneObject& anchor, int32_t tileIndex) override {
     auto& controller = anchor.getOrAdd<VisitDataController>();
-    const auto* visits = board_.VisitData.Items().find(tileIndex);
-    if (!visits || !*visits || (*visits)->empty()) return;
     controller.context = &context_;
-    controller.tile = tileIndex;
-    controller.visitor = (*visits)->front().Visitor;
+    for (const auto& [visitedTile, visits] : board_.VisitData.Items()) {
+      if (!visits || visits->empty() || firstTile(visitedTile) != tileIndex) continue;
+      controller.tile = visitedTile;
+      controller.visitor = visits->front().Visitor;
+      return;
+    }
   }
   bool HandleTap(SceneObject& anchor) override {  // false, so the building reacts, too
     if (auto* controller = anchor.get<VisitDataController>()) controller->Acknowledge();
@@ -84,6 +86,9 @@ class VisitMarkers final : public IMarkerKind {
   }
 
  private:
+  // Of the building that covers the tile now: it may be larger than the one that was visited.
+  int32_t firstTile(int32_t tileIndex) const { return board_.GetOriginTile(TileCoordinates(tileIndex)).index; }
+
   const MarkerContext& context_;
   const GameboardModel& board_;
 };

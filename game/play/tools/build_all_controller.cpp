@@ -330,9 +330,9 @@ void ShowBuildTools(const ToolSelection::Target& tool) {
   if (tool.mode != BuildModeType::NONE) plan.BuildModeTarget.SetValue(tool);  // an open toolbox switches to it
   if (!plan.IsBuildPanel.Value()) return root.InnerToDoList->Add(std::make_shared<BuildAllController>(root));
   plan.BuildModeTarget.SetValue(std::nullopt);  // reset, or it would open later if a building is held now
-  if (tool.mode != BuildModeType::NONE) return;
-  plan.BuildZone.SetValue(ZoneType::EMPTY);
-  plan.BuildMode.SetValue(BuildModeType::NONE);
+  auto* toolbox = dynamic_cast<BuildAllController*>(ToDoList::Instance().Controller());
+  if (tool.mode != BuildModeType::NONE || !toolbox) return;
+  toolbox->TrySwitchTools(std::nullopt);  // back to the choice of tools; asks first if something is planned
   if (ToolShake* shake = ToolShake::Instance()) shake->ShakeEmptiest();
 }
 
