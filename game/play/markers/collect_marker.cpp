@@ -175,26 +175,33 @@ class CollectMarkers final : public IMarkerKind {
   std::vector<MarkedTile> GetTiles() override {
     const bool collectsByItself = board_.IsAutoCollectEnabled(kCoin);
     constexpr int64_t kMoveFactor = 2;  // the richer roof must have twice as much, or bubbles would jump to and fro
-    // Those with points for the quest first, then the richest.
-    std::vector<std::tuple<bool, int64_t, int32_t>> roofs;
+    struct Roof {
+      int32_t tileIndex;
+      bool isWanted;
+      int64_t worth;
+    };
+    std::vector<Roof> roofs;
     for (const auto& [tileIndex, waiting] : board_.TapToCollectData) {
       int32_t sum = 0;
       for (const auto& [id, amount] : waiting->Items()) sum += amount;
       const int32_t coins = waiting->Items().valueOr(kCoin, 0);
       if (sum > coins || coins >= (collectsByItself ? 1 : kMinCoins))
-        roofs.emplace_back(!isWanted(tileIndex), bubbleTiles_.contains(tileIndex) ? -sum * kMoveFactor : -sum,
-                           tileIndex);
+        roofs.push_back({tileIndex, isWanted(tileIndex), bubbleTiles_.contains(tileIndex) ? sum * kMoveFactor : sum});
     }
-    std::ranges::sort(roofs);
+    // Those with points for the quest first, then the richest.
+    std::ranges::sort(roofs, [](const Roof& a, const Roof& b) {
+      return std::tie(b.isWanted, b.worth, a.tileIndex) < std::tie(a.isWanted, a.worth, b.tileIndex);
+    });
     // Only these get a bubble, but a tap also collects from any other roof with enough coins. Few coins without a
     // bubble stay, or a busy park could never be inspected.
     bubbleTiles_.clear();
     std::vector<MarkedTile> tiles;
-    for (const auto& [isUnwanted, negativeSum, tileIndex] : roofs) {
+    for (const Roof& roof : roofs) {
       const bool getsBubble = bubbleTiles_.size() < kMaxBubbles;
-      if (getsBubble) bubbleTiles_.insert(tileIndex);
-      const auto* waiting = board_.TapToCollectData.TryGetValue(tileIndex);
-      if (getsBubble || (*waiting)->Items().valueOr(kCoin, 0) >= kMinCoins) tiles.emplace_back(tileIndex, getsBubble);
+      if (getsBubble) bubbleTiles_.insert(roof.tileIndex);
+      const auto* waiting = board_.TapToCollectData.TryGetValue(roof.tileIndex);
+      if (getsBubble || (*waiting)->Items().valueOr(kCoin, 0) >= kMinCoins)
+        tiles.emplace_back(roof.tileIndex, getsBubble);
     }
     return tiles;
   }

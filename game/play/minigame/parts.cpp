@@ -18,7 +18,9 @@ using MinigamePhysics::CollisionShape;
 using MinigamePhysics::Sphere;
 
 static constexpr float kBetweenGhostsSeconds = 0.03f;
-static constexpr float kSettledSpeed = 30;  // units per second, vertically: slower balls stay in their pocket
+static constexpr float kMaxBallSpeed = 700;  // units per second, reached after about half a second of free fall
+static constexpr float kMaxBallSpin = 18;    // degrees per 1/60 second: three turns per second
+static constexpr float kSettledSpeed = 30;   // units per second, vertically: slower balls stay in their pocket
 
 PartPlace::PartPlace(const engine::Component& part, const engine::SceneObject& board, float radius, float length)
     : radius(radius), length(length) {
@@ -49,9 +51,9 @@ void MinigameBall::Initialize(MinigamePachinko& board, const glm::vec3& position
   body.I = body.radius * (body.radius * (body.mass * 0.4f));
   body.elastic = bounce;
   body.friction = friction;
-  body.maxSpeed = 700;
+  body.maxSpeed = kMaxBallSpeed;
   body.velocityDamp = {1, 1, 0};  // keeps it in the plane of the board
-  body.maxAvel = 18;
+  body.maxAvel = kMaxBallSpin;
   body.OnTrigger = [this](CollisionShape& other) { onPocketTouched(other); };
   ghosts_.assign(tail.size(), position);
 }

@@ -136,6 +136,7 @@ void DynamicQuestDialogViewModel::OnComplete() {
   if (deliveryState_ != State::READY) return;
   if (const auto screen = std::dynamic_pointer_cast<DialogController>(Controller.lock())) screen->Uncover();
   if (root_->GameboardModel->IsVisiting()) return;
+  // What the city has earned so far counts for this delivery; what it earns meanwhile does not.
   root_->GameboardModel->BankEarnings();
   const auto paused = std::make_shared<base::Hold>(root_->GameboardModel->PauseGoldAccumulation());
   CommitDetached(root_->TransactionProcessor,

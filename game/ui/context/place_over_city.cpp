@@ -22,7 +22,7 @@ constexpr uint32_t kindMask(Kind... kind) {
   return ((1u << static_cast<uint32_t>(kind)) | ...);
 }
 
-// The kinds that `kind` has to avoid.
+// The kinds that `kind` has to avoid. The less a kind can wait or move, the fewer it avoids.
 constexpr uint32_t kindsToAvoid(OverCity kind) {
   switch (kind) {
     case Pointer:
@@ -68,8 +68,8 @@ void PlaceOverCity::Take(OverCity kind, const engine::Box& box) {
 bool PlaceOverCity::isTaken() const { return engine::frameTime().frame - lastTakenFrame_ <= 1; }
 
 bool PlaceOverCity::IsFree(OverCity kind, const engine::Box& box, float share) const {
-  return std::ranges::none_of(allPlaces, [&, before = kindsToAvoid(kind)](const PlaceOverCity* other) {
-    return other != this && (before & kindMask(other->kind_)) && other->isTaken() && Overlap(other->box_, box, share);
+  return std::ranges::none_of(allPlaces, [&, avoided = kindsToAvoid(kind)](const PlaceOverCity* other) {
+    return other != this && (avoided & kindMask(other->kind_)) && other->isTaken() && Overlap(other->box_, box, share);
   });
 }
 

@@ -214,12 +214,12 @@ TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
                                [](const GuitarPick* bubble) { return bubble->object().name(); }),
             root.GameboardModel->happinessTargets.size())
       << "every home without a park must show its bad mood";
-  PlaceOverCity sign;
+  PlaceOverCity hand;
   for (int frame = 0; frame < 20; ++frame) {  // they shrink first
-    sign.Take(OverCity::Sign, {glm::vec2(-1e4f), glm::vec2(1e4f)});
+    hand.Take(OverCity::Hand, {glm::vec2(-1e4f), glm::vec2(1e4f)});
     stage.frame();
   }
-  EXPECT_EQ(faces(), 0) << "no face may cover the sign";
+  EXPECT_EQ(faces(), 0) << "no face may cover the hand of a lesson";
   closeScreen();
   EXPECT_EQ(lights.LevelOf(kBeside), 0);
 }
@@ -279,12 +279,12 @@ TEST_F(Inspecting, KeepsThePaintThatWasChosenLast) {
   paints.onPaused(true);  // the player may never come back
   EXPECT_EQ(paintOf(shop), paints.GetPalettes().front());
   paints.OnPaintSelect(chosen);
-  closeScreen();
-  EXPECT_EQ(paintOf(shop), chosen);
-  // None of it affects the next building that is inspected.
   const TileCoordinates other(-8, 2);
   const base::OptText before = paintOf(other);
-  inspectTile(other);
+  ToDoList::Instance().Controller()->OnBackButton();
+  city.until([] { return !ToDoList::Busy(); });
+  inspectTile(other);  // while the panel is still leaving
+  EXPECT_EQ(paintOf(shop), chosen);
   closeScreen();
   EXPECT_EQ(paintOf(other), before);
 }

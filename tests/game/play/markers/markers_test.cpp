@@ -30,6 +30,7 @@
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/place_over_city.h"
+#include "game/ui/pickups/doober.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/purse.h"
 #include "game/ui/screens/back_button.h"
@@ -429,7 +430,11 @@ TEST_F(Markers, ABubbleTellsHowMuchWaitsAndGivesItAwayPieceByPiece) {
   tapBubble("BuildingCollect");
   stage.frame(0.1);
   EXPECT_EQ(bubbleText(), "Coin 15 gone, EPPink 1, ");
-  for (int i = 0; i < 7; ++i) stage.frame(0.1);
+  for (int i = 0; i < 7; ++i) {
+    stage.frame(0.1);
+    for (const UIDoober* icon : engine::World::current().all<UIDoober>())
+      EXPECT_EQ(icon->object().name(), "doober(Clone)") << "only coins fly, as the discovery is presented separately";
+  }
   EXPECT_EQ(bubbleText(), "Coin 15 gone, EPPink 1 gone, ") << "the text fades without moving";
   for (int i = 0; i < 5; ++i) stage.frame(0.1);
   EXPECT_EQ(bubbleText(), "");

@@ -678,6 +678,7 @@ TEST_F(DailyTasks, ADeliveryIsCollectedDeliveredAndRewarded) {
   until([&] { return gauges[0]->GetCurrentProgress() == target; });  // the gauge must fill up
   const auto* count = gauges[0]->object().find("Count")->get<engine::Label>();
   const std::string full = count->text();
+  city.root->CitySim->Earnings.Grant(CityEarnings::CollectReason::NORMAL, "EPPink", 1);
   dialog.OnComplete();
   until([&] { return dialog.GetState() == DynamicQuestDialogViewModel::State::COLLECTING; });
   EXPECT_EQ(count->text(), full);
@@ -686,6 +687,7 @@ TEST_F(DailyTasks, ADeliveryIsCollectedDeliveredAndRewarded) {
   until([&] { return top().empty(); });  // the dialog must close when the reward has arrived
   EXPECT_FALSE(blob.DynamicQuestId.Value());
   city.stage.frames(200);
+  EXPECT_EQ(blob.DynamicQuestInventory["EPPink"], 0) << "it was earned before the delivery";
   EXPECT_FALSE(button->activeSelf()) << "the next wish must not come immediately";
   ShowDailyTasks();
   until([&] { return top() == "DynamicQuestDialog"; });
