@@ -55,6 +55,20 @@ TEST(Offline, PaysForTheSleepOfALaptop) {
   EXPECT_EQ(city.cones(), 205);
 }
 
+TEST(Offline, TheStreetsChangeMeanwhile) {
+  CityAfterAbsence city(base::TimeSpan::exactSeconds(0), true);
+  const auto subscription = city.board.OfflineEarningsFound.on([](const std::string&) {});
+  city.reloadBoard();
+  city.city.Update(0.1f);
+  bool hasArrived = false;
+  city.sim.Trips.Timeline.Insert(20, [&] { hasArrived = true; });
+  city.city.OnPaused();
+  city.stage.clock->advance(7200);
+  city.city.OnResumed();
+  city.city.Update(0.1f);
+  EXPECT_TRUE(hasArrived) << "cars and people would be where they were hours ago";
+}
+
 // The player is asked to collect the earnings; whatever happens then, they are paid once.
 TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
   CityAfterAbsence city(base::TimeSpan::exactSeconds(7200), true);
@@ -107,7 +121,8 @@ TEST(Offline, PaysForTheTimeOfAVisit) {
   const auto theirs = std::make_shared<CityData>();
   theirs->TileDict.Set(District::at(2, 0), std::make_shared<TileData>("BuildingShop", 1));
   city.board.Visit(sdk::Pid(int64_t{42}), neighbour, "0", theirs);
-  city.sim.Earnings.Earn({District::at(2, 0)}, "Cone", 5);
+  city.earnCones(5);
+  city.sim.Earnings.Earn({District::at(2, 0)}, "Cone", 5);  // still to be banked when the visit ends
   CityData& mine = *city.device.blob().Cities["0"];
   mine.LastBankTime.SetValue(base::offsetNow().plusSeconds(-7200));
   kit::acceptSave(city.device.processor());
