@@ -211,6 +211,10 @@ TEST(CitySim, ATruckThatFindsNoRouteMakesRoomForTheNext) {
   ASSERT_TRUE(runUntilCount(1));
   town.build(1, 0, '.');  // while its route is still being searched
   EXPECT_TRUE(runUntilCount(0));
+  town.build(1, 0, '#');
+  ASSERT_TRUE(runUntilCount(1));
+  town.sim.Reset();
+  EXPECT_EQ(town.sim.Taxis.Count(), 0) << "the next city would get fewer trucks";
 }
 
 TEST(CitySim, PeopleLeaveATruckOnceThereIsAHomeForThem) {
