@@ -75,7 +75,7 @@ TEST(Chat, LetsPlayersChooseWhatTheyRead) {
   EXPECT_GT(conversation.Messages[0].CreationTime.ticks, 0);
   EXPECT_EQ(conversation.UnreadMessages, 1);
   EXPECT_EQ(room(ada).UnreadMessages, 0) << "players know their own messages";
-  EXPECT_TRUE(ben.wait(ben.chat->MarkRead("room", 1, FilterAttribute::Unread)).IsSuccessful());
+  EXPECT_TRUE(ben.wait(ben.chat->MarkRead("room", 99, FilterAttribute::Unread)).IsSuccessful());
   EXPECT_EQ(room(ben).UnreadMessages, 0);
 
   // A withdrawn message keeps its place; only its author may withdraw it.
@@ -92,6 +92,7 @@ TEST(Chat, LetsPlayersChooseWhatTheyRead) {
   EXPECT_TRUE(cleo.sendText("good night"));
   ben.until([&] { return !ben.receivedTexts.empty() && ben.receivedTexts.back() == "good night"; });
   EXPECT_EQ(ben.receivedTexts.size(), 2u) << "messages from ignored players must not arrive";
+  EXPECT_EQ(room(ben).UnreadMessages, 2) << "new messages are unread, whatever the device has marked";
 
   EXPECT_EQ(ben.wait(ben.chat->Get({.ConversationId = "nowhere"})).ErrorValue(),
             ConversationReadError::ConversationDoesNotExist);
