@@ -1,6 +1,9 @@
 #include "game/ui/screens/settings.h"
 
+#include <gmock/gmock-matchers.h>
+
 #include "engine/ui/widgets/button.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/web_pages.h"
 #include "game/ui/screens/game_sounds.h"
@@ -52,6 +55,20 @@ TEST_F(Settings, EachLegalButtonOpensItsOwnPage) {
     ToDoList::Instance().Controller()->OnBackButton();
     shown.stage.frames(30);
   }
+}
+
+TEST_F(Settings, ShowThePlayersIdAsSoonAsTheLoginSucceeds) {
+  Observable<sdk::Pid> pid;
+  const Observable<int64_t> device{1};
+  const Observable<bool> loggedIn{false};
+  LocalPlayerInfo player(shown.db, nullptr, pid, device, loggedIn);
+  shown.root.LocalPlayerInfo = &player;
+  ShowSettings();
+  shown.stage.frames(30);
+  EXPECT_THAT(shown.text("Info"), testing::HasSubstr("–"));
+  pid.SetValue(sdk::Pid(20000000001));
+  EXPECT_THAT(shown.text("Info"), testing::HasSubstr("20000000001"));
+  shown.root.LocalPlayerInfo = nullptr;
 }
 
 }  // namespace
