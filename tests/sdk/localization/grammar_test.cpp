@@ -96,7 +96,7 @@ TEST(Attributes, ChooseTheClosestVariationOfAText) {
   package.Bundles["Town"].Strings.set("Street", street);
   package.AddStringData("Town", {{"Street", "street"}}, {{"Street", {"in the street", "of the street"}}});
   LocPackage earlier;
-  earlier.AddStringData("Town", {{"Street", "road"}}, {});
+  earlier.AddStringData("a road");
   InMemoryStringLookup texts;
   texts.Merge(earlier);
   texts.Merge(package);
