@@ -17,9 +17,9 @@ constexpr float kCarRadius = 0.075f, kLongCarRadius = 0.087f;  // kept free arou
 constexpr float kLongCarLength = 0.45f;  // two of them do not fit into a bend side by side, so that one has to wait
 constexpr float kTurningRate = 2.25f;    // a corner takes 0.7 seconds
 constexpr float kOutingWaitSeconds = 3, kDeliveryWaitSeconds = 10, kHurriedWaitSeconds = 0.3f;  // for a free street
-// A soft limit: while more cars are out, one that has waited too long for a free street earns its money without
-// driving.
-constexpr int32_t kMaxCars = 45;
+// Not a limit: while more cars than this are out, one that has waited too long for a free street earns its money
+// without driving. `ShouldDelaySpawn` limits how many set out.
+constexpr int32_t kManyCars = 45;
 constexpr const char *kSmallTruck = "CarMovingTruckCompact", *kTruck = "CarMovingTruck",
                      *kLargeTruck = "CarMovingTruckOversized";
 
@@ -87,7 +87,7 @@ const std::string& Car::TapSound() const { return data_.TapSound; }
 bool Car::ShouldDelaySpawn() const {
   return !isTruck() && (!building_ || context_.ActiveCars(home_) >= building_->NumCars);
 }
-bool Car::ShouldCull() const { return !isTruck() && context_.TotalCars() > kMaxCars; }
+bool Car::ShouldCull() const { return !isTruck() && context_.TotalCars() > kManyCars; }
 
 void Car::countAsSent() {
   if (isTruck())

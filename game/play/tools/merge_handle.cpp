@@ -74,9 +74,9 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   listen(isResting.Changed, [] {
     if (QuestHints* hints = QuestHints::Instance()) hints->SetHints();
   });
-  refresh();
+  refresh();  // the bubbles show its numbers
   showBubbles();
-  refresh();
+  refresh();  // fills their panel
   placeFootprint(middle);
   if (held_->IsNew()) GrowIn(object());
 }

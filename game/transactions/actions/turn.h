@@ -47,8 +47,8 @@ class Turn {
   // Call after all checks, before the first change. Throws if the save has already changed.
   void Checkpoint() { action_.VerifyAboveModifyBelowCheckpoint(Operation); }
 
-  // Return this from an action that has changed the save; otherwise, the server does not store the change.
-  // `PlayerBlob::SetFlag` sees to that itself, and only if the flag had another value.
+  // Return this from an action that has changed the save: it marks the save as changed. `PlayerBlob::SetFlag` does that
+  // itself, and only if the flag had another value.
   TransactionResultType Done() {
     Blob.IsDirty = true;
     return TransactionResultType::Success;

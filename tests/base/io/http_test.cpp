@@ -58,6 +58,8 @@ TEST(Http, CarriesMethodHeadersAndBodyBothWays) {
     EXPECT_TRUE(seen) << method;
   }
   EXPECT_EQ(absoluteUrl(" http://a/b c?q=d e+f\n"), "http://a/b%20c?q=d%20e+f");
+  EXPECT_EQ(decodeUrlPart("a+b%20c%"), "a+b c%");
+  EXPECT_EQ(decodeFormPart("a+b%20c%"), "a b c%") << "browsers send spaces as plus signs";
 }
 
 TEST(Http, NamesEachFailureByItsCode) {

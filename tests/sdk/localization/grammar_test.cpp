@@ -95,7 +95,10 @@ TEST(Attributes, ChooseTheClosestVariationOfAText) {
     street.Variations.push_back({{attributesOf({}, {}, grammaticalCase)}});
   package.Bundles["Town"].Strings.set("Street", street);
   package.AddStringData("Town", {{"Street", "street"}}, {{"Street", {"in the street", "of the street"}}});
+  LocPackage earlier;
+  earlier.AddStringData("a road");
   InMemoryStringLookup texts;
+  texts.Merge(earlier);
   texts.Merge(package);
   std::vector<LocStringAttributes> attributes{attributesOf({}, {})};
   EXPECT_EQ(texts.GetBestVariation("Town", "Street", true, attributes), "in the street") << "the first of equal ones";

@@ -73,7 +73,7 @@ TEST_F(Calls, EndWithCodeAndFlagUnderEveryFault) {
   server.on("silent", backend::Response{.delivery = {.neverResponds = true}});
   server.on("cut", backend::Response{.body = "0123456789", .delivery = {.cutAfter = 4}});
   server.on("busy", {503, ""});
-  server.on("broken", {500, ""});
+  server.on("broken", {500, R"({"accessToken": "hidden"})"});
   server.on("list", {200, "[]"});
   const kit::TlsProxy badTls(server.loop(), server.port(), kit::Certificate::Expired);
   kit::WebServer closed;
@@ -99,6 +99,7 @@ TEST_F(Calls, EndWithCodeAndFlagUnderEveryFault) {
     const auto& inner = result.ErrorInfo()->InnerError;
     const auto* web = inner ? inner->Error.as<WebErrorInfo<WebError>>() : nullptr;
     EXPECT_EQ(web ? web->ErrorType : WebError::None, test.web) << test.base << test.path;
+    EXPECT_THAT(web ? web->ToString() : "", testing::Not(testing::HasSubstr("hidden")));
     EXPECT_EQ(result.IsRetryable, test.retryable) << test.base << test.path;
   }
 }

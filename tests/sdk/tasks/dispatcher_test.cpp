@@ -1,3 +1,5 @@
+#include <gtest/gtest.h>
+
 #include "sdk/tasks/thread_dispatcher.h"
 
 #include "sdk/tasks/periodic_job_scheduler.h"
@@ -114,6 +116,11 @@ TEST_F(Dispatchers, TimersFireOnceAfterTheirLastStart) {
   timer->Cancel();
   clock_->advance(10);
   EXPECT_FALSE(main->HasQueuedActions());
+  timer->RestartWithTime(TimeSpan::seconds(1));
+  clock_->advance(10);
+  timer->Cancel();  // already queued
+  main->ProcessQueue();
+  EXPECT_EQ(callOrder_, std::vector<int>{1});
 }
 
 TEST_F(Dispatchers, TimerHeartBeatTicksThroughItsDispatcher) {
