@@ -48,12 +48,7 @@ SceneObject& GameHelper::AddChild(SceneObject* parent) {
 
 SceneObject* GameHelper::AddChild(SceneObject* parent, const SceneObject* prefab) {
   if (!prefab) return nullptr;
-  SceneObject& made = engine::copy(*prefab, parent);
-  if (parent) {
-    Reset(made.transform());
-    made.setLayer(parent->layer());
-  }
-  return &made;
+  return &engine::copy(*prefab, parent, parent ? engine::Attach::Fresh : engine::Attach::AsIs);
 }
 
 void GameHelper::Reset(Transform& transform) {

@@ -333,7 +333,8 @@ void ShowBuildTools(const ToolSelection::Target& tool) {
   auto* toolbox = dynamic_cast<BuildAllController*>(ToDoList::Instance().Controller());
   if (tool.mode != BuildModeType::NONE || !toolbox) return;
   toolbox->TrySwitchTools(std::nullopt);  // back to the choice of tools; asks first if something is planned
-  if (ToolShake* shake = ToolShake::Instance()) shake->ShakeEmptiest();
+  if (ToolShake* shake = ToolShake::Instance(); shake && plan.BuildMode.Value() == BuildModeType::NONE)
+    shake->ShakeEmptiest();
 }
 
 }  // namespace game

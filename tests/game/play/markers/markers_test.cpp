@@ -430,11 +430,13 @@ TEST_F(Markers, ABubbleTellsHowMuchWaitsAndGivesItAwayPieceByPiece) {
   tapBubble("BuildingCollect");
   stage.frame(0.1);
   EXPECT_EQ(bubbleText(), "Coin 15 gone, EPPink 1, ");
+  std::set<std::string> flying;
   for (int i = 0; i < 7; ++i) {
     stage.frame(0.1);
-    for (const UIDoober* icon : engine::World::current().all<UIDoober>())
-      EXPECT_EQ(icon->object().name(), "doober(Clone)") << "only coins fly, as the discovery is presented separately";
+    for (const UIDoober* icon : engine::World::current().all<UIDoober>()) flying.insert(icon->object().name());
   }
+  EXPECT_EQ(flying, std::set<std::string>{"doober(Clone)"})
+      << "only coins fly, as the discovery is presented separately";
   EXPECT_EQ(bubbleText(), "Coin 15 gone, EPPink 1 gone, ") << "the text fades without moving";
   for (int i = 0; i < 5; ++i) stage.frame(0.1);
   EXPECT_EQ(bubbleText(), "");
