@@ -85,7 +85,7 @@ TEST(ChestClaim, OpensWhatWasGranted) {
   ActionTown town([](ContentMaker& content) {
     for (const char* id : {"gold", "paint"}) {
       auto& item = content.add<ProtoInventoryItem>(id);
-      item.Cost = 2;
+      item.Cost = id == std::string_view("gold") ? 0 : 2;
       item.MaxInventoryCount = 100;
     }
     const auto chest = [&](const char* id, ChestType type) -> ProtoChestLootTable& {
@@ -112,6 +112,7 @@ TEST(ChestClaim, OpensWhatWasGranted) {
   EXPECT_EQ(town.blob.GrantedChests.Items(), std::vector<base::OptText>{"empty"});
 
   EXPECT_EQ(town.code(BuyInventoryItem("none", 1)), UnknownProtoDataID);
+  EXPECT_EQ(town.code(BuyInventoryItem("gold", 1)), InvalidProtoData) << "what has no price is not for sale";
   EXPECT_EQ(town.code(BuyInventoryItem("paint", 0)), InvalidQuantity);
   EXPECT_EQ(town.code(BuyInventoryItem("paint", 6)), NotEnoughCurrency);
   EXPECT_EQ(town.code(BuyInventoryItem("paint", 2147483647)), NotEnoughCurrency);
