@@ -156,6 +156,7 @@ TEST(TeamChat, RecoversFromAnErrorByItself) {
   backend.fault("conversation", "503", 0);
   ada.chats.CatchUp();  // the connection is back before the next try
   ada.until([&] { return ada.chat.LastFetchSucceeded.Value(); });
+  for (const char* text : {"I am", "back"}) ada.sendText(text);  // meanwhile, any other fetch ends, too
 }
 
 TEST(TeamChat, KeepsMessagesThatArriveBeforeTheAnswerToAFetch) {
