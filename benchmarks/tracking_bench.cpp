@@ -82,7 +82,7 @@ double longestFrame() {
     std::string lines;
     for (size_t i = 0; i < inFile; ++i) {
       const EventPtr newEvent =
-          makeEvent(Count{.Counter = "game_action", .Value = 1, .Levels = {"home", "Building", "click"}});
+          MakeEvent(Count{.Counter = "game_action", .Value = 1, .Levels = {"home", "Building", "click"}});
       newEvent->BatchUuid = std::to_string(file);
       newEvent->BatchIndex = static_cast<int32_t>(i);
       lines += form.Serialize(newEvent) + "\n";

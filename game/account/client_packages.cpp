@@ -86,7 +86,7 @@ void setLogins(sdk::ZarediVireveSettings& settings, sdk::PreferencesBase& prefer
   const sdk::CommonSettings& common = settings.CommonSettings;
   settings.CaptchaView =
       CaptchaView(prompts, [network = common.NetSettings, dispatcher = common.OverrideThreadDispatcher] {
-        return sdk::makeWebClient(sdk::KilnWebClient::FullName, network, dispatcher);
+        return sdk::MakeWebClient(sdk::KilnWebClient::FullName, network, dispatcher);
       });
   const auto friends = std::make_shared<sdk::FacebookWrapperStandIn>(&preferences);
   friends->AskUser = [prompts] { return prompts->NetworkUser(); };
@@ -310,10 +310,10 @@ base::Task<sdk::Result<std::string, std::string>> ClientPackages::Impersonate(sd
 void ClientPackages::Track(std::string event, std::string version, base::Value data) {
   if (!sdk_->Track()) return;
   sdk::track::Data members;
-  for (const auto& [key, value] : data.asMap()) members.put(key.str(), value);
-  members.time();
+  for (const auto& [key, value] : data.asMap()) members.Put(key.str(), value);
+  members.Time();
   sdk_->Track()->Service()->Add(std::make_shared<sdk::track::Event>(
-      sdk::track::Event{.Name = std::move(event), .Version = std::move(version), .Data = members.take()}));
+      sdk::track::Event{.Name = std::move(event), .Version = std::move(version), .Data = members.Take()}));
 }
 
 }  // namespace game

@@ -40,7 +40,7 @@ bool JXDebugLog::GetSplunkQRTSample(const IProtoDatabase& db, std::string_view q
 
 void JXDebugLog::SplunkLog(const std::string& message, ErrorType errorType, const std::exception_ptr& error,
                            LogLevel level) {
-  SplunkLog(message, errorType, level, {{"stackTrace", sdk::describeError(error)}});
+  SplunkLog(message, errorType, level, {{"stackTrace", sdk::DescribeError(error)}});
 }
 
 }  // namespace game

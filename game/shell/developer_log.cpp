@@ -41,7 +41,7 @@ void InGameConsoleAppender::WriteMessage(sdk::LogLevel level, std::string_view n
   const char* format = e ? "{0:yyyy-MM-dd HH:mm:ss.fffffffzzz} [{1}] {2}: {3} - with exception:"
                          : "{0:yyyy-MM-dd HH:mm:ss.fffffffzzz} [{1}] {2}: {3}";
   InGameConsoleDebugLog::AddLog(level,
-                                base::format(format, base::utcNow().toLocal(), name, sdk::levelText(level), message));
+                                base::format(format, base::utcNow().toLocal(), name, sdk::LevelText(level), message));
 }
 
 void UU::write(const std::string& text) { engine::writeConsole(engine::ConsoleKind::Log, text, "UU"); }

@@ -48,7 +48,7 @@ void FeaturesEnabledSwitch::DisableAll() {
   std::fill_n(first, sizeof(FeaturesEnabledSwitch) / sizeof(bool), false);
 }
 
-void ZarediVireveSettings::check(MultiPreconditions& checks) const {
+void ZarediVireveSettings::Check(MultiPreconditions& checks) const {
   checks.NotNullOrEmpty(AppId, "zarediVireveId");
   checks.NotNullOrEmpty(AppVersion, "zarediVireveVersion");
   const ServicesSettingsPtr& services = CommonSettings.ServicesSettings;
@@ -235,10 +235,10 @@ void ZarediVireve::buildCommon() {
   }
 
   const auto net = common.NetSettings ? common.NetSettings : std::make_shared<const NetSettings>();
-  const auto web = makeWebClient(KilnWebClient::FullName, net, threadDispatcher_);
+  const auto web = MakeWebClient(KilnWebClient::FullName, net, threadDispatcher_);
   std::shared_ptr<NetStatusBase> status;
   if (common.UseReachabilityNetStatus || common.Reachability) {
-    const auto ask = common.Reachability ? common.Reachability : deviceReachability;
+    const auto ask = common.Reachability ? common.Reachability : DeviceReachability;
     status = std::make_shared<ReachabilityNetStatus>(ask, net, threadDispatcher_);
   }
   net_ = std::make_shared<NetPackage>(web, threadDispatcher_, net, status);

@@ -76,7 +76,7 @@ struct ZarediVireveSettings : Buildable<ZarediVireveSettings> {
   bool UseTesselNetStatus = false;  // from the first session on, online means connected to the realtime channel
   std::string AccountsCopy;         // a file for the second copy of this device's accounts
 
-  void check(MultiPreconditions& checks) const;
+  void Check(MultiPreconditions& checks) const;
 };
 
 }  // namespace sdk

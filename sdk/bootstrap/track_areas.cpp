@@ -4,7 +4,7 @@
 namespace sdk {
 
 static track::GuildEvent eventOf(const GuildAction& action) {
-  const track::GuildActivity activity = track::guildActivityOf(action.Name);
+  const track::GuildActivity activity = track::GuildActivityOf(action.Name);
   return {.Activity = activity,
           .Id = action.Guild.Value(),
           .Role = action.ByLeader ? track::GuildEvent::RoleLeader : track::GuildEvent::RoleMember,

@@ -8,7 +8,7 @@ namespace {
 
 HttpResponsePtr sendRequest(const LoggerPtr& logger, const std::string& operation, const char* method,
                             const std::string& url, int64_t from, const base::HttpStreamOptions& timeouts) {
-  return sendAndLog([&] { return std::make_unique<base::HttpResponse>(method, url, from, timeouts); }, logger,
+  return SendAndLog([&] { return std::make_unique<base::HttpResponse>(method, url, from, timeouts); }, logger,
                     operation);
 }
 
@@ -30,7 +30,7 @@ class HttpFileStream final : public base::HttpStream {
 
 }  // namespace
 
-HttpResponsePtr sendAndLog(const std::function<HttpResponsePtr()>& request, const LoggerPtr& logger,
+HttpResponsePtr SendAndLog(const std::function<HttpResponsePtr()>& request, const LoggerPtr& logger,
                            const std::string& operation) {
   Trace(logger, "{0}: HTTP request starting...", operation);
   try {

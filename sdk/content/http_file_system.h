@@ -13,7 +13,7 @@ namespace sdk::content {
 
 // Sends a request, and logs it with its response or failure.
 using HttpResponsePtr = std::unique_ptr<base::HttpResponse>;
-HttpResponsePtr sendAndLog(const std::function<HttpResponsePtr()>& request, const LoggerPtr& logger,
+HttpResponsePtr SendAndLog(const std::function<HttpResponsePtr()>& request, const LoggerPtr& logger,
                            const std::string& operation);
 
 // Accepts the listed hosts although no certificate authority vouches for them. The game has none.

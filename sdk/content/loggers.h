@@ -54,7 +54,7 @@ class QLoggerAdapter : public ILogger {
  public:
   explicit QLoggerAdapter(Logger& logger) : logger_(logger) {}
   bool IsEnabled(LogLevel level) const override { return logger_.IsEnabled(level); }
-  void Log(LogLevel level, const std::string& message) override { logger_.Write(level, withoutSecrets(message), {}); }
+  void Log(LogLevel level, const std::string& message) override { logger_.Write(level, WithoutSecrets(message), {}); }
 
  private:
   Logger& logger_;

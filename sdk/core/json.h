@@ -26,12 +26,12 @@ namespace detail {
 class JsonOut {
  public:
   explicit JsonOut(bool readable) : isReadable_(readable) {}
-  std::string take() { return std::move(text_); }
+  std::string Take() { return std::move(text_); }
 
   template <class T>
-  void write(const T& value);
-  void write(const base::Value& value);
-  void write(std::string_view text);  // in quotes; non-ASCII characters are escaped
+  void Write(const T& value);
+  void Write(const base::Value& value);
+  void Write(std::string_view text);  // in quotes; non-ASCII characters are escaped
 
  private:
   friend class sdk::JsonObject;
@@ -68,8 +68,8 @@ class Json {
   template <class T>
   static std::string written(const T& obj, bool isReadable) {
     detail::JsonOut out(isReadable);
-    out.write(obj);
-    return out.take();
+    out.Write(obj);
+    return out.Take();
   }
 };
 
@@ -77,8 +77,8 @@ class Json {
 // everywhere:
 //
 //   void Serialize(sdk::JsonObject& out) const {
-//     out.member("x", Number);
-//     out.member("id", Id);
+//     out.Member("x", Number);
+//     out.Member("id", Id);
 //   }
 //
 // A class that keeps its JSON text returns it from `const std::string& JsonText() const`.
@@ -89,10 +89,10 @@ class JsonObject {
   JsonObject(const JsonObject&) = delete;
 
   template <class T>
-  void member(std::string_view key, const T& value) {
+  void Member(std::string_view key, const T& value) {
     out_.member(std::exchange(isFirst_, false));
     out_.writeKey(key);
-    out_.write(value);
+    out_.Write(value);
   }
 
  private:
@@ -103,7 +103,7 @@ class JsonObject {
 namespace detail {
 
 template <class T>
-void JsonOut::write(const T& value) {
+void JsonOut::Write(const T& value) {
   using base::toText;
   if constexpr (requires(JsonObject & object) { value.Serialize(object); }) {
     if constexpr (requires { value.JsonText(); }) {
@@ -123,17 +123,17 @@ void JsonOut::write(const T& value) {
         *value;
       }) {
     if (value)
-      write(*value);
+      Write(*value);
     else
-      write(nullptr);
+      Write(nullptr);
   } else if constexpr (std::is_same_v<T, bool>) {
     text_ += value ? "true" : "false";
   } else if constexpr (std::is_convertible_v<const T&, std::string_view>) {
-    write(std::string_view(value));
+    Write(std::string_view(value));
   } else if constexpr (std::is_same_v<T, char>) {
-    write(std::string_view(&value, 1));
+    Write(std::string_view(&value, 1));
   } else if constexpr (std::is_same_v<T, char16_t>) {
-    write(base::fromUtf16({&value, 1}));
+    Write(base::fromUtf16({&value, 1}));
   } else if constexpr (std::is_integral_v<T>) {
     text_ += std::to_string(value);
   } else if constexpr (std::is_floating_point_v<T>) {
@@ -146,7 +146,7 @@ void JsonOut::write(const T& value) {
     for (const auto& [key, item] : value) {
       member(std::exchange(isFirst, false));
       writeKey(key);
-      write(item);
+      Write(item);
     }
     close();
   } else if constexpr (requires { value.begin() == value.end(); }) {
@@ -154,13 +154,13 @@ void JsonOut::write(const T& value) {
     bool isFirst = true;
     for (const auto& item : value) {
       if (!std::exchange(isFirst, false)) text_ += ',';
-      write(item);
+      Write(item);
     }
     text_ += ']';
   } else if constexpr (base::Named<T>) {
-    write(base::nameOf(value));
+    Write(base::nameOf(value));
   } else {
-    write(toText(value));
+    Write(toText(value));
   }
 }
 
@@ -168,11 +168,11 @@ template <class K>
 void JsonOut::writeKey(const K& key) {
   using base::toText;
   if constexpr (std::is_convertible_v<const K&, std::string_view>) {
-    write(std::string_view(key));
+    Write(std::string_view(key));
   } else if constexpr (base::Named<K>) {
-    write(base::nameOf(key));
+    Write(base::nameOf(key));
   } else {
-    write(toText(key));
+    Write(toText(key));
   }
   colon();
 }

@@ -27,7 +27,7 @@ void appendEscape(std::string& out, char16_t unit) {
 
 // Flattened, as saves are written after each action: within a large group of files, the compiler stops to inline what
 // strings do for a single character.
-[[gnu::flatten]] void JsonOut::write(std::string_view text) {
+[[gnu::flatten]] void JsonOut::Write(std::string_view text) {
   text_ += '"';
   size_t from = 0, at = 0;
   while (at < text.size()) {
@@ -79,7 +79,7 @@ void appendEscape(std::string& out, char16_t unit) {
   text_ += '}';
 }
 
-void JsonOut::write(const base::Value& value) {
+void JsonOut::Write(const base::Value& value) {
   switch (value.kind()) {
     case base::Kind::Null:
       text_ += "null";
@@ -96,13 +96,13 @@ void JsonOut::write(const base::Value& value) {
       base::appendNumber(text_, value.asDouble());
       break;
     case base::Kind::Text:
-      write(value.asText());
+      Write(value.asText());
       break;
     case base::Kind::List:
-      write<base::ValueList>(value.asList());
+      Write<base::ValueList>(value.asList());
       break;
     case base::Kind::Map:
-      write<base::ValueMap>(value.asMap());
+      Write<base::ValueMap>(value.asMap());
       break;
   }
 }

@@ -2,7 +2,7 @@
 // the objects are null, and calls do nothing.
 //
 //   const auto billing = NativePlugins::Current().Create("com.example.Billing", {"key"});
-//   callNative(billing, "purchase", {productId});
+//   CallNative(billing, "purchase", {productId});
 #pragma once
 
 #include <memory>
@@ -36,7 +36,7 @@ class NativePlugins {
 
 // The result if it has this type, else a default value. A null object is not called.
 template <class T = std::monostate>
-T callNative(const NativeObjectPtr& object, const std::string& method, const NativeArguments& arguments = {}) {
+T CallNative(const NativeObjectPtr& object, const std::string& method, const NativeArguments& arguments = {}) {
   const NativeValue result = object ? object->Call(method, arguments) : NativeValue();
   const T* value = std::get_if<T>(&result);
   return value ? *value : T();

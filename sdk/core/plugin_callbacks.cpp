@@ -13,7 +13,7 @@ using BridgeLog = Log<PluginCallbacks>;
 // Hides plain texts, which may be tokens.
 static std::string textForLog(const base::Value& value) {
   if (value.isNull()) return {};
-  return value.isText() ? "***" : logText(value);
+  return value.isText() ? "***" : LogText(value);
 }
 
 PluginCallbackResult::PluginCallbackResult(std::string callbackId, base::Value data, base::Value error) {

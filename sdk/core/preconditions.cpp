@@ -38,7 +38,7 @@ PreconditionsResult Preconditions::fail(std::string_view defaultMessage, std::st
     std::vector<std::string> texts;
     std::vector<base::FormatArg> places;
     texts.reserve(args.size());
-    for (const LogArg& arg : args) places.push_back(base::formatArg(texts.emplace_back(arg.text())));
+    for (const LogArg& arg : args) places.push_back(base::formatArg(texts.emplace_back(arg.Text())));
     custom = base::formatList(base::Culture::invariant(), message, places.data(), places.size());
   }
   std::string text = "Precondition Failed! " + std::string(defaultMessage) + " " + custom;

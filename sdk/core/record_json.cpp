@@ -36,14 +36,14 @@ Value maskSecrets(const Value& json) {
   base::ValueMap items;
   for (const auto& [key, value] : json.asMap()) {
     const bool isPlain = !value.isMap() && !value.isList() && !value.isNull();
-    items.set(key, isPlain && isSecretName(std::string_view(key)) ? Value("***") : maskSecrets(value));
+    items.set(key, isPlain && IsSecretName(std::string_view(key)) ? Value("***") : maskSecrets(value));
   }
   return items;
 }
 
 }  // namespace
 
-Value readJson(std::string_view text) {
+Value ReadJson(std::string_view text) {
   if (text.empty()) return {};
   JsonReader reader(text);
   return reader.ReadObject(true);
@@ -51,9 +51,9 @@ Value readJson(std::string_view text) {
 
 std::string JsonText(const Value& json) { return Json::Serialize(json); }
 
-std::string logText(const Value& json) { return JsonText(maskSecrets(json)); }
+std::string LogText(const Value& json) { return JsonText(maskSecrets(json)); }
 
-Value detail::writeRecord(const base::Record& record, const void* object) {
+Value detail::WriteRecord(const base::Record& record, const void* object) {
   base::ValueMap items;
   for (const base::Record::Member& member : record.members) {
     if (member.entry->marks & (kReadOnly | kNotLogged)) continue;
@@ -63,7 +63,7 @@ Value detail::writeRecord(const base::Record& record, const void* object) {
   return items;
 }
 
-void detail::readRecord(const JsonRecord& record, const Value& json, void* object) {
+void detail::ReadRecord(const JsonRecord& record, const Value& json, void* object) {
   for (const auto& [key, value] : json.asMap()) {
     const std::string_view name(key);
     const base::Record::Member* member = record.record.find(name);
@@ -71,7 +71,7 @@ void detail::readRecord(const JsonRecord& record, const Value& json, void* objec
       if (record.confidential) {
         Log<RecordJson>::Info("Unknown key '{0}' in parsing {1}", name, record.name);
       } else {
-        logUnknownKey<RecordJson>(name, record.name, value);
+        LogUnknownKey<RecordJson>(name, record.name, value);
       }
       continue;
     }
@@ -88,7 +88,7 @@ void detail::readRecord(const JsonRecord& record, const Value& json, void* objec
   }
 }
 
-int64_t detail::clampedWholeNumber(const Value& json, int64_t least, int64_t most) {
+int64_t detail::ClampedWholeNumber(const Value& json, int64_t least, int64_t most) {
   if (json.kind() != base::Kind::Double) return std::clamp(json.asInt(), least, most);
   const double number = json.asDouble();
   if (std::isnan(number)) return 0;
@@ -96,16 +96,16 @@ int64_t detail::clampedWholeNumber(const Value& json, int64_t least, int64_t mos
   return number >= static_cast<double>(most) ? most : static_cast<int64_t>(number);
 }
 
-bool detail::parseWholeNumber(const Value& json, int64_t& number) {
+bool detail::ParseWholeNumber(const Value& json, int64_t& number) {
   return base::parse(json.asText(), number) == base::Parse::Ok;
 }
 
-Value SecondsText::write(const base::Date& date) { return std::to_string(TimeUtil::DateTimeToTimestamp(date)); }
-void SecondsText::read(const Value& json, base::Date& date) {
+Value SecondsText::Write(const base::Date& date) { return std::to_string(TimeUtil::DateTimeToTimestamp(date)); }
+void SecondsText::Read(const Value& json, base::Date& date) {
   int64_t seconds = 0;
-  if (detail::parseWholeNumber(json, seconds)) date = TimeUtil::TimestampToDateTime(static_cast<double>(seconds));
+  if (detail::ParseWholeNumber(json, seconds)) date = TimeUtil::TimestampToDateTime(static_cast<double>(seconds));
 }
-Value Seconds::write(const base::Date& date) { return TimeUtil::DateTimeToTimestamp(date); }
-void Seconds::read(const Value& json, base::Date& date) { date = TimeUtil::TimestampToDateTime(json.asDouble()); }
+Value Seconds::Write(const base::Date& date) { return TimeUtil::DateTimeToTimestamp(date); }
+void Seconds::Read(const Value& json, base::Date& date) { date = TimeUtil::TimestampToDateTime(json.asDouble()); }
 
 }  // namespace sdk

@@ -11,7 +11,7 @@
 //
 //   sdk::ToJson(state)                     the JSON object, members in the order of the table
 //   sdk::FromJson<EmailState>(response)    empty for null; throws if a value has the wrong type
-//   sdk::logText(state)                    for the log: without secrets
+//   sdk::LogText(state)                    for the log: without secrets
 //
 // An optional member without a value is left out. A null leaves its member as it is; with `static constexpr bool
 // refusesNull = true` in the table it fails the read, except for members marked `kMayBeNull`. Names that the table does
@@ -28,39 +28,39 @@ namespace sdk {
 
 constexpr uint32_t kReadOnly = 1;    // never written
 constexpr uint32_t kWriteNull = 2;   // written as null where there is no value
-constexpr uint32_t kNotLogged = 4;   // a name that is known and skipped: see `skipped`
+constexpr uint32_t kNotLogged = 4;   // a name that is known and skipped: see `Skipped`
 constexpr uint32_t kMayBeNull = 8;   // also where the table refuses nulls
 constexpr uint32_t kReadsNull = 16;  // its form can read a null
 
-// How a type is written as JSON: `write(value)` returns the JSON, `read(json, value)` sets the value from any JSON but
+// How a type is written as JSON: `Write(value)` returns the JSON, `Read(json, value)` sets the value from any JSON but
 // null.
 template <class T>
 struct JsonForm;
 
 template <class T>
 base::Value ToJson(const T& value) {
-  return JsonForm<T>::write(value);
+  return JsonForm<T>::Write(value);
 }
 template <class T>
 std::optional<T> FromJson(const base::Value& json) {
   if (json.isNull()) return std::nullopt;
   std::optional<T> value(std::in_place);
-  JsonForm<T>::read(json, *value);
+  JsonForm<T>::Read(json, *value);
   return value;
 }
 // Null for an empty text; throws ParseException if the text is not JSON.
-base::Value readJson(std::string_view text);
+base::Value ReadJson(std::string_view text);
 template <class T>
 std::optional<T> FromJsonText(std::string_view text) {
-  return FromJson<T>(readJson(text));
+  return FromJson<T>(ReadJson(text));
 }
 std::string JsonText(const base::Value& json);
 
 // The JSON with the values of all passwords, tokens and secrets hidden, at any depth.
-std::string logText(const base::Value& json);
+std::string LogText(const base::Value& json);
 template <class T>
-std::string logText(const T& record) {
-  return logText(ToJson(record));
+std::string LogText(const T& record) {
+  return LogText(ToJson(record));
 }
 
 namespace detail {
@@ -71,19 +71,19 @@ struct JsonMember {
 };
 template <class T, class Form>
 inline constexpr JsonMember kJsonMember{
-    [](const void* member) -> base::Value { return Form::write(*static_cast<const T*>(member)); },
-    [](const base::Value& json, void* member) { Form::read(json, *static_cast<T*>(member)); }};
+    [](const void* member) -> base::Value { return Form::Write(*static_cast<const T*>(member)); },
+    [](const base::Value& json, void* member) { Form::Read(json, *static_cast<T*>(member)); }};
 
 struct JsonRecord {
   const base::Record& record;
   std::string_view name;
   bool confidential, refusesNull;
 };
-base::Value writeRecord(const base::Record& record, const void* object);
-void readRecord(const JsonRecord& record, const base::Value& json, void* object);
+base::Value WriteRecord(const base::Record& record, const void* object);
+void ReadRecord(const JsonRecord& record, const base::Value& json, void* object);
 
-int64_t clampedWholeNumber(const base::Value& json, int64_t least, int64_t most);  // truncated toward zero and clamped
-bool parseWholeNumber(const base::Value& json, int64_t& number);                   // false if the text is not a number
+int64_t ClampedWholeNumber(const base::Value& json, int64_t least, int64_t most);  // truncated toward zero and clamped
+bool ParseWholeNumber(const base::Value& json, int64_t& number);                   // false if the text is not a number
 
 template <class Table>
 concept NamedForJson = requires {
@@ -98,7 +98,7 @@ concept RefusesNull = requires {
   Table::refusesNull;
 };
 template <class T>
-JsonRecord jsonRecordOf() {
+JsonRecord JsonRecordOf() {
   using Table = base::Fields<T>;
   JsonRecord record{base::recordOf<T>(), base::typeOf<T>().shortName(), Confidential<Table>, RefusesNull<Table>};
   if constexpr (NamedForJson<Table>) record.name = Table::jsonName;
@@ -121,11 +121,11 @@ concept TextId =
 }  // namespace detail
 
 template <auto M, class Form = JsonForm<typename base::detail::MemberOf<decltype(M)>::Value>>
-constexpr base::Entry json(std::string_view name) {
+constexpr base::Entry JsonField(std::string_view name) {
   using Value = typename base::detail::MemberOf<decltype(M)>::Value;
   return base::field<M>(name).about(&detail::kJsonMember<Value, Form>);
 }
-constexpr base::Entry skipped(std::string_view name) {
+constexpr base::Entry Skipped(std::string_view name) {
   base::Entry entry;
   entry.name = name;
   return entry.mark(kNotLogged);
@@ -136,9 +136,9 @@ constexpr base::Entry skipped(std::string_view name) {
 template <class T>
 struct JsonForm {
   static constexpr bool byName = base::Named<T>;  // custom forms have no `byName`
-  static base::Value write(const T& value) {
+  static base::Value Write(const T& value) {
     if constexpr (base::HasFields<T>) {
-      return detail::writeRecord(base::recordOf<T>(), &value);
+      return detail::WriteRecord(base::recordOf<T>(), &value);
     } else if constexpr (std::is_same_v<T, base::Value>) {
       return value;
     } else if constexpr (base::detail::isOptional<T>) {
@@ -165,20 +165,20 @@ struct JsonForm {
     }
   }
 
-  static void read(const base::Value& json, T& value) {
+  static void Read(const base::Value& json, T& value) {
     if constexpr (base::HasFields<T>) {
-      detail::readRecord(detail::jsonRecordOf<T>(), json, &value);
+      detail::ReadRecord(detail::JsonRecordOf<T>(), json, &value);
     } else if constexpr (std::is_same_v<T, base::Value>) {
       value = json;
     } else if constexpr (base::detail::isOptional<T>) {
       if constexpr (detail::ReadByName<typename T::value_type>)
         value = base::parseName<typename T::value_type>(json.asText());  // an unknown name gives an empty value
       else
-        JsonForm<typename T::value_type>::read(json, value.emplace());
+        JsonForm<typename T::value_type>::Read(json, value.emplace());
     } else if constexpr (base::detail::isOrderedMap<T>) {
       for (const auto& [key, item] : json.asMap()) {
         typename T::mapped_type read{};
-        if (!item.isNull()) JsonForm<typename T::mapped_type>::read(item, read);
+        if (!item.isNull()) JsonForm<typename T::mapped_type>::Read(item, read);
         value.set(typename T::key_type(std::string_view(key)), std::move(read));
       }
     } else if constexpr (base::Named<T>) {
@@ -187,7 +187,7 @@ struct JsonForm {
       value = json.asBool();
     } else if constexpr (std::is_integral_v<T>) {
       value = static_cast<T>(
-          detail::clampedWholeNumber(json, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
+          detail::ClampedWholeNumber(json, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
     } else if constexpr (std::is_floating_point_v<T>) {
       value = static_cast<T>(json.asDouble());
     } else if constexpr (std::is_same_v<T, std::string> || detail::TextId<T>) {
@@ -195,7 +195,7 @@ struct JsonForm {
     } else {
       for (const base::Value& item : json.asList()) {
         typename T::value_type read{};
-        if (!item.isNull()) JsonForm<typename T::value_type>::read(item, read);
+        if (!item.isNull()) JsonForm<typename T::value_type>::Read(item, read);
         if constexpr (detail::PushesBack<T>)
           value.push_back(std::move(read));
         else
@@ -209,16 +209,16 @@ struct JsonForm {
 // it is.
 struct NumberText {
   template <class T>
-  static base::Value write(const T& value) {
+  static base::Value Write(const T& value) {
     if constexpr (base::detail::isOptional<T>)
-      return value ? write(*value) : base::Value();
+      return value ? Write(*value) : base::Value();
     else
       return std::to_string(value);
   }
   template <class T>
-  static void read(const base::Value& json, T& value) {
+  static void Read(const base::Value& json, T& value) {
     int64_t number = 0;
-    if (!detail::parseWholeNumber(json, number)) return;
+    if (!detail::ParseWholeNumber(json, number)) return;
     if constexpr (base::detail::isOptional<T>)
       value = static_cast<typename T::value_type>(number);
     else
@@ -229,23 +229,23 @@ struct NumberText {
 // Ids as plain numbers.
 struct IdNumber {
   template <class T>
-  static base::Value write(const T& id) {
+  static base::Value Write(const T& id) {
     return id.Value();
   }
   template <class T>
-  static void read(const base::Value& json, T& id) {
+  static void Read(const base::Value& json, T& id) {
     id = T(json.asInt());
   }
 };
 
 // Times as whole seconds since 1970, in a text or as a number.
 struct SecondsText {
-  static base::Value write(const base::Date& date);
-  static void read(const base::Value& json, base::Date& date);
+  static base::Value Write(const base::Date& date);
+  static void Read(const base::Value& json, base::Date& date);
 };
 struct Seconds {
-  static base::Value write(const base::Date& date);
-  static void read(const base::Value& json, base::Date& date);
+  static base::Value Write(const base::Date& date);
+  static void Read(const base::Value& json, base::Date& date);
 };
 
 }  // namespace sdk

@@ -21,7 +21,7 @@ std::string ErrorInfo<>::ToString() const {
   std::string text = "Error=" + (Error ? Error.text() : std::string()) + ", Message=" + Message;
   if (Exception) {
     return text + ", Exception Type=" + base::nameOf(Exception) + ", Exception Message=" + base::messageOf(Exception) +
-           ", Stack Trace: " + stackOf(Exception);
+           ", Stack Trace: " + StackOf(Exception);
   }
   text += '.';
   return InnerError ? text + "  Inner Error: \n" + InnerError->ToString() : text;

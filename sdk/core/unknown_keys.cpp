@@ -5,9 +5,9 @@
 
 namespace sdk {
 
-std::string logText(std::string_view key, const base::Value& value) {
-  if (isSecretName(key)) return "***";
-  return value.isText() ? withoutSecrets(value.asText()) : logText(value);
+std::string LogText(std::string_view key, const base::Value& value) {
+  if (IsSecretName(key)) return "***";
+  return value.isText() ? WithoutSecrets(value.asText()) : LogText(value);
 }
 
 }  // namespace sdk

@@ -47,7 +47,7 @@ constexpr std::array<std::string_view, 37> kAdMessages = {"OnSessionStartSuccess
 struct AdsReceiver : engine::Component {
   template <size_t I>
   void Receive(const std::string& payload) {
-    ads::receive(std::string(kAdMessages[I]), payload);
+    ads::Receive(std::string(kAdMessages[I]), payload);
   }
 };
 
@@ -68,8 +68,8 @@ struct Fields<sdk::AdsReceiver> {
 
 namespace sdk {
 
-void addAdsReceiver() {
-  ads::receiverFactory() = [] {
+void AddAdsReceiver() {
+  ads::ReceiverFactory() = [] {
     auto& receiver = engine::singleton<AdsReceiver>;
     if (!receiver) receiver = &MakePersistentComponent<AdsReceiver>(ads::kReceiver);
   };

@@ -3,6 +3,6 @@
 
 namespace sdk {
 
-void addAdsReceiver();
+void AddAdsReceiver();
 
 }  // namespace sdk

@@ -13,7 +13,7 @@ namespace {
 void write(const LogMessage& line) {
   const std::string text =
       base::format("{0:yyyy-MM-dd HH:mm:ss.fffffffzzz} [{1}] {2}: {3}{4}", line.TimeOccurred.toLocal(), line.Name,
-                   levelText(line.Level), line.Message, line.Exception ? " - with exception:" : "");
+                   LevelText(line.Level), line.Message, line.Exception ? " - with exception:" : "");
   const auto kind = line.Level == LogLevel::Error  ? engine::ConsoleKind::Error
                     : line.Level == LogLevel::Warn ? engine::ConsoleKind::Warning
                                                    : engine::ConsoleKind::Log;

@@ -62,7 +62,7 @@ class DeviceInfoKilnAndroid : public DeviceInfoKilnCommon {
 };
 
 // Answers from what the engine knows, on platforms without a native side.
-void addDeviceInfoStandIn();
+void AddDeviceInfoStandIn();
 
 // The engine's screen, read each time; 0 on failure.
 struct ScreenInfo {

@@ -12,7 +12,7 @@ static bool isMobileData(const std::string& name) {
   return std::ranges::any_of(kCarrierPrefixes, [&](std::string_view begin) { return name.starts_with(begin); });
 }
 
-ReachabilityKind reachabilityOf(const std::vector<base::NetworkInterface>& interfaces) {
+ReachabilityKind ReachabilityOf(const std::vector<base::NetworkInterface>& interfaces) {
   if (interfaces.empty()) return ReachabilityKind::LocalArea;  // unknown: let the requests find out
   ReachabilityKind found = ReachabilityKind::NotReachable;
   for (const base::NetworkInterface& network : interfaces) {
@@ -26,10 +26,10 @@ ReachabilityKind reachabilityOf(const std::vector<base::NetworkInterface>& inter
   return found;
 }
 
-ReachabilityKind deviceReachability() { return reachabilityOf(base::networkInterfaces()); }
+ReachabilityKind DeviceReachability() { return ReachabilityOf(base::networkInterfaces()); }
 
-std::string deviceConnectionName() {
-  switch (deviceReachability()) {
+std::string DeviceConnectionName() {
+  switch (DeviceReachability()) {
     case ReachabilityKind::CarrierData:
       return "Carrier";
     case ReachabilityKind::LocalArea:

@@ -13,9 +13,9 @@ namespace sdk {
 
 // What the device says about its network: whether it is connected at all, not whether any server answers. Asked each
 // time.
-ReachabilityKind deviceReachability();
-std::string deviceConnectionName();  // the same for reports: "None", "Carrier", "Local"
+ReachabilityKind DeviceReachability();
+std::string DeviceConnectionName();  // the same for reports: "None", "Carrier", "Local"
 
-ReachabilityKind reachabilityOf(const std::vector<base::NetworkInterface>& interfaces);
+ReachabilityKind ReachabilityOf(const std::vector<base::NetworkInterface>& interfaces);
 
 }  // namespace sdk

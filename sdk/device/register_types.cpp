@@ -11,8 +11,8 @@
 namespace sdk {
 
 void RegisterDeviceTypes() {
-  addDeviceInfoStandIn();
-  addAdsReceiver();
+  AddDeviceInfoStandIn();
+  AddAdsReceiver();
   engine::registerComponent<ListOf>();
   TypeRegistry::Add<DeviceInfoBase, DeviceInfoKilnAndroid>();
   TypeRegistry::Add<ThreadDispatcherBase, KilnThreadDispatcher>("Qorvane.Core.KilnUtil.KilnThreadDispatcher");

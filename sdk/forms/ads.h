@@ -20,7 +20,7 @@ using WeakReferenceMap = ads::MessageReceiver<T>;
 using ContentLoadedEventArgs = std::vector<ads::CustomContent>;
 struct CustomContentLoader : ads::CustomContentLoader {
   static ContentLoadedEventArgs CreateCustomContent(const std::string& payload) {
-    return ads::contentsIn(base::split(payload, "|")).value_or(ContentLoadedEventArgs());
+    return ads::ContentsIn(base::split(payload, "|")).value_or(ContentLoadedEventArgs());
   }
 };
 using ClickEventArgs = ads::CustomContentLoader::Click;
@@ -28,12 +28,12 @@ using ClickEventArgs = ads::CustomContentLoader::Click;
 struct NativeInterface {
   static constexpr const char* NativeMessageReceiverObjectName = ads::kReceiver;
   static void CreateNativeMessageReceiver() {
-    if (ads::receiverFactory()) ads::receiverFactory()();
+    if (ads::ReceiverFactory()) ads::ReceiverFactory()();
   }
 };
 struct NativeMessageReceiver {
   static void RaiseEventForNativeMessage(const std::string& message, const std::string& payload) {
-    ads::receive(message, payload);
+    ads::Receive(message, payload);
   }
 };
 

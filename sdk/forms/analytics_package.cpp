@@ -49,7 +49,7 @@ SharedState::SharedState(analytics::SettingsPtr settings, std::shared_ptr<track:
 
 void SharedState::FillBuilder(analytics::LogBuilderBase& builder, analytics::GamePhase phase,
                               const std::string& userData) const {
-  builder = analytics::recordOf(std::move(builder.Category), GetCurrentGamePhase(phase, userData),
+  builder = analytics::RecordOf(std::move(builder.Category), GetCurrentGamePhase(phase, userData),
                                 Settings ? Settings->AppVersion : "", SessionId);
 }
 

@@ -11,7 +11,7 @@ namespace sdk::forms {
 struct WorkId {
   static constexpr uint32_t InvalidId = 0, FirstValidId = 1;
   uint32_t Id = InvalidId;
-  int32_t CompareTo(WorkId other) const { return analytics::compareAges(Id, other.Id); }
+  int32_t CompareTo(WorkId other) const { return analytics::CompareAges(Id, other.Id); }
   friend bool operator==(WorkId, WorkId) = default;
 };
 using RecordedEventId = WorkId;
@@ -156,7 +156,7 @@ class SharedState {
     if (EnableLoggerError) Log<SharedState>::Error(errorText, parameters...);
   }
   static std::string GetCurrentGamePhase(analytics::GamePhase phase, const std::string& userData) {
-    return analytics::phaseText(phase, userData);
+    return analytics::PhaseText(phase, userData);
   }
   // Sets everything but the category.
   void FillBuilder(analytics::LogBuilderBase& builder, analytics::GamePhase phase, const std::string& userData) const;

@@ -11,8 +11,8 @@ namespace {
 
 std::string androidId() {
   NativePlugins& plugins = NativePlugins::Current();
-  const auto resolver = callNative<NativeObjectPtr>(plugins.CurrentActivity(), "getContentResolver");
-  return callNative<std::string>(plugins.Class("android.provider.Settings$Secure"), "getString",
+  const auto resolver = CallNative<NativeObjectPtr>(plugins.CurrentActivity(), "getContentResolver");
+  return CallNative<std::string>(plugins.Class("android.provider.Settings$Secure"), "getString",
                                  {resolver, std::string("android_id")});
 }
 

@@ -53,11 +53,11 @@ class BatchedTrackService : public NamedTrackCalls<BatchedTrackService>, public 
       service_->WhenLoggedIn(
           [service = service_, what = std::move(what), at, answer](std::optional<Pid> player) mutable {
             if (!what.OwnPlayerId()) what.OwnPlayerId() = player;
-            answer.tryDone(accepted(what.OwnPlayerId() && service->Add(track::makeEvent(what, at), false)));
+            answer.tryDone(accepted(what.OwnPlayerId() && service->Add(track::MakeEvent(what, at), false)));
           });
       return answer.task();
     } else {
-      return base::finished(accepted(service_->Add(track::makeEvent(what, at), what.kind.NamesPlayer)));
+      return base::finished(accepted(service_->Add(track::MakeEvent(what, at), what.kind.NamesPlayer)));
     }
   }
 
@@ -117,7 +117,7 @@ class BatchedTrackService : public NamedTrackCalls<BatchedTrackService>, public 
                  const char* message) {
     if (service_->IsDisposed()) return ended<R>(message);
     for (const track::EventPtr& event : events) service_->Add(event);
-    track::traceOperation(operation, events.size());
+    track::TraceOperation(operation, events.size());
     return base::finished(R::Success(std::move(answers)));
   }
   friend NamedLoadIds<BatchedTrackService>;

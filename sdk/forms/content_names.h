@@ -14,7 +14,7 @@ using SeekFailedException = base::SeekFailed;
 struct HttpResponseHelper {
   static HttpResponsePtr GetResponseLoggingWrapper(const std::function<HttpResponsePtr()>& request,
                                                    const LoggerPtr& logger, const std::string& operationName) {
-    return sendAndLog(request, logger, operationName);
+    return SendAndLog(request, logger, operationName);
   }
 };
 

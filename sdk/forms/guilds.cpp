@@ -5,7 +5,7 @@
 namespace sdk::forms {
 
 base::OptText GuildsUtil::ToFinderService(GuildFieldSort order) {
-  base::OptText text = guilds::textOf(order);
+  base::OptText text = guilds::TextOf(order);
   if (text) text = base::lowerInvariant(*text);
   return text;
 }

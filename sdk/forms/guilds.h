@@ -14,7 +14,7 @@ struct GuildCreateSuccess {
 
   template <class F>
   static std::optional<GuildCreateSuccess> Parse(const base::Value& json, F reader) {
-    const base::Value first = json["objects"].isList() ? guilds::firstCreated(json) : base::Value();
+    const base::Value first = json["objects"].isList() ? guilds::FirstCreated(json) : base::Value();
     if (first.isNull()) return std::nullopt;
     GuildCreateSuccess made{0, CollectionsUtil::GetString(first, "location"), reader(first["object"])};
     made.Id = CollectionsUtil::GetLongOrThrow(first, "id");
@@ -22,7 +22,7 @@ struct GuildCreateSuccess {
   }
   template <class F>
   static std::optional<GuildCreateSuccess> Parse(const std::string& text, F reader) {
-    return Parse(readJson(text), reader);
+    return Parse(ReadJson(text), reader);
   }
   base::Value ToJson() const {  // for the log, so without the object
     return base::Value::map({{"id", std::to_string(Id)}, {"location", Location}, {"object", "..."}});
@@ -36,17 +36,17 @@ struct GuildsUtil {
   // ---- names used by the service ----
   template <class E>
   using Known = base::OrderedMap<std::string, E>;
-  static const ServiceErrorTable<GuildError>& GuildErrors() { return errorTable<GuildError>(); }
+  static const ServiceErrorTable<GuildError>& GuildErrors() { return ErrorTable<GuildError>(); }
   static Known<RequestJoinGuildResponseCode> GuildSuccessCodes() { return known<RequestJoinGuildResponseCode>(); }
   static Known<GuildInviteStatus> GuildInviteStatuses() { return known<GuildInviteStatus>(); }
   static Known<GuildPresenceStatus> GuildPresenceStatuses() { return known<GuildPresenceStatus>(); }
   static Known<GuildRole> GuildRoles() { return known<GuildRole>(); }
 
-  static std::vector<std::string> ToGuildServiceFlags(GuildRole roles) { return guilds::namesOf(roles); }
-  static std::string ToGuildService(GuildRole roles) { return guilds::textOf(roles); }
-  static base::OptText ToGuildService(GuildFieldSort order) { return guilds::textOf(order); }
+  static std::vector<std::string> ToGuildServiceFlags(GuildRole roles) { return guilds::NamesOf(roles); }
+  static std::string ToGuildService(GuildRole roles) { return guilds::TextOf(roles); }
+  static base::OptText ToGuildService(GuildFieldSort order) { return guilds::TextOf(order); }
   static base::OptText ToFinderService(GuildFieldSort order);  // "asc", "desc"
-  static base::OptText ToGuildService(GuildResultFormat format) { return guilds::textOf(format); }
+  static base::OptText ToGuildService(GuildResultFormat format) { return guilds::TextOf(format); }
   static base::Value ToJson(const guilds::Transactions& transactions) { return sdk::ToJson(transactions); }
 
   // ---- answers of the service ----
@@ -82,12 +82,12 @@ struct GuildsUtil {
   static Task<Result<GuildError>> ParseGuildResponse(Task<StringResult> request) {
     return ParseDataResponse(std::move(request), GuildErrors(), GuildError::Unknown, GuildError::Internal);
   }
-  static base::Value ParseReadOnlyDictionary(const base::Value& json) { return guilds::valuesIn(json); }
+  static base::Value ParseReadOnlyDictionary(const base::Value& json) { return guilds::ValuesIn(json); }
   static guilds::Currencies ParseIntReadOnlyDictionary(const base::Value& json) {
     return FromJson<guilds::Amounts>(json);
   }
   static GuildRole ParseCustomRoles(const base::Value& list, std::vector<std::string>& names) {
-    return guilds::rolesIn(list, names);
+    return guilds::RolesIn(list, names);
   }
 
  private:

@@ -68,8 +68,8 @@ auto PurchaseCompleteEventArgs::GooglePlay() const -> std::optional<GooglePlayDa
 std::string PurchaseCompleteEventArgs::ToString() const {
   const auto google = GooglePlay();
   return PurchaseEventArgs::ToString() + ", TransactionId: " + TransactionId() +
-         ", ReceiptData: " + payments::beginningOf(ReceiptData()) + ", Date: " + Date() +
-         ", GooglePlay: " + (google ? payments::beginningOf(google->Signature) : "");
+         ", ReceiptData: " + payments::BeginningOf(ReceiptData()) + ", Date: " + Date() +
+         ", GooglePlay: " + (google ? payments::BeginningOf(google->Signature) : "");
 }
 std::string PurchaseFailedEventArgs::ToString() const {
   return PurchaseEventArgs::ToString() + ", Error: " + base::nameOf(failure().Error) +

@@ -25,7 +25,7 @@ struct PurchasableItem : payments::PurchasableItem {
   const std::string& Id() const { return ProductCode; }
   base::Value ToDictionary() const { return ToJson<payments::PurchasableItem>(*this); }
   static payments::PurchasableItemPtr FromDictionary(const base::Value& map) {
-    return payments::readPurchasableItem(map);
+    return payments::ReadPurchasableItem(map);
   }
 };
 
@@ -106,7 +106,7 @@ class Transaction {
   const payments::TransactionData Data;
   const payments::Passthrough PassthoughData;
 
-  std::string RequestId() const { return payments::requestIdOf(PassthoughData); }
+  std::string RequestId() const { return payments::RequestIdOf(PassthoughData); }
   payments::PurchasableItemPtr PurchasableItem() const {
     return PassthoughData ? PassthoughData->PurchasableItem : nullptr;
   }

@@ -108,7 +108,7 @@ Result<PassthroughData, std::string> PassthroughData::FromJsonDict(const Value& 
                                                                    const PassthroughDataKeySchema& keys) {
   using Read = Result<PassthroughData, std::string>;
   try {
-    return Read::Success(PassthroughData(payments::readRequest(map, keys)));
+    return Read::Success(PassthroughData(payments::ReadRequest(map, keys)));
   } catch (const base::Error& error) {
     return Read::Error(error.message());
   }

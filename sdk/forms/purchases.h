@@ -159,7 +159,7 @@ struct CachedCatalog : payments::CachedCatalog {
 struct InAppPurchaserUtil {
   static base::OptText ProductToId(const payments::CatalogProduct* product);
   static base::OptText GetProductUrl(const payments::PaymentsResponse& screened);
-  static base::OptText ComputeUserHash(const ServiceClientPtr& client) { return payments::userHash(client); }
+  static base::OptText ComputeUserHash(const ServiceClientPtr& client) { return payments::UserHash(client); }
 };
 
 // The products on offer, by the game's product code or by the store's product id.
@@ -203,10 +203,10 @@ struct PurchaseGoogleCallbackResponse : payments::GooglePlayResponse {
   static PurchaseGoogleCallbackResponse Parse(const std::string& response) {
     return PurchaseGoogleCallbackResponse(Json::TryDeserialize(response));
   }
-  bool IsPurchaseSuccess() const { return kind() == Kind::Success; }
-  bool IsPurchaseCancelled() const { return kind() == Kind::Cancelled; }
-  bool IsPurchaseAlreadyOwned() const { return kind() == Kind::AlreadyOwned; }
-  bool IsPurchaseFailed() const { return kind() == Kind::Failed; }
+  bool IsPurchaseSuccess() const { return ReadKind() == Kind::Success; }
+  bool IsPurchaseCancelled() const { return ReadKind() == Kind::Cancelled; }
+  bool IsPurchaseAlreadyOwned() const { return ReadKind() == Kind::AlreadyOwned; }
+  bool IsPurchaseFailed() const { return ReadKind() == Kind::Failed; }
 };
 
 // The key of a browser shop, as the service sends it.
@@ -237,13 +237,13 @@ enum class ReclaimResult : int32_t {
 struct InAppPurchaseServiceBase : payments::InAppPurchaseService {
   using payments::InAppPurchaseService::InAppPurchaseService;
   static constexpr const char* UTC_DATE_FORMAT = "yyyy-MM-dd'T'HH:mm:ss'Z'";
-  static std::string IapUserAgent() { return payments::userAgent(); }
-  static std::string FormatDateTime(const base::Date& date) { return payments::serviceDate(date); }
+  static std::string IapUserAgent() { return payments::UserAgent(); }
+  static std::string FormatDateTime(const base::Date& date) { return payments::ServiceDate(date); }
 };
 
 // A product in the publisher's catalogue.
 struct CatalogProduct : payments::CatalogProduct {
-  static CatalogProduct FromDictionary(const base::Value& map) { return {payments::readCatalogProduct(map)}; }
+  static CatalogProduct FromDictionary(const base::Value& map) { return {payments::ReadCatalogProduct(map)}; }
   base::Value AsDictionary() const { return ToJson<payments::CatalogProduct>(*this); }
   const std::string& Id() const { return ProductCode; }
 };
@@ -253,7 +253,7 @@ class CatalogService : public payments::CatalogService {
   CatalogService(std::shared_ptr<WebClientBase> web, const payments::InAppPurchaseSettingsPtr& settings)
       : payments::CatalogService(std::move(web), settings), sharedKey_(settings->ClientSharedKey) {}
   payments::CatalogResult ParseProducts(const base::OptText& response) const {
-    return payments::parseCatalog(response, sharedKey_);
+    return payments::ParseCatalog(response, sharedKey_);
   }
 
  private:
@@ -319,7 +319,7 @@ struct PassthroughData : payments::PassthroughData {
   int32_t MillsecondsSinceStartTime() const { return static_cast<int32_t>(MillisecondsSinceStart()); }
   PurchaseRequestInfo ToPurchaseRequestInfo() const { return {PurchaseRequestId, Metadata, PurchasableItem}; }
   base::Value ToJsonDictionary(const PassthroughDataKeySchema& keys = DefaultKeySchema) const {
-    return payments::writeRequest(*this, keys);
+    return payments::WriteRequest(*this, keys);
   }
   static Result<PassthroughData, std::string> FromJsonDict(const base::Value& map,
                                                            const PassthroughDataKeySchema& keys = DefaultKeySchema);
@@ -340,7 +340,7 @@ class PurchaseRequestLegacySerializer {
  public:
   PurchaseRequestLegacySerializer(std::shared_ptr<payments::TextStorage> ioService, std::string storageKey)
       : storage_(std::move(ioService)), key_(std::move(storageKey)) {}
-  std::optional<PassthroughDataLoadResult> Load() const { return payments::readLegacyRequests(storage_->Load(key_)); }
+  std::optional<PassthroughDataLoadResult> Load() const { return payments::ReadLegacyRequests(storage_->Load(key_)); }
   bool Exists() const { return storage_->Exists(key_); }
   void Delete() const { storage_->Delete(key_); }
 

@@ -107,10 +107,10 @@ struct AcquiredSessionEventArgs {
 // ---- helpers ----
 struct AuthenticationFlowUtils {
   static bool IsValidEmail(std::string_view email) { return sdk::IsValidEmail(email); }
-  static AdvertisementIds GetAdvertisementIdentitifers() { return advertisementIds(); }
-  static ServiceSessionPtr ToUserSession(const AccountDetails& account) { return sessionOf(account); }
+  static AdvertisementIds GetAdvertisementIdentitifers() { return ReadAdvertisementIds(); }
+  static ServiceSessionPtr ToUserSession(const AccountDetails& account) { return SessionOf(account); }
   static AuthSecretError ToAuthSecretError(IdentityServiceErrorCategory category) {
-    return flow::secretError(category);
+    return flow::SecretError(category);
   }
   // Logs out of the network if the operation fails, and returns the original failure.
   template <class R>
@@ -133,7 +133,7 @@ struct IdentityServiceUtils : sdk::IdentityServiceUtils {
                                           "code");
     return "code";
   }
-  static std::span<const IdentityErrorCode> IdentityServiceErrors() { return identityErrorCodes(); }
+  static std::span<const IdentityErrorCode> IdentityServiceErrors() { return IdentityErrorCodes(); }
   // The meanings of the texts that services send.
   static base::OrderedMap<std::string, AuthenticationMethod> LoginTypes() {
     return meanings<AuthenticationMethod>(
@@ -147,7 +147,7 @@ struct IdentityServiceUtils : sdk::IdentityServiceUtils {
   template <class E>
   static base::OrderedMap<std::string, E> meanings(std::initializer_list<const char*> texts) {
     base::OrderedMap<std::string, E> table;
-    for (const char* text : texts) JsonForm<E>::read(base::Value(text), table[text]);
+    for (const char* text : texts) JsonForm<E>::Read(base::Value(text), table[text]);
     return table;
   }
 };
@@ -155,19 +155,19 @@ struct IdentityServiceUtils : sdk::IdentityServiceUtils {
 struct AttachConflictDetails {
   Pid RemotePlayerId;
   static std::optional<AttachConflictDetails> Parse(const base::OptText& detail) {
-    const auto player = conflictingPlayer(detail);
+    const auto player = ConflictingPlayer(detail);
     return player ? std::optional(AttachConflictDetails{*player}) : std::nullopt;
   }
 };
 
 struct ConversationServiceExtensions {
-  static base::Value ToDictionary(const conversation::Range& range) { return conversation::objectOf(range); }
+  static base::Value ToDictionary(const conversation::Range& range) { return conversation::ObjectOf(range); }
   template <class E>
   static base::Value ListValue(E mask) {
     if constexpr (std::is_same_v<E, ReportCategoryCode>)
-      return base::Value(conversation::positionsOf(mask));
+      return base::Value(conversation::PositionsOf(mask));
     else
-      return conversation::namesOf(mask);
+      return conversation::NamesOf(mask);
   }
   template <class E>
   static std::string StringValue(E value) {

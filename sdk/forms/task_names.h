@@ -58,7 +58,7 @@ struct TaskExceptionExtension {
       if (ended.outcome() != base::Outcome::Faulted) throw base::Cancelled("There is nothing to log.");
       const TaskSource<> logged;
       base::Pool::post([ended, logged] {
-        for (const auto& error : ended.errors()) Log<Task<>>::Error(describeError(error));
+        for (const auto& error : ended.errors()) Log<Task<>>::Error(DescribeError(error));
         logged.tryDone();
       });
       return logged.task();

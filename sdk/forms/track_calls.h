@@ -58,7 +58,7 @@ class NamedTrackCalls {
 struct JsonTrackCallFactory {
 #define TRACK_CALL(Call, Writer)                                                                           \
   static track::EventPtr Create##Call##Track(const track::Call& what, std::optional<base::Date> at = {}) { \
-    return track::makeEvent(what, at);                                                                     \
+    return track::MakeEvent(what, at);                                                                     \
   }
   SDK_TRACK_CALLS(TRACK_CALL)
 #undef TRACK_CALL
@@ -91,7 +91,7 @@ struct TrackUtils {
   template <class T>
   static bool write(track::Data& data, const T& what) {
     what.Write(data);
-    return data.complete();
+    return data.Complete();
   }
 };
 #undef SDK_TRACK_CALLS

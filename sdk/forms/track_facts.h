@@ -13,7 +13,7 @@ namespace sdk::forms {
 struct QTrackAppLoadMetaData : track::Property {
   explicit QTrackAppLoadMetaData(std::string counter, base::OptText kingdom = {}, std::optional<int64_t> value = 1)
       : track::Property{.Counter = std::move(counter), .Kingdom = std::move(kingdom), .Value = value} {}
-  track::EventPtr ToTrackEvent() const { return track::makeEvent(*this); }
+  track::EventPtr ToTrackEvent() const { return track::MakeEvent(*this); }
 };
 
 // The value comes from the device, or the caller sets it through the named member.

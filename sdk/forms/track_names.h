@@ -76,7 +76,7 @@ struct TrackApi {
     return all;
   }
   static TrackApi TrackApiByType(std::string_view type) {
-    const size_t id = track::numberOfCall(type);
+    const size_t id = track::NumberOfCall(type);
     return {track::kCallTypes[id], static_cast<int16_t>(id)};
   }
   static const TrackApi Unknown, LogAppFriend, LogAssociate, LogAuth, LogCount, LogCountDetail, LogDemographic,

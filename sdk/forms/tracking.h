@@ -19,9 +19,9 @@ using TrackHeartbeatBase = track::Heartbeat;
 using TrackEventBase = track::Event;
 using TrackCallBase = track::Event;
 using StandardPropsStrategyBase = track::StandardProps;
-inline constexpr StandardPropsStrategyBase FolioStandardPropsStrategy = track::writeFolio,
-                                           QuartoStandardPropsStrategy = track::writeQuarto,
-                                           QisStandardPropsStrategy = track::writeQis;
+inline constexpr StandardPropsStrategyBase FolioStandardPropsStrategy = track::WriteFolio,
+                                           QuartoStandardPropsStrategy = track::WriteQuarto,
+                                           QisStandardPropsStrategy = track::WriteQis;
 using FileTrackStorage = track::StoredEvents;
 using FloodWindowItem = track::FloodWindow;
 using TrackCallDroppedCause = track::DropCause;
@@ -216,7 +216,7 @@ struct QTrackEvent : E {
   track::EventPtr ToTrackEvent() const {
     const auto at = ClientDeviceTs ? std::optional(base::Date::fromUnixSeconds(static_cast<double>(*ClientDeviceTs)))
                                    : std::nullopt;
-    return track::makeEvent(static_cast<const E&>(*this), at);
+    return track::MakeEvent(static_cast<const E&>(*this), at);
   }
 };
 

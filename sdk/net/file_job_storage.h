@@ -38,9 +38,9 @@ class JobFiles : public std::enable_shared_from_this<JobFiles> {
   int BeginBatch();
   void EndBatch(int id);
   void Dispose();
-  bool ready() const { return isInitialized_ && !isDisposed_; }
-  bool disposed() const { return isDisposed_; }
-  int queued() const { return queuedLineCount_; }
+  bool Ready() const { return isInitialized_ && !isDisposed_; }
+  bool Disposed() const { return isDisposed_; }
+  int Queued() const { return queuedLineCount_; }
   std::function<void()> onFull;  // called for errors that do not concern a single job
 
  private:
@@ -113,16 +113,16 @@ class FileJobStorage : public IBatchedJobStorage<T> {
   }
   ~FileJobStorage() override { Dispose(); }
 
-  bool IsDisposed() const override { return !files_ || files_->disposed(); }
-  int QueuedCount() const { return files_ ? files_->queued() : 0; }
+  bool IsDisposed() const override { return !files_ || files_->Disposed(); }
+  int QueuedCount() const { return files_ ? files_->Queued() : 0; }
 
   void Init() override { Init(false); }
   // With `inParts`, only the first part of the jobs of an earlier run is loaded; call `LoadMore` for each further one.
   void Init(bool inParts) {
-    if (!Preconditions::True(files_ && !files_->ready() && !files_->disposed(), "!initialized && !disposed")) return;
+    if (!Preconditions::True(files_ && !files_->Ready() && !files_->Disposed(), "!initialized && !disposed")) return;
     files_->Init(
         [this, alive = life_.ref(), serializer = serializer_](std::string_view line) {
-          return [this, alive, job = readStoredJob(*serializer, line)] {
+          return [this, alive, job = ReadStoredJob(*serializer, line)] {
             if (alive) this->OnJobLoaded.raise(job);
           };
         },
@@ -133,7 +133,7 @@ class FileJobStorage : public IBatchedJobStorage<T> {
   }
 
   void Store(const T& job) override {
-    const bool isValid = isValidJob(job, "!jobCall.Equals(default(TJob))");
+    const bool isValid = IsValidJob(job, "!jobCall.Equals(default(TJob))");
     if (!ready() || !isValid) return;
     files_->Store([&] { return serializer_->Serialize(job); },
                   [this, alive = life_.ref(), job] {
@@ -150,7 +150,7 @@ class FileJobStorage : public IBatchedJobStorage<T> {
 
  private:
   bool ready() const {
-    return static_cast<bool>(Preconditions::True(files_ && files_->ready(), "initialized && !disposed"));
+    return static_cast<bool>(Preconditions::True(files_ && files_->Ready(), "initialized && !disposed"));
   }
   std::shared_ptr<IJobSerializer<T>> serializer_;
   std::shared_ptr<detail::JobFiles> files_;

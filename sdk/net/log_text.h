@@ -6,11 +6,11 @@
 
 namespace sdk {
 
-std::string withoutWireSecrets(std::string text);
+std::string WithoutWireSecrets(std::string text);
 
 template <class T>
 auto ForLog(const T& value) {
-  return [&value] { return withoutWireSecrets(PrintUtil::ConvertToString(value)); };
+  return [&value] { return WithoutWireSecrets(PrintUtil::ConvertToString(value)); };
 }
 
 }  // namespace sdk

@@ -6,11 +6,11 @@
 namespace sdk {
 namespace detail {
 
-int64_t checkedId(int64_t id, const char* condition) { return Preconditions::True(id > 0, condition) ? id : 0; }
+int64_t CheckedId(int64_t id, const char* condition) { return Preconditions::True(id > 0, condition) ? id : 0; }
 
-int64_t parsedId(std::string_view text, const char* condition) {
+int64_t ParsedId(std::string_view text, const char* condition) {
   int64_t id = 0;
-  if (base::parse(text, id) == base::Parse::Ok) return checkedId(id, condition);
+  if (base::parse(text, id) == base::Parse::Ok) return CheckedId(id, condition);
   Preconditions::True(false, "unable to parse '" + std::string(text) + "' as long");
   return 0;
 }

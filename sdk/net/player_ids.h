@@ -58,16 +58,16 @@ struct base::Names<sdk::Snid> {
 namespace sdk {
 
 namespace detail {
-int64_t checkedId(int64_t id, const char* condition);
-int64_t parsedId(std::string_view text, const char* condition);
+int64_t CheckedId(int64_t id, const char* condition);
+int64_t ParsedId(std::string_view text, const char* condition);
 }  // namespace detail
 
 // The account id; for accounts of games it is the number of the player id.
 class Qid {
  public:
   constexpr Qid() = default;
-  explicit Qid(int64_t qid) : id_(detail::checkedId(qid, "qid > 0")) {}
-  explicit Qid(std::string_view text) : id_(detail::parsedId(text, "qid > 0")) {}
+  explicit Qid(int64_t qid) : id_(detail::CheckedId(qid, "qid > 0")) {}
+  explicit Qid(std::string_view text) : id_(detail::ParsedId(text, "qid > 0")) {}
   int64_t Value() const { return id_; }
   std::string ToString() const { return std::to_string(id_); }
   friend auto operator<=>(const Qid&, const Qid&) = default;
@@ -80,8 +80,8 @@ class Qid {
 class Pid {
  public:
   constexpr Pid() = default;
-  explicit Pid(int64_t pid) : id_(detail::checkedId(pid, "pid > 0")) {}
-  explicit Pid(std::string_view text) : id_(detail::parsedId(text, "pid > 0")) {}
+  explicit Pid(int64_t pid) : id_(detail::CheckedId(pid, "pid > 0")) {}
+  explicit Pid(std::string_view text) : id_(detail::ParsedId(text, "pid > 0")) {}
   int64_t Value() const { return id_; }
   Qid ToQid() const { return Qid(id_); }
   static Pid FromQid(Qid qid) { return Pid(qid.Value()); }

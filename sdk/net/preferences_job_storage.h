@@ -66,11 +66,11 @@ class PreferencesJobStorage : public IBatchedJobStorage<T> {
     if (!isFresh || !hasListeners) return;
     isInitialized_ = true;
     store_.Load(settings_->MaxConcurrentBatches,
-                [this](std::string_view line) { this->OnJobLoaded.raise(readStoredJob(*serializer_, line)); });
+                [this](std::string_view line) { this->OnJobLoaded.raise(ReadStoredJob(*serializer_, line)); });
   }
 
   void Store(const T& job) override {
-    const bool isValid = isValidJob(job, "!job.Equals(default(TJob))");
+    const bool isValid = IsValidJob(job, "!job.Equals(default(TJob))");
     if (!ready("Store: initialized && !disposed") || !isValid) return;
     guarded("Error saving job to preferences: {0}", job,
             [&] { store_.Store(ids_.Current(), serializer_->Serialize(job), MaxCallsPerBatch); });

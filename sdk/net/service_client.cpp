@@ -56,12 +56,12 @@ base::OptText ServiceBody::Text() const {
   return std::nullopt;
 }
 
-Task<JsonResult> ServiceClientBase::sendForJson(ServiceCall call) {
+Task<JsonResult> ServiceClientBase::SendForJson(ServiceCall call) {
   if ((call.Simple || call.Body.IsText()) && !Preconditions::False(IsDisposed(), "disposed")) {
     co_return JsonResult(refused(TransportError::PreconditionFailed, "Service Client is disposed"));
   }
   call.AsJson = true;
-  const auto sendTask = send(std::move(call));
+  const auto sendTask = Send(std::move(call));
   const StringResult result = co_await sendTask.inlined();
   if (!result.IsSuccessful()) co_return JsonResult(result);
   base::Value parsed = Json::TryDeserialize(result.ResponseValue);
@@ -139,7 +139,7 @@ WebHeaders ServiceClient::ownHeaders(const ServiceCall& call) {
   return headers;
 }
 
-Task<StringResult> ServiceClient::send(ServiceCall call) {
+Task<StringResult> ServiceClient::Send(ServiceCall call) {
   MultiPreconditions checks;
   checks.False(isDisposed_, "disposed");
   checks.NotNull(call.Uri, "uri");
@@ -250,10 +250,10 @@ ServiceClientDecorator::ServiceClientDecorator(ServiceClientPtr decoratedInstanc
 }
 
 // Simple text calls keep the inner client's settings, unless their body is a plain value; existing callers rely on it.
-Task<StringResult> ServiceClientDecorator::send(ServiceCall call) {
+Task<StringResult> ServiceClientDecorator::Send(ServiceCall call) {
   const bool usesInnerSettings = call.Simple && !call.AsJson && !call.Body.IsParams();
   if (!call.Options.Settings && !usesInnerSettings) call.Options.Settings = Settings();
-  return inner_->send(std::move(call));
+  return inner_->Send(std::move(call));
 }
 
 }  // namespace sdk

@@ -60,23 +60,23 @@ class ServiceClientBase : public IServiceAuth {
   ~ServiceClientBase() override = default;
 
   Task<StringResult> RequestString(Uri uri, WebMethod method, ServiceBody body = {}, ServiceOptions options = {}) {
-    return send({std::move(uri), method, std::move(body), std::move(options)});
+    return Send({std::move(uri), method, std::move(body), std::move(options)});
   }
   Task<JsonResult> RequestJson(Uri uri, WebMethod method, ServiceBody body = {}, ServiceOptions options = {}) {
-    return sendForJson({std::move(uri), method, std::move(body), std::move(options)});
+    return SendForJson({std::move(uri), method, std::move(body), std::move(options)});
   }
   // Simple calls send only the given headers and never end a session.
   Task<StringResult> SimpleRequestString(Uri uri, WebMethod method, ServiceBody body = {},
                                          std::optional<WebHeaders> headers = {}, ServicesSettingsPtr settings = {}) {
-    return send({std::move(uri), method, std::move(body), {nullptr, std::move(settings)}, std::move(headers), true});
+    return Send({std::move(uri), method, std::move(body), {nullptr, std::move(settings)}, std::move(headers), true});
   }
   Task<JsonResult> SimpleRequestJson(Uri uri, WebMethod method, ServiceBody body = {},
                                      std::optional<WebHeaders> headers = {}, ServicesSettingsPtr settings = {}) {
-    return sendForJson(
+    return SendForJson(
         {std::move(uri), method, std::move(body), {nullptr, std::move(settings)}, std::move(headers), true});
   }
-  virtual Task<StringResult> send(ServiceCall call) = 0;
-  Task<JsonResult> sendForJson(ServiceCall call);
+  virtual Task<StringResult> Send(ServiceCall call) = 0;
+  Task<JsonResult> SendForJson(ServiceCall call);
 
   virtual Task<bool> WaitForReady() = 0;  // until a player has a token; no task after disposal
   virtual void SetAdditionnalHeaders(std::optional<WebHeaders> headers) = 0;  // for the next call with a session only
@@ -119,7 +119,7 @@ class ServiceClient : public ServiceClientBase {
   void Dispose() override { isDisposed_ = true; }
 
  private:
-  Task<StringResult> send(ServiceCall call) override;
+  Task<StringResult> Send(ServiceCall call) override;
   Task<StringResult> transmit(ServiceCall call, base::OptText body);
   WebHeaders ownHeaders(const ServiceCall& call);
   void reportLostSession(const StringResult& result);
@@ -160,7 +160,7 @@ class ServiceClientDecorator : public ServiceClientBase {
   void Dispose() override { inner_->Dispose(); }
 
  private:
-  Task<StringResult> send(ServiceCall call) override;
+  Task<StringResult> Send(ServiceCall call) override;
   ServiceClientPtr inner_;
   ServicesSettingsPtr settings_;
 };

@@ -23,7 +23,7 @@ std::optional<ServiceEnvelope> ServiceEnvelope::Read(JsonReader& reader) {
     } else {
       const std::string name = key->ToString();
       const base::Value value = reader.ReadObject();
-      logUnknownKey<ServiceUtilsLog>(name, "QorvaneServiceResponse", value);
+      LogUnknownKey<ServiceUtilsLog>(name, "QorvaneServiceResponse", value);
     }
   }
   return envelope;

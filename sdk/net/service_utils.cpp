@@ -13,7 +13,7 @@ HeaderErrors::HeaderErrors(const BasicWebResponse& response)
   combined = category.value_or("") + "|" + message.value_or("");
 }
 
-ServiceErrorObject serviceErrorOf(const base::Value& response) {
+ServiceErrorObject ServiceErrorOf(const base::Value& response) {
   base::Value error = CollectionsUtil::GetDictionary(response, "error");
   if (error.isNull()) error = CollectionsUtil::GetDictionary(response, "error_data");
   if (error.isNull()) {
@@ -23,13 +23,13 @@ ServiceErrorObject serviceErrorOf(const base::Value& response) {
   return {code > 0 ? -code : code, CollectionsUtil::GetStringOrThrow(error, "message")};
 }
 
-void logUnknownCode(int32_t code) {
+void LogUnknownCode(int32_t code) {
   UtilsLog::Warn("Received error with unknown code: {0}. Defaulting to GraphServiceError.Unknown.", code);
 }
 
-void logMapping(LogLevel level, std::string_view text, const std::function<std::string()>& result,
+void LogMapping(LogLevel level, std::string_view text, const std::function<std::string()>& result,
                 std::exception_ptr error, const std::string& headers) {
-  const auto resultText = [&result] { return withoutWireSecrets(result()); };
+  const auto resultText = [&result] { return WithoutWireSecrets(result()); };
   const LogArg args[] = {LogArg(resultText), LogArg(headers)};
   if (UtilsLog::Instance().IsEnabled(level)) UtilsLog::Instance().Write(level, text, args, std::move(error));
 }

@@ -19,7 +19,7 @@ namespace detail {
 // The error headers of a response.
 struct HeaderErrors {
   explicit HeaderErrors(const BasicWebResponse& response);
-  bool any() const { return (category && !category->empty()) || (message && !message->empty()); }
+  bool Any() const { return (category && !category->empty()) || (message && !message->empty()); }
   template <class TError>
   const TError* find(const ServiceErrorTable<TError>& table) const {
     for (const auto& [key, error] : table) {
@@ -35,11 +35,11 @@ struct ServiceErrorObject {
   int32_t code;  // 0 or less
   std::string message;
 };
-ServiceErrorObject serviceErrorOf(const base::Value& response);  // throws if there is none
-void logUnknownCode(int32_t code);
+ServiceErrorObject ServiceErrorOf(const base::Value& response);  // throws if there is none
+void LogUnknownCode(int32_t code);
 
 // Logs for the mapping by headers: {0} is the result without secrets, {1} the headers.
-void logMapping(LogLevel level, std::string_view text, const std::function<std::string()>& result,
+void LogMapping(LogLevel level, std::string_view text, const std::function<std::string()>& result,
                 std::exception_ptr error = nullptr, const std::string& headers = {});
 
 }  // namespace detail
@@ -105,17 +105,17 @@ class ServiceUtils {
     co_await WaitForEnd(call);
     if (!call.succeeded()) co_return R::Error(interruptedFault(call, internalError, "CheckIfResponseSuccessful"));
     const auto& result = call.value();
-    const bool isClean = result.Response && result.IsSuccessful() && !detail::HeaderErrors(*result.Response).any();
+    const bool isClean = result.Response && result.IsSuccessful() && !detail::HeaderErrors(*result.Response).Any();
     co_return isClean ? R::Success() : R::Error(faultFromHeaders(result, table, unknownError, internalError));
   }
 
   // The service's own error object in a response; throws if there is none.
   template <base::Named TError>
   static typename Result<TError>::Info GetErrorInfo(const base::Value& response, TError unknownError) {
-    const detail::ServiceErrorObject error = detail::serviceErrorOf(response);
+    const detail::ServiceErrorObject error = detail::ServiceErrorOf(response);
     const auto code = static_cast<TError>(error.code);
     if (base::isDeclared(code)) return std::make_shared<const ErrorInfo<TError>>(code, error.message);
-    detail::logUnknownCode(error.code);
+    detail::LogUnknownCode(error.code);
     return std::make_shared<const ErrorInfo<TError>>(
         unknownError, "[Unknown Error Code: " + std::to_string(error.code) + "] " + error.message);
   }
@@ -208,7 +208,7 @@ class ServiceUtils {
     if (!result.Response) return makeFault(internalError, "No response.", result.ErrorInfo());
     const detail::HeaderErrors headers(*result.Response);
     if (const TError* knownError = headers.find(table)) return makeFault(*knownError, headers.message);
-    if (headers.any()) return makeFault(unknownError, "Error unrecognized: " + headers.combined, result.ErrorInfo());
+    if (headers.Any()) return makeFault(unknownError, "Error unrecognized: " + headers.combined, result.ErrorInfo());
     return makeFault(internalError, "Error occured, but no error headers were provided.", result.ErrorInfo());
   }
 
@@ -245,41 +245,41 @@ auto ServiceUtils::ExtractResponse(const ServiceClientResult<TContent>& result, 
     return error(ErrorInfo<TError>(code, std::move(message), std::move(inner), std::move(exception)));
   };
   if (result.IsSuccessful()) {
-    detail::logMapping(LogLevel::Trace, "Returning successResult object", resultText);
+    detail::LogMapping(LogLevel::Trace, "Returning successResult object", resultText);
     try {
       return success(result.ResponseValue);
     } catch (...) {
-      detail::logMapping(LogLevel::Error, "Could not create successResult object.  Result: {0}", resultText,
+      detail::LogMapping(LogLevel::Error, "Could not create successResult object.  Result: {0}", resultText,
                          std::current_exception());
       return fail(unknownError, "Unexpected response.", nullptr, std::current_exception());
     }
   }
-  detail::logMapping(LogLevel::Trace, "content is not successful for some reason.", resultText);
+  detail::LogMapping(LogLevel::Trace, "content is not successful for some reason.", resultText);
   const typename ServiceClientResult<TContent>::Info transport = result.ErrorInfo();
   if (!result.Response) {
     const bool isTimeout = transport->Error.ErrorType == TransportError::Timeout;
-    detail::logMapping(isTimeout ? LogLevel::Trace : LogLevel::Error,
+    detail::LogMapping(isTimeout ? LogLevel::Trace : LogLevel::Error,
                        isTimeout ? "Timeout: null response. Result: {0}" : "Null response.  Result: {0}", resultText);
     return fail(internalError, "No response.", transport);
   }
   const detail::HeaderErrors headers(*result.Response);
   if (const TError* knownError = headers.find(table)) {
-    detail::logMapping(LogLevel::Error, "error {1} contains error.  Result: {0}", resultText, nullptr,
+    detail::LogMapping(LogLevel::Error, "error {1} contains error.  Result: {0}", resultText, nullptr,
                        headers.combined);
     return fail(*knownError, headers.message, nullptr);
   }
   if (IsNetworkConnectionProblemOrInternetIsUnreachable(transport)) {
-    detail::logMapping(LogLevel::Info, "Network connection problem or Internet is unreachable.  Result: {0}",
+    detail::LogMapping(LogLevel::Info, "Network connection problem or Internet is unreachable.  Result: {0}",
                        resultText);
-  } else if (headers.any()) {
-    detail::logMapping(
+  } else if (headers.Any()) {
+    detail::LogMapping(
         LogLevel::Error,
         "Service reported some kind of error, but we don't know what it is.  Reporting as unknown error.  "
         "Result: {0}",
         resultText);
     return fail(unknownError, headers.message, nullptr);
   } else {
-    detail::logMapping(LogLevel::Error,
+    detail::LogMapping(LogLevel::Error,
                        "Some other transport error occurred.  Forwarding along original error.  Result: {0}",
                        resultText);
   }

@@ -36,14 +36,14 @@ class BatchIds {
 
 // Reads "data,additional"; both may contain commas, so the last one separates them.
 template <class T>
-T readStoredJob(IJobSerializer<T>& serializer, std::string_view line) {
+T ReadStoredJob(IJobSerializer<T>& serializer, std::string_view line) {
   const size_t comma = line.rfind(',');
   if (comma == std::string_view::npos) throw base::BadFormat("A stored job has two parts.");
   return serializer.Deserialize(line.substr(0, comma), line.substr(comma + 1));
 }
 
 template <class T>
-bool isValidJob(const T& job, const char* condition) {
+bool IsValidJob(const T& job, const char* condition) {
   if constexpr (requires { job == T(); }) {
     return static_cast<bool>(Preconditions::False(job == T(), condition));
   } else {

@@ -109,7 +109,7 @@ WebRequestPtr WebClientNoOp::CreateRequest(const base::OptText& url, const WebHe
   return request;
 }
 
-std::shared_ptr<WebClientBase> makeWebClient(std::string_view name, std::shared_ptr<const NetSettings> settings,
+std::shared_ptr<WebClientBase> MakeWebClient(std::string_view name, std::shared_ptr<const NetSettings> settings,
                                              std::shared_ptr<ThreadDispatcherBase> threadDispatcher) {
   if (name == KilnWebClient::FullName) {
     return std::make_shared<KilnWebClient>(std::move(settings), std::move(threadDispatcher));

@@ -89,7 +89,7 @@ class WebClientNoOp : public WebClientBase {
 };
 
 // The real client, or WebClientNoOp if this build has none.
-std::shared_ptr<WebClientBase> makeWebClient(std::string_view name, std::shared_ptr<const NetSettings> settings,
+std::shared_ptr<WebClientBase> MakeWebClient(std::string_view name, std::shared_ptr<const NetSettings> settings,
                                              std::shared_ptr<ThreadDispatcherBase> threadDispatcher);
 
 }  // namespace sdk

@@ -33,9 +33,9 @@ std::string BasicWebResponse::ToString() const {
   return text + "\n";
 }
 
-std::string webErrorText(const std::string& type, const WebRequestPtr& request, const WebResponsePtr& response) {
+std::string WebErrorText(const std::string& type, const WebRequestPtr& request, const WebResponsePtr& response) {
   // This text is copied into other error messages, so secrets must be removed here.
-  return withoutWireSecrets("[WebErrorInfo: ErrorType=" + type + ", Request=" + (request ? request->ToString() : "") +
+  return WithoutWireSecrets("[WebErrorInfo: ErrorType=" + type + ", Request=" + (request ? request->ToString() : "") +
                             ", Response=" + (response ? response->ToString() : "") + "]");
 }
 
@@ -53,7 +53,7 @@ std::string WebResult::ToString() const {
          ", Request: " + request + "\nResponse: " + response;
 }
 
-void WebEvents::raise(const WebRequestEventArgs& args) const {
+void WebEvents::Raise(const WebRequestEventArgs& args) const {
   const auto& event = !args.Result ? OnRequestStarted : args.Result->PeekSuccessful() ? OnSuccess : OnError;
   if (Guarded) {
     EventsUtil::SafeInvoke(event, Log<WebEvents>::Instance(), args);
@@ -66,8 +66,8 @@ void WebRequestBase::report(const WebResult* result) {
   const WebRequestEventArgs args{shared_from_this(), result};
   const WebRequestPtr wrapper = wrapper_;
   const int kind = !result ? 0 : result->PeekSuccessful() ? 1 : 2;
-  if (const auto client = clientEvents_.lock(); client && !std::exchange(reported_[kind], true)) client->raise(args);
-  Events.raise(args);
+  if (const auto client = clientEvents_.lock(); client && !std::exchange(reported_[kind], true)) client->Raise(args);
+  Events.Raise(args);
   if (wrapper) wrapper->reportFromWrapped(result);
 }
 

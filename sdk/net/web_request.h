@@ -64,10 +64,10 @@ struct WebErrorInfo {
   std::string ToString() const;
   friend bool operator==(const WebErrorInfo&, const WebErrorInfo&) = default;
 };
-std::string webErrorText(const std::string& type, const WebRequestPtr& request, const WebResponsePtr& response);
+std::string WebErrorText(const std::string& type, const WebRequestPtr& request, const WebResponsePtr& response);
 template <class T>
 std::string WebErrorInfo<T>::ToString() const {
-  return webErrorText(base::nameOf(ErrorType), Request, Response);
+  return WebErrorText(base::nameOf(ErrorType), Request, Response);
 }
 template <class T>
 std::string toText(const WebErrorInfo<T>& info) {
@@ -98,7 +98,7 @@ struct WebEvents {
   base::Event<const WebRequestEventArgs&> OnRequestStarted, OnError, OnSuccess;
   bool Guarded = false;  // exceptions of handlers are logged, and the next one is called
 
-  void raise(const WebRequestEventArgs& args) const;
+  void Raise(const WebRequestEventArgs& args) const;
 };
 
 // The data of the request. May be changed until it is sent, `HoldCompletion` also later.

@@ -2,7 +2,7 @@
 
 namespace sdk {
 
-RawPathPart joinedPart(const std::vector<std::string>& names) {
+RawPathPart JoinedPart(const std::vector<std::string>& names) {
   RawPathPart part;
   for (const std::string& name : names) part.text += (part.text.empty() ? "" : ",") + base::encodeUrlPart(name);
   return part;
@@ -38,19 +38,19 @@ void ServiceRequest::addQuery(std::string_view name, std::string_view value) {
   path_.append(name).append("=").append(value);
 }
 
-std::string ServiceRequest::logText() const { return body_.isNull() ? "" : sdk::logText(body_); }
+std::string ServiceRequest::LogText() const { return body_.isNull() ? "" : sdk::LogText(body_); }
 
 ServiceCall ServiceRequest::call() const {
   return {path_, method_, text_ ? ServiceBody(*text_) : ServiceBody(body_), options_, headers_, sendsNoSession_};
 }
 
-Task<StringResult> ServiceRequest::sendText() const {
-  if (allowed()) return client_->send(call());
+Task<StringResult> ServiceRequest::SendText() const {
+  if (Allowed()) return client_->Send(call());
   return base::finished(StringResult(TransportError::PreconditionFailed, nullptr, nullptr, Checks.ErrorMessage()));
 }
 
-Task<JsonResult> ServiceRequest::sendJson() const {
-  if (allowed()) return client_->sendForJson(call());
+Task<JsonResult> ServiceRequest::SendJson() const {
+  if (Allowed()) return client_->SendForJson(call());
   return base::finished(JsonResult(TransportError::PreconditionFailed, nullptr, nullptr, Checks.ErrorMessage()));
 }
 

@@ -2,10 +2,10 @@
 //
 //   Task<ConversationResult> ConversationService::Subscribe(std::string id, std::optional<Pid> player) {
 //     return ServiceOperation<ConversationReadError>(client_, WebMethod::Post, "conversation/subscribe")
-//         .needs(id, "conversationId")
-//         .actingFor(player)
-//         .with("id", id)
-//         .read([](const base::Value& response) { return *FromJson<Conversation>(response); });
+//         .Needs(id, "conversationId")
+//         .ActingFor(player)
+//         .With("id", id)
+//         .Read([](const base::Value& response) { return *FromJson<Conversation>(response); });
 //   }
 //
 // If a check fails, nothing is sent and the operation ends with the service's error for that. The same happens without
@@ -51,7 +51,7 @@ template <class TError>
 struct ServiceErrors : UsualErrors<TError> {};
 
 template <class TError>
-const ServiceErrorTable<TError>& errorTable() {
+const ServiceErrorTable<TError>& ErrorTable() {
   static const ServiceErrorTable<TError> table = [] {
     ServiceErrorTable<TError> errors;
     for (const auto& [key, error] : ServiceErrors<TError>::table) errors.emplace_back(key, error);
@@ -67,19 +67,19 @@ struct RawPathPart {
   std::string text;
 };
 // Names as one part, separated by commas.
-RawPathPart joinedPart(const std::vector<std::string>& names);
+RawPathPart JoinedPart(const std::vector<std::string>& names);
 
 // The part that does not depend on the type of errors.
 class ServiceRequest {
  public:
   MultiPreconditions Checks;  // for what the functions below do not cover
 
-  bool allowed() const { return Checks.IsSuccessful(); }
-  WebMethod method() const { return method_; }
-  const std::string& path() const { return path_; }
-  std::string logText() const;  // the body, without secrets
-  Task<JsonResult> sendJson() const;
-  Task<StringResult> sendText() const;
+  bool Allowed() const { return Checks.IsSuccessful(); }
+  WebMethod Method() const { return method_; }
+  const std::string& Path() const { return path_; }
+  std::string LogText() const;  // the body, without secrets
+  Task<JsonResult> SendJson() const;
+  Task<StringResult> SendText() const;
 
  protected:
   ServiceRequest(ServiceClientPtr client, WebMethod method, std::string_view pattern, std::vector<RawPathPart> parts);
@@ -111,7 +111,7 @@ class ServiceOperation : public ServiceRequest {
   //
   // Texts and lists must not be empty, other values not null.
   template <class T>
-  ServiceOperation& needs(const T& value, std::string_view name) {
+  ServiceOperation& Needs(const T& value, std::string_view name) {
     if constexpr (
         requires { std::string_view(value); } || requires { std::string_view(*value); }) {
       Checks.NotNullOrEmpty(value, name);
@@ -122,34 +122,34 @@ class ServiceOperation : public ServiceRequest {
     }
     return *this;
   }
-  ServiceOperation& needs(bool holds, std::string_view message) {
+  ServiceOperation& Needs(bool holds, std::string_view message) {
     Checks.True(holds, message);
     return *this;
   }
   // If several fail, the caller only gets the message of the first of these.
-  ServiceOperation& refuseUnless(bool holds, std::string_view message) {
+  ServiceOperation& RefuseUnless(bool holds, std::string_view message) {
     if (!Checks.True(holds, message) && !refusal_) refusal_ = message;
     return *this;
   }
-  ServiceOperation& needsPlayer() {  // a player must be logged in
+  ServiceOperation& NeedsPlayer() {  // a player must be logged in
     Checks.HasUserAuth(client_.get());
     return *this;
   }
-  ServiceOperation& needsPlayerOrApp() {
+  ServiceOperation& NeedsPlayerOrApp() {
     Checks.HasUserOrInternalAuth(client_.get());
     return *this;
   }
   // Acts for the logged-in player or, if the app itself calls, for this player.
-  ServiceOperation& actingFor(const std::optional<Pid>& player) {
+  ServiceOperation& ActingFor(const std::optional<Pid>& player) {
     Checks.HasUserOrInternalAuth(client_.get(), player);
-    return with("qid", player);
+    return With("qid", player);
   }
 
   // ---- request ----
   //
   // Adds a member to the body; an empty optional is left out.
   template <class T>
-  ServiceOperation& with(std::string_view key, const T& value) {
+  ServiceOperation& With(std::string_view key, const T& value) {
     if constexpr (base::detail::isOptional<T>) {
       if (value) setMember(key, ToJson(*value));
     } else if constexpr (std::is_convertible_v<const T&, base::Value>) {
@@ -161,20 +161,20 @@ class ServiceOperation : public ServiceRequest {
   }
   // Leaves out an empty list, map or text.
   template <class T>
-  ServiceOperation& withNonEmpty(std::string_view key, const T& value) {
-    return value.empty() ? *this : with(key, value);
+  ServiceOperation& WithNonEmpty(std::string_view key, const T& value) {
+    return value.empty() ? *this : With(key, value);
   }
-  ServiceOperation& body(base::Value value) {
+  ServiceOperation& Body(base::Value value) {
     body_ = std::move(value);
     return *this;
   }
-  ServiceOperation& body(std::string text) {
+  ServiceOperation& Body(std::string text) {
     text_ = std::move(text);
     return *this;
   }
   // Appends "?name=value", then "&name=value"; nothing for an empty optional.
   template <class T>
-  ServiceOperation& query(std::string_view name, const T& value) {
+  ServiceOperation& Query(std::string_view name, const T& value) {
     if constexpr (base::detail::isOptional<T>) {
       if (value) addQuery(name, toPathPart(*value).text);
     } else {
@@ -182,21 +182,21 @@ class ServiceOperation : public ServiceRequest {
     }
     return *this;
   }
-  ServiceOperation& headers(WebHeaders headers) {
+  ServiceOperation& Headers(WebHeaders headers) {
     headers_ = std::move(headers);
     return *this;
   }
-  ServiceOperation& withSettings(ServicesSettingsPtr elsewhere) {
+  ServiceOperation& WithSettings(ServicesSettingsPtr elsewhere) {
     options_.Settings = std::move(elsewhere);
     return *this;
   }
   // Uses another session than the client's.
-  ServiceOperation& withSession(ServiceSessionPtr session) {
+  ServiceOperation& WithSession(ServiceSessionPtr session) {
     options_.Session = std::move(session);
     return *this;
   }
   // Sends no session, and only the headers given here.
-  ServiceOperation& withoutSession() {
+  ServiceOperation& WithoutSession() {
     sendsNoSession_ = true;
     return *this;
   }
@@ -205,35 +205,35 @@ class ServiceOperation : public ServiceRequest {
   //
   // `read(response)` gets the whole JSON object.
   template <class F>
-  auto read(F read) const {
+  auto Read(F read) const {
     using R = Result<std::decay_t<std::invoke_result_t<F&, const base::Value&>>, TError>;
-    if (!allowed()) return refusedResult<R>();
-    return ServiceUtils::ExtractResponse(sendJson(), errorTable<TError>(), Errors::unknown, Errors::internal,
+    if (!Allowed()) return refusedResult<R>();
+    return ServiceUtils::ExtractResponse(SendJson(), ErrorTable<TError>(), Errors::unknown, Errors::internal,
                                          std::move(read));
   }
   // The same for services without named errors: every failure is an internal error.
   template <class F>
-  auto readUnnamed(F read) const {
+  auto ReadUnnamed(F read) const {
     using R = Result<std::decay_t<std::invoke_result_t<F&, const base::Value&>>, TError>;
-    if (!allowed()) return refusedResult<R>();
-    return ServiceUtils::ExtractResponse(sendJson(), Errors::unknown, Errors::internal, std::move(read));
+    if (!Allowed()) return refusedResult<R>();
+    return ServiceUtils::ExtractResponse(SendJson(), Errors::unknown, Errors::internal, std::move(read));
   }
   // `read(text)` gets the text of a response in another format.
   template <class F>
-  auto readText(F read) const {
+  auto ReadText(F read) const {
     using R = Result<std::decay_t<std::invoke_result_t<F&, const base::OptText&>>, TError>;
-    if (!allowed()) return refusedResult<R>();
-    return ServiceUtils::ExtractResponse(sendText(), errorTable<TError>(), Errors::unknown, Errors::internal,
+    if (!Allowed()) return refusedResult<R>();
+    return ServiceUtils::ExtractResponse(SendText(), ErrorTable<TError>(), Errors::unknown, Errors::internal,
                                          std::move(read));
   }
   // Only checks for success: by the error headers, or by the response's "status".
-  Task<Result<TError>> check() const {
-    if (!allowed()) return refusedResult<Result<TError>>();
-    return ServiceUtils::CheckIfResponseSuccessful(sendText(), errorTable<TError>(), Errors::unknown, Errors::internal);
+  Task<Result<TError>> Check() const {
+    if (!Allowed()) return refusedResult<Result<TError>>();
+    return ServiceUtils::CheckIfResponseSuccessful(SendText(), ErrorTable<TError>(), Errors::unknown, Errors::internal);
   }
-  Task<Result<TError>> checkStatus() const {
-    if (!allowed()) return refusedResult<Result<TError>>();
-    return ServiceUtils::CheckIfResponseSuccessful(sendJson(), Errors::unknown, Errors::internal);
+  Task<Result<TError>> CheckStatus() const {
+    if (!Allowed()) return refusedResult<Result<TError>>();
+    return ServiceUtils::CheckIfResponseSuccessful(SendJson(), Errors::unknown, Errors::internal);
   }
 
  private:

@@ -1,7 +1,7 @@
 // Reads responses in the envelope {"http_code":200,"data":…} or {"http_code":404,"error_data":…}, where errors are
 // records:
 //
-//   return readEnvelope<ProfileErrorData>(operation, [](const base::Value& data) { return *FromJson<Profile>(data); },
+//   return ReadEnvelope<ProfileErrorData>(operation, [](const base::Value& data) { return *FromJson<Profile>(data); },
 //                                         [](CallFailure failure, std::string text) { return ProfileErrorData{…}; });
 #pragma once
 
@@ -18,11 +18,11 @@ enum class MissingData : uint8_t { IsNull, IsError };
 // error for failures without one from the service. With `MissingData::IsError`, a response without "data" is
 // unreadable, too, but not one with null.
 template <class TError, class F, class G>
-auto readEnvelope(const ServiceRequest& request, F read, G makeError, MissingData missing = MissingData::IsNull)
+auto ReadEnvelope(const ServiceRequest& request, F read, G makeError, MissingData missing = MissingData::IsNull)
     -> Task<Result<std::decay_t<std::invoke_result_t<F&, const base::Value&>>, TError>> {
   using R = Result<std::decay_t<std::invoke_result_t<F&, const base::Value&>>, TError>;
-  if (!request.allowed()) co_return R::Error(makeError(CallFailure::Refused, request.Checks.ErrorMessage()));
-  const auto sendTask = request.sendText();
+  if (!request.Allowed()) co_return R::Error(makeError(CallFailure::Refused, request.Checks.ErrorMessage()));
+  const auto sendTask = request.SendText();
   co_await WaitForEnd(sendTask);
   if (sendTask.outcome() == base::Outcome::Cancelled)
     co_return R::Error(makeError(CallFailure::Cancelled, "Task was canceled."));

@@ -57,7 +57,7 @@ class NotifyingPackage : public ServicePackageBase<TService> {
 //
 //   struct TesselSettings : Buildable<TesselSettings> {
 //     std::string Host = "127.0.0.1";
-//     void check(MultiPreconditions& checks) const { checks.NotNullOrEmpty(Host, "Host"); }  // may be left out
+//     void Check(MultiPreconditions& checks) const { checks.NotNullOrEmpty(Host, "Host"); }  // may be left out
 //   };
 //   TesselSettings mine;
 //   mine.Host = "10.0.0.1";
@@ -67,9 +67,9 @@ template <class T>
 struct Buildable {
   std::shared_ptr<const T> Build() const {
     const T& filled = static_cast<const T&>(*this);
-    if constexpr (requires(MultiPreconditions & checks) { filled.check(checks); }) {
+    if constexpr (requires(MultiPreconditions & checks) { filled.Check(checks); }) {
       MultiPreconditions checks;
-      filled.check(checks);
+      filled.Check(checks);
       if (!checks.IsSuccessful()) return nullptr;
     }
     return std::make_shared<const T>(filled);

@@ -4,13 +4,13 @@
 
 namespace sdk {
 
-void logFaults(std::vector<std::exception_ptr> errors) {
+void LogFaults(std::vector<std::exception_ptr> errors) {
   base::Pool::post([errors = std::move(errors)] {
-    for (const auto& error : errors) Log<Task<>>::Error(describeError(error));
+    for (const auto& error : errors) Log<Task<>>::Error(DescribeError(error));
   });
 }
 
-void logFailure(Logger& log, std::string_view name, std::span<const std::exception_ptr> errors) {
+void LogFailure(Logger& log, std::string_view name, std::span<const std::exception_ptr> errors) {
   if (errors.empty()) return log.Warn("Task '{0}' has been canceled.", name);
   log.Error(errors.front(), "Task '{0}' has faulted.", name);
 }

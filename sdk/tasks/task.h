@@ -22,21 +22,21 @@ auto WaitForEnd(const Task<T>& task) {
 }
 
 // For tasks whose result is not used: logs every error, later and on the thread pool.
-void logFaults(std::vector<std::exception_ptr> errors);
+void LogFaults(std::vector<std::exception_ptr> errors);
 template <class T>
 void LogExceptions(const Task<T>& task) {
   task.onEnd([task] {
     if (task.outcome() != base::Outcome::Faulted) return;
     const auto errors = task.errors();
-    logFaults({errors.begin(), errors.end()});
+    LogFaults({errors.begin(), errors.end()});
   });
 }
 
 // `CheckSucceeded` returns whether a finished task succeeded; if not, it also logs why, with this name for the task.
-void logFailure(Logger& log, std::string_view name, std::span<const std::exception_ptr> errors);
+void LogFailure(Logger& log, std::string_view name, std::span<const std::exception_ptr> errors);
 template <class T>
 bool CheckSucceeded(const Task<T>& task, Logger& log, std::string_view name) {
-  if (!task.succeeded()) logFailure(log, name, task.errors());
+  if (!task.succeeded()) LogFailure(log, name, task.errors());
   return task.succeeded();
 }
 

@@ -6,23 +6,23 @@
 
 namespace game {
 
-BoardWallet::Amount& BoardWallet::Mirror::get(const std::string& id) {
+BoardWallet::Amount& BoardWallet::Mirror::Get(const std::string& id) {
   std::unique_ptr<Amount>& amount = amounts_[id];
   if (!amount) amount = std::make_unique<Amount>();
   return *amount;
 }
 
-void BoardWallet::Mirror::show(const base::OrderedMap<std::string, int32_t>& amounts) {
-  for (const std::string& id : amounts_.keys()) get(id).SetValue(amounts.valueOr(id, 0));
-  for (const auto& [id, amount] : amounts) get(id).SetValue(amount);
+void BoardWallet::Mirror::Show(const base::OrderedMap<std::string, int32_t>& amounts) {
+  for (const std::string& id : amounts_.keys()) Get(id).SetValue(amounts.valueOr(id, 0));
+  for (const auto& [id, amount] : amounts) Get(id).SetValue(amount);
 }
 
-void BoardWallet::Mirror::thaw(const std::string& id) {
+void BoardWallet::Mirror::Thaw(const std::string& id) {
   const int32_t* later = afterFreeze_.find(id);
   if (!later) return;
   const int32_t amount = *later;
   afterFreeze_.remove(id);
-  get(id).SetValue(amount);
+  Get(id).SetValue(amount);
 }
 
 // Starts from the shown amount, which includes earnings that are not banked yet.
@@ -79,11 +79,11 @@ void BoardWallet::follow() {
   pausedAdditions_.clear();
   // Frozen items stay until their reward has arrived.
   const auto showUnlessFrozen = [this](Mirror& target, const base::OrderedMap<std::string, int32_t>& amounts) {
-    for (const std::string& id : target.ids()) target.set(id, amounts.valueOr(id, 0), isFrozen(id));
-    for (const auto& [id, amount] : amounts) target.set(id, amount, isFrozen(id));
+    for (const std::string& id : target.Ids()) target.Set(id, amounts.valueOr(id, 0), isFrozen(id));
+    for (const auto& [id, amount] : amounts) target.Set(id, amount, isFrozen(id));
   };
   showUnlessFrozen(inventory_, blob.Inventory.Items());
-  rates_.show(cityData.AverageCurrencyPerHour.Items());
+  rates_.Show(cityData.AverageCurrencyPerHour.Items());
   showUnlessFrozen(questInventory_, blob.DynamicQuestInventory.Items());
   onTapToCollect(cityData.TapToCollect, TapToCollectModification::REFRESH, 0, {}, 0);
   InventoryHelper.Follow(current_.Blob());
@@ -107,7 +107,7 @@ template <class Change>
 void BoardWallet::mirrorChange(Mirror& target, const Change& change,
                                const ObservableDictionary<std::string, int32_t>& source, WhileFrozen frozen) {
   const auto set = [&](const std::string& id, int32_t amount) {
-    target.set(id, amount, frozen == WhileFrozen::Keep && isFrozen(id));
+    target.Set(id, amount, frozen == WhileFrozen::Keep && isFrozen(id));
   };
   switch (change.Modification) {
     case DictionaryModification::Set:
@@ -122,7 +122,7 @@ void BoardWallet::mirrorChange(Mirror& target, const Change& change,
     default:
       break;  // many items changed at once
   }
-  for (const std::string& id : target.ids()) set(id, source.Items().valueOr(id, 0));
+  for (const std::string& id : target.Ids()) set(id, source.Items().valueOr(id, 0));
   for (const auto& [id, amount] : source) set(id, amount);
 }
 
@@ -168,8 +168,8 @@ void BoardWallet::thaw(const std::vector<std::string>& items) {
     if (!holders || --*holders > 0) continue;
     freezeCounts_.remove(id);
     InventoryHelper.EndTemporaryInventory(id);
-    inventory_.thaw(id);
-    questInventory_.thaw(id);
+    inventory_.Thaw(id);
+    questInventory_.Thaw(id);
   }
   if (!freezeCounts_.empty()) return;
   const auto later = std::exchange(waitingAfterFreeze_, {});

@@ -22,9 +22,9 @@ class BoardWallet {
   BoardWallet(const IProtoDatabase& db, const CurrentCity& current) : InventoryHelper(db), db_(db), current_(current) {}
   ModelRootInventoryHelper InventoryHelper;
 
-  Amount& GetInventoryObservable(const std::string& id) { return inventory_.get(id); }
-  Amount& GetAverageCurrencyPerHourObservable(const std::string& id) { return rates_.get(id); }
-  Amount& GetDynamicQuestInventoryObservable(const std::string& id) { return questInventory_.get(id); }
+  Amount& GetInventoryObservable(const std::string& id) { return inventory_.Get(id); }
+  Amount& GetAverageCurrencyPerHourObservable(const std::string& id) { return rates_.Get(id); }
+  Amount& GetDynamicQuestInventoryObservable(const std::string& id) { return questInventory_.Get(id); }
   WaitingItems& GetTapToCollectObservable(int32_t tileIndex);
   ObservableDictionary<int32_t, std::shared_ptr<WaitingItems>> TapToCollectData;  // by tile
 
@@ -36,7 +36,7 @@ class BoardWallet {
   [[nodiscard]] base::Hold PauseGoldAccumulation() { return pauses_.take(); }
   // While a hold lives, the shown amounts of these items do not change, nor do amounts that wait for a tap.
   [[nodiscard]] base::Hold FreezeInventory(const std::vector<std::string>& items);
-  [[nodiscard]] base::Hold FreezeInventory() { return FreezeInventory(inventory_.ids()); }  // all shown items
+  [[nodiscard]] base::Hold FreezeInventory() { return FreezeInventory(inventory_.Ids()); }  // all shown items
 
  protected:
   void follow();
@@ -46,16 +46,16 @@ class BoardWallet {
   // Observables by id, and their values for the end of the freeze.
   class Mirror {
    public:
-    Amount& get(const std::string& id);
-    void set(const std::string& id, int32_t amount, bool isItemFrozen) {
+    Amount& Get(const std::string& id);
+    void Set(const std::string& id, int32_t amount, bool isItemFrozen) {
       if (isItemFrozen)
         afterFreeze_.set(id, amount);
       else
-        get(id).SetValue(amount);
+        Get(id).SetValue(amount);
     }
-    std::vector<std::string> ids() const { return amounts_.keys(); }
-    void show(const base::OrderedMap<std::string, int32_t>& amounts);  // sets all others to 0
-    void thaw(const std::string& id);
+    std::vector<std::string> Ids() const { return amounts_.keys(); }
+    void Show(const base::OrderedMap<std::string, int32_t>& amounts);  // sets all others to 0
+    void Thaw(const std::string& id);
 
    private:
     base::OrderedMap<std::string, std::unique_ptr<Amount>> amounts_;

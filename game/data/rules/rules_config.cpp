@@ -56,7 +56,7 @@ std::optional<RulesConfig> JsonReader::CreateConfigFromJSONString(std::string_vi
   try {
     return RulesConfig{ParseRulesAndOverridesArray(member(sdk::Json::Deserialize(json), "config"))};
   } catch (const base::Error& error) {
-    sdk::Log<JsonReader>::Error("JsonReader: Invalid json for config: " + sdk::describeError(sdk::errorOf(error)));
+    sdk::Log<JsonReader>::Error("JsonReader: Invalid json for config: " + sdk::DescribeError(sdk::ErrorOf(error)));
     return std::nullopt;
   }
 }

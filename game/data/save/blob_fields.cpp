@@ -19,9 +19,9 @@ using base::Value;
 
 template <class T>
 void write(sdk::JsonObject& out, const char* key, const T& value) {
-  out.member(key, value);
+  out.Member(key, value);
 }
-void write(sdk::JsonObject& out, const char* key, const OffsetDate& value) { out.member(key, DateText(value)); }
+void write(sdk::JsonObject& out, const char* key, const OffsetDate& value) { out.Member(key, DateText(value)); }
 template <class T>
 void write(sdk::JsonObject& out, const char* key, const Observable<T>& value) {
   write(out, key, value.Value());
@@ -34,17 +34,17 @@ void write(sdk::JsonObject& out, const char* key, const Map& value) {
     void Serialize(sdk::JsonObject& dates) const {
       for (const auto& [name, date] : map) {
         if constexpr (std::is_integral_v<typename Map::key_type>)
-          dates.member(std::to_string(name), DateText(date));
+          dates.Member(std::to_string(name), DateText(date));
         else
-          dates.member(name, DateText(date));
+          dates.Member(name, DateText(date));
       }
     }
   };
-  out.member(key, Dates{value});
+  out.Member(key, Dates{value});
 }
 void write(sdk::JsonObject& out, const char* key, const Observable<TimestampCheckingMode>& mode) {
   if (mode.Value() == TimestampCheckingMode::EnableAll) return;
-  out.member(key, base::flagsText(base::Names<TimestampCheckingMode>::list, static_cast<int64_t>(mode.Value())));
+  out.Member(key, base::flagsText(base::Names<TimestampCheckingMode>::list, static_cast<int64_t>(mode.Value())));
 }
 void write(sdk::JsonObject& out, const char*, const SessionInfo& value) { value.Serialize(out); }
 

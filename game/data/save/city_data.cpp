@@ -34,8 +34,8 @@ TileVisit::TileVisit(const Value& json)
 
 void TileVisit::Serialize(sdk::JsonObject& out) const {
   const auto& [visitor, data] = *this;  // a new one raises PlayerBlob::kVersion
-  out.member("v", visitor);
-  out.member("d", data);
+  out.Member("v", visitor);
+  out.Member("d", data);
 }
 
 TapToCollectData::TapToCollectData(const Value& json) {
@@ -46,7 +46,7 @@ TapToCollectData::TapToCollectData(const Value& json) {
 
 void TapToCollectData::Serialize(sdk::JsonObject& out) const {
   const auto& [payload] = *this;  // a new one raises PlayerBlob::kVersion
-  out.member("payload", payload);
+  out.Member("payload", payload);
 }
 
 CityData::CityData(const Value& json, const ProtoCity* cityRecord)
@@ -90,32 +90,32 @@ void CityData::Serialize(sdk::JsonObject& out) const {
   // A new member that is stored raises PlayerBlob::kVersion.
   const auto& [salt, bankTime, perHour, tiles, placed, tapToCollect, tapToCollectChanged, hosts, visitMarks, visitWeek,
                visitIndex, land] = *this;
-  out.member("salt", salt);
-  out.member("currencyperhour", perHour);
-  out.member("time", DateText(bankTime.Value()));
-  out.member("used", placed);
+  out.Member("salt", salt);
+  out.Member("currencyperhour", perHour);
+  out.Member("time", DateText(bankTime.Value()));
+  out.Member("used", placed);
   // Empty plots are not stored, as they are created on loading.
   struct Built {
     const decltype(TileDict)& tiles;
     void Serialize(sdk::JsonObject& out) const {
       for (const auto& [tileIndex, tileData] : tiles) {
-        if (!tileData->IsEmptyPlot()) out.member(std::to_string(tileIndex), *tileData);
+        if (!tileData->IsEmptyPlot()) out.Member(std::to_string(tileIndex), *tileData);
       }
     }
   };
-  out.member("citytiles", Built{tiles});
-  out.member("minigamehosts", hosts);
+  out.Member("citytiles", Built{tiles});
+  out.Member("minigamehosts", hosts);
   base::OrderedMap<int32_t, std::vector<TileVisit>> visits;
   for (const auto& [tileIndex, tileVisits] : visitMarks) {
     std::vector<TileVisit>& keptVisits = visits[tileIndex];
     for (const TileVisit& visit : *tileVisits)
       if (isKept(visit)) keptVisits.push_back(visit);
   }
-  out.member("visitd", visits);
-  out.member("visitw", visitWeek);
-  out.member("visiti", visitIndex);
-  out.member("landunlock", land);
-  out.member("taptocollect", tapToCollect);
+  out.Member("visitd", visits);
+  out.Member("visitw", visitWeek);
+  out.Member("visiti", visitIndex);
+  out.Member("landunlock", land);
+  out.Member("taptocollect", tapToCollect);
 }
 
 TilePtr TileDataAt(const CityData& cityData, int32_t tileIndex) {

@@ -78,8 +78,8 @@ std::string PlayerBlob::Serialize(PlayerBlobType type) const {
         if (type != PlayerBlobType::Full && !field.isInSummary) continue;
         if (std::string_view(field.key) == "UsedValiditySignatures") {
           if (type == PlayerBlobType::Summary)
-            out.member("SessionTimestamp", DateText(blob.SessionInfo.SessionTimestamp.Value()));
-          out.member("Ver", kVersion);
+            out.Member("SessionTimestamp", DateText(blob.SessionInfo.SessionTimestamp.Value()));
+          out.Member("Ver", kVersion);
         }
         field.write(blob, out, field.key);
       }

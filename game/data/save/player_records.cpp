@@ -23,10 +23,10 @@ CitizenData::CitizenData(const Value& json)
 
 void CitizenData::Serialize(sdk::JsonObject& out) const {
   const auto& [number, id, name, level] = *this;  // a new one raises PlayerBlob::kVersion
-  out.member("x", number);
-  out.member("id", id);
-  out.member("n", name);
-  out.member("l", level);
+  out.Member("x", number);
+  out.Member("id", id);
+  out.Member("n", name);
+  out.Member("l", level);
 }
 
 CitizenActionData::CitizenActionData(const Value& json)
@@ -39,12 +39,12 @@ CitizenActionData::CitizenActionData(const Value& json)
 
 void CitizenActionData::Serialize(sdk::JsonObject& out) const {
   const auto& [action, number, level, id, tileIndex, end] = *this;  // a new one raises PlayerBlob::kVersion
-  out.member("a", action);
-  out.member("x", number);
-  out.member("l", level);
-  out.member("id", id);
-  out.member("i", tileIndex);
-  out.member("t", DateText(end));
+  out.Member("a", action);
+  out.Member("x", number);
+  out.Member("l", level);
+  out.Member("id", id);
+  out.Member("i", tileIndex);
+  out.Member("t", DateText(end));
 }
 
 DailyTaskData::DailyTaskData(const Value& json)
@@ -57,12 +57,12 @@ DailyTaskData::DailyTaskData(const Value& json)
 
 void DailyTaskData::Serialize(sdk::JsonObject& out) const {
   const auto& [goal, required, start, progress, reward, isCollected] = *this;  // a new one raises PlayerBlob::kVersion
-  out.member("g", goal);
-  out.member("x", required);
-  out.member("s", start);
-  out.member("p", progress.Value());
-  out.member("r", reward);
-  out.member("c", isCollected.Value());
+  out.Member("g", goal);
+  out.Member("x", required);
+  out.Member("s", start);
+  out.Member("p", progress.Value());
+  out.Member("r", reward);
+  out.Member("c", isCollected.Value());
 }
 
 AppRatingData::AppRatingData(const Value& json)
@@ -72,8 +72,8 @@ AppRatingData::AppRatingData(const Value& json)
 
 void AppRatingData::Serialize(sdk::JsonObject& out) const {
   const auto& [release, rated] = *this;  // a new one raises PlayerBlob::kVersion
-  out.member("releaseVersion", release);
-  out.member("lastRatingTimestamp", DateText(rated));
+  out.Member("releaseVersion", release);
+  out.Member("lastRatingTimestamp", DateText(rated));
 }
 
 std::string AppRatingData::ToString() const {
@@ -82,8 +82,8 @@ std::string AppRatingData::ToString() const {
 
 void SessionInfo::Serialize(sdk::JsonObject& out) const {
   const auto& [count, start] = *this;  // a new one raises PlayerBlob::kVersion
-  out.member("SessionCount", count.Value());
-  out.member("SessionTimestamp", DateText(start.Value()));
+  out.Member("SessionCount", count.Value());
+  out.Member("SessionTimestamp", DateText(start.Value()));
 }
 
 void SessionInfo::Deserialize(const Value& json) {

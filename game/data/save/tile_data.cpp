@@ -36,17 +36,17 @@ void TileData::Serialize(sdk::JsonObject& out) const {
   // A new member that is stored has a row in the table below: otherwise a building would lose it when it moves.
   const auto& [offset, siteEnd, id, rotation, seed, palette, critter, xp, population, moved, rebuild, bonus, zoneType,
                json, checksum] = *this;
-  if (offset != TileReference::O) out.member("o", base::nameOf(offset));
+  if (offset != TileReference::O) out.Member("o", base::nameOf(offset));
   if (!IsEmptyPlot()) {
-    out.member("n", id);
-    out.member("s", seed);
+    out.Member("n", id);
+    out.Member("s", seed);
   }
-  if (rotation != 0) out.member("r", rotation);
-  if (!siteEnd.isNone()) out.member("c", DateText(siteEnd));
-  if (palette && !palette->empty()) out.member("p", palette);
-  if (critter && !critter->empty()) out.member("cr", critter);
-  if (xp > 0) out.member("x", xp);
-  if (population > 0) out.member("u", population);
+  if (rotation != 0) out.Member("r", rotation);
+  if (!siteEnd.isNone()) out.Member("c", DateText(siteEnd));
+  if (palette && !palette->empty()) out.Member("p", palette);
+  if (critter && !critter->empty()) out.Member("cr", critter);
+  if (xp > 0) out.Member("x", xp);
+  if (population > 0) out.Member("u", population);
 }
 
 const std::string& TileData::JsonText() const {

@@ -95,13 +95,13 @@ Pause speak(Context context) {
   const bool isDone = context.story.Current() != &context.quest;  // completed while its introduction waited
   const bool isThere = QuestHelper::IsReached(context.root.LocalPlayerInfo->Blob, *context.root.ProtoDB, context.quest);
   const bool hasItAlready = isDone || isThere || (hints && hints->IsUnderWay(context.quest));
-  if (context.isIntro() && hasItAlready && !OpensLand(context.quest)) {
+  if (context.IsIntro() && hasItAlready && !OpensLand(context.quest)) {
     context.story.SkipIntro();
     return {};
   }
   ShowAdvisorScene(context.quest, NameOf(context.part));
   GameboardCameraSystem& camera = *context.root.GameboardCameraSystem;
-  const bool movesAside = !context.isIntro() && context.story.IsShowingBuilding();
+  const bool movesAside = !context.IsIntro() && context.story.IsShowingBuilding();
   if (movesAside) camera.SetCameraOffset(offsetFromSpeaker(context.root), kSeconds);
   return {.skipsFrame = true, .until = isIdle, .then = [&camera, movesAside] {
             if (movesAside) camera.SetCameraOffset(glm::vec2(0), kSeconds);
@@ -129,11 +129,11 @@ Pause showAdvisorLine(Context context) {
                  {pieces::kTools, pieces::kSpeechOverTools, true},
                  {pieces::kStorage, pieces::kSpeechOverStorage, false}};
   for (const auto& place : kPlaces) {
-    if (topPanel() != place.below || !(context.isIntro() || place.isAlsoForOutro)) continue;
+    if (topPanel() != place.below || !(context.IsIntro() || place.isAlsoForOutro)) continue;
     HUDPanels::Show(std::string(place.speech));
     HUDPanel* panel = HUDPanels::Instance()->Find(std::string(place.speech));
     if (auto* speech = panel ? panel->object().below<AdvisorPopViewModel>(engine::Search::All) : nullptr)
-      speech->Initialize(*context.root.ProtoDB, context.quest, context.param, context.isIntro());
+      speech->Initialize(*context.root.ProtoDB, context.quest, context.param, context.IsIntro());
     break;
   }
   return {};
@@ -141,8 +141,8 @@ Pause showAdvisorLine(Context context) {
 Pause hideAdvisorLine(Context context) {
   const std::string top = topPanel();
   if (top == pieces::kSpeech) context.root.ScreenRequests->CityPanelRequested.raise();
-  if (context.isIntro() && top == pieces::kSpeechOverTools) HUDPanels::Show(pieces::kTools);
-  if (context.isIntro() && top == pieces::kSpeechOverStorage && IsMergeScreenOnTop()) HUDPanels::Show(pieces::kStorage);
+  if (context.IsIntro() && top == pieces::kSpeechOverTools) HUDPanels::Show(pieces::kTools);
+  if (context.IsIntro() && top == pieces::kSpeechOverStorage && IsMergeScreenOnTop()) HUDPanels::Show(pieces::kStorage);
   return {};
 }
 
@@ -385,7 +385,7 @@ QuestPause PlayStep(ProtoQuestSequenceType type, const StepContext& context) {
   const auto& step = kSteps[static_cast<size_t>(type)];
   QuestPause pause;  // after a failure, the story goes on
   engine::guarded("quest " + context.quest.id,
-                  [&] { pause = context.isIntro() ? step.intro(context) : step.outro(context); });
+                  [&] { pause = context.IsIntro() ? step.intro(context) : step.outro(context); });
   return pause;
 }
 

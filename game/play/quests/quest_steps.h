@@ -23,7 +23,7 @@ struct StepContext {
   const ProtoQuest& quest;
   const std::string& param;  // depends on the step: a place, a number, a buff, or the prefix of a text key
   QuestPart part;
-  bool isIntro() const { return part == QuestPart::Intro; }
+  bool IsIntro() const { return part == QuestPart::Intro; }
 };
 
 struct QuestPause {

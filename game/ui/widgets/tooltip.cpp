@@ -100,7 +100,7 @@ void TooltipViewModel::onLateUpdate() {
 
 // ---- its place -----------------------------------------------------------------------------------------------------
 
-TooltipPositioner::Aim TooltipPositioner::aim(float tipAngle, float anchorAngleDelta) {
+TooltipPositioner::Aim TooltipPositioner::AimFor(float tipAngle, float anchorAngleDelta) {
   const float biased = tipAngle + anchorAngleDelta, turn = -glm::radians(biased);
   const float x = std::fmod(biased / 45 + 5, 2.0f) - 1, s = std::sin(turn), c = std::cos(turn);
   constexpr float kEdgePerSine = 0.70710678f;  // 0.5 / sin(45°)
@@ -116,7 +116,7 @@ void TooltipPositioner::onLateUpdate() {
   if (!camera || !anchor90 || !anchor45) return;
   const glm::vec3 viewportPoint = camera->worldToViewport(transform().position());
   const float angle = -glm::degrees(std::atan2(viewportPoint.y - 0.5f + ybias, 0.5f - viewportPoint.x));
-  const Aim to = aim(angle, anchorAngleDelta);
+  const Aim to = AimFor(angle, anchorAngleDelta);
   for (const auto& piece : tip) {
     if (!piece) continue;
     piece->transform().setEuler({0, 0, angle});

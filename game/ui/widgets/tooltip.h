@@ -62,7 +62,7 @@ class TooltipPositioner final : public engine::Component {
     float blend;  // 0: straight, 1: diagonal
     glm::vec2 pivot;
   };
-  static Aim aim(float tipAngle, float anchorAngleDelta);
+  static Aim AimFor(float tipAngle, float anchorAngleDelta);
 };
 
 class TooltipButton final : public engine::Component, public engine::IPressHandler, public engine::IClickHandler {

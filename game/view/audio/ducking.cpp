@@ -10,7 +10,7 @@ constexpr float kNoFadeSeconds = 1e-6f;
 size_t indexOf(ProtoSoundGroup group) { return static_cast<size_t>(group); }
 }  // namespace
 
-float SoundDuckHelper::DuckInfo::target() const {
+float SoundDuckHelper::DuckInfo::Target() const {
   float volume = 1;
   for (const auto& factor : factors) volume *= factor.value_or(1);
   return volume;
@@ -78,7 +78,7 @@ void SoundDuckHelper::MusicStarted() { restore(Group::music, Group::music, kUsua
 
 float SoundDuckHelper::GetDuckedVolumeForGroup(Group group) const {
   const DuckInfo& info = infos_[indexOf(group)];
-  return info.fadeSeconds > 0 ? info.target() : std::min(groups_[indexOf(group)]->Volume(), 1.0f);
+  return info.fadeSeconds > 0 ? info.Target() : std::min(groups_[indexOf(group)]->Volume(), 1.0f);
 }
 
 void SoundDuckHelper::UpdateDucking(float seconds) {
@@ -87,7 +87,7 @@ void SoundDuckHelper::UpdateDucking(float seconds) {
     if (info.fadeSeconds <= 0) continue;
     info.passedSeconds += seconds;
     const float share = std::clamp(info.passedSeconds / info.fadeSeconds, 0.0f, 1.0f), now = groups_[i]->Volume();
-    groups_[i]->SetVolume(now + (info.target() - now) * share);
+    groups_[i]->SetVolume(now + (info.Target() - now) * share);
     if (share < 1) continue;
     info.fadeSeconds = 0;
     if (const auto onDone = std::exchange(info.done, nullptr)) onDone();

@@ -29,7 +29,7 @@ class SoundDuckHelper {
     std::array<std::optional<float>, 4> factors;  // by requesting group
     float fadeSeconds = 0, passedSeconds = 0;
     std::function<void()> done;
-    float target() const;
+    float Target() const;
   };
   void duck(Group group, Group cause, const std::string& factor, float seconds);
   void restore(Group group, Group cause, float seconds);

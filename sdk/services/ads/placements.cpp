@@ -33,11 +33,11 @@ std::shared_ptr<T> sharedInstance(const NativeObjectPtr& object, int32_t hash) {
 }
 
 Handle make(Kind kind, const base::OptText& slot) {
-  if (!slot || !library()) return {};
+  if (!slot || !Library()) return {};
   NativeObjectPtr context = NativePlugins::Current().CurrentActivity();
   // A rewarded ad may outlive the screen.
-  if (kind == Kind::Rewarded && !(context = callNative<NativeObjectPtr>(context, "getApplicationContext"))) return {};
-  return {callNative<NativeObjectPtr>(library(), methodsOf(kind).create, {context, *slot}), methodsOf(kind).destroy};
+  if (kind == Kind::Rewarded && !(context = CallNative<NativeObjectPtr>(context, "getApplicationContext"))) return {};
+  return {CallNative<NativeObjectPtr>(Library(), methodsOf(kind).create, {context, *slot}), methodsOf(kind).destroy};
 }
 
 }  // namespace
@@ -84,7 +84,7 @@ bool Placement::HandleMessage(const std::string& event, const std::vector<std::s
 
 RewardPtr RewardedAd::Reward() const {
   const auto reward = handle_.Call<NativeObjectPtr>("getReward");
-  return reward ? ads::Reward::Of(reward, callNative<int32_t>(reward, "hashCode")) : nullptr;
+  return reward ? ads::Reward::Of(reward, CallNative<int32_t>(reward, "hashCode")) : nullptr;
 }
 RewardPtr Reward::Of(const NativeObjectPtr& object, int32_t hash) { return sharedInstance<Reward>(object, hash); }
 
@@ -96,7 +96,7 @@ base::Event<const std::shared_ptr<Credit>&>& Credit::Available() {
 }
 
 std::shared_ptr<Credit> Credit::of(int32_t hash) {
-  return sharedInstance<Credit>(callNative<NativeObjectPtr>(library(), "getCreditFromMap", {hash}), hash);
+  return sharedInstance<Credit>(CallNative<NativeObjectPtr>(Library(), "getCreditFromMap", {hash}), hash);
 }
 
 void Credit::Validate(SuccessCallback onSuccess, FailureCallback onFailure) {
@@ -108,7 +108,7 @@ void Credit::Validate(SuccessCallback onSuccess, FailureCallback onFailure) {
 // ---- ads drawn by the game ----
 
 CustomContentLoader::CustomContentLoader()
-    : handle_(callNative<NativeObjectPtr>(library(), "createCustomContentLoader"), "destroyCustomContentLoader"),
+    : handle_(CallNative<NativeObjectPtr>(Library(), "createCustomContentLoader"), "destroyCustomContentLoader"),
       messageReceiver_(*this, handle_) {}
 
 }  // namespace sdk::ads

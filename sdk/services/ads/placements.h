@@ -100,7 +100,7 @@ class Credit : public std::enable_shared_from_this<Credit> {
   static base::Event<const std::shared_ptr<Credit>&>& Available();
 
  private:
-  friend void receive(const std::string&, const std::string&);
+  friend void Receive(const std::string&, const std::string&);
   static std::shared_ptr<Credit> of(int32_t hash);  // never null
   // Messages of the library.
   static void onAvailable(const std::vector<std::string>& fields);
@@ -117,22 +117,22 @@ class Credit : public std::enable_shared_from_this<Credit> {
 struct CustomContent {
   std::string LineItemId, SlotName, Json;
   std::shared_ptr<bool> Disposed = std::make_shared<bool>(false);  // shared by all copies
-  void TrackDisplayed() const { callNative(library(), "trackDisplayedCustomContent", {LineItemId}); }
+  void TrackDisplayed() const { CallNative(Library(), "trackDisplayedCustomContent", {LineItemId}); }
   void TrackFailedToDisplay(const std::string& reason) const {
-    callNative(library(), "trackFailedToDisplayCustomContent", {LineItemId, reason});
+    CallNative(Library(), "trackFailedToDisplayCustomContent", {LineItemId, reason});
   }
   void TrackClicked(const std::string& url) const {
-    callNative(library(), "trackClickedCustomContent", {LineItemId, url});
+    CallNative(Library(), "trackClickedCustomContent", {LineItemId, url});
   }
   void TrackAndHandleClicked(const std::string& url) const {  // also opens the address
-    callNative(library(), "trackAndHandleClickedCustomContent", {LineItemId, url});
+    CallNative(Library(), "trackAndHandleClickedCustomContent", {LineItemId, url});
   }
   void Dispose() const {
-    if (!std::exchange(*Disposed, true)) callNative(library(), "destroyCustomContent", {LineItemId});
+    if (!std::exchange(*Disposed, true)) CallNative(Library(), "destroyCustomContent", {LineItemId});
   }
 };
 // Parses the library's message from the third field on: "line item:slot:JSON in base64". Empty if it is damaged.
-std::optional<std::vector<CustomContent>> contentsIn(const std::vector<std::string>& fields);
+std::optional<std::vector<CustomContent>> ContentsIn(const std::vector<std::string>& fields);
 
 class CustomContentLoader {
  public:

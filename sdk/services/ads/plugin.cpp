@@ -7,7 +7,7 @@
 
 namespace sdk::ads {
 
-NativeObjectPtr& library() {
+NativeObjectPtr& Library() {
   static NativeObjectPtr object;
   return object;
 }
@@ -16,11 +16,11 @@ static bool& loggingEnabled() {
   return isEnabled;
 }
 bool Logger::Enabled() { return loggingEnabled(); }
-void Logger::SetEnabled(bool enabled) { callNative(library(), "enableLog", {loggingEnabled() = enabled}); }
-void Logger::SetMemoryLogEnabled(bool enabled) { callNative(library(), "enableMemoryLog", {enabled}); }
+void Logger::SetEnabled(bool enabled) { CallNative(Library(), "enableLog", {loggingEnabled() = enabled}); }
+void Logger::SetMemoryLogEnabled(bool enabled) { CallNative(Library(), "enableMemoryLog", {enabled}); }
 
 Handle::Handle(NativeObjectPtr object, const char* destroy)
-    : object_(std::move(object)), hash_(callNative<int32_t>(object_, "hashCode")), destroyMethod_(destroy) {}
+    : object_(std::move(object)), hash_(CallNative<int32_t>(object_, "hashCode")), destroyMethod_(destroy) {}
 
 Handle& Handle::operator=(Handle&& other) noexcept {
   if (this == &other) return *this;
@@ -35,7 +35,7 @@ void Handle::CallOnScreen(const char* method, const NativeArguments& extraArgume
   if (!object_) return;
   NativeArguments arguments{NativePlugins::Current().CurrentActivity(), object_};
   arguments.insert(arguments.end(), extraArguments.begin(), extraArguments.end());
-  callNative(library(), method, arguments);
+  CallNative(Library(), method, arguments);
 }
 
 // ---- messages ----
@@ -71,7 +71,7 @@ void handleRunnerMessage(const std::string& event, const Fields& fields) {
 
 }  // namespace
 
-std::optional<std::vector<CustomContent>> contentsIn(const Fields& fields) {
+std::optional<std::vector<CustomContent>> ContentsIn(const Fields& fields) {
   std::vector<CustomContent> contents;
   for (size_t i = 2; i < fields.size(); ++i) {
     const Fields parts = fieldsOf(fields[i], ':');
@@ -85,7 +85,7 @@ namespace {
 
 void handleLoaderMessage(CustomContentLoader& loader, const std::string& event, const Fields& fields) {
   if (event == "OnCustomContentLoaded") {
-    if (const auto contents = contentsIn(fields); contents && fields.size() > 1)
+    if (const auto contents = ContentsIn(fields); contents && fields.size() > 1)
       loader.ContentLoaded.raise(fields[1], *contents);
   } else if (event == "OnCustomContentFailedToLoad") {
     if (fields.size() > 2) loader.ContentFailedToLoad.raise(fields[1], fields[2]);
@@ -124,14 +124,14 @@ void Credit::onValidated(bool hasSucceeded, const Fields& fields) {
     }
   } else if (!waiting.calls.empty()) {
     const RewardPtr earnedReward =
-        Reward::Of(callNative<NativeObjectPtr>(library(), "getRewardFromMap", {*reward}), *reward);
+        Reward::Of(CallNative<NativeObjectPtr>(Library(), "getRewardFromMap", {*reward}), *reward);
     for (const auto& [onSuccess, _] : waiting.calls) {
       if (onSuccess) onSuccess(earnedReward);
     }
   }
 }
 
-void receive(const std::string& name, const std::string& payload) try {
+void Receive(const std::string& name, const std::string& payload) try {
   for (const char* runner : {"OnSessionStart", "OnMediatorSdk"}) {
     if (name.starts_with(runner)) return handleRunnerMessage(name, fieldsOf(payload, ':'));
   }
@@ -158,7 +158,7 @@ void receive(const std::string& name, const std::string& payload) try {
   // Not a message of this library.
 }
 
-std::function<void()>& receiverFactory() {
+std::function<void()>& ReceiverFactory() {
   static std::function<void()> factory;
   return factory;
 }

@@ -16,7 +16,7 @@ namespace sdk::ads {
 inline constexpr const char* kReceiver = "QorvaneMobileAdsObject";
 
 // The library's main object; null before the start.
-NativeObjectPtr& library();
+NativeObjectPtr& Library();
 
 // One of the library's objects.
 class Handle {
@@ -40,7 +40,7 @@ class Handle {
     if (!object_) return T();
     NativeArguments arguments{object_};
     arguments.insert(arguments.end(), extraArguments.begin(), extraArguments.end());
-    return callNative<T>(library(), method, arguments);
+    return CallNative<T>(Library(), method, arguments);
   }
   // The same, with the current screen.
   void CallOnScreen(const char* method, const NativeArguments& extraArguments = {}) const;
@@ -89,9 +89,9 @@ class MessageReceiver {
 };
 
 // Handles a message of the library: its name and its fields. Unusable ones are dropped.
-void receive(const std::string& name, const std::string& payload);
+void Receive(const std::string& name, const std::string& payload);
 // Creates the scene object for messages; set by the module that knows the scene.
-std::function<void()>& receiverFactory();
+std::function<void()>& ReceiverFactory();
 
 // The library's own log. Settings only take effect after its start.
 struct Logger {

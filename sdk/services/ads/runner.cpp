@@ -24,19 +24,19 @@ void AdsRunner::Start(TargetingContext& context, const base::OptText& appId, int
       {"setMoatEnabled", options.MoatEnabled},
       {"setAmazonPrebidEnabled", options.AmazonPrebidEnabled}};
   for (const auto& [method, value] : switches) {
-    if (value) callNative(config, method, {*value});
+    if (value) CallNative(config, method, {*value});
   }
   context.AddTargetingParameter("client.kilnVersion", Version);
-  if (receiverFactory()) receiverFactory()();
-  library() = plugins.Class("com.qorvane.sdk.mobileads.kiln.KilnHelper");
+  if (ReceiverFactory()) ReceiverFactory()();
+  Library() = plugins.Class("com.qorvane.sdk.mobileads.kiln.KilnHelper");
   if (!appId) return;
-  const auto permit = callNative<NativeObjectPtr>(
+  const auto permit = CallNative<NativeObjectPtr>(
       plugins.Class("com.qorvane.sdk.mobileads.auth.QapAnonymousAuthorization"), "getSharedInstance", {*appId});
-  callNative(library(), "start", {plugins.CurrentActivity(), permit, *appId, clientId, context.object_, config});
+  CallNative(Library(), "start", {plugins.CurrentActivity(), permit, *appId, clientId, context.object_, config});
 }
 
 void AdsRunner::StartStandInAdLoad() {
-  callNative(library(), "startStandInAdLoad", {NativePlugins::Current().CurrentActivity()});
+  CallNative(Library(), "startStandInAdLoad", {NativePlugins::Current().CurrentActivity()});
 }
 
 void AdsRunner::Start(const base::OptText& appId, int32_t clientId) {

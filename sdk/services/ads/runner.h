@@ -9,24 +9,24 @@ namespace sdk::ads {
 class TargetingContext {
  public:
   TargetingContext();
-  void SetAppNetworkUserId(const std::string& id) { callNative(object_, "setAppNetworkUserId", {id}); }
-  void SetPlayerId(const std::string& id) { callNative(object_, "setPlayerId", {id}); }
-  void SetQLiveId(const std::string& id) { callNative(object_, "setQLiveId", {id}); }
-  void SetQLiveToken(const std::string& token) { callNative(object_, "setQLiveToken", {token}); }
-  void SetFacebookId(const std::string& id) { callNative(object_, "setFacebookId", {id}); }
-  void SetFacebookToken(const std::string& token) { callNative(object_, "setFacebookToken", {token}); }
-  void SetVyrId(const std::string& id) { callNative(object_, "setVyrId", {id}); }
-  void SetVyrToken(const std::string& token) { callNative(object_, "setVyrToken", {token}); }
+  void SetAppNetworkUserId(const std::string& id) { CallNative(object_, "setAppNetworkUserId", {id}); }
+  void SetPlayerId(const std::string& id) { CallNative(object_, "setPlayerId", {id}); }
+  void SetQLiveId(const std::string& id) { CallNative(object_, "setQLiveId", {id}); }
+  void SetQLiveToken(const std::string& token) { CallNative(object_, "setQLiveToken", {token}); }
+  void SetFacebookId(const std::string& id) { CallNative(object_, "setFacebookId", {id}); }
+  void SetFacebookToken(const std::string& token) { CallNative(object_, "setFacebookToken", {token}); }
+  void SetVyrId(const std::string& id) { CallNative(object_, "setVyrId", {id}); }
+  void SetVyrToken(const std::string& token) { CallNative(object_, "setVyrToken", {token}); }
   void SetUserAuthInfo(const std::string& network, const std::string& id, const std::string& token) {
-    callNative(object_, "setUserAuthInfo", {network, id, token});
+    CallNative(object_, "setUserAuthInfo", {network, id, token});
   }
   void AddTargetingParameter(const std::string& key, const std::string& value) {
-    callNative(object_, "addGlobalTargetingParameter", {key, value});
+    CallNative(object_, "addGlobalTargetingParameter", {key, value});
   }
   void RemoveTargetingParameter(const std::string& key) {
-    callNative(object_, "removeGlobalTargetingParameter", {key});
+    CallNative(object_, "removeGlobalTargetingParameter", {key});
   }
-  void RemoveTargetingParameters() { callNative(object_, "removeAllGlobalTargetingParameters"); }
+  void RemoveTargetingParameters() { CallNative(object_, "removeAllGlobalTargetingParameters"); }
 
  private:
   friend class AdsRunner;
@@ -49,17 +49,17 @@ class AdsRunner {
                     const AdClientConfigOptions& options = {.DevelopmentModeEnabled = false});
   static void Start(const base::OptText& appId, int32_t clientId);  // with an empty context
   static void StartStandInAdLoad();
-  static void Pause() { callNative(library(), "pause"); }
-  static void Resume() { callNative(library(), "resume"); }
-  static bool Started() { return callNative<bool>(library(), "isStarted"); }
-  static bool Paused() { return callNative<bool>(library(), "isPaused"); }
+  static void Pause() { CallNative(Library(), "pause"); }
+  static void Resume() { CallNative(Library(), "resume"); }
+  static bool Started() { return CallNative<bool>(Library(), "isStarted"); }
+  static bool Paused() { return CallNative<bool>(Library(), "isPaused"); }
   static void SetProduction(bool production) {
-    callNative(library(), "setEnvironment", {std::string(production ? "production" : "staging")});
+    CallNative(Library(), "setEnvironment", {std::string(production ? "production" : "staging")});
   }
-  static std::string LibraryVersion() { return callNative<std::string>(library(), "version"); }
+  static std::string LibraryVersion() { return CallNative<std::string>(Library(), "version"); }
   // With less free memory than this, no ad is loaded.
-  static void SetMemoryThresholdEnabled(bool enabled) { callNative(library(), "enableMemoryThreshold", {enabled}); }
-  static void SetMemoryThreshold(int64_t bytes) { callNative(library(), "setMemoryThresholdValue", {bytes}); }
+  static void SetMemoryThresholdEnabled(bool enabled) { CallNative(Library(), "enableMemoryThreshold", {enabled}); }
+  static void SetMemoryThreshold(int64_t bytes) { CallNative(Library(), "setMemoryThresholdValue", {bytes}); }
 
   struct Events {
     base::Event<Network, const std::string&> SessionStartSuccess, SessionStartFailure,

@@ -4,7 +4,7 @@
 
 namespace sdk::analytics {
 
-size_t frameBucket(double milliseconds, size_t buckets) {
+size_t FrameBucket(double milliseconds, size_t buckets) {
   double bucket = std::ceil(milliseconds);
   for (const double rate : {60.0, 30.0, 15.0}) {
     const double period = 1000 / rate;
@@ -29,7 +29,7 @@ auto FrameTimes::histogramOf(GamePhase phase, const std::string& userData) -> Hi
 void FrameTimes::Add(GamePhase phase, const std::string& userData, double milliseconds, base::Date now,
                      PerformanceLog& log) {
   Histogram& histogram = histogramOf(phase, userData);
-  uint16_t& bucket = histogram.buckets[frameBucket(milliseconds, histogram.buckets.size())];
+  uint16_t& bucket = histogram.buckets[FrameBucket(milliseconds, histogram.buckets.size())];
   if (bucket == std::numeric_limits<uint16_t>::max()) {
     for (uint16_t& count : histogram.buckets) count /= 2;
   }
@@ -63,7 +63,7 @@ void FrameTimes::report(Histogram& histogram, PerformanceLog& log) {
     }
     return 0.0;
   };
-  log.Phase = phaseText(histogram.phase, histogram.userData);
+  log.Phase = PhaseText(histogram.phase, histogram.userData);
   std::vector<Figure> figures;
   const auto addFigure = [&](const std::string& name, double value) {
     figures.push_back(

@@ -2,11 +2,11 @@
 
 namespace sdk::analytics {
 
-std::string phaseText(GamePhase phase, const std::string& userData) {
+std::string PhaseText(GamePhase phase, const std::string& userData) {
   return base::nameOf(phase) + (userData.empty() ? "" : "-" + userData);
 }
 
-LogBuilderBase recordOf(std::string category, std::string phase, std::string appVersion, std::string sessionId) {
+LogBuilderBase RecordOf(std::string category, std::string phase, std::string appVersion, std::string sessionId) {
   return {.Category = std::move(category),
           .GamePhase = std::move(phase),
           .AppVersion = std::move(appVersion),
@@ -21,7 +21,7 @@ LogBuilderBase recordOf(std::string category, std::string phase, std::string app
 template <class T>
 T PerformanceLog::builder(std::string category) const {
   T record;
-  static_cast<LogBuilderBase&>(record) = recordOf(std::move(category), Phase, appVersion_, SessionId);
+  static_cast<LogBuilderBase&>(record) = RecordOf(std::move(category), Phase, appVersion_, SessionId);
   return record;
 }
 

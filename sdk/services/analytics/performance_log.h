@@ -35,8 +35,8 @@ class PerformanceLog {
   const std::string appVersion_;
 };
 
-std::string phaseText(GamePhase phase, const std::string& userData);
+std::string PhaseText(GamePhase phase, const std::string& userData);
 // The fields of every record, with data about the device.
-LogBuilderBase recordOf(std::string category, std::string phase, std::string appVersion, std::string sessionId);
+LogBuilderBase RecordOf(std::string category, std::string phase, std::string appVersion, std::string sessionId);
 
 }  // namespace sdk::analytics

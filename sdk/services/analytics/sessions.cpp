@@ -92,15 +92,15 @@ void Service::endSession(const Session& session, const char* cause, std::optiona
   checks.True(session.activeSince <= session.endedAt, "activeSessionUtc <= endSessionUtc");
   if (!checks.IsSuccessful()) return;
   const auto send = [&](const track::EventPtr& event) {
-    if (player) event->Data += "," + track::Data().put("playerId", *player).take();
+    if (player) event->Data += "," + track::Data().Put("playerId", *player).Take();
     needs_.Tracker->Add(event, !player);
   };
-  send(track::makeEvent(track::Count{.Counter = "session",
+  send(track::MakeEvent(track::Count{.Counter = "session",
                                      .Value = wholeSeconds(session.endedAt - session.startedAt),
                                      .Levels = {"ended", cause},
                                      .Attribute = session.id},
                         session.endedAt));
-  send(track::makeEvent(
+  send(track::MakeEvent(
       track::Session{.StartTs = session.startedAt,
                      .EndTs = session.endedAt,
                      .ActiveTime = session.activeSince.ticks == 0 ? std::nullopt : std::optional(session.activeSince),
@@ -279,7 +279,7 @@ bool Service::OnStartInteractive(const std::string& userData) try {
   const base::Date currentTime = now();
   if (load_ != Load::None) {
     static constexpr const char* categories[] = {"", "cold_boot", "after_resume", "phase_transition"};
-    log_.Phase = phaseText(telemetry_.Phase, userData);
+    log_.Phase = PhaseText(telemetry_.Phase, userData);
     log_.LogLoadTime(categories[static_cast<size_t>(load_)], loadedSeconds_ + (currentTime - loadSince_).totalSeconds(),
                      userData);
     load_ = Load::None;
@@ -333,7 +333,7 @@ bool Service::OnRenewSession(bool isOffline) try {
 
 bool Service::OnCrash(const std::string& text) try {
   const std::string info = text.empty() ? "None" : text;
-  log_.Phase = phaseText(telemetry_.Phase, telemetry_.UserData);
+  log_.Phase = PhaseText(telemetry_.Phase, telemetry_.UserData);
   log_.LogCrash(info, session_.startedAt.ticks == 0 ? 0 : (now() - session_.startedAt).totalSeconds());
   if (hasStarted_) {
     recordPossibleEnd(Write::Now);

@@ -56,7 +56,7 @@ struct Settings : Buildable<Settings> {
   size_t TelemetryCodeFlowLimit = 500, TelemetryRecordEventLimit = 500;
   base::TimeSpan TelemetryHeartBeatPeriod = seconds(1);
 
-  void check(MultiPreconditions& checks) const {
+  void Check(MultiPreconditions& checks) const {
     checks.True(ColdStartLoadTime >= 0, "ColdStartLoadTime >= 0");
     checks.True(LowFrameRateInMs >= 0, "LowFrameRateInMs >= 0");
     checks.True(FrameRateLimiterMultiplier > 0, "FrameRateLimiterMultiplier > 0");

@@ -12,7 +12,7 @@
 namespace sdk::analytics {
 
 // Negative if `a` started before `b`, even if the counter has wrapped in between.
-constexpr int32_t compareAges(uint32_t a, uint32_t b) { return static_cast<int32_t>(a - b); }
+constexpr int32_t CompareAges(uint32_t a, uint32_t b) { return static_cast<int32_t>(a - b); }
 
 class Telemetry {
  public:
@@ -57,14 +57,14 @@ class Telemetry {
     std::string userData;  // of the phase
     std::string name, ownUserData;
     friend auto operator<=>(const Key&, const Key&) = default;
-    track::Taxonomy levels(const std::string& figure, int64_t samples) const;
+    track::Taxonomy Levels(const std::string& figure, int64_t samples) const;
   };
   struct Open {
     Key key;
     base::TimeSpan begunAt, backgroundTime;
   };
   struct OldestFirst {
-    bool operator()(uint32_t a, uint32_t b) const { return compareAges(a, b) < 0; }
+    bool operator()(uint32_t a, uint32_t b) const { return CompareAges(a, b) < 0; }
   };
   using OpenWork = std::map<uint32_t, Open, OldestFirst>;
   struct Samples {
@@ -76,7 +76,7 @@ class Telemetry {
   struct Throttle {
     base::Date sentAt;
     double limiter = 0;
-    bool beginIntervalIfDue(base::TimeSpan interval, double multiplier);
+    bool BeginIntervalIfDue(base::TimeSpan interval, double multiplier);
   };
 
   template <class R>

@@ -9,7 +9,7 @@ using TrackerLog = Log<UATracker>;
 
 static constexpr const char* kBundleVersionKey = "UASDK_BundleVersion";
 
-bool isValidQid(std::string_view text) {
+bool IsValidQid(std::string_view text) {
   int64_t number = 0;
   if (base::parse(text, number) != base::Parse::Ok) {
     TrackerLog::Error("Invalid QID.");
@@ -18,7 +18,7 @@ bool isValidQid(std::string_view text) {
   const int64_t first = number / 10'000'000'000;
   return first >= 2 && first <= 9 && first != 5 && first != 6;
 }
-bool Session::IsValid() const { return static_cast<bool>(Preconditions::True(isValidQid(Qid), "IsValidQID(qid)")); }
+bool Session::IsValid() const { return static_cast<bool>(Preconditions::True(IsValidQid(Qid), "IsValidQID(qid)")); }
 
 UATracker::UATracker(std::shared_ptr<PreferencesBase> preferences, std::vector<std::shared_ptr<Strategy>> strategies,
                      bool checkGameUpdated)

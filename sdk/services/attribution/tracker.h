@@ -49,7 +49,7 @@ struct Session {
   attribution::LogLevel LogLevel = attribution::LogLevel::Info;
   bool IsValid() const;
 };
-bool isValidQid(std::string_view text);  // eleven digits, of which the first is 2, 3, 4, 7, 8 or 9
+bool IsValidQid(std::string_view text);  // eleven digits, of which the first is 2, 3, 4, 7, 8 or 9
 
 struct TransactionInfo {
   std::string TransactionId, ReceiptData = {}, ReceiptSignature = {}, ProductId = {}, ItemSku = {},

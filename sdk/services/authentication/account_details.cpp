@@ -30,7 +30,7 @@ AccountDetails AccountDetails::From(const AccountImpersonated& impersonated) {
   return account;
 }
 
-std::string AccountDetails::ToString() const { return logText(*this); }
+std::string AccountDetails::ToString() const { return LogText(*this); }
 
 std::string LoginErrorInfo::ToString() const {
   return "LoginError: " + base::nameOf(LoginError) +
@@ -45,12 +45,12 @@ std::string VerifyErrorInfo::ToString() const { return base::nameOf(Error) + " "
 
 // Null in the JSON means an empty map; missing metadata stays null.
 struct MetadataForm {
-  static base::Value write(const base::Value& metadata) { return metadata; }
-  static void read(const base::Value& json, base::Value& metadata) {
+  static base::Value Write(const base::Value& metadata) { return metadata; }
+  static void Read(const base::Value& json, base::Value& metadata) {
     metadata = json.isNull() ? base::Value::map() : json;
   }
 };
-CITY_TABLE_OF(sdk, AccountDetails, json<&T::InstallCredentials>("install_credentials"),
-              json<&T::GameAccount>("game_account"), json<&T::QisToken>("qis_token"),
-              json<&T::UserAccount>("user_account"), json<&T::SsoToken>("sso_token"),
-              json<&T::Metadata, MetadataForm>("metadata").mark(kReadsNull));
+CITY_TABLE_OF(sdk, AccountDetails, JsonField<&T::InstallCredentials>("install_credentials"),
+              JsonField<&T::GameAccount>("game_account"), JsonField<&T::QisToken>("qis_token"),
+              JsonField<&T::UserAccount>("user_account"), JsonField<&T::SsoToken>("sso_token"),
+              JsonField<&T::Metadata, MetadataForm>("metadata").mark(kReadsNull));

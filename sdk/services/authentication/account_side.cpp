@@ -6,7 +6,7 @@
 namespace sdk {
 
 using flow::Category;
-using flow::failedAttach;
+using flow::FailedAttach;
 
 namespace {
 
@@ -27,7 +27,7 @@ VerifyResult unverified(VerifyError error, base::OptText message = {}) {
 // ---- email address ----
 Task<AttachResult> AuthenticationFlow::UpdateEmail() {
   return runAlone([this, self = shared_from_this()] {
-    if (!usable()) return base::finished(failedAttach(LoginError::Preconditions));
+    if (!usable()) return base::finished(FailedAttach(LoginError::Preconditions));
     const auto prompt = std::make_shared<QorvaneAccountLoginFlow>(
         AuthenticationMethod::QorvaneEmailUnverified, tracking_, true, [this, self](LoginCredentials login) {
           return handleAnswer([this, self, login] { return changeEmailTo(login); });
@@ -40,17 +40,17 @@ Task<AttachResult> AuthenticationFlow::UpdateEmail() {
 
 Task<AttachResult> AuthenticationFlow::changeEmailTo(LoginCredentials login) {
   const auto self = shared_from_this();
-  if (!Preconditions::NotNullStruct(account_)) co_return failedAttach(LoginError::Preconditions);
+  if (!Preconditions::NotNullStruct(account_)) co_return FailedAttach(LoginError::Preconditions);
   const auto updating = identity_->UpdateEmail(login, *account_->InstallCredentials);
   const auto updated = co_await updating;
   if (!updated.IsSuccessful()) {
     const auto failure = updated.ErrorInfo();
-    co_return flow::asAttach(flow::failed(flow::reactionTo(kUpdateEmail, failure), failure, std::nullopt));
+    co_return flow::AsAttach(flow::Failed(flow::ReactionTo(kUpdateEmail, failure), failure, std::nullopt));
   }
   const auto entering = promptConfirmAuthCode(login.Identifier.value_or(""));
   const MaybeLogin code = co_await entering;
   if (code && account_) co_return AttachResult::Success(*account_);
-  co_return failedAttach(LoginError::SecuringCanceledLogin, login, "User canceled getting an auth code");
+  co_return FailedAttach(LoginError::SecuringCanceledLogin, login, "User canceled getting an auth code");
 }
 
 Task<VerifyResult> AuthenticationFlow::VerifyAccount() {
@@ -96,7 +96,7 @@ Task<Result<AccountDetails, ImpersonateError>> AuthenticationFlow::Impersonate(A
       return base::finished(R::Error(ImpersonateError::Preconditions));
     isImpersonating_ = true;
     account_ = AccountDetails::From(impersonated);  // never stored
-    client_->SetSession(sessionOf(*account_));
+    client_->SetSession(SessionOf(*account_));
     return base::finished(R::Success(*account_));
   });
 }
@@ -119,7 +119,7 @@ Task<Result<LogoutError>> AuthenticationFlow::logoutAlone() {
   const AccountDetails account = *account_;
   const auto networks = logOutOfNetworks([user = account.UserAccount.value_or(UserAccount())](const auto& channel) {
     const auto method = channel.AuthenticationMethod();
-    return isEmail(method) ? user.Email.has_value() : method != AuthenticationMethod::Facebook || user.Facebook;
+    return IsEmail(method) ? user.Email.has_value() : method != AuthenticationMethod::Facebook || user.Facebook;
   });
   co_await networks;
   clear(account, OnlyKey::Keep);

@@ -6,7 +6,7 @@ namespace sdk {
 
 using FlowLog = Log<AuthenticationFlow>;
 using flow::Category;
-using flow::failedAttach;
+using flow::FailedAttach;
 using enum TrackFlowState;
 
 namespace {
@@ -43,13 +43,13 @@ Task<AttachResult> AuthenticationFlow::Attach(AuthenticationMethod method) {
 Task<AttachResult> AuthenticationFlow::Attach(SsoToken token) {
   const auto self = shared_from_this();
   const auto attaching = runAlone([this, token] {
-    if (isImpersonating_) return base::finished(failedAttach(LoginError::Impersonating));
+    if (isImpersonating_) return base::finished(FailedAttach(LoginError::Impersonating));
     FlowLog::Trace("Attaching user account via sso token");
     MultiPreconditions checks;
     checks.NotNullStruct(account_, "_accountDetails");
     checks.NotNullOrEmpty(token.Token, "ssoToken");
     checks.False(isDisposed_, "isDisposed");
-    if (!checks.IsSuccessful()) return base::finished(failedAttach(LoginError::Preconditions));
+    if (!checks.IsSuccessful()) return base::finished(FailedAttach(LoginError::Preconditions));
     return attachLogin({AuthenticationMethod::QorvaneSso, {}, token.Token});
   });
   const AttachResult result = co_await attaching.inlined();
@@ -61,13 +61,13 @@ Task<AttachResult> AuthenticationFlow::Attach(SsoToken token) {
 
 Task<AttachResult> AuthenticationFlow::attachBy(AuthenticationMethod method) {
   const auto self = shared_from_this();
-  if (isImpersonating_) co_return failedAttach(LoginError::Impersonating);
+  if (isImpersonating_) co_return FailedAttach(LoginError::Impersonating);
   MultiPreconditions checks;
   checks.False(isDisposed_, "isDisposed");
   checks.NotNullStruct(account_, "_accountDetails");
-  if (!checks.IsSuccessful()) co_return failedAttach(LoginError::Preconditions);
+  if (!checks.IsSuccessful()) co_return FailedAttach(LoginError::Preconditions);
   Task<AttachResult> next;
-  if (isEmail(method)) {
+  if (IsEmail(method)) {
     const auto prompt =
         std::make_shared<QorvaneAccountLoginFlow>(method, tracking_, false, [this, self](LoginCredentials login) {
           return handleAnswer([this, self, login] { return attachEmail(login); });
@@ -76,14 +76,14 @@ Task<AttachResult> AuthenticationFlow::attachBy(AuthenticationMethod method) {
     settings_.AuthFlowCallbacks->OnPromptUserAccountLogin(prompt);
   } else if (method == AuthenticationMethod::QorvaneSso) {
     const auto info = tokenStore_->Get();
-    if (!info) co_return failedAttach(LoginError::NoLoginAvailable);
+    if (!info) co_return FailedAttach(LoginError::NoLoginAvailable);
     next = attachLogin({method, {}, info->SsoToken->Token});
   } else {
     LoginChannelBase* channel = channelOf(method);
-    if (!channel) co_return failedAttach(LoginError::ChannelNotConfigured);
+    if (!channel) co_return FailedAttach(LoginError::ChannelNotConfigured);
     const auto loginTask = awaitExternal(channel->Login());
     const ChannelLoginResult login = co_await loginTask;
-    if (!login.IsSuccessful()) co_return flow::asAttach(flow::channelFailed(method, login.ErrorInfo()));
+    if (!login.IsSuccessful()) co_return flow::AsAttach(flow::ChannelFailed(method, login.ErrorInfo()));
     next = attachLogin(login.SuccessValue());
   }
   const AttachResult result = co_await next;
@@ -98,7 +98,7 @@ Task<AttachResult> AuthenticationFlow::attachEmail(LoginCredentials login) {
   if (!exists.IsSuccessful()) {
     const auto failure = exists.ErrorInfo();
     const Category category = failure->Error.Category;
-    co_return failedAttach(category == Category::NoConnection          ? LoginError::NoConnection
+    co_return FailedAttach(category == Category::NoConnection          ? LoginError::NoConnection
                            : category == Category::InvalidEmailAddress ? LoginError::InvalidEmailAddress
                                                                        : LoginError::SecuringCanceledLogin,
                            login, {}, failure);
@@ -111,17 +111,17 @@ Task<AttachResult> AuthenticationFlow::attachEmail(LoginCredentials login) {
     const auto requesting = identity_->RequestAuthCode(login, settings_.Locale, AuthContext::Recover);
     const auto response = co_await requesting;
     if (!response.IsSuccessful()) {
-      co_return failedAttach(LoginError::RequestAuthCodeError, login,
+      co_return FailedAttach(LoginError::RequestAuthCodeError, login,
                              "Failed Server response on Account Verification Request: " +
                                  response.ErrorInfo()->Error.Message.value_or(""));
     }
     if (response.SuccessValue() != VerificationMethod::Code) {
-      co_return failedAttach(LoginError::InvalidVerificationMethod, login,
+      co_return FailedAttach(LoginError::InvalidVerificationMethod, login,
                              "Verification method not implemented yet: " + base::nameOf(response.SuccessValue()));
     }
     const auto entering = promptAuthCode(login.Identifier.value_or(""), AuthContext::Recover);
     const MaybeLogin code = co_await entering;
-    if (!code) co_return failedAttach(LoginError::SecuringCanceledLogin, login);
+    if (!code) co_return FailedAttach(LoginError::SecuringCanceledLogin, login);
     next = attachLogin(*code);
   }
   const AttachResult result = co_await next;
@@ -132,7 +132,7 @@ Task<AttachResult> AuthenticationFlow::attachEmail(LoginCredentials login) {
 Task<AttachResult> AuthenticationFlow::createOrAttachEmail(LoginCredentials login, Act act) {
   const auto self = shared_from_this();
   Task<AttachResult> acting;
-  if ((account_ && account_->UserAccount) || !isEmail(login.Type)) {
+  if ((account_ && account_->UserAccount) || !IsEmail(login.Type)) {
     acting = act();
     const AttachResult attached = co_await acting;
     co_return attached;
@@ -150,7 +150,7 @@ Task<AttachResult> AuthenticationFlow::createOrAttachEmail(LoginCredentials logi
   const ConfirmCreateResult confirmed = co_await confirming;
   if (!confirmed.Confirmed) {
     tracking_->FlowStep(login.Type, CreateConfirm, TrackPromptAction::Cancel, consentState);
-    co_return failedAttach(LoginError::SecuringCanceledLogin, login);
+    co_return FailedAttach(LoginError::SecuringCanceledLogin, login);
   }
   const std::optional<bool> optIn = showsConsent ? confirmed.OptIn : std::nullopt;
   const std::string decision = !optIn ? "na" : *optIn ? "optin" : "optout";
@@ -171,21 +171,21 @@ Task<AttachResult> AuthenticationFlow::createOrAttachEmail(LoginCredentials logi
 Task<AttachResult> AuthenticationFlow::attachLogin(LoginCredentials login) {
   const auto self = shared_from_this();
   Security security;
-  AttachResult result = failedAttach(LoginError::Unknown, login);
+  AttachResult result = FailedAttach(LoginError::Unknown, login);
   bool leavesChannel = true;
   for (;;) {
-    if (!account_) co_return failedAttach(LoginError::Preconditions);
+    if (!account_) co_return FailedAttach(LoginError::Preconditions);
     const AccountDetails account = *account_;
     const auto attachTask = identity_->Attach(*account.InstallCredentials, request(login, security));
     const auto response = co_await attachTask;
     if (response.IsSuccessful()) {
       FlowLog::Info("account secured: {0}", response.SuccessValue());
       const auto adopting = adopt(AccountDetails::From(response.SuccessValue(), account));
-      if (!co_await adopting) co_return flow::asAttach(flow::playerChangeRefused());
+      if (!co_await adopting) co_return flow::AsAttach(flow::PlayerChangeRefused());
       keepLogin(login);
       const auto verifying = verifyNew(login, response.SuccessValue().VerificationMethod);
       const LoginResult verified = co_await verifying;
-      co_return flow::asAttach(verified);
+      co_return flow::AsAttach(verified);
     }
     const auto failure = response.ErrorInfo();
     const Category category = failure->Error.Category;
@@ -200,7 +200,7 @@ Task<AttachResult> AuthenticationFlow::attachLogin(LoginCredentials login) {
                                    proof.ErrorInfo());
     } else if (category == Category::ExtLoginAttachedToDifferentAccount ||
                category == Category::LoginAttachedToDifferentUserAccount) {
-      const auto player = conflictingPlayer(failure->Error.Detail);
+      const auto player = ConflictingPlayer(failure->Error.Detail);
       FlowLog::Info("Attach failed due to conflicting game state for player ID: {0}", player ? player->ToString() : "");
       co_return AttachResult::Error(AttachConflict{login, player});  // the channel stays, as the player may switch
     } else if (category == Category::AuthMethodAlreadyAttached) {
@@ -208,9 +208,9 @@ Task<AttachResult> AuthenticationFlow::attachLogin(LoginCredentials login) {
       result = co_await checking;
       if (result.PeekSuccessful()) keepLogin(login);
     } else {
-      const flow::Reaction& reaction = flow::reactionTo(kAttach, failure);
+      const flow::Reaction& reaction = flow::ReactionTo(kAttach, failure);
       leavesChannel = reaction.logsOut;
-      result = flow::asAttach(flow::failed(reaction, failure, login));
+      result = flow::AsAttach(flow::Failed(reaction, failure, login));
     }
     break;
   }
@@ -234,7 +234,7 @@ Task<AttachResult> AuthenticationFlow::alreadyAttached(LoginCredentials login) {
       if (owner && owner->Id == account_->UserAccount->Id) co_return AttachResult::Success(*account_);
     }
   }
-  co_return failedAttach(LoginError::AuthMethodAlreadyAttached, login,
+  co_return FailedAttach(LoginError::AuthMethodAlreadyAttached, login,
                          "Login already bound to account under different snuid");
 }
 

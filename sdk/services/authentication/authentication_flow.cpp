@@ -57,15 +57,15 @@ Task<bool> AuthenticationFlow::adopt(AccountDetails account) {
   co_return true;
 }
 
-LoginResult flow::playerChangeRefused() {
-  return failed(LoginError::Unknown, {}, "The game could not release its player.");
+LoginResult flow::PlayerChangeRefused() {
+  return Failed(LoginError::Unknown, {}, "The game could not release its player.");
 }
 
 // Saved first: setting the session notifies all listeners, and requests are sent for this player from then on.
 void AuthenticationFlow::SaveAndSetSession(const AccountDetails& account) {
   accountStore_->Save(account);
   if (account.UserAccount && account.SsoToken) tokenStore_->Save({account.UserAccount, account.SsoToken});
-  client_->SetSession(sessionOf(account));
+  client_->SetSession(SessionOf(account));
 }
 
 void AuthenticationFlow::SetMetadata(base::Value metadata) {
@@ -89,7 +89,7 @@ Task<> AuthenticationFlow::waitForRefresh() const {
   }
 }
 
-ServiceSessionPtr sessionOf(const AccountDetails& account) {
+ServiceSessionPtr SessionOf(const AccountDetails& account) {
   const Pid player = account.GameAccount->PlayerId;
   const auto session =
       std::make_shared<ServiceSession>(std::nullopt, player.ToQid(), Snid::QisGameAccount, Snuid(player.ToString()),
@@ -100,49 +100,49 @@ ServiceSessionPtr sessionOf(const AccountDetails& account) {
 }
 
 // ---- failures ----
-LoginResult flow::failed(LoginError error, std::optional<LoginCredentials> login, base::OptText message,
+LoginResult flow::Failed(LoginError error, std::optional<LoginCredentials> login, base::OptText message,
                          ErrorInfo<>::Inner inner) {
   return LoginResult::Error({error, std::move(login)}, std::move(message), std::move(inner));
 }
 
-LoginResult flow::failed(const Reaction& reaction, const IdentityFailure& failure,
+LoginResult flow::Failed(const Reaction& reaction, const IdentityFailure& failure,
                          const std::optional<LoginCredentials>& login) {
   std::string message = reaction.message;
-  if (message.empty()) return failed(reaction.error, reaction.includesLogin ? login : std::nullopt);
+  if (message.empty()) return Failed(reaction.error, reaction.includesLogin ? login : std::nullopt);
   if (message.ends_with(' ')) message += failure->Error.Message.value_or(base::nameOf(failure->Error.Category));
-  return failed(reaction.error, reaction.includesLogin ? login : std::nullopt, message, failure);
+  return Failed(reaction.error, reaction.includesLogin ? login : std::nullopt, message, failure);
 }
 
-LoginResult flow::channelFailed(AuthenticationMethod method, const ChannelLoginResult::Info& info) {
+LoginResult flow::ChannelFailed(AuthenticationMethod method, const ChannelLoginResult::Info& info) {
   const auto& [failure, login] = info->Error;
   const std::string prefix = "login " + base::nameOf(method);
   if (failure == LoginChannelFailure::Canceled)
-    return failed(LoginError::SecuringCanceledLogin, login, prefix + " canceled login");
+    return Failed(LoginError::SecuringCanceledLogin, login, prefix + " canceled login");
   if (failure == LoginChannelFailure::NotSupported)
-    return failed(LoginError::ChannelNotSupported, login, prefix + " not supported");
-  return failed(LoginError::ChannelFailedLogin, login, prefix + " failed to login", info);
+    return Failed(LoginError::ChannelNotSupported, login, prefix + " not supported");
+  return Failed(LoginError::ChannelFailedLogin, login, prefix + " failed to login", info);
 }
 
-AttachResult flow::asAttach(const LoginResult& result) {
+AttachResult flow::AsAttach(const LoginResult& result) {
   if (result.IsSuccessful()) return AttachResult::Success(result.SuccessValue());
   const auto info = result.ErrorInfo();
   return AttachResult::Error(info->Error, info->Message, info->InnerError, info->Exception);
 }
 
-LoginResult flow::asLogin(const AttachResult& result) {
+LoginResult flow::AsLogin(const AttachResult& result) {
   if (result.IsSuccessful()) return LoginResult::Success(result.SuccessValue());
   const auto info = result.ErrorInfo();
   const auto* loginError = std::get_if<LoginErrorInfo>(&info->Error);
   return LoginResult::Error(loginError ? *loginError : LoginErrorInfo{}, info->Message, info->InnerError,
                             info->Exception);
 }
-Task<AttachResult> flow::asAttach(Task<LoginResult> login) {
+Task<AttachResult> flow::AsAttach(Task<LoginResult> login) {
   const LoginResult result = co_await login.inlined();
-  co_return asAttach(result);
+  co_return AsAttach(result);
 }
-Task<LoginResult> flow::asLogin(Task<AttachResult> attaching) {
+Task<LoginResult> flow::AsLogin(Task<AttachResult> attaching) {
   const AttachResult result = co_await attaching.inlined();
-  co_return asLogin(result);
+  co_return AsLogin(result);
 }
 
 }  // namespace sdk

@@ -18,8 +18,8 @@
 
 namespace sdk {
 
-ServiceSessionPtr sessionOf(const AccountDetails& account);  // the session for the other services
-AdvertisementIds advertisementIds();                         // of this device
+ServiceSessionPtr SessionOf(const AccountDetails& account);  // the session for the other services
+AdvertisementIds ReadAdvertisementIds();                     // of this device
 
 class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlow> {
  public:

@@ -12,7 +12,7 @@ NativeCaptchaView NativeCaptchaView::OfPlatform(PluginCallbacks& callbacks) {
   const auto adapter = std::make_shared<NativeObjectPtr>();  // lives as long as its view
   return {[adapter](const std::string& id, const std::string& url) {
             *adapter = NativePlugins::Current().Create(Adapter, {std::string("PluginCallbackBridge"), id});
-            callNative(*adapter, "DisplayCaptcha", {url});
+            CallNative(*adapter, "DisplayCaptcha", {url});
             return *adapter != nullptr;
           },
           &callbacks};

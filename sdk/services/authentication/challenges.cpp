@@ -7,7 +7,7 @@ namespace sdk {
 
 using FlowLog = Log<AuthenticationFlow>;
 using flow::Category;
-using flow::secretError;
+using flow::SecretError;
 using ProofResult = Result<SecurityLoginCredentials, LoginErrorInfo>;
 using CodeResult = QorvaneAccountAuthCodeFlow::CodeResult;
 
@@ -20,7 +20,7 @@ ProofResult unproven(LoginError error, std::optional<LoginCredentials> login = {
 
 }  // namespace
 
-AuthSecretError flow::secretError(Category category) {
+AuthSecretError flow::SecretError(Category category) {
   switch (category) {
     case Category::AuthMalformed:
     case Category::MalformedRequest:
@@ -110,7 +110,7 @@ Task<ProofResult> AuthenticationFlow::proveByMail(SecurityChallengeInfo challeng
 
 Task<ProofResult> AuthenticationFlow::proveByCaptcha(SecurityChallengeInfo challenge, MaybeLogin login) {
   const auto self = shared_from_this();
-  if (!isEncryptedOrLocal(challenge.Captcha->Label)) {
+  if (!IsEncryptedOrLocal(challenge.Captcha->Label)) {
     const std::string message = "SecurityMethodChoice.Captcha: Uri is not valid.";
     FlowLog::Error("{0}", message);
     co_return unproven(LoginError::Unknown, login, message);
@@ -154,7 +154,7 @@ Task<CodeResult> AuthenticationFlow::checkCode(LoginCredentials login, AuthConte
   }
   const Category category = info.ErrorInfo()->Error.Category;
   if (category != Category::AuthMalformed && category != Category::MalformedRequest)
-    co_return CodeResult::Error(secretError(category));
+    co_return CodeResult::Error(SecretError(category));
   const auto newRequest = identity_->RequestAuthCode(login, settings_.Locale, context);  // a new code has been sent
   const auto response = co_await newRequest;
   response.DiscardErrors();
@@ -203,7 +203,7 @@ Task<CodeResult> AuthenticationFlow::confirmEmail(LoginCredentials login) {
   const auto confirming = identity_->ConfirmUpdateEmail(login, *account.InstallCredentials, settings_.CustomAttributes);
   const auto confirmed = co_await confirming;
   if (!confirmed.IsSuccessful()) {
-    const AuthSecretError error = secretError(confirmed.ErrorInfo()->Error.Category);
+    const AuthSecretError error = SecretError(confirmed.ErrorInfo()->Error.Category);
     tracking_->EmailEditVerifyAction(TrackPromptAction::Fail, base::nameOf(error));
     co_return CodeResult::Error(error);
   }

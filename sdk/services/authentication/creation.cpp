@@ -7,7 +7,7 @@ namespace sdk {
 
 using FlowLog = Log<AuthenticationFlow>;
 using flow::Category;
-using flow::failed;
+using flow::Failed;
 using enum TrackFlowState;
 
 namespace {
@@ -45,7 +45,7 @@ constexpr flow::Reaction kRecover[] = {
 
 }  // namespace
 
-AdvertisementIds advertisementIds() {
+AdvertisementIds ReadAdvertisementIds() {
   AdvertisementIds ids;
   ids.set(AdvertisementIdentitifer::AndroidId, DeviceInfo::AndroidId());
   ids.set(AdvertisementIdentitifer::GoogleAdvertisingId, DeviceInfo::GoogleAdvertisingId());
@@ -62,7 +62,7 @@ Task<LoginResult> AuthenticationFlow::create(MaybeLogin login, Security security
     track(TrackPromptAction::Submit);
     LoginRequest loginRequest = request(login, security);
     if (!login) loginRequest.Locale = "en_US";
-    if (SendsDeviceIds) loginRequest.AdvertisementIdentifiers = advertisementIds();
+    if (SendsDeviceIds) loginRequest.AdvertisementIdentifiers = ReadAdvertisementIds();
     const auto createTask = identity_->Create(loginRequest);
     const auto response = co_await createTask;
     if (response.IsSuccessful()) {
@@ -70,7 +70,7 @@ Task<LoginResult> AuthenticationFlow::create(MaybeLogin login, Security security
       track(TrackPromptAction::Success);
       FlowLog::Info(login ? "secure account created: {0}" : "account created: {0}", created);
       const auto adopting = adopt(AccountDetails::From(created, nullptr));
-      if (!co_await adopting) co_return flow::playerChangeRefused();
+      if (!co_await adopting) co_return flow::PlayerChangeRefused();
       if (!login) co_return LoginResult::Success(*account_);
       keepLogin(*login);
       const auto verifying = verifyNew(*login, created.VerificationMethod);
@@ -80,9 +80,9 @@ Task<LoginResult> AuthenticationFlow::create(MaybeLogin login, Security security
     const auto failure = response.ErrorInfo();
     if (failure->Error.Category != Category::SecurityChallenge) {
       const flow::Reaction& reaction =
-          login ? flow::reactionTo(kCreate, failure) : flow::reactionTo(kCreateGuest, failure);
-      if (reaction.isFailedStep) track(TrackPromptAction::Fail, flow::categoryName(failure));
-      co_return failed(reaction, failure, login);
+          login ? flow::ReactionTo(kCreate, failure) : flow::ReactionTo(kCreateGuest, failure);
+      if (reaction.isFailedStep) track(TrackPromptAction::Fail, flow::CategoryName(failure));
+      co_return Failed(reaction, failure, login);
     }
     track(TrackPromptAction::Cancel);
     const auto proofTask = ResolveSecurityChallenge(failure->Error, login);
@@ -145,15 +145,15 @@ Task<LoginResult> AuthenticationFlow::createOrRecover(LoginCredentials login, If
     const auto exists = co_await lookup;
     if (!exists.IsSuccessful()) {
       const auto failure = exists.ErrorInfo();
-      co_return failed(flow::reactionTo(kExists, failure), failure, login);
+      co_return Failed(flow::ReactionTo(kExists, failure), failure, login);
     }
     if (exists.SuccessValue()) {
       tracking_->FlowStep(login.Type, AccountRecovery, TrackPromptAction::View);
       next = recover(login, IfNotFound::Create);
     } else {
       FlowLog::Info("failed to recover account, creating new with attached credentials");
-      const Act act = [this, self, login] { return flow::asAttach(create(login)); };
-      next = flow::asLogin(createOrAttachEmail(login, act));
+      const Act act = [this, self, login] { return flow::AsAttach(create(login)); };
+      next = flow::AsLogin(createOrAttachEmail(login, act));
     }
   }
   const LoginResult result = co_await next;
@@ -174,30 +174,30 @@ Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, IfNotFound
       const std::string message =
           "Failed Server response on Account Verification Request: " + response.ErrorInfo()->Error.Message.value_or("");
       track(TrackPromptAction::Fail, message);
-      co_return failed(LoginError::RequestAuthCodeError, login, message);
+      co_return Failed(LoginError::RequestAuthCodeError, login, message);
     }
     if (response.SuccessValue() != VerificationMethod::Code) {
       const std::string message = "Verification method not implemented yet: " + base::nameOf(response.SuccessValue());
       track(TrackPromptAction::Fail, message);
-      co_return failed(LoginError::InvalidVerificationMethod, login, message);
+      co_return Failed(LoginError::InvalidVerificationMethod, login, message);
     }
     const auto entering = promptAuthCode(login.Identifier.value_or(""), AuthContext::Recover);
     const MaybeLogin code = co_await entering;
-    if (!code) co_return failed(LoginError::SecuringCanceledLogin, login, "User canceled getting an auth code");
+    if (!code) co_return Failed(LoginError::SecuringCanceledLogin, login, "User canceled getting an auth code");
     login = *code;
   }
   Security security;
   for (;;) {
     track(TrackPromptAction::Submit);
     LoginRequest loginRequest = request(login, security);
-    if (SendsDeviceIds) loginRequest.AdvertisementIdentifiers = advertisementIds();
+    if (SendsDeviceIds) loginRequest.AdvertisementIdentifiers = ReadAdvertisementIds();
     const auto recoverTask = identity_->Recover(loginRequest);
     const auto response = co_await recoverTask;
     if (response.IsSuccessful()) {
       FlowLog::Info("account recovered: {0}", response.SuccessValue());
       track(TrackPromptAction::Success);
       const auto adopting = adopt(AccountDetails::From(response.SuccessValue(), nullptr));
-      if (!co_await adopting) co_return flow::playerChangeRefused();
+      if (!co_await adopting) co_return flow::PlayerChangeRefused();
       keepLogin(login);
       co_return LoginResult::Success(*account_);
     }
@@ -217,10 +217,10 @@ Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, IfNotFound
       const LoginResult result = co_await creating;
       co_return result;
     }
-    const flow::Reaction& reaction = flow::reactionTo(kRecover, failure);
+    const flow::Reaction& reaction = flow::ReactionTo(kRecover, failure);
     if (reaction.isFailedStep) FlowLog::Info("failed to recover account");
-    if (reaction.isFailedStep) track(TrackPromptAction::Fail, flow::categoryName(failure));
-    co_return failed(reaction, failure, login);
+    if (reaction.isFailedStep) track(TrackPromptAction::Fail, flow::CategoryName(failure));
+    co_return Failed(reaction, failure, login);
   }
 }
 

@@ -18,39 +18,39 @@ struct Reaction {
 };
 
 template <size_t N>
-const Reaction& reactionTo(const Reaction (&table)[N], const IdentityFailure& failure) {
+const Reaction& ReactionTo(const Reaction (&table)[N], const IdentityFailure& failure) {
   for (const Reaction& row : table) {
     if (row.category == failure->Error.Category) return row;
   }
   return table[N - 1];
 }
 
-LoginResult failed(LoginError error, std::optional<LoginCredentials> login = {}, base::OptText message = {},
+LoginResult Failed(LoginError error, std::optional<LoginCredentials> login = {}, base::OptText message = {},
                    ErrorInfo<>::Inner inner = nullptr);
-LoginResult failed(const Reaction& reaction, const IdentityFailure& failure,
+LoginResult Failed(const Reaction& reaction, const IdentityFailure& failure,
                    const std::optional<LoginCredentials>& login);
 
-LoginResult playerChangeRefused();  // `ConfirmPlayerChange` has kept the current player
+LoginResult PlayerChangeRefused();  // `ConfirmPlayerChange` has kept the current player
 
 // The error that the player sees for a refused code.
-AuthSecretError secretError(Category category);
+AuthSecretError SecretError(Category category);
 
 // Converts a failure to the other type of result. A conflict becomes a general login error.
-AttachResult asAttach(const LoginResult& result);
-LoginResult asLogin(const AttachResult& result);
-Task<AttachResult> asAttach(Task<LoginResult> login);
-Task<LoginResult> asLogin(Task<AttachResult> attaching);
-inline AttachResult failedAttach(LoginError error, std::optional<LoginCredentials> login = {},
+AttachResult AsAttach(const LoginResult& result);
+LoginResult AsLogin(const AttachResult& result);
+Task<AttachResult> AsAttach(Task<LoginResult> login);
+Task<LoginResult> AsLogin(Task<AttachResult> attaching);
+inline AttachResult FailedAttach(LoginError error, std::optional<LoginCredentials> login = {},
                                  base::OptText message = {}, ErrorInfo<>::Inner inner = nullptr) {
-  return asAttach(failed(error, std::move(login), std::move(message), std::move(inner)));
+  return AsAttach(Failed(error, std::move(login), std::move(message), std::move(inner)));
 }
 
 // The failure of a login at an external network.
-LoginResult channelFailed(AuthenticationMethod method, const ChannelLoginResult::Info& info);
+LoginResult ChannelFailed(AuthenticationMethod method, const ChannelLoginResult::Info& info);
 
 // Empty if the task was cancelled or failed, which is logged: the search for a login continues without it.
 template <class R>
-Task<std::optional<R>> resultUnlessFailed(Task<R> task, AuthenticationMethod method) {
+Task<std::optional<R>> ResultUnlessFailed(Task<R> task, AuthenticationMethod method) {
   co_await WaitForEnd(task);
   if (task.succeeded()) co_return task.value();
   if (task.outcome() == base::Outcome::Cancelled) {
@@ -61,6 +61,6 @@ Task<std::optional<R>> resultUnlessFailed(Task<R> task, AuthenticationMethod met
   co_return std::nullopt;
 }
 
-inline std::string categoryName(const IdentityFailure& failure) { return base::nameOf(failure->Error.Category); }
+inline std::string CategoryName(const IdentityFailure& failure) { return base::nameOf(failure->Error.Category); }
 
 }  // namespace sdk::flow

@@ -11,7 +11,7 @@ std::string trackingName(AuthenticationMethod method) {
   static constexpr const char* texts[] = {"sso",        "email",         "email",      "email",
                                           "phone",      "facebook_auth", "apple_auth", "google_auth",
                                           "folio_anon", "siwa_auth",     "line"};
-  return trackText<AuthenticationFlowTracking>(method, texts, "AuthenticationMethod", "unknown_auth");
+  return TrackText<AuthenticationFlowTracking>(method, texts, "AuthenticationMethod", "unknown_auth");
 }
 std::string trackingName(TrackFlowState state) {
   static constexpr const char* texts[] = {"refresh",
@@ -23,38 +23,38 @@ std::string trackingName(TrackFlowState state) {
                                           "account_recovery",
                                           "logout",
                                           "verify"};
-  return trackText<AuthenticationFlowTracking>(state, texts, "TrackFlowState", "unknown_state");
+  return TrackText<AuthenticationFlowTracking>(state, texts, "TrackFlowState", "unknown_state");
 }
 std::string trackingName(TrackPromptAction action) {
   static constexpr const char* texts[] = {"view", "cancel", "submit", "success", "fail", "resend"};
-  return trackText<AuthenticationFlowTracking>(action, texts, "TrackPromptAction", "unknown_action");
+  return TrackText<AuthenticationFlowTracking>(action, texts, "TrackPromptAction", "unknown_action");
 }
 std::string trackingName(TrackQisAccount account) {
   static constexpr const char* texts[] = {"game_account", "user_account"};
-  return trackText<AuthenticationFlowTracking>(account, texts, "TrackQisAccount", "unknown_qis_account");
+  return TrackText<AuthenticationFlowTracking>(account, texts, "TrackQisAccount", "unknown_qis_account");
 }
 std::string trackingName(TrackAuthCodeReason reason) {
   static constexpr const char* texts[] = {"verification", "verification_existing", "security_challenge",
                                           "email_update"};
-  return trackText<AuthenticationFlowTracking>(reason, texts, "TrackAuthCodeReason", "unknown_auth_code_reason");
+  return TrackText<AuthenticationFlowTracking>(reason, texts, "TrackAuthCodeReason", "unknown_auth_code_reason");
 }
 std::string trackingName(TrackEmailLinkReason reason) {
   static constexpr const char* texts[] = {"verification", "manual_verification"};
-  return trackText<AuthenticationFlowTracking>(reason, texts, "TrackEmailLinkReason", "unknown_email_link_reason");
+  return TrackText<AuthenticationFlowTracking>(reason, texts, "TrackEmailLinkReason", "unknown_email_link_reason");
 }
 std::string trackingName(TrackAuthenticationPromptSource source) {
   static constexpr const char* texts[] = {"title_screen", "settings_page", "friends_list",
                                           "inbox",        "interstitial",  "level_leaderboard"};
-  return trackText<AuthenticationFlowTracking>(source, texts, "TrackAuthenticationPromptSource",
+  return TrackText<AuthenticationFlowTracking>(source, texts, "TrackAuthenticationPromptSource",
                                                "unknown_authentication_prompt_source");
 }
 std::string trackingName(TrackSettingsAction action) {
   static constexpr const char* texts[] = {"logout", "fb_disconnect", "email_verify", "email_update", "password_change"};
-  return trackText<AuthenticationFlowTracking>(action, texts, "TrackSettingsAction", "unknown_settings_action");
+  return TrackText<AuthenticationFlowTracking>(action, texts, "TrackSettingsAction", "unknown_settings_action");
 }
 std::string trackingName(SecurityMethodChoice choice) {
   static constexpr const char* texts[] = {"facebook_auth", "auth_code", "password", "captcha"};
-  return trackText<AuthenticationFlowTracking>(choice, texts, "SecurityMethodChoice", "unknown_security_method_choice");
+  return TrackText<AuthenticationFlowTracking>(choice, texts, "SecurityMethodChoice", "unknown_security_method_choice");
 }
 
 // The step in the funnel: each state has a first step, and the action adds up to two.
@@ -134,7 +134,7 @@ void AuthenticationFlowTracking::SettingsAction(TrackSettingsAction state, Track
 void AuthenticationFlowTracking::EmailEditAction(TrackPromptAction action, Text contextOrError) {
   static constexpr const char* steps[] = {"1", "2", "2", "3", "3", "2"};
   send(CounterUpdate, {"email_edit", "update", trackingName(action), std::move(contextOrError),
-                       trackText<AuthenticationFlowTracking>(action, steps, "TrackPromptAction", "unknown_action")});
+                       TrackText<AuthenticationFlowTracking>(action, steps, "TrackPromptAction", "unknown_action")});
 }
 void AuthenticationFlowTracking::EmailEditVerifyAction(TrackPromptAction action, Text contextOrError) {
   send(CounterUpdate, {"email_edit", "email_updated", trackingName(action), std::move(contextOrError), "4"});

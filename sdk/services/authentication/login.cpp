@@ -6,12 +6,12 @@ namespace sdk {
 
 using FlowLog = Log<AuthenticationFlow>;
 using flow::Category;
-using flow::failed;
+using flow::Failed;
 using enum TrackFlowState;
 
 namespace {
 
-LoginResult unusable() { return failed(LoginError::Preconditions); }
+LoginResult unusable() { return Failed(LoginError::Preconditions); }
 
 constexpr flow::Reaction kRefresh[] = {
     {Category::NotFound, LoginError::AccountNotFound, "Token issue failed - account not found"},
@@ -41,7 +41,7 @@ Task<LoginResult> AuthenticationFlow::LoginExisting() {
     FlowLog::Trace("logging in existing flow");
     if (!usable()) return base::finished(unusable());
     const auto last = accountStore_->GetLastUsedAccount();
-    return last ? refresh(*last) : base::finished(failed(LoginError::NoLoginAvailable));
+    return last ? refresh(*last) : base::finished(Failed(LoginError::NoLoginAvailable));
   });
 }
 Task<LoginResult> AuthenticationFlow::Login(AccountDetails account) {
@@ -57,7 +57,7 @@ Task<LoginResult> AuthenticationFlow::Renew() {
   return runAlone([this] {
     if (!usable()) return base::finished(unusable());
     const bool isStored = account_ && account_->InstallCredentials && account_->QisToken;
-    return isStored ? refresh(*account_) : base::finished(failed(LoginError::NoLoginAvailable));
+    return isStored ? refresh(*account_) : base::finished(Failed(LoginError::NoLoginAvailable));
   });
 }
 Task<LoginResult> AuthenticationFlow::Login(AuthenticationMethod method, bool createIfNotFound) {
@@ -113,7 +113,7 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
       FlowLog::Trace("token refreshed: {0}", response.SuccessValue());
       track(TrackPromptAction::Success);
       const auto adopting = adopt(AccountDetails::From(response.SuccessValue(), account));
-      if (!co_await adopting) co_return flow::playerChangeRefused();
+      if (!co_await adopting) co_return flow::PlayerChangeRefused();
       co_return LoginResult::Success(*account_);
     }
     const auto failure = response.ErrorInfo();
@@ -121,8 +121,8 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
     const bool isLost = category == Category::NotFound || category == Category::InvalidInstallCredentials;
     if (player == Player::IsBeingAsked &&
         (isLost || category == Category::SecurityChallenge)) {  // the next refresh deals with it
-      track(TrackPromptAction::Fail, flow::categoryName(failure));
-      co_return failed(LoginError::Unknown, {}, "Token issue failed.", failure);
+      track(TrackPromptAction::Fail, flow::CategoryName(failure));
+      co_return Failed(LoginError::Unknown, {}, "Token issue failed.", failure);
     }
     if (category == Category::SecurityChallenge) {
       track(TrackPromptAction::Cancel);
@@ -140,10 +140,10 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
       const auto forgetting = forget(account);
       co_await forgetting;
     }
-    const flow::Reaction& reaction = flow::reactionTo(kRefresh, failure);
+    const flow::Reaction& reaction = flow::ReactionTo(kRefresh, failure);
     if (reaction.error == LoginError::Unknown) FlowLog::Trace("token issue failed: {0}", failure->ToString());
-    if (reaction.isFailedStep) track(TrackPromptAction::Fail, flow::categoryName(failure));
-    co_return failed(reaction, failure, std::nullopt);
+    if (reaction.isFailedStep) track(TrackPromptAction::Fail, flow::CategoryName(failure));
+    co_return Failed(reaction, failure, std::nullopt);
   }
 }
 
@@ -153,33 +153,33 @@ Task<LoginResult> AuthenticationFlow::loginBy(AuthenticationMethod method, IfNot
   FlowLog::Trace("logging into account account for uth method: {0}, create if not found: {1}", base::nameOf(method),
                  ifNotFound == IfNotFound::Create);
   if (!usable()) co_return unusable();
-  if (isEmail(method)) {
+  if (IsEmail(method)) {
     Task<AttachResult> entered;
     {
       const auto prompt = std::make_shared<QorvaneAccountLoginFlow>(
           method, tracking_, false, [this, self, ifNotFound](LoginCredentials login) {
-            return flow::asAttach(
+            return flow::AsAttach(
                 handleAnswer([this, self, login, ifNotFound] { return createOrRecover(login, ifNotFound); }));
           });
       entered = awaitExternal(prompt->CompletionTask());
       settings_.AuthFlowCallbacks->OnPromptUserAccountLogin(prompt);
     }  // now only the screen holds the prompt
     const AttachResult result = co_await entered;
-    co_return flow::asLogin(result);
+    co_return flow::AsLogin(result);
   }
   if (method == AuthenticationMethod::QorvaneSso) {
     const auto info = tokenStore_->Get();
-    if (!info) co_return failed(LoginError::NoLoginAvailable);
+    if (!info) co_return Failed(LoginError::NoLoginAvailable);
     const LoginCredentials login{method, {}, info->SsoToken->Token};
     const auto recovering = createOrRecover(login, IfNotFound::Fail);
     const LoginResult result = co_await recovering;
     co_return result;
   }
   LoginChannelBase* channel = channelOf(method);
-  if (!channel) co_return failed(LoginError::ChannelNotConfigured);
+  if (!channel) co_return Failed(LoginError::ChannelNotConfigured);
   const auto loginTask = awaitExternal(channel->Login());
   const ChannelLoginResult login = co_await loginTask;
-  if (!login.IsSuccessful()) co_return flow::channelFailed(method, login.ErrorInfo());
+  if (!login.IsSuccessful()) co_return flow::ChannelFailed(method, login.ErrorInfo());
   const auto recovering = createOrRecover(login.SuccessValue(), ifNotFound);
   const LoginResult result = co_await recovering;
   co_return result;
@@ -194,7 +194,7 @@ Task<AuthenticationFlow::MaybeLogin> AuthenticationFlow::findLogin() {
     tracking_->FlowStep(AuthenticationMethod::QorvaneSso, ConnectFrictionless, TrackPromptAction::Success);
     const LoginCredentials login{AuthenticationMethod::QorvaneSso, info->UserAccount->Id.ToString(),
                                  info->SsoToken->Token};
-    const auto lookup = flow::resultUnlessFailed(identity_->UserAccountExists(login), login.Type);
+    const auto lookup = flow::ResultUnlessFailed(identity_->UserAccountExists(login), login.Type);
     const auto exists = co_await lookup;
     if (exists && exists->IsSuccessful() && exists->SuccessValue()) co_return login;
     if (exists && exists->IsSuccessful()) {
@@ -206,7 +206,7 @@ Task<AuthenticationFlow::MaybeLogin> AuthenticationFlow::findLogin() {
   }
   for (const auto& channel : channels_) {
     if (!channel->SupportsFrictionless()) continue;
-    const auto loginTask = flow::resultUnlessFailed(channel->LoginFrictionless(), channel->AuthenticationMethod());
+    const auto loginTask = flow::ResultUnlessFailed(channel->LoginFrictionless(), channel->AuthenticationMethod());
     const auto found = co_await loginTask;
     if (found && found->IsSuccessful()) co_return found->SuccessValue();
     if (found)
@@ -245,7 +245,7 @@ Task<LoginResult> AuthenticationFlow::loginFrictionless() {
           "Unknown FrictionlessRecoveryChoice enum: " + std::to_string(static_cast<int32_t>(choice)) + ".";
       FlowLog::Trace("{0}", message);
       track(TrackPromptAction::Fail, "Unknown: " + std::to_string(static_cast<int32_t>(choice)));
-      co_return failed(LoginError::Unknown, login, message);
+      co_return Failed(LoginError::Unknown, login, message);
     }
   }
   const LoginResult result = co_await next;

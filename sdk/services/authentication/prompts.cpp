@@ -88,7 +88,7 @@ Task<AttachResult> QorvaneAccountLoginFlow::SubmitIdentifier(std::string identif
   if (identifier.empty()) return base::finished(refused(LoginError::Preconditions));
   track(TrackPromptAction::Submit);
   const LoginCredentials login{method_, identifier, {}};
-  if (isEmail(method_) && !IsValidEmail(identifier)) {
+  if (IsEmail(method_) && !IsValidEmail(identifier)) {
     track(TrackPromptAction::Fail, "InvalidEmailAddress");
     return base::finished(refused(LoginError::InvalidEmailAddress, login));
   }

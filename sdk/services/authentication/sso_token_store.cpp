@@ -21,24 +21,24 @@ void guarded(const char* operation, F call) {
 SsoTokenStoreAndroid::SsoTokenStoreAndroid() {
   guarded("GetNativeTokenStore", [this] {
     NativePlugins& plugins = NativePlugins::Current();
-    const auto context = callNative<NativeObjectPtr>(plugins.CurrentActivity(), "getApplicationContext");
+    const auto context = CallNative<NativeObjectPtr>(plugins.CurrentActivity(), "getApplicationContext");
     store_ = plugins.Create(StoreClass, {context});
     if (store_) tokens_ = plugins.Class(TokenClass);
   });
 }
 
 SsoTokenStoreAndroid::~SsoTokenStoreAndroid() {
-  guarded("Dispose", [this] { callNative(store_, "close"); });
+  guarded("Dispose", [this] { CallNative(store_, "close"); });
 }
 
 std::vector<SsoTokenInfo> SsoTokenStoreAndroid::Get() {
   std::vector<SsoTokenInfo> infos;
   guarded("Get", [&] {
-    const auto list = callNative<NativeObjectPtr>(store_, "get");
-    for (int32_t i = 0, count = callNative<int32_t>(list, "size"); i < count; ++i) {
-      const auto json = callNative<NativeObjectPtr>(callNative<NativeObjectPtr>(list, "get", {i}), "toJson");
+    const auto list = CallNative<NativeObjectPtr>(store_, "get");
+    for (int32_t i = 0, count = CallNative<int32_t>(list, "size"); i < count; ++i) {
+      const auto json = CallNative<NativeObjectPtr>(CallNative<NativeObjectPtr>(list, "get", {i}), "toJson");
       try {
-        if (const auto info = FromJsonText<SsoTokenInfo>(callNative<std::string>(json, "toString")))
+        if (const auto info = FromJsonText<SsoTokenInfo>(CallNative<std::string>(json, "toString")))
           infos.push_back(*info);
       } catch (const base::Error& error) {  // written by another app; others may be valid
         Log<SsoTokenStoreAndroid>::Error("A shared sign-on token cannot be read: {0}", error.name());
@@ -51,14 +51,14 @@ std::vector<SsoTokenInfo> SsoTokenStoreAndroid::Get() {
 void SsoTokenStoreAndroid::Save(const SsoTokenInfo& info) {
   guarded("Save", [&] {
     const std::string text = JsonText(ToJson(info));
-    callNative(store_, "save", {callNative<NativeObjectPtr>(tokens_, "Parse", {text})});
+    CallNative(store_, "save", {CallNative<NativeObjectPtr>(tokens_, "Parse", {text})});
   });
 }
 void SsoTokenStoreAndroid::Delete(Qid userAccountId) {
-  guarded("Delete", [&] { callNative(store_, "delete", {userAccountId.Value()}); });
+  guarded("Delete", [&] { CallNative(store_, "delete", {userAccountId.Value()}); });
 }
 void SsoTokenStoreAndroid::DeleteAll() {
-  guarded("DeleteAll", [&] { callNative(store_, "deleteAll"); });
+  guarded("DeleteAll", [&] { CallNative(store_, "deleteAll"); });
 }
 
 // ---- for this app only ----

@@ -10,7 +10,7 @@ namespace sdk {
 struct SsoTokenInfo {
   std::optional<sdk::UserAccount> UserAccount;
   std::optional<sdk::SsoToken> SsoToken;
-  std::string ToString() const { return logText(*this); }
+  std::string ToString() const { return LogText(*this); }
   friend bool operator==(const SsoTokenInfo&, const SsoTokenInfo&) = default;
 };
 
@@ -88,6 +88,6 @@ class SingularSsoTokenStore {
 template <>
 struct base::Fields<sdk::SsoTokenInfo> {
   static constexpr bool confidential = true;
-  static constexpr Entry list[] = {sdk::json<&sdk::SsoTokenInfo::UserAccount>("user_account"),
-                                   sdk::json<&sdk::SsoTokenInfo::SsoToken>("sso_token")};
+  static constexpr Entry list[] = {sdk::JsonField<&sdk::SsoTokenInfo::UserAccount>("user_account"),
+                                   sdk::JsonField<&sdk::SsoTokenInfo::SsoToken>("sso_token")};
 };

@@ -37,8 +37,8 @@ namespace sdk {
 using namespace conversation::responses;
 using base::Value;
 using conversation::Message;
-using conversation::namesOf;
-using conversation::positionsOf;
+using conversation::NamesOf;
+using conversation::PositionsOf;
 using conversation::SubscribedConversation;
 using Util = CollectionsUtil;
 
@@ -51,22 +51,22 @@ constexpr int32_t GET_SUBSCRIBER_MAX_COUNT = 50;
 Value filtersOf(const std::vector<Pid>& players, const std::optional<conversation::Range>& range, const Value& names) {
   Value filters = Value::map();
   if (!players.empty()) filters.asMap().set("qids", ToJson(players));
-  if (range) filters.asMap().set("range", conversation::objectOf(*range));
+  if (range) filters.asMap().set("range", conversation::ObjectOf(*range));
   if (!names.asList().empty()) filters.asMap().set("attrs", names);
   return filters;
 }
 
 template <class TError>
 void addSharedFields(ServiceOperation<TError>& call, const auto& parameters) {
-  if (!parameters.MetaData.isNull()) call.with("meta", parameters.MetaData);
+  if (!parameters.MetaData.isNull()) call.With("meta", parameters.MetaData);
   std::string access = base::nameOf(parameters.AccessType);
   access[0] |= 0x20;
-  call.with("accessType", access).with("ttl", parameters.TimeToLive.totalSeconds());
-  call.withNonEmpty("subscribers", parameters.Subscribers).actingFor(parameters.AppAuthTarget);
+  call.With("accessType", access).With("ttl", parameters.TimeToLive.totalSeconds());
+  call.WithNonEmpty("subscribers", parameters.Subscribers).ActingFor(parameters.AppAuthTarget);
 }
 
 auto asConversation(ServiceClientPtr client) {
-  return [client = std::move(client)](const Value& response) { return conversationIn(client, response); };
+  return [client = std::move(client)](const Value& response) { return ConversationIn(client, response); };
 }
 
 // The filter only knows languages, without country or script.
@@ -90,33 +90,33 @@ ConversationService::ConversationService(ServiceClientPtr serviceClient) : clien
 template <class TError>
 ServiceOperation<TError> ConversationService::newRequest(std::string_view operation) const {
   ServiceOperation<TError> call(client_, WebMethod::Post, "conversation/" + std::string(operation));
-  return call.body(Value::map());
+  return call.Body(Value::map());
 }
 
 auto ConversationService::Create(conversation::CreateParameters parameters)
     -> ResultTask<ConversationPtr, CreateConversationError> {
   auto call = newRequest<CreateConversationError>("create");
-  call.withNonEmpty("id", parameters.ConversationId);
+  call.WithNonEmpty("id", parameters.ConversationId);
   addSharedFields(call, parameters);
   if (parameters.Audience != Audience::Unspecified)
-    call.with("audience", parameters.Audience == Audience::OneToOne ? "1:1" : "1:Many");
+    call.With("audience", parameters.Audience == Audience::OneToOne ? "1:1" : "1:Many");
   Value permissions = Value::map();
   for (const auto& [player, granted] : parameters.Permissions) {
-    const Value grantedNames = namesOf(granted);
+    const Value grantedNames = NamesOf(granted);
     Value names = Value::map();
     for (const Value& name : grantedNames.asList()) names.asMap().set(name.asText(), true);
     if (!names.asMap().empty()) permissions.asMap().set(player.ToString(), names);
   }
-  if (!permissions.asMap().empty()) call.with("permissions", permissions);
-  return call.read(asConversation(client_));
+  if (!permissions.asMap().empty()) call.With("permissions", permissions);
+  return call.Read(asConversation(client_));
 }
 
 auto ConversationService::Get(conversation::GetParameters parameters) -> Read {
   auto call = newRequest<ConversationReadError>("get");
-  call.with("ids", parameters.ConversationId).actingFor(parameters.AppAuthTarget);
-  const Value filters = filtersOf(parameters.FilterPids, parameters.FilterRange, namesOf(parameters.FilterAttributes));
-  if (!filters.asMap().empty()) call.with("filters", filters);
-  return call.read(asConversation(client_));
+  call.With("ids", parameters.ConversationId).ActingFor(parameters.AppAuthTarget);
+  const Value filters = filtersOf(parameters.FilterPids, parameters.FilterRange, NamesOf(parameters.FilterAttributes));
+  if (!filters.asMap().empty()) call.With("filters", filters);
+  return call.Read(asConversation(client_));
 }
 
 base::Task<ConversationsResult> ConversationService::Get(std::vector<std::string> conversationIds,
@@ -124,13 +124,13 @@ base::Task<ConversationsResult> ConversationService::Get(std::vector<std::string
                                                          std::optional<conversation::Range> range,
                                                          Target appAuthTarget) {
   auto call = newRequest<ConversationReadError>("get");
-  call.with("ids", conversationIds).actingFor(appAuthTarget);
-  const Value combinedFilters = filtersOf(filterPids, range, namesOf(filters));
-  if (!combinedFilters.asMap().empty()) call.with("filters", combinedFilters);
-  return call.read([client = client_](const Value& response) {
+  call.With("ids", conversationIds).ActingFor(appAuthTarget);
+  const Value combinedFilters = filtersOf(filterPids, range, NamesOf(filters));
+  if (!combinedFilters.asMap().empty()) call.With("filters", combinedFilters);
+  return call.Read([client = client_](const Value& response) {
     Conversations conversations;
     for (const auto& [id, object] : response.asMap())
-      conversations.set(std::string(std::string_view(id)), conversationIn(client, object));
+      conversations.set(std::string(std::string_view(id)), ConversationIn(client, object));
     return conversations;
   });
 }
@@ -138,44 +138,44 @@ base::Task<ConversationsResult> ConversationService::Get(std::vector<std::string
 auto ConversationService::Join(conversation::JoinParameters parameters)
     -> ResultTask<ConversationPtr, JoinConversationError> {
   auto call = newRequest<JoinConversationError>("join");
-  call.needs(parameters.ConversationId, "parameters.conversationId").with("id", parameters.ConversationId);
+  call.Needs(parameters.ConversationId, "parameters.conversationId").With("id", parameters.ConversationId);
   addSharedFields(call, parameters);
-  const Value filters = filtersOf(parameters.FilterPids, parameters.FilterRange, namesOf(parameters.JoinAttributes));
-  if (!filters.asMap().empty()) call.with("filters", filters);
-  return call.withNonEmpty("retentionPolicy", parameters.RetentionPolicy).read(asConversation(client_));
+  const Value filters = filtersOf(parameters.FilterPids, parameters.FilterRange, NamesOf(parameters.JoinAttributes));
+  if (!filters.asMap().empty()) call.With("filters", filters);
+  return call.WithNonEmpty("retentionPolicy", parameters.RetentionPolicy).Read(asConversation(client_));
 }
 
 auto ConversationService::Subscribe(std::string conversationId, Target appAuthTarget) -> Read {
   return newRequest<ConversationReadError>("subscribe")
-      .needs(conversationId, "conversationId")
-      .actingFor(appAuthTarget)
-      .with("id", conversationId)
-      .read(asConversation(client_));
+      .Needs(conversationId, "conversationId")
+      .ActingFor(appAuthTarget)
+      .With("id", conversationId)
+      .Read(asConversation(client_));
 }
 auto ConversationService::Unsubscribe(std::string conversationId, Target appAuthTarget) -> Read {
   return newRequest<ConversationReadError>("unsubscribe")
-      .needs(conversationId, "conversationId")
-      .actingFor(appAuthTarget)
-      .with("id", conversationId)
-      .read(asConversation(client_));
+      .Needs(conversationId, "conversationId")
+      .ActingFor(appAuthTarget)
+      .With("id", conversationId)
+      .Read(asConversation(client_));
 }
 
 base::Task<Result<ConversationRemoveError>> ConversationService::RemoveConversation(std::string conversationId,
                                                                                     Pid appAuthTarget) {
   auto call = newRequest<ConversationRemoveError>("remove");
-  call.needs(conversationId, "conversationId").Checks.HasInternalAuth(client_.get());
-  return call.with("id", conversationId).with("qid", appAuthTarget).check();
+  call.Needs(conversationId, "conversationId").Checks.HasInternalAuth(client_.get());
+  return call.With("id", conversationId).With("qid", appAuthTarget).Check();
 }
 
 auto ConversationService::usersAction(std::string_view operation, const std::string& id,
                                       const std::vector<Pid>& players, Target target) -> Read {
   return newRequest<ConversationReadError>(operation)
-      .needs(id, "conversationId")
-      .actingFor(target)
-      .needs(!players.empty(), "Must provide at least one user.")
-      .with("id", id)
-      .with("offensiveQIDs", players)
-      .read(asConversation(client_));
+      .Needs(id, "conversationId")
+      .ActingFor(target)
+      .Needs(!players.empty(), "Must provide at least one user.")
+      .With("id", id)
+      .With("offensiveQIDs", players)
+      .Read(asConversation(client_));
 }
 auto ConversationService::HideUsers(std::string conversationId, std::vector<Pid> offensivePids, Target appAuthTarget)
     -> Read {
@@ -196,114 +196,114 @@ auto ConversationService::UnblockUsers(std::string conversationId, std::vector<P
 
 auto ConversationService::IgnoreUsers(std::vector<Pid> offensivePids, Target appAuthTarget) -> Done {
   return newRequest<ConversationReadError>("ignoreUsers")
-      .actingFor(appAuthTarget)
-      .needs(!offensivePids.empty(), "Must provide at least one user.")
-      .with("offensiveQIDs", offensivePids)
-      .check();
+      .ActingFor(appAuthTarget)
+      .Needs(!offensivePids.empty(), "Must provide at least one user.")
+      .With("offensiveQIDs", offensivePids)
+      .Check();
 }
 auto ConversationService::AcknowledgeUsers(std::vector<Pid> offensivePids, Target appAuthTarget) -> Done {
   return newRequest<ConversationReadError>("acknowledgeUsers")
-      .actingFor(appAuthTarget)
-      .needs(!offensivePids.empty(), "Must provide at least one user.")
-      .with("offensiveQIDs", offensivePids)
-      .check();
+      .ActingFor(appAuthTarget)
+      .Needs(!offensivePids.empty(), "Must provide at least one user.")
+      .With("offensiveQIDs", offensivePids)
+      .Check();
 }
 
 auto ConversationService::RemoveUsers(std::string conversationId, std::vector<Pid> offensivePids, Target appAuthTarget)
     -> ResultTask<conversation::ConversationRemoveUsersData, ConversationReadError> {
   return newRequest<ConversationReadError>("removePlayers")
-      .actingFor(appAuthTarget)
-      .needs(!offensivePids.empty(), "Must provide at least one user.")
-      .with("id", conversationId)
-      .with("qids", offensivePids)
-      .read([](const Value& response) {
+      .ActingFor(appAuthTarget)
+      .Needs(!offensivePids.empty(), "Must provide at least one user.")
+      .With("id", conversationId)
+      .With("qids", offensivePids)
+      .Read([](const Value& response) {
         return conversation::ConversationRemoveUsersData{Util::GetString(response, "conversationID"),
-                                                         removedIn(response)};
+                                                         RemovedIn(response)};
       });
 }
 
 auto ConversationService::ReportUsers(conversation::ReportUsersParameters parameters) -> Read {
   return newRequest<ConversationReadError>("reportUsers")
-      .actingFor(parameters.AppAuthTarget)
-      .needs(!parameters.OffensivePids.empty(), "Must provide at least one user.")
-      .with("id", parameters.ConversationId)
-      .with("offensiveQIDs", parameters.OffensivePids)
-      .withNonEmpty("categoryCodes", positionsOf(parameters.CategoryCodes))
-      .withNonEmpty("reason", parameters.Reason)
-      .read(asConversation(client_));
+      .ActingFor(parameters.AppAuthTarget)
+      .Needs(!parameters.OffensivePids.empty(), "Must provide at least one user.")
+      .With("id", parameters.ConversationId)
+      .With("offensiveQIDs", parameters.OffensivePids)
+      .WithNonEmpty("categoryCodes", PositionsOf(parameters.CategoryCodes))
+      .WithNonEmpty("reason", parameters.Reason)
+      .Read(asConversation(client_));
 }
 
 auto ConversationService::Message(conversation::MessageParameters parameters) -> base::Task<MessageResult> {
   auto call = newRequest<ConversationMessageError>("message");
-  call.needs(parameters.ConversationId, "parameters").actingFor(parameters.AppAuthTarget);
-  call.with("filters", Value::map({{"attrs", Value::list({"messages"})}})).with("id", parameters.ConversationId);
-  call.with("text", parameters.Text);
-  call.withNonEmpty("profanityFilterLocales", filterLanguage(parameters.ProfanityFilterLanguage));
-  if (!parameters.MetaData.isNull()) call.with("meta", parameters.MetaData);
-  if (parameters.IgnorePermissionChecks) call.with("ignorePermissionChecks", true);
-  return call.read(firstMessage);
+  call.Needs(parameters.ConversationId, "parameters").ActingFor(parameters.AppAuthTarget);
+  call.With("filters", Value::map({{"attrs", Value::list({"messages"})}})).With("id", parameters.ConversationId);
+  call.With("text", parameters.Text);
+  call.WithNonEmpty("profanityFilterLocales", filterLanguage(parameters.ProfanityFilterLanguage));
+  if (!parameters.MetaData.isNull()) call.With("meta", parameters.MetaData);
+  if (parameters.IgnorePermissionChecks) call.With("ignorePermissionChecks", true);
+  return call.Read(FirstMessage);
 }
 
 auto ConversationService::RemoveMessage(std::string conversationId, int64_t messageId, Pid appAuthTarget)
     -> base::Task<MessageResult> {
   auto call = newRequest<ConversationMessageError>("removeMessage");
-  call.needs(conversationId, "conversationId").Checks.HasInternalAuth(client_.get());
-  return call.needs(messageId > 0, "Must be higher then zero.")
-      .with("id", conversationId)
-      .with("messageID", messageId)
-      .with("qid", appAuthTarget)
-      .read(firstMessage);
+  call.Needs(conversationId, "conversationId").Checks.HasInternalAuth(client_.get());
+  return call.Needs(messageId > 0, "Must be higher then zero.")
+      .With("id", conversationId)
+      .With("messageID", messageId)
+      .With("qid", appAuthTarget)
+      .Read(FirstMessage);
 }
 auto ConversationService::EditMessage(std::string conversationId, int64_t messageId, conversation::Metadata metadata,
                                       Target appAuthTarget) -> base::Task<MessageResult> {
   return newRequest<ConversationMessageError>("editMessage")
-      .needs(!metadata.isNull(), "metadata")
-      .needs(conversationId, "conversationId")
-      .actingFor(appAuthTarget)
-      .needs(messageId > 0, "Must be higher then zero.")
-      .with("id", conversationId)
-      .with("messageID", messageId)
-      .with("meta", metadata)
-      .read(firstMessage);
+      .Needs(!metadata.isNull(), "metadata")
+      .Needs(conversationId, "conversationId")
+      .ActingFor(appAuthTarget)
+      .Needs(messageId > 0, "Must be higher then zero.")
+      .With("id", conversationId)
+      .With("messageID", messageId)
+      .With("meta", metadata)
+      .Read(FirstMessage);
 }
 auto ConversationService::MarkRead(std::string conversationId, int64_t messageId, FilterAttribute filters,
                                    Target appAuthTarget) -> Done {
   return newRequest<ConversationReadError>("markRead")
-      .needs(conversationId, "conversationId")
-      .actingFor(appAuthTarget)
-      .needs(messageId > 0, "Must be higher then zero.")
-      .with("filters", Value::map({{"attrs", namesOf(filters)}}))
-      .with("id", conversationId)
-      .with("messageID", messageId)
-      .check();
+      .Needs(conversationId, "conversationId")
+      .ActingFor(appAuthTarget)
+      .Needs(messageId > 0, "Must be higher then zero.")
+      .With("filters", Value::map({{"attrs", NamesOf(filters)}}))
+      .With("id", conversationId)
+      .With("messageID", messageId)
+      .Check();
 }
 auto ConversationService::ReportMessage(conversation::ReportMessageParameters parameters) -> base::Task<MessageResult> {
   return newRequest<ConversationMessageError>("reportMessage")
-      .actingFor(parameters.AppAuthTarget)
-      .needs(parameters.MessageId > 0, "Must be higher then zero.")
-      .needs(parameters.CategoryCodes != ReportCategoryCode{}, "CategoryCodes must be set.")
-      .with("id", parameters.ConversationId)
-      .with("messageID", parameters.MessageId)
-      .withNonEmpty("categoryCodes", positionsOf(parameters.CategoryCodes))
-      .withNonEmpty("reason", parameters.Reason)
-      .read(firstMessage);
+      .ActingFor(parameters.AppAuthTarget)
+      .Needs(parameters.MessageId > 0, "Must be higher then zero.")
+      .Needs(parameters.CategoryCodes != ReportCategoryCode{}, "CategoryCodes must be set.")
+      .With("id", parameters.ConversationId)
+      .With("messageID", parameters.MessageId)
+      .WithNonEmpty("categoryCodes", PositionsOf(parameters.CategoryCodes))
+      .WithNonEmpty("reason", parameters.Reason)
+      .Read(FirstMessage);
 }
 
 auto ConversationService::GetSubscribedConversations(conversation::GetSubscribedConversationsParameters parameters)
     -> ResultTask<base::OrderedMap<std::string, SubscribedConversation>, SubscribedConversationsError> {
-  Value filters = filtersOf({}, std::nullopt, namesOf(parameters.FilterAttributes));
+  Value filters = filtersOf({}, std::nullopt, NamesOf(parameters.FilterAttributes));
   filters.asMap().set("pageNumber", parameters.PageNumber);
   filters.asMap().set("pageSize", parameters.PageSize);
   filters.asMap().set("size", GET_SUBSCRIBER_MAX_COUNT);
   using Subscribed = base::OrderedMap<std::string, SubscribedConversation>;
   return newRequest<SubscribedConversationsError>("getSubscribedConversations")
-      .actingFor(parameters.AppAuthTarget)
-      .with("filters", filters)
-      .read([](const Value& response) {
+      .ActingFor(parameters.AppAuthTarget)
+      .With("filters", filters)
+      .Read([](const Value& response) {
         Subscribed subscribed;
         if (!response["info"].isList()) return subscribed;
         for (const Value& object : response["info"].asList()) {
-          SubscribedConversation conversation = subscribedIn(object);
+          SubscribedConversation conversation = SubscribedIn(object);
           const std::string id = conversation.ConversationId;
           subscribed.set(id, std::move(conversation));
         }
@@ -314,78 +314,78 @@ auto ConversationService::GetSubscribedConversations(conversation::GetSubscribed
 auto ConversationService::EditMeta(conversation::EditMetaParameters parameters)
     -> ResultTask<conversation::EditConversationData, ConversationReadError> {
   return newRequest<ConversationReadError>("editConversationMeta")
-      .needs(parameters.ConversationId, "parameters.ConversationId")
-      .actingFor(parameters.AppAuthTarget)
-      .with("id", parameters.ConversationId)
-      .with("meta", parameters.MetaData)
-      .read([](const Value& response) {
-        return conversation::EditConversationData{Util::GetString(response, "conversationID"), audienceIn(response),
-                                                  timeOrNow(response, "creationTime"),
-                                                  timeOrNow(response, "modifiedTime")};
+      .Needs(parameters.ConversationId, "parameters.ConversationId")
+      .ActingFor(parameters.AppAuthTarget)
+      .With("id", parameters.ConversationId)
+      .With("meta", parameters.MetaData)
+      .Read([](const Value& response) {
+        return conversation::EditConversationData{Util::GetString(response, "conversationID"), AudienceIn(response),
+                                                  TimeOrNow(response, "creationTime"),
+                                                  TimeOrNow(response, "modifiedTime")};
       });
 }
 
 auto ConversationService::Invite(std::string conversationId, std::vector<Pid> players, Target appAuthTarget)
     -> ResultTask<conversation::InviteData, InviteError> {
   return newRequest<InviteError>("invite")
-      .actingFor(appAuthTarget)
-      .with("id", conversationId)
-      .with("qids", players)
-      .read([conversationId](const Value& response) {
-        return conversation::InviteData{playersIn(response, "invitedQIDs"),
-                                        playersIn(response, "failedInvites"),
-                                        playersIn(response, "blockedByUsers"),
-                                        playersIn(response, "blockedUsers"),
-                                        playersIn(response, "existingInvites"),
-                                        playersIn(response, "subscribedUsers"),
+      .ActingFor(appAuthTarget)
+      .With("id", conversationId)
+      .With("qids", players)
+      .Read([conversationId](const Value& response) {
+        return conversation::InviteData{PlayersIn(response, "invitedQIDs"),
+                                        PlayersIn(response, "failedInvites"),
+                                        PlayersIn(response, "blockedByUsers"),
+                                        PlayersIn(response, "blockedUsers"),
+                                        PlayersIn(response, "existingInvites"),
+                                        PlayersIn(response, "subscribedUsers"),
                                         Util::GetString(response, "conversationID", conversationId),
-                                        timeOrNow(response, "timestamp")};
+                                        TimeOrNow(response, "timestamp")};
       });
 }
 auto ConversationService::CancelInvite(std::string conversationId, std::vector<Pid> players, Target appAuthTarget)
     -> ResultTask<conversation::CancelInviteData, CancelInviteError> {
   return newRequest<CancelInviteError>("cancelInvite")
-      .actingFor(appAuthTarget)
-      .with("id", conversationId)
-      .with("qids", players)
-      .read([conversationId](const Value& response) {
+      .ActingFor(appAuthTarget)
+      .With("id", conversationId)
+      .With("qids", players)
+      .Read([conversationId](const Value& response) {
         return conversation::CancelInviteData{
-            playersIn(response, "cancelledInvites"), playersIn(response, "failedInvites"),
-            playersIn(response, "unavailableInvites"), Util::GetString(response, "conversationID", conversationId),
-            timeOrNow(response, "timestamp")};
+            PlayersIn(response, "cancelledInvites"), PlayersIn(response, "failedInvites"),
+            PlayersIn(response, "unavailableInvites"), Util::GetString(response, "conversationID", conversationId),
+            TimeOrNow(response, "timestamp")};
       });
 }
 base::Task<Result<RespondToInviteError>> ConversationService::AcceptInvite(std::string conversationId,
                                                                            Target appAuthTarget) {
-  return newRequest<RespondToInviteError>("accept").actingFor(appAuthTarget).with("id", conversationId).check();
+  return newRequest<RespondToInviteError>("accept").ActingFor(appAuthTarget).With("id", conversationId).Check();
 }
 base::Task<Result<RespondToInviteError>> ConversationService::DeclineInvite(std::string conversationId,
                                                                             Target appAuthTarget) {
-  return newRequest<RespondToInviteError>("decline").actingFor(appAuthTarget).with("id", conversationId).check();
+  return newRequest<RespondToInviteError>("decline").ActingFor(appAuthTarget).With("id", conversationId).Check();
 }
 auto ConversationService::GetIncomingPendingInvites(Target appAuthTarget)
     -> ResultTask<std::vector<conversation::IncomingInvitation>, PendingInvitesError> {
   return newRequest<PendingInvitesError>("getIncomingPendingInvites")
-      .actingFor(appAuthTarget)
-      .readUnnamed(
-          [](const Value& response) { return invitationsIn(response, &conversation::IncomingInvitation::Sender); });
+      .ActingFor(appAuthTarget)
+      .ReadUnnamed(
+          [](const Value& response) { return InvitationsIn(response, &conversation::IncomingInvitation::Sender); });
 }
 auto ConversationService::GetOutgoingPendingInvites(Target appAuthTarget)
     -> ResultTask<std::vector<conversation::OutgoingInvitation>, PendingInvitesError> {
   return newRequest<PendingInvitesError>("getOutgoingPendingInvites")
-      .actingFor(appAuthTarget)
-      .readUnnamed(
-          [](const Value& response) { return invitationsIn(response, &conversation::OutgoingInvitation::Receiver); });
+      .ActingFor(appAuthTarget)
+      .ReadUnnamed(
+          [](const Value& response) { return InvitationsIn(response, &conversation::OutgoingInvitation::Receiver); });
 }
 
 // Acknowledging an empty list returns the ignored players.
 auto ConversationService::GetIgnoredUsers(Target appAuthTarget) -> ResultTask<std::vector<Pid>, ConversationReadError> {
   return newRequest<ConversationReadError>("acknowledgeUsers")
-      .actingFor(appAuthTarget)
-      .with("offensiveQIDs", "0")
-      .read([client = client_, appAuthTarget](const Value& response) {
+      .ActingFor(appAuthTarget)
+      .With("offensiveQIDs", "0")
+      .Read([client = client_, appAuthTarget](const Value& response) {
         std::vector<Pid> ignored;
-        const std::string ownId = appAuthTarget ? appAuthTarget->ToString() : ownKey(client);
+        const std::string ownId = appAuthTarget ? appAuthTarget->ToString() : OwnKey(client);
         const Value players = Util::GetDictionaryOrDefault(response, ownId);
         for (const auto& [player, since] : players.asMap()) ignored.emplace_back(std::string_view(player));
         return ignored;
@@ -395,8 +395,8 @@ auto ConversationService::GetIgnoredUsers(Target appAuthTarget) -> ResultTask<st
 auto ConversationService::GetSupportedLanguages(Target appAuthTarget)
     -> ResultTask<base::OrderedSet<std::string>, SupportedLanguagesError> {
   return newRequest<SupportedLanguagesError>("listSupportedLanguages")
-      .actingFor(appAuthTarget)
-      .read([](const Value& response) {
+      .ActingFor(appAuthTarget)
+      .Read([](const Value& response) {
         base::OrderedSet<std::string> languages;
         for (const auto& [language, name] : response.asMap()) languages.add(std::string(std::string_view(language)));
         return languages;
@@ -404,34 +404,34 @@ auto ConversationService::GetSupportedLanguages(Target appAuthTarget)
 }
 auto ConversationService::GetUserLanguage(Target appAuthTarget) -> ResultTask<base::OptText, UserLanguageError> {
   return newRequest<UserLanguageError>("getUserLanguage")
-      .actingFor(appAuthTarget)
-      .read([client = client_](const Value& response) {
-        return Util::GetNullableString(ownEntry(client, response), "language");
+      .ActingFor(appAuthTarget)
+      .Read([client = client_](const Value& response) {
+        return Util::GetNullableString(OwnEntry(client, response), "language");
       });
 }
 auto ConversationService::SetUserLanguage(base::OptText language, Target appAuthTarget)
     -> ResultTask<base::OptText, UserLanguageError> {
   return newRequest<UserLanguageError>("setUserLanguage")
-      .actingFor(appAuthTarget)
-      .with("language", Value(language))
-      .read([client = client_](const Value& response) {
-        return Util::GetNullableString(ownEntry(client, response), "language");
+      .ActingFor(appAuthTarget)
+      .With("language", Value(language))
+      .Read([client = client_](const Value& response) {
+        return Util::GetNullableString(OwnEntry(client, response), "language");
       });
 }
 auto ConversationService::SetUserTranslationStatus(bool realtime, Target appAuthTarget)
     -> ResultTask<bool, TranslationStatusError> {
   return newRequest<TranslationStatusError>("setUserTranslationStatus")
-      .actingFor(appAuthTarget)
-      .with("translationEnabled", realtime)
-      .read([client = client_](const Value& response) {
-        return Util::GetBool(ownEntry(client, response), "translationEnabled");
+      .ActingFor(appAuthTarget)
+      .With("translationEnabled", realtime)
+      .Read([client = client_](const Value& response) {
+        return Util::GetBool(OwnEntry(client, response), "translationEnabled");
       });
 }
 auto ConversationService::GetUserTranslationStatus(Target appAuthTarget) -> ResultTask<bool, TranslationStatusError> {
   return newRequest<TranslationStatusError>("getUserTranslationStatus")
-      .actingFor(appAuthTarget)
-      .read([client = client_](const Value& response) {
-        return Util::GetBool(ownEntry(client, response), "translationEnabled");
+      .ActingFor(appAuthTarget)
+      .Read([client = client_](const Value& response) {
+        return Util::GetBool(OwnEntry(client, response), "translationEnabled");
       });
 }
 

@@ -19,7 +19,7 @@ using Util = CollectionsUtil;
 static base::Date timeIn(const Value& object, std::string_view key, double otherwise = 0) {
   return TimeUtil::TimestampToDateTime(Util::GetDouble(object, key, otherwise));
 }
-base::Date timeOrNow(const Value& object, std::string_view key) {
+base::Date TimeOrNow(const Value& object, std::string_view key) {
   return timeIn(object, key, TimeUtil::CurrentTimestampDouble());
 }
 
@@ -48,7 +48,7 @@ static Message messageOf(int64_t id, const Value& object, double creation) {
   return message;
 }
 
-std::vector<Message> messagesIn(const Value& response) {
+std::vector<Message> MessagesIn(const Value& response) {
   std::vector<Message> messages;
   const Value entries = Util::GetDictionaryOrDefault(response, "messages");
   for (const auto& [key, object] : entries.asMap()) {
@@ -62,18 +62,18 @@ std::vector<Message> messagesIn(const Value& response) {
   }
   return messages;
 }
-std::optional<Message> firstMessage(const Value& response) {
-  const std::vector<Message> messages = messagesIn(response);
+std::optional<Message> FirstMessage(const Value& response) {
+  const std::vector<Message> messages = MessagesIn(response);
   return messages.empty() ? std::nullopt : std::optional(messages.front());
 }
 
-Pids playersIn(const Value& response, std::string_view key) {
+Pids PlayersIn(const Value& response, std::string_view key) {
   Pids players;
   Util::SafeForEach<std::string>(response[key], [&](const std::string& player) { players.add(Pid(player)); });
   return players;
 }
 
-std::vector<Pid> removedIn(const Value& response) {
+std::vector<Pid> RemovedIn(const Value& response) {
   std::vector<Pid> removed;
   const Value& players = response["removedQIDs"];
   if (!players.isList()) return removed;
@@ -84,7 +84,7 @@ std::vector<Pid> removedIn(const Value& response) {
   return removed;
 }
 
-SubscribedConversation subscribedIn(const Value& object) {
+SubscribedConversation SubscribedIn(const Value& object) {
   SubscribedConversation subscribed;
   subscribed.ConversationId = Util::GetStringOrThrow(object, "convId");
   subscribed.CreationTime = timeIn(object, "creationTime");
@@ -98,24 +98,24 @@ SubscribedConversation subscribedIn(const Value& object) {
   return subscribed;
 }
 
-Audience audienceIn(const Value& response) {
+Audience AudienceIn(const Value& response) {
   const std::string text = Util::GetString(response, "audience");
   if (base::equalIgnoringCase(text, "1:n") || base::equalIgnoringCase(text, "1:Many")) return Audience::OneToMany;
   return text == "1:1" ? Audience::OneToOne : Audience::Unspecified;
 }
 
-std::string ownKey(const ServiceClientPtr& client) {
+std::string OwnKey(const ServiceClientPtr& client) {
   const ServiceSessionPtr session = client->Session();
   if (!session) throw base::BadOperation("No player is logged in.");
   return session->PlayerId().ToString();
 }
 
-Value ownEntry(const ServiceClientPtr& client, const Value& response) {
-  if (client->Session()) return response[ownKey(client)];
+Value OwnEntry(const ServiceClientPtr& client, const Value& response) {
+  if (client->Session()) return response[OwnKey(client)];
   return response.asMap().empty() ? Value() : (*response.asMap().begin()).second;
 }
 
-ConversationPtr conversationIn(const ServiceClientPtr& client, const Value& response) {
+ConversationPtr ConversationIn(const ServiceClientPtr& client, const Value& response) {
   if (!response.isMap()) return nullptr;
   const auto conversation = std::make_shared<Conversation>();
   conversation->ConversationId = Util::GetString(response, "conversationID");
@@ -129,12 +129,12 @@ ConversationPtr conversationIn(const ServiceClientPtr& client, const Value& resp
     conversation->Creator = Pid(creator);
   conversation->CreationTime = timeIn(response, "creationTime");
   conversation->ModifiedTime = timeIn(response, "modifiedTime");
-  conversation->Messages = messagesIn(response);
+  conversation->Messages = MessagesIn(response);
   conversation->Meta = Util::GetDictionaryOrDefault(response, "meta");
   if (!conversation->Messages.empty())
     conversation->MaxUnreadMessagesOtherSubscribers = conversation->Messages.back().MessageId;
   if (const Value& unread = response["unread"]; unread.isMap()) {
-    const std::string ownId = ownKey(client);
+    const std::string ownId = OwnKey(client);
     int64_t mostUnread = -1;
     for (const auto& [player, number] : unread.asMap()) {
       const std::string_view playerId = player;

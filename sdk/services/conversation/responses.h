@@ -8,21 +8,21 @@
 
 namespace sdk::conversation::responses {
 
-ConversationPtr conversationIn(const ServiceClientPtr& client, const base::Value& response);
-SubscribedConversation subscribedIn(const base::Value& object);
-std::vector<Message> messagesIn(const base::Value& response);
-std::optional<Message> firstMessage(const base::Value& response);
-Pids playersIn(const base::Value& response, std::string_view key);
-std::vector<Pid> removedIn(const base::Value& response);  // includes duplicates
-Audience audienceIn(const base::Value& response);
-base::Date timeOrNow(const base::Value& object, std::string_view key);
+ConversationPtr ConversationIn(const ServiceClientPtr& client, const base::Value& response);
+SubscribedConversation SubscribedIn(const base::Value& object);
+std::vector<Message> MessagesIn(const base::Value& response);
+std::optional<Message> FirstMessage(const base::Value& response);
+Pids PlayersIn(const base::Value& response, std::string_view key);
+std::vector<Pid> RemovedIn(const base::Value& response);  // includes duplicates
+Audience AudienceIn(const base::Value& response);
+base::Date TimeOrNow(const base::Value& object, std::string_view key);
 
-std::string ownKey(const ServiceClientPtr& client);
+std::string OwnKey(const ServiceClientPtr& client);
 // From a response keyed by player: the player's own entry, or the only one if the server itself asked.
-base::Value ownEntry(const ServiceClientPtr& client, const base::Value& response);
+base::Value OwnEntry(const ServiceClientPtr& client, const base::Value& response);
 
 template <class T>
-std::vector<T> invitationsIn(const base::Value& response, Pid T::*player) {
+std::vector<T> InvitationsIn(const base::Value& response, Pid T::*player) {
   std::vector<T> invitations;
   const base::Value pending = CollectionsUtil::GetDictionaryOrDefault(response, "pendingInvites");
   for (const auto& [room, players] : pending.asMap()) {

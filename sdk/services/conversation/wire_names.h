@@ -7,7 +7,7 @@ namespace sdk::conversation {
 
 // The names of the members in a mask, in the order of their values: "blockedUsers".
 template <class E>
-base::Value namesOf(E mask) {
+base::Value NamesOf(E mask) {
   base::Value list = base::Value::list();
   for (const base::EnumName& member : base::Names<E>::list) {
     if (!(member.value & static_cast<int64_t>(mask))) continue;
@@ -19,7 +19,7 @@ base::Value namesOf(E mask) {
 }
 
 // The set bits, counted from 0.
-inline base::ValueList positionsOf(ReportCategoryCode mask) {
+inline base::ValueList PositionsOf(ReportCategoryCode mask) {
   base::ValueList list;
   for (int32_t bit = 0; bit < 32; ++bit) {
     if (static_cast<uint32_t>(mask) >> bit & 1) list.push_back(bit);
@@ -27,7 +27,7 @@ inline base::ValueList positionsOf(ReportCategoryCode mask) {
   return list;
 }
 
-inline base::Value objectOf(const Range& range) {
+inline base::Value ObjectOf(const Range& range) {
   base::Value object = base::Value::map();
   if (range.Begin) object.asMap().set("begin", *range.Begin);
   if (range.End) object.asMap().set("end", *range.End);

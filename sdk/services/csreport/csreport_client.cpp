@@ -4,7 +4,7 @@ namespace sdk {
 
 using base::Value;
 
-PlayerReport imageReport(Qid player, std::vector<CategoryCode> categories, const std::string& address) {
+PlayerReport ImageReport(Qid player, std::vector<CategoryCode> categories, const std::string& address) {
   return {player, std::move(categories), PlayerReport::Image, std::nullopt, Value::map({{"image", address}})};
 }
 
@@ -13,16 +13,16 @@ Task<Result<std::string, CreateError>> CsReportService::Create(const PlayerRepor
   Value codes = Value::list();
   for (const CategoryCode code : report.CategoryCodes) codes.asList().push_back(static_cast<int32_t>(code));
   ServiceOperation<CreateError> call(client_, WebMethod::Post, "csreport/create");
-  call.needsPlayer()
-      .needs(report.Service != PlayerReport::Image || report.OtherInfo.find("image"),
+  call.NeedsPlayer()
+      .Needs(report.Service != PlayerReport::Image || report.OtherInfo.find("image"),
              "image reports must contain image data in OtherInfo")
-      .with("reporterQid", session ? std::optional(session->Qid()) : std::nullopt)
-      .with("reportedQid", report.QidToReport)
-      .with("categoryCodes", codes)
-      .with("service", report.Service)
-      .with("reason", report.Reason);
-  if (!report.OtherInfo.isNull()) call.with("otherInfo", report.OtherInfo);
-  return call.readUnnamed([](const Value& response) {
+      .With("reporterQid", session ? std::optional(session->Qid()) : std::nullopt)
+      .With("reportedQid", report.QidToReport)
+      .With("categoryCodes", codes)
+      .With("service", report.Service)
+      .With("reason", report.Reason);
+  if (!report.OtherInfo.isNull()) call.With("otherInfo", report.OtherInfo);
+  return call.ReadUnnamed([](const Value& response) {
     if (response.size() != 1) throw base::BadFormat("Invalid response json, must have only one key");
     return std::string(std::string_view((*response.asMap().begin()).first));
   });

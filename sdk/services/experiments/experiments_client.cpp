@@ -35,7 +35,7 @@ template <class R, class F>
 Task<Result<base::OrderedMap<std::string, R>, AbexServiceError>> byExperiment(
     const ServiceOperation<AbexServiceError>& call, F read) {
   using All = Result<base::OrderedMap<std::string, R>, AbexServiceError>;
-  const auto readTask = call.read([](const Value& response) { return response; });
+  const auto readTask = call.Read([](const Value& response) { return response; });
   const auto response = co_await readTask.inlined();
   if (!response.IsSuccessful()) co_return All::Error(response.ErrorInfo());
   const Value& data = response.SuccessValue()["data"];
@@ -64,12 +64,12 @@ auto AbexService::call(std::string_view path, std::optional<Qid> player, AbexEnv
   call.Checks.HasUserOrInternalAuth(client_.get(), player);
   const ServiceSessionPtr session = client_ ? client_->Session() : nullptr;
   if (!player && session) player = session->Qid();
-  call.with("appId", client_ ? client_->Settings()->QorvaneAppId : std::nullopt)
-      .with("clientId", static_cast<int32_t>(DeviceInfo::ClientId()))
-      .with("debug", false)
-      .with("qid", player)
-      .with("environment", base::nameOf(environment))
-      .withNonEmpty("client-ip", clientIp);
+  call.With("appId", client_ ? client_->Settings()->QorvaneAppId : std::nullopt)
+      .With("clientId", static_cast<int32_t>(DeviceInfo::ClientId()))
+      .With("debug", false)
+      .With("qid", player)
+      .With("environment", base::nameOf(environment))
+      .WithNonEmpty("client-ip", clientIp);
   return call;
 }
 
@@ -82,9 +82,9 @@ Task<Result<base::OrderedMap<std::string, AbexServiceBase::Assigned>, AbexServic
       assignments.asList().push_back(Value::map({{"experiment", experiment}}));
   }
   Operation call = this->call("optimize/v3/assignments", player, environment, clientIp);
-  call.with("assignments", assignments)
-      .with("includeGamewideExperiments", includeGamewide)
-      .with("attributes", attributes);
+  call.With("assignments", assignments)
+      .With("includeGamewideExperiments", includeGamewide)
+      .With("attributes", attributes);
   return byExperiment<Assigned>(call, [](const Value& entry) {
     if (const Value& error = entry["error"]; error.isMap()) return failedIn<Assigned>(error);
     AbexAssignment assignment{.Experiment = Util::GetStringOrThrow(entry, "experiment"),
@@ -112,7 +112,7 @@ Task<Result<base::OrderedMap<std::string, AbexServiceBase::Logged>, AbexServiceE
                                              {"attributes", ToJson(event.Attributes)}}));
   }
   Operation call = this->call("optimize/v3/events", player, environment, clientIp);
-  return byExperiment<Logged>(call.with("events", eventList), [](const Value& entry) {
+  return byExperiment<Logged>(call.With("events", eventList), [](const Value& entry) {
     if (Util::GetBoolOrThrow(entry, "success")) return Logged::Success();
     return failed<Logged>(Util::GetStringOrThrow(entry, "error"));
   });

@@ -4,11 +4,11 @@
 
 namespace sdk::guilds {
 
-RawPathPart orAll(const MaybeNames& names) { return {names ? "/" + joinedPart(*names).text : ""}; }
+RawPathPart OrAll(const MaybeNames& names) { return {names ? "/" + JoinedPart(*names).text : ""}; }
 
-Operation& withPresence(Operation& call, bool addsPresence, bool addsMemberMeta) {
-  if (addsPresence) call.query("addition", std::string("presence"));
-  if (addsMemberMeta) call.query("addition", std::string("memberMeta"));
+Operation& WithPresence(Operation& call, bool addsPresence, bool addsMemberMeta) {
+  if (addsPresence) call.Query("addition", std::string("presence"));
+  if (addsMemberMeta) call.Query("addition", std::string("memberMeta"));
   return call;
 }
 
@@ -18,14 +18,14 @@ static base::OptText nameOrLog(E value, const char* otherwise) {
   Log<GuildsService>::Error(otherwise, static_cast<int32_t>(value));
   return std::nullopt;
 }
-base::OptText textOf(GuildFieldSort order) { return nameOrLog(order, "Unknown GuildFieldSort value '{0}'"); }
-base::OptText textOf(GuildResultFormat format) { return nameOrLog(format, "Unknown GuildResultFormat value '{0}'"); }
+base::OptText TextOf(GuildFieldSort order) { return nameOrLog(order, "Unknown GuildFieldSort value '{0}'"); }
+base::OptText TextOf(GuildResultFormat format) { return nameOrLog(format, "Unknown GuildResultFormat value '{0}'"); }
 
 GuildResponse GuildResponse::Parse(const base::OptText& json) {
-  const Value response = readJson(json.value_or(""));
+  const Value response = ReadJson(json.value_or(""));
   const auto text = [&](const char* key) { return Util::GetNullableString(response, key); };
   if (response.isMap()) {
-    logUnknown(response, "GuildResponse", {"status", "code", "message", "data"});
+    LogUnknown(response, "GuildResponse", {"status", "code", "message", "data"});
     return {text("status"), text("code"), text("message"), response["data"]};
   }
   const std::string reason = json ? "Not object." : "Null string.";
@@ -38,40 +38,40 @@ GuildResponse GuildResponse::ParseSuccess(const base::OptText& json) {
   return response;
 }
 
-void logUnknown(const Value& json, const char* record, std::initializer_list<std::string_view> knownKeys) {
-  logUnknownKeys<GuildsService>(json, record, knownKeys);
+void LogUnknown(const Value& json, const char* record, std::initializer_list<std::string_view> knownKeys) {
+  LogUnknownKeys<GuildsService>(json, record, knownKeys);
 }
 
-Value firstCreated(const Value& data) {
+Value FirstCreated(const Value& data) {
   constexpr const char* record = "GuildCreateSuccess";
   if (data.isNull()) return {};
-  logUnknown(data, record, {"objects"});
+  LogUnknown(data, record, {"objects"});
   const base::ValueList& objects = data["objects"].asList();
   for (size_t i = 1; i < objects.size(); ++i)
-    Log<GuildsService>::Info("Unexpected >1 instance value '{0}' in parsing {1}", logText(objects[i]), record);
+    Log<GuildsService>::Info("Unexpected >1 instance value '{0}' in parsing {1}", LogText(objects[i]), record);
   if (objects.empty() || objects[0].isNull()) return {};
-  logUnknown(objects[0], record, {"id", "location", "object"});
+  LogUnknown(objects[0], record, {"id", "location", "object"});
   return objects[0];
 }
 
-Members membersIn(const Value& data) { return listIn<GuildMemberView>(data, "members"); }
-std::vector<Pid> bannedIn(const Value& data) {
+Members MembersIn(const Value& data) { return ListIn<GuildMemberView>(data, "members"); }
+std::vector<Pid> BannedIn(const Value& data) {
   return FromJson<GuildMembersBannedView>(data).value_or(GuildMembersBannedView()).Banned;
 }
 
-Task<Result<Amounts, GuildError>> readAmounts(const Operation& call) {
-  return readData(call, [](const Value& data) { return FromJson<Amounts>(data).value_or(Amounts()); });
+Task<Result<Amounts, GuildError>> ReadAmounts(const Operation& call) {
+  return ReadData(call, [](const Value& data) { return FromJson<Amounts>(data).value_or(Amounts()); });
 }
 
-Value valuesIn(const Value& data) {
+Value ValuesIn(const Value& data) {
   if (!data.isNull()) data.asMap();  // throws unless it is a map
   return data;
 }
 
-void countMembers(GuildAction& action, const Members& members) {
+void CountMembers(GuildAction& action, const Members& members) {
   action.MemberCount = static_cast<int64_t>(members.size());
 }
 
-Value answerTo(bool accepts) { return Value::map({{"action", accepts ? "accept" : "decline"}}); }
+Value AnswerTo(bool accepts) { return Value::map({{"action", accepts ? "accept" : "decline"}}); }
 
 }  // namespace sdk::guilds

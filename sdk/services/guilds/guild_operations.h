@@ -48,11 +48,11 @@ inline const std::string kEmptyBody = "{}";
 // ---- paths ----------------------------------------------------------------------------------------------------------
 
 // "/a,b" at the end of a path; empty for all.
-RawPathPart orAll(const MaybeNames& names);
-Operation& withPresence(Operation& call, bool addsPresence, bool addsMemberMeta = false);
+RawPathPart OrAll(const MaybeNames& names);
+Operation& WithPresence(Operation& call, bool addsPresence, bool addsMemberMeta = false);
 
-base::OptText textOf(GuildFieldSort order);      // "ASC"; empty for an unknown value, which is logged
-base::OptText textOf(GuildResultFormat format);  // "GUILD"
+base::OptText TextOf(GuildFieldSort order);      // "ASC"; empty for an unknown value, which is logged
+base::OptText TextOf(GuildResultFormat format);  // "GUILD"
 
 // ---- responses: {"status":"success","code":…,"message":…,"data":…} --------------------------------------------------
 
@@ -64,29 +64,29 @@ struct GuildResponse {
 };
 
 template <class F>
-auto readData(const Operation& call, F reader) {
-  return call.readText(
+auto ReadData(const Operation& call, F reader) {
+  return call.ReadText(
       [reader](const base::OptText& response) { return reader(GuildResponse::ParseSuccess(response).Data); });
 }
 template <class T>
-auto readRecord(const Operation& call) {
-  return readData(call, [](const Value& data) {
+auto ReadRecord(const Operation& call) {
+  return ReadData(call, [](const Value& data) {
     auto record = FromJson<T>(data);
     if (!record) throw base::NoObject("The response is empty.");
     return std::move(*record);
   });
 }
 template <class T>
-auto readList(const Operation& call) {
-  return readData(call, [](const Value& data) { return FromJson<std::vector<T>>(data).value_or(std::vector<T>()); });
+auto ReadList(const Operation& call) {
+  return ReadData(call, [](const Value& data) { return FromJson<std::vector<T>>(data).value_or(std::vector<T>()); });
 }
 
 // For JSON that is read by hand: logs its unknown members.
-void logUnknown(const Value& json, const char* record, std::initializer_list<std::string_view> knownKeys);
+void LogUnknown(const Value& json, const char* record, std::initializer_list<std::string_view> knownKeys);
 
 // Throws if the list is missing, as that does not mean an empty one.
 template <class T>
-std::vector<T> listIn(const Value& data, const char* name) {
+std::vector<T> ListIn(const Value& data, const char* name) {
   auto list = FromJson<std::vector<T>>(data[name]);
   if (!list) throw base::NoObject("The response lacks its list.");
   return std::move(*list);
@@ -94,11 +94,11 @@ std::vector<T> listIn(const Value& data, const char* name) {
 
 // The records under a name of the response, keyed by their ids.
 template <class T, class K>
-auto readById(const Operation& call, const char* record, const char* name, K T::*id) {
-  return readData(call, [record, name, id](const Value& data) {
-    logUnknown(data, record, {name});
+auto ReadById(const Operation& call, const char* record, const char* name, K T::*id) {
+  return ReadData(call, [record, name, id](const Value& data) {
+    LogUnknown(data, record, {name});
     base::OrderedMap<K, T> byId;
-    std::vector<T> records = listIn<T>(data, name);
+    std::vector<T> records = ListIn<T>(data, name);
     for (T& item : records) {
       const K key = item.*id;
       byId.set(key, std::move(item));
@@ -108,23 +108,23 @@ auto readById(const Operation& call, const char* record, const char* name, K T::
 }
 
 // From {"objects":[{"id":…,"location":…,"object":…}]}: only the first is used. Null if nothing was created.
-Value firstCreated(const Value& data);
+Value FirstCreated(const Value& data);
 template <class F>
-auto readCreated(const Operation& call, F reader) {
-  return readData(call, [reader](const Value& data) {
-    const Value created = firstCreated(data);
+auto ReadCreated(const Operation& call, F reader) {
+  return ReadData(call, [reader](const Value& data) {
+    const Value created = FirstCreated(data);
     if (created.isNull()) throw base::NoObject("The response lacks the created object.");
     return reader(created["object"]);
   });
 }
 
-Members membersIn(const Value& data);
-std::vector<Pid> bannedIn(const Value& data);
-Task<Result<Amounts, GuildError>> readAmounts(const Operation& call);  // an empty response is valid
-Value valuesIn(const Value& data);                                     // a map or null
-void countMembers(GuildAction& action, const Members& members);
+Members MembersIn(const Value& data);
+std::vector<Pid> BannedIn(const Value& data);
+Task<Result<Amounts, GuildError>> ReadAmounts(const Operation& call);  // an empty response is valid
+Value ValuesIn(const Value& data);                                     // a map or null
+void CountMembers(GuildAction& action, const Members& members);
 
-Value answerTo(bool accepts);
+Value AnswerTo(bool accepts);
 
 }  // namespace sdk::guilds
 

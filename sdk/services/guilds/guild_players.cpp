@@ -5,29 +5,29 @@ namespace sdk {
 using namespace guilds;
 
 auto GuildsService::PlayerStart(Pid playerId) -> ResultTask<GuildSessionStart> {
-  return rememberLedTeams(readRecord<GuildSessionStart>(newRequest(Get, "player/{}/start", playerId)),
+  return rememberLedTeams(ReadRecord<GuildSessionStart>(newRequest(Get, "player/{}/start", playerId)),
                           [](const GuildSessionStart& start) { return start.User ? &*start.User : nullptr; });
 }
 auto GuildsService::PlayerGet(Pid playerId, bool addPresence) -> ResultTask<GuildPlayerBlob> {
   auto call = newRequest(Get, "player/{}", playerId);
-  return rememberLedTeams(readRecord<GuildPlayerBlob>(withPresence(call, addPresence)),
+  return rememberLedTeams(ReadRecord<GuildPlayerBlob>(WithPresence(call, addPresence)),
                           [](const GuildPlayerBlob& player) { return &player; });
 }
 auto GuildsService::PlayerGet(std::vector<Pid> playerIds, bool addPresence) -> ResultTask<Map<Pid, GuildPlayerBlob>> {
   auto call = newRequest(Post, "batch/player");
-  return readById(withPresence(call, addPresence).body(ToJson(playerIds)), "BatchGuildPlayerBlob response", "players",
+  return ReadById(WithPresence(call, addPresence).Body(ToJson(playerIds)), "BatchGuildPlayerBlob response", "players",
                   &GuildPlayerBlob::PlayerId);
 }
 auto GuildsService::PlayerGuildId(Pid playerId) -> ResultTask<GuildId> {
-  return readData(newRequest(Get, "player/{}/guildid", playerId), [](const Value& data) {
-    logUnknown(data, "PlayerGuildId response", {"guildId"});
+  return ReadData(newRequest(Get, "player/{}/guildid", playerId), [](const Value& data) {
+    LogUnknown(data, "PlayerGuildId response", {"guildId"});
     return GuildId(Util::GetStringOrThrow(data, "guildId"));
   });
 }
 auto GuildsService::GetGuildIds(std::vector<Pid> playerIds) -> ResultTask<Map<Pid, std::vector<GuildId>>> {
-  return readData(newRequest(Post, "batch/player/guildIds")
-                      .refuseUnless(!playerIds.empty(), "playerIds cannot be empty")
-                      .body(ToJson(playerIds)),
+  return ReadData(newRequest(Post, "batch/player/guildIds")
+                      .RefuseUnless(!playerIds.empty(), "playerIds cannot be empty")
+                      .Body(ToJson(playerIds)),
                   [](const Value& data) {
                     Map<Pid, std::vector<GuildId>> idsByPlayer;
                     if (!data["playerGuildIds"].isList()) return idsByPlayer;
@@ -45,8 +45,8 @@ auto GuildsService::GetGuildIds(std::vector<Pid> playerIds) -> ResultTask<Map<Pi
 }
 auto GuildsService::PlayerRequestGuild(Pid playerId, GuildId guildId) -> ResultTask<RequestJoinGuildResponseCode> {
   return reportAction(newRequest(Put, "guild/{}/request/player/{}", guildId, playerId)
-                          .body(kEmptyBody)
-                          .readText([](const base::OptText& response) {
+                          .Body(kEmptyBody)
+                          .ReadText([](const base::OptText& response) {
                             const std::string code = GuildResponse::ParseSuccess(response).Code.value_or("");
                             const auto joined = base::parseName<RequestJoinGuildResponseCode>(code);
                             if (!joined) throw base::BadFormat(code);
@@ -57,55 +57,55 @@ auto GuildsService::PlayerRequestGuild(Pid playerId, GuildId guildId) -> ResultT
                       });
 }
 auto GuildsService::PlayerRequestGuildCancel(Pid playerId, GuildId guildId) -> Done {
-  return reportAction(newRequest(Delete, "guild/{}/request/player/{}", guildId, playerId).body(kEmptyBody).check(),
+  return reportAction(newRequest(Delete, "guild/{}/request/player/{}", guildId, playerId).Body(kEmptyBody).Check(),
                       {"cancel_request_to_join", guildId});
 }
 auto GuildsService::PlayerRequestsSent(Pid playerId) -> ResultTask<std::vector<GuildId>> {
-  return readList<GuildId>(newRequest(Get, "player/{}/request", playerId));
+  return ReadList<GuildId>(newRequest(Get, "player/{}/request", playerId));
 }
 auto GuildsService::PlayerInvitesRecieved(Pid playerId) -> ResultTask<std::vector<GuildId>> {
-  return readList<GuildId>(newRequest(Get, "player/{}/invite", playerId));
+  return ReadList<GuildId>(newRequest(Get, "player/{}/invite", playerId));
 }
 auto GuildsService::PlayerInviteRespond(Pid playerId, GuildId guildId, bool accept) -> Done {
-  return reportAction(newRequest(Post, "player/{}/invite/guild/{}", playerId, guildId).body(answerTo(accept)).check(),
+  return reportAction(newRequest(Post, "player/{}/invite/guild/{}", playerId, guildId).Body(AnswerTo(accept)).Check(),
                       {accept ? "accept_invite" : "decline_invite", guildId});
 }
 
 auto GuildsService::PlayerCurrenciesGet(Pid playerId, MaybeNames currencies) -> ResultTask<Amounts> {
-  return readAmounts(newRequest(Get, "player/{}/currencies{}", playerId, orAll(currencies)));
+  return ReadAmounts(newRequest(Get, "player/{}/currencies{}", playerId, OrAll(currencies)));
 }
 auto GuildsService::PlayerCurrenciesUpdate(Pid playerId, Amounts currencyValues) -> ResultTask<GuildPlayerBlob> {
   return reportAction(
-      readRecord<GuildPlayerBlob>(newRequest(Put, "player/{}/currencies", playerId).body(ToJson(currencyValues))),
+      ReadRecord<GuildPlayerBlob>(newRequest(Put, "player/{}/currencies", playerId).Body(ToJson(currencyValues))),
       {"update_player_currency"});
 }
 auto GuildsService::PlayerCurrenciesDelete(Pid playerId, Names currencies) -> ResultTask<GuildPlayerBlob> {
   return reportAction(
-      readRecord<GuildPlayerBlob>(newRequest(Delete, "player/{}/currencies/{}", playerId, joinedPart(currencies))
-                                      .refuseUnless(!currencies.empty(), "currencies cannot be null or empty")
-                                      .body(kEmptyBody)),
+      ReadRecord<GuildPlayerBlob>(newRequest(Delete, "player/{}/currencies/{}", playerId, JoinedPart(currencies))
+                                      .RefuseUnless(!currencies.empty(), "currencies cannot be null or empty")
+                                      .Body(kEmptyBody)),
       {"update_player_currency"});
 }
 auto GuildsService::PlayerCurrenciesTransaction(Pid playerId, Transactions transactions)
     -> ResultTask<GuildPlayerBlob> {
   return reportAction(
-      readRecord<GuildPlayerBlob>(newRequest(Post, "player/{}/currencies/transaction", playerId)
-                                      .refuseUnless(!transactions.empty(), "transactions cannot be null or empty")
-                                      .body(ToJson(transactions))),
+      ReadRecord<GuildPlayerBlob>(newRequest(Post, "player/{}/currencies/transaction", playerId)
+                                      .RefuseUnless(!transactions.empty(), "transactions cannot be null or empty")
+                                      .Body(ToJson(transactions))),
       {"update_player_currency"});
 }
 auto GuildsService::PlayerMetaGet(Pid playerId, MaybeNames metaNames) -> ResultTask<Values> {
-  return readData(newRequest(Get, "player/{}/meta{}", playerId, orAll(metaNames)), valuesIn);
+  return ReadData(newRequest(Get, "player/{}/meta{}", playerId, OrAll(metaNames)), ValuesIn);
 }
 auto GuildsService::PlayerMetaUpdate(Pid playerId, Values metas) -> ResultTask<GuildPlayerBlob> {
-  return reportAction(readRecord<GuildPlayerBlob>(newRequest(Put, "player/{}/meta", playerId).body(metas)),
+  return reportAction(ReadRecord<GuildPlayerBlob>(newRequest(Put, "player/{}/meta", playerId).Body(metas)),
                       {"update_player_meta"});
 }
 auto GuildsService::PlayerMetaDelete(Pid playerId, Names metaNames) -> ResultTask<GuildPlayerBlob> {
   return reportAction(
-      readRecord<GuildPlayerBlob>(newRequest(Delete, "player/{}/meta/{}", playerId, joinedPart(metaNames))
-                                      .refuseUnless(!metaNames.empty(), "metaNames cannot be null or empty")
-                                      .body(kEmptyBody)),
+      ReadRecord<GuildPlayerBlob>(newRequest(Delete, "player/{}/meta/{}", playerId, JoinedPart(metaNames))
+                                      .RefuseUnless(!metaNames.empty(), "metaNames cannot be null or empty")
+                                      .Body(kEmptyBody)),
       {"update_player_meta"});
 }
 

@@ -4,7 +4,7 @@
 namespace sdk {
 
 using base::Value;
-using guilds::logUnknown;
+using guilds::LogUnknown;
 
 GuildId::GuildId(int64_t id) : id_(id) { Preconditions::True(id > 0, "guildId > 0"); }
 GuildId::GuildId(std::string_view id) {
@@ -12,7 +12,7 @@ GuildId::GuildId(std::string_view id) {
     Preconditions::True(id_ > 0, "guildId > 0");
 }
 
-std::vector<std::string> guilds::namesOf(GuildRole roles) {
+std::vector<std::string> guilds::NamesOf(GuildRole roles) {
   std::vector<std::string> names;
   for (const base::EnumName& role : base::Names<GuildRole>::list) {
     if (role.value & static_cast<int64_t>(roles)) names.emplace_back(role.name);
@@ -20,11 +20,11 @@ std::vector<std::string> guilds::namesOf(GuildRole roles) {
   return names;
 }
 
-std::string guilds::textOf(GuildRole roles) {
+std::string guilds::TextOf(GuildRole roles) {
   return roles == GuildRole::None ? "NONE" : base::flagsText(base::Names<GuildRole>::list, static_cast<int64_t>(roles));
 }
 
-GuildRole guilds::rolesIn(const Value& list, std::vector<std::string>& all) {
+GuildRole guilds::RolesIn(const Value& list, std::vector<std::string>& all) {
   GuildRole roles = GuildRole::None;
   for (const Value& name : list.asList()) {
     if (name.isNull()) continue;
@@ -35,34 +35,34 @@ GuildRole guilds::rolesIn(const Value& list, std::vector<std::string>& all) {
 }
 
 template <int kPerSecond>
-Value UnixTime<kPerSecond>::write(const base::Date& date) {
+Value UnixTime<kPerSecond>::Write(const base::Date& date) {
   return static_cast<int64_t>(TimeUtil::DateTimeToMillisecondsTimestamp(date)) / (1000 / kPerSecond);
 }
 template <int kPerSecond>
-void UnixTime<kPerSecond>::read(const Value& json, base::Date& date) {
+void UnixTime<kPerSecond>::Read(const Value& json, base::Date& date) {
   date = TimeUtil::MillisecondsTimestampToDateTime(json.asDouble() * (1000 / kPerSecond));
 }
 template <int kPerSecond>
-Value UnixTime<kPerSecond>::write(const std::optional<base::OrderedMap<Pid, base::Date>>& dates) {
+Value UnixTime<kPerSecond>::Write(const std::optional<base::OrderedMap<Pid, base::Date>>& dates) {
   if (!dates) return {};
   Value object = Value::map();
-  for (const auto& [player, date] : *dates) object.asMap().set(player.ToString(), write(date));
+  for (const auto& [player, date] : *dates) object.asMap().set(player.ToString(), Write(date));
   return object;
 }
 template <int kPerSecond>
-void UnixTime<kPerSecond>::read(const Value& json, std::optional<base::OrderedMap<Pid, base::Date>>& dates) {
+void UnixTime<kPerSecond>::Read(const Value& json, std::optional<base::OrderedMap<Pid, base::Date>>& dates) {
   dates.emplace();
   for (const auto& [player, time] : json.asMap()) {
     base::Date date;
-    read(time, date);
+    Read(time, date);
     dates->set(Pid(std::string_view(player)), date);
   }
 }
 template struct UnixTime<1>;
 template struct UnixTime<1000>;
 
-Value KnownPresence::write(const GuildPresenceStatus& status) { return base::nameOf(status); }
-void KnownPresence::read(const Value& json, GuildPresenceStatus& status) {
+Value KnownPresence::Write(const GuildPresenceStatus& status) { return base::nameOf(status); }
+void KnownPresence::Read(const Value& json, GuildPresenceStatus& status) {
   const auto presence = base::parseName<GuildPresenceStatus>(json.asText());
   if (!presence) throw base::BadFormat("\"" + std::string(json.asText()) + "\" is not a presence.");
   status = *presence;
@@ -74,10 +74,10 @@ using InSeconds = UnixTime<1>;
 
 // The one key "roles" fills both lists.
 void readRoles(const Value& json, guilds::RoleNames& to) {
-  if (json["roles"].isList()) to.Roles = guilds::rolesIn(json["roles"], to.CustomRoles);
+  if (json["roles"].isList()) to.Roles = guilds::RolesIn(json["roles"], to.CustomRoles);
 }
 void writeRoles(Value& json, const guilds::RoleNames& from) {
-  if (from.Roles != GuildRole::None) json.asMap().set("roles", ToJson(guilds::namesOf(from.Roles)));
+  if (from.Roles != GuildRole::None) json.asMap().set("roles", ToJson(guilds::NamesOf(from.Roles)));
 }
 
 template <class T>
@@ -87,14 +87,14 @@ void set(Value& json, std::string_view key, const T& value) {
 }
 template <class T>
 void get(const Value& json, std::string_view key, T& value) {
-  if (const Value& field = json[key]; !field.isNull()) JsonForm<T>::read(field, value);
+  if (const Value& field = json[key]; !field.isNull()) JsonForm<T>::Read(field, value);
 }
 // It may be missing, but not be null.
 template <class Form, class T>
 void getValue(const Value& json, std::string_view key, T& value) {
   const Value* field = json.find(key);
   if (field && field->isNull()) throw base::BadFormat("\"" + std::string(key) + "\" is null.");
-  if (field) Form::read(*field, value);
+  if (field) Form::Read(*field, value);
 }
 template <class T>
 void getValue(const Value& json, std::string_view key, T& value) {
@@ -103,16 +103,16 @@ void getValue(const Value& json, std::string_view key, T& value) {
 
 }  // namespace
 
-Value JsonForm<GuildMemberView>::write(const GuildMemberView& value) {
+Value JsonForm<GuildMemberView>::Write(const GuildMemberView& value) {
   Value json = Value::map();
   writeRoles(json, value);
-  json.asMap().set("joinDate", InSeconds::write(value.JoinDate));
+  json.asMap().set("joinDate", InSeconds::Write(value.JoinDate));
   set(json, "playerId", value.PlayerId);
   set(json, "presence", value.Presence);
   return json;
 }
-void JsonForm<GuildMemberView>::read(const Value& json, GuildMemberView& value) {
-  logUnknown(json, "GuildMemberView", {"roles", "joinDate", "playerId", "presence", "memberMeta", "version"});
+void JsonForm<GuildMemberView>::Read(const Value& json, GuildMemberView& value) {
+  LogUnknown(json, "GuildMemberView", {"roles", "joinDate", "playerId", "presence", "memberMeta", "version"});
   readRoles(json, value);
   getValue<InSeconds>(json, "joinDate", value.JoinDate);
   getValue(json, "playerId", value.PlayerId);
@@ -120,18 +120,18 @@ void JsonForm<GuildMemberView>::read(const Value& json, GuildMemberView& value) 
   get(json, "memberMeta", value.Meta);
 }
 
-Value JsonForm<GuildMemberBlob>::write(const GuildMemberBlob& value) {
+Value JsonForm<GuildMemberBlob>::Write(const GuildMemberBlob& value) {
   Value json = Value::map();
   set(json, "currencies", value.Currencies);
   set(json, "meta", value.Meta);
-  json.asMap().set("lastActivity", InSeconds::write(value.LastActivity));
+  json.asMap().set("lastActivity", InSeconds::Write(value.LastActivity));
   writeRoles(json, value);
   set(json, "guildId", value.GuildId);
   set(json, "presence", value.Presence);
   return json;
 }
-void JsonForm<GuildMemberBlob>::read(const Value& json, GuildMemberBlob& value) {
-  logUnknown(json, "GuildMemberBlob",
+void JsonForm<GuildMemberBlob>::Read(const Value& json, GuildMemberBlob& value) {
+  LogUnknown(json, "GuildMemberBlob",
              {"currencies", "meta", "lastActivity", "roles", "guildId", "presence", "attributes"});
   get(json, "currencies", value.Currencies);
   getValue(json, "meta", value.Meta);
@@ -142,7 +142,7 @@ void JsonForm<GuildMemberBlob>::read(const Value& json, GuildMemberBlob& value) 
 }
 
 // Read as nested JSON, but written flat.
-Value JsonForm<GuildBlobFull>::write(const GuildBlobFull& value) {
+Value JsonForm<GuildBlobFull>::Write(const GuildBlobFull& value) {
   Value members = Value::map();
   for (const auto& [player, member] : value.Members) members.asMap().set(player.ToString(), ToJson(member));
   Value json = Value::map({{"members", members}});
@@ -150,30 +150,30 @@ Value JsonForm<GuildBlobFull>::write(const GuildBlobFull& value) {
   for (const auto& [key, field] : team.asMap()) json.asMap().set(key, field);
   return json;
 }
-void JsonForm<GuildBlobFull>::read(const Value& json, GuildBlobFull& value) {
-  logUnknown(json, "GuildBlobFull", {"guild", "members", "guildId", "version"});
+void JsonForm<GuildBlobFull>::Read(const Value& json, GuildBlobFull& value) {
+  LogUnknown(json, "GuildBlobFull", {"guild", "members", "guildId", "version"});
   if (const Value& team = json["guild"]; !team.isNull()) {
-    detail::JsonRecord record = detail::jsonRecordOf<GuildBlob>();
+    detail::JsonRecord record = detail::JsonRecordOf<GuildBlob>();
     record.name = "GuildBlobFull/guild";
-    detail::readRecord(record, team, static_cast<GuildBlob*>(&value));
+    detail::ReadRecord(record, team, static_cast<GuildBlob*>(&value));
   }
   getValue(json, "guildId", value.GuildId);
   if (json["members"].isMap())
-    logUnknown(json["members"], "GuildBlobFull/members", {"members", "version", "guildId", "memberCount"});
+    LogUnknown(json["members"], "GuildBlobFull/members", {"members", "version", "guildId", "memberCount"});
   const Value& members = json["members"]["members"];
   if (!members.isList()) return;
   for (const Value& entry : members.asList()) {
     GuildMemberView member;
-    JsonForm<GuildMemberView>::read(entry, member);
+    JsonForm<GuildMemberView>::Read(entry, member);
     if (value.Members.contains(member.PlayerId)) throw base::BadFormat("Two members have the same player id.");
     const Pid player = member.PlayerId;
     value.Members.set(player, std::move(member));
   }
 }
 
-Value JsonForm<GuildCurrencyTransactionResult>::write(const GuildCurrencyTransactionResult&) { return Value::map(); }
-void JsonForm<GuildCurrencyTransactionResult>::read(const Value& json, GuildCurrencyTransactionResult& value) {
-  logUnknown(json, "GuildCurrencyTransactionResult",
+Value JsonForm<GuildCurrencyTransactionResult>::Write(const GuildCurrencyTransactionResult&) { return Value::map(); }
+void JsonForm<GuildCurrencyTransactionResult>::Read(const Value& json, GuildCurrencyTransactionResult& value) {
+  LogUnknown(json, "GuildCurrencyTransactionResult",
              {"transactionId", "transactionDate", "applied", "resultingBalance", "name", "amount", "comment", "version",
               "targetScope", "targetPlayerId", "targetGuildId"});
   const Value* id = json.find("transactionId");
@@ -187,7 +187,7 @@ void JsonForm<GuildCurrencyTransactionResult>::read(const Value& json, GuildCurr
   get(json, "comment", value.Transaction.Comment);
 }
 
-Value JsonForm<GuildCreateParameters>::write(const GuildCreateParameters& value) {
+Value JsonForm<GuildCreateParameters>::Write(const GuildCreateParameters& value) {
   Value json = Value::map({{"creatorPlayerId", value.CreatorPlayerId.ToString()}, {"name", value.Name}});
   if (!value.Description.empty()) json.asMap().set("description", value.Description);
   if (!value.Alias.empty()) json.asMap().set("alias", value.Alias);
@@ -197,6 +197,6 @@ Value JsonForm<GuildCreateParameters>::write(const GuildCreateParameters& value)
   set(json, "level", value.Level);
   return json;
 }
-void JsonForm<GuildCreateParameters>::read(const Value&, GuildCreateParameters&) {}  // only sent
+void JsonForm<GuildCreateParameters>::Read(const Value&, GuildCreateParameters&) {}  // only sent
 
 }  // namespace sdk

@@ -60,10 +60,10 @@ struct RoleNames {
   std::vector<std::string> CustomRoles;
 };
 
-std::vector<std::string> namesOf(GuildRole roles);  // "MEMBER", "LEADER" …, each role of the mask
-std::string textOf(GuildRole roles);                // "MEMBER, LEADER"; "NONE"
+std::vector<std::string> NamesOf(GuildRole roles);  // "MEMBER", "LEADER" …, each role of the mask
+std::string TextOf(GuildRole roles);                // "MEMBER, LEADER"; "NONE"
 // The known roles of a list of names; adds all names to `all`, including unknown ones.
-GuildRole rolesIn(const base::Value& list, std::vector<std::string>& all);
+GuildRole RolesIn(const base::Value& list, std::vector<std::string>& all);
 
 }  // namespace guilds
 
@@ -166,8 +166,8 @@ struct GuildUpdateParameters {
 #define SDK_GUILD_FORM(Type)                                \
   template <>                                               \
   struct JsonForm<Type> {                                   \
-    static base::Value write(const Type& value);            \
-    static void read(const base::Value& json, Type& value); \
+    static base::Value Write(const Type& value);            \
+    static void Read(const base::Value& json, Type& value); \
   }
 SDK_GUILD_FORM(GuildMemberView);
 SDK_GUILD_FORM(GuildMemberBlob);
@@ -178,19 +178,19 @@ SDK_GUILD_FORM(GuildCreateParameters);
 
 // An unknown presence makes the read fail, instead of counting as online.
 struct KnownPresence {
-  static base::Value write(const GuildPresenceStatus& status);
-  static void read(const base::Value& json, GuildPresenceStatus& status);
+  static base::Value Write(const GuildPresenceStatus& status);
+  static void Read(const base::Value& json, GuildPresenceStatus& status);
 };
 
 // Times as this service writes them; also optional ones.
 template <int kPerSecond>
 struct UnixTime {
-  static base::Value write(const base::Date& date);
-  static void read(const base::Value& json, base::Date& date);
-  static base::Value write(const std::optional<base::Date>& date) { return date ? write(*date) : base::Value(); }
-  static void read(const base::Value& json, std::optional<base::Date>& date) { read(json, date.emplace()); }
-  static base::Value write(const std::optional<base::OrderedMap<Pid, base::Date>>& dates);
-  static void read(const base::Value& json, std::optional<base::OrderedMap<Pid, base::Date>>& dates);
+  static base::Value Write(const base::Date& date);
+  static void Read(const base::Value& json, base::Date& date);
+  static base::Value Write(const std::optional<base::Date>& date) { return date ? Write(*date) : base::Value(); }
+  static void Read(const base::Value& json, std::optional<base::Date>& date) { Read(json, date.emplace()); }
+  static base::Value Write(const std::optional<base::OrderedMap<Pid, base::Date>>& dates);
+  static void Read(const base::Value& json, std::optional<base::OrderedMap<Pid, base::Date>>& dates);
 };
 
 }  // namespace sdk
@@ -216,107 +216,107 @@ template <>
 struct base::Fields<sdk::GuildAttributes> {
   using T = sdk::GuildAttributes;
   static constexpr bool refusesNull = true;
-  static constexpr Entry list[] = {sdk::json<&T::Name>("name").mark(sdk::kWriteNull),
-                                   sdk::json<&T::Description>("description").mark(sdk::kWriteNull),
-                                   sdk::json<&T::Alias>("alias").mark(sdk::kWriteNull),
-                                   sdk::json<&T::InviteStatus>("inviteStatus"),
-                                   sdk::json<&T::MemberCount>("memberCount"),
-                                   sdk::json<&T::AdditionalMaxMembers>("additionalMaxMembers"),
-                                   sdk::json<&T::Level>("level"),
-                                   sdk::json<&T::LastUpdated, sdk::UnixTime<1000>>("lastUpdated"),
-                                   sdk::json<&T::Active>("active")};
+  static constexpr Entry list[] = {sdk::JsonField<&T::Name>("name").mark(sdk::kWriteNull),
+                                   sdk::JsonField<&T::Description>("description").mark(sdk::kWriteNull),
+                                   sdk::JsonField<&T::Alias>("alias").mark(sdk::kWriteNull),
+                                   sdk::JsonField<&T::InviteStatus>("inviteStatus"),
+                                   sdk::JsonField<&T::MemberCount>("memberCount"),
+                                   sdk::JsonField<&T::AdditionalMaxMembers>("additionalMaxMembers"),
+                                   sdk::JsonField<&T::Level>("level"),
+                                   sdk::JsonField<&T::LastUpdated, sdk::UnixTime<1000>>("lastUpdated"),
+                                   sdk::JsonField<&T::Active>("active")};
 };
 template <>
 struct base::Fields<sdk::GuildBlob> {
   using T = sdk::GuildBlob;
   static constexpr bool refusesNull = true;
-  static constexpr Entry list[] = {sdk::json<&T::Attributes>("attributes").mark(sdk::kMayBeNull),
-                                   sdk::json<&T::Currencies>("currencies").mark(sdk::kMayBeNull),
-                                   sdk::json<&T::Meta>("meta"),
-                                   sdk::json<&T::GuildId>("guildId"),
-                                   sdk::skipped("version"),
-                                   sdk::skipped("active"),
-                                   sdk::skipped("inviteStatus"),
-                                   sdk::skipped("lastUpdated"),
-                                   sdk::skipped("additionalMaxMembers"),
-                                   sdk::skipped("alias"),
-                                   sdk::skipped("memberCount"),
-                                   sdk::skipped("level"),
-                                   sdk::skipped("description"),
-                                   sdk::skipped("name")};
+  static constexpr Entry list[] = {sdk::JsonField<&T::Attributes>("attributes").mark(sdk::kMayBeNull),
+                                   sdk::JsonField<&T::Currencies>("currencies").mark(sdk::kMayBeNull),
+                                   sdk::JsonField<&T::Meta>("meta"),
+                                   sdk::JsonField<&T::GuildId>("guildId"),
+                                   sdk::Skipped("version"),
+                                   sdk::Skipped("active"),
+                                   sdk::Skipped("inviteStatus"),
+                                   sdk::Skipped("lastUpdated"),
+                                   sdk::Skipped("additionalMaxMembers"),
+                                   sdk::Skipped("alias"),
+                                   sdk::Skipped("memberCount"),
+                                   sdk::Skipped("level"),
+                                   sdk::Skipped("description"),
+                                   sdk::Skipped("name")};
 };
 template <>
 struct base::Fields<sdk::PresenceContainer> {
   using T = sdk::PresenceContainer;
   static constexpr bool refusesNull = true;
-  static constexpr Entry list[] = {sdk::json<&T::Status, sdk::KnownPresence>("status"),
-                                   sdk::json<&T::LastUpdate, sdk::UnixTime<1>>("lastStatusUpdate"),
-                                   sdk::skipped("version")};
+  static constexpr Entry list[] = {sdk::JsonField<&T::Status, sdk::KnownPresence>("status"),
+                                   sdk::JsonField<&T::LastUpdate, sdk::UnixTime<1>>("lastStatusUpdate"),
+                                   sdk::Skipped("version")};
 };
 template <>
 struct base::Fields<sdk::GuildPlayerBlob> {
   using T = sdk::GuildPlayerBlob;
   static constexpr bool refusesNull = true;
-  static constexpr Entry list[] = {sdk::json<&T::Currencies>("currencies").mark(sdk::kMayBeNull),
-                                   sdk::json<&T::Meta>("meta"),
-                                   sdk::json<&T::Guilds>("guilds").mark(sdk::kMayBeNull),
-                                   sdk::json<&T::PlayerId>("playerId"),
-                                   sdk::json<&T::Presence>("presence").mark(sdk::kMayBeNull),
-                                   sdk::skipped("version"),
-                                   sdk::skipped("attributes")};
+  static constexpr Entry list[] = {sdk::JsonField<&T::Currencies>("currencies").mark(sdk::kMayBeNull),
+                                   sdk::JsonField<&T::Meta>("meta"),
+                                   sdk::JsonField<&T::Guilds>("guilds").mark(sdk::kMayBeNull),
+                                   sdk::JsonField<&T::PlayerId>("playerId"),
+                                   sdk::JsonField<&T::Presence>("presence").mark(sdk::kMayBeNull),
+                                   sdk::Skipped("version"),
+                                   sdk::Skipped("attributes")};
 };
 template <>
 struct base::Fields<sdk::GuildMembersView> {
   using T = sdk::GuildMembersView;
   static constexpr bool refusesNull = true;
-  static constexpr Entry list[] = {sdk::json<&T::Members>("members").mark(sdk::kMayBeNull),
-                                   sdk::json<&T::GuildId>("guildId"), sdk::skipped("version"),
-                                   sdk::skipped("memberCount")};
+  static constexpr Entry list[] = {sdk::JsonField<&T::Members>("members").mark(sdk::kMayBeNull),
+                                   sdk::JsonField<&T::GuildId>("guildId"), sdk::Skipped("version"),
+                                   sdk::Skipped("memberCount")};
 };
 template <>
 struct base::Fields<sdk::GuildMembersBannedView> {
   using T = sdk::GuildMembersBannedView;
   static constexpr bool refusesNull = true;
-  static constexpr Entry list[] = {sdk::json<&T::Banned>("bannedUsers").mark(sdk::kMayBeNull),
-                                   sdk::json<&T::GuildId>("guildId"), sdk::skipped("version"),
-                                   sdk::skipped("bannedUserCount")};
+  static constexpr Entry list[] = {sdk::JsonField<&T::Banned>("bannedUsers").mark(sdk::kMayBeNull),
+                                   sdk::JsonField<&T::GuildId>("guildId"), sdk::Skipped("version"),
+                                   sdk::Skipped("bannedUserCount")};
 };
 template <>
 struct base::Fields<sdk::GuildSearch> {
   using T = sdk::GuildSearch;
   static constexpr bool refusesNull = true;
-  static constexpr Entry list[] = {sdk::json<&T::Guilds>("resultSet").mark(sdk::kMayBeNull),
-                                   sdk::json<&T::Limit>("limit"), sdk::json<&T::Offset>("offset"),
-                                   sdk::skipped("version")};
+  static constexpr Entry list[] = {sdk::JsonField<&T::Guilds>("resultSet").mark(sdk::kMayBeNull),
+                                   sdk::JsonField<&T::Limit>("limit"), sdk::JsonField<&T::Offset>("offset"),
+                                   sdk::Skipped("version")};
 };
 template <>
 struct base::Fields<sdk::GuildSessionStart> {
   using T = sdk::GuildSessionStart;
-  static constexpr Entry list[] = {sdk::json<&T::FullGuild>("fullGuild").mark(sdk::kReadOnly),
-                                   sdk::json<&T::FullGuild>("guild"),
-                                   sdk::json<&T::LastActivities, sdk::UnixTime<1>>("lastActivities"),
-                                   sdk::json<&T::User>("user"), sdk::skipped("version")};
+  static constexpr Entry list[] = {sdk::JsonField<&T::FullGuild>("fullGuild").mark(sdk::kReadOnly),
+                                   sdk::JsonField<&T::FullGuild>("guild"),
+                                   sdk::JsonField<&T::LastActivities, sdk::UnixTime<1>>("lastActivities"),
+                                   sdk::JsonField<&T::User>("user"), sdk::Skipped("version")};
 };
 template <>
 struct base::Fields<sdk::GuildCurrencyTransaction> {
   using T = sdk::GuildCurrencyTransaction;
-  static constexpr Entry list[] = {sdk::json<&T::Name>("name").mark(sdk::kWriteNull), sdk::json<&T::Amount>("amount"),
-                                   sdk::json<&T::Comment>("comment")};
+  static constexpr Entry list[] = {sdk::JsonField<&T::Name>("name").mark(sdk::kWriteNull),
+                                   sdk::JsonField<&T::Amount>("amount"), sdk::JsonField<&T::Comment>("comment")};
 };
 template <>
 struct base::Fields<sdk::GuildAttributesUpdateParameters> {
   using T = sdk::GuildAttributesUpdateParameters;
-  static constexpr Entry list[] = {sdk::json<&T::Name>("name"),
-                                   sdk::json<&T::Description>("description"),
-                                   sdk::json<&T::Alias>("alias"),
-                                   sdk::json<&T::InviteStatus>("inviteStatus"),
-                                   sdk::json<&T::MemberCount>("memberCount"),
-                                   sdk::json<&T::AdditionalMaxMembers>("additionalMaxMembers"),
-                                   sdk::json<&T::Level>("level")};
+  static constexpr Entry list[] = {sdk::JsonField<&T::Name>("name"),
+                                   sdk::JsonField<&T::Description>("description"),
+                                   sdk::JsonField<&T::Alias>("alias"),
+                                   sdk::JsonField<&T::InviteStatus>("inviteStatus"),
+                                   sdk::JsonField<&T::MemberCount>("memberCount"),
+                                   sdk::JsonField<&T::AdditionalMaxMembers>("additionalMaxMembers"),
+                                   sdk::JsonField<&T::Level>("level")};
 };
 template <>
 struct base::Fields<sdk::GuildUpdateParameters> {
   using T = sdk::GuildUpdateParameters;
-  static constexpr Entry list[] = {sdk::json<&T::Attributes>("attributes"), sdk::json<&T::Currencies>("currencies"),
-                                   sdk::json<&T::Meta>("meta")};
+  static constexpr Entry list[] = {sdk::JsonField<&T::Attributes>("attributes"),
+                                   sdk::JsonField<&T::Currencies>("currencies"), sdk::JsonField<&T::Meta>("meta")};
 };

@@ -12,22 +12,22 @@ GuildsService::GuildsService(ServiceClientPtr serviceClient) : client_(std::move
 
 auto GuildsService::Search(guilds::SearchParameters parameters) -> ResultTask<GuildSearch> {
   auto call = newRequest(Get, "guild/search");
-  const auto text = [&](const char* name, const std::string& value) { call.query(name, value); };
+  const auto text = [&](const char* name, const std::string& value) { call.Query(name, value); };
   text("search", parameters.Search.empty() ? "*" : parameters.Search);
-  call.query("limit", parameters.Limit).query("offset", parameters.Offset);
+  call.Query("limit", parameters.Limit).Query("offset", parameters.Offset);
   if (parameters.CustomFields) text("customFields", JsonText(ToJson(*parameters.CustomFields)));
   if (parameters.CustomRanges) text("customRanges", JsonText(ToJson(*parameters.CustomRanges)));
   if (!parameters.SortFields.empty()) {
     Value fields = Value::list();
     for (const auto& [field, order] : parameters.SortFields)
-      fields.asList().push_back(Value::map({{field, Value(textOf(order))}}));
+      fields.asList().push_back(Value::map({{field, Value(TextOf(order))}}));
     text("sortFields", JsonText(fields));
   }
-  if (parameters.ResultFormat) text("resultFormat", textOf(*parameters.ResultFormat).value_or(""));
+  if (parameters.ResultFormat) text("resultFormat", TextOf(*parameters.ResultFormat).value_or(""));
   if (parameters.Flags) text("flags", JsonText(ToJson(*parameters.Flags)));
-  withPresence(call, parameters.AddPresence);
-  if (parameters.Escape) call.query("escape", true);
-  return readRecord<GuildSearch>(call);
+  WithPresence(call, parameters.AddPresence);
+  if (parameters.Escape) call.Query("escape", true);
+  return ReadRecord<GuildSearch>(call);
 }
 
 auto GuildsService::RecommendedGuilds(std::optional<int32_t> limit, std::optional<int32_t> offset, Values contextValues,
@@ -38,8 +38,8 @@ auto GuildsService::RecommendedGuilds(std::optional<int32_t> limit, std::optiona
                          : session  ? session->PlayerId()
                                     : Pid());
   call.Checks.HasUserOrInternalAuth(client_.get(), appAuthPid);
-  call.query("limit", limit).query("offset", offset);
-  return readList<GuildBlob>(call.with("context", contextValues.isMap() ? contextValues : Value::map()));
+  call.Query("limit", limit).Query("offset", offset);
+  return ReadList<GuildBlob>(call.With("context", contextValues.isMap() ? contextValues : Value::map()));
 }
 
 }  // namespace sdk

@@ -133,7 +133,7 @@ class GuildsServiceBase : public IGuildsService {
                                            bool addMemberMeta = false) = 0;
   ResultTask<Members> GuildMembers(GuildId guildId, GuildRole roles = GuildRole::None, bool addPresence = false,
                                    bool addMemberMeta = false) {
-    return GuildMembers(guildId, guilds::namesOf(roles), addPresence, addMemberMeta);
+    return GuildMembers(guildId, guilds::NamesOf(roles), addPresence, addMemberMeta);
   }
   virtual ResultTask<Map<GuildId, Members>> GuildMembers(std::vector<GuildId> guildIds, bool addPresence = false) = 0;
   virtual Done GuildInvitePlayer(GuildId guildId, Pid playerId) = 0;
@@ -168,10 +168,10 @@ class GuildsServiceBase : public IGuildsService {
   virtual Done MemberRoleAdd(GuildId guildId, Pid playerId, std::string role) = 0;
   virtual Done MemberRoleRemove(GuildId guildId, Pid playerId, std::string role) = 0;
   Done MemberRoleAdd(GuildId guildId, Pid playerId, GuildRole role) {
-    return MemberRoleAdd(guildId, playerId, guilds::textOf(role));
+    return MemberRoleAdd(guildId, playerId, guilds::TextOf(role));
   }
   Done MemberRoleRemove(GuildId guildId, Pid playerId, GuildRole role) {
-    return MemberRoleRemove(guildId, playerId, guilds::textOf(role));
+    return MemberRoleRemove(guildId, playerId, guilds::TextOf(role));
   }
   virtual ResultTask<Amounts> MemberCurrenciesGet(GuildId guildId, Pid playerId, MaybeNames currencies = {}) = 0;
   virtual ResultTask<GuildPlayerBlob> MemberCurrenciesUpdate(GuildId guildId, Pid playerId, Amounts currencyValues) = 0;

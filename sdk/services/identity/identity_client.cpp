@@ -43,13 +43,13 @@ constexpr IdentityErrorCode kErrors[] = {
     {"qis.server.externalServiceFailure", ExternalServiceFailure}};
 
 struct CategoryText {
-  static Value write(IdentityServiceErrorCategory category) {
+  static Value Write(IdentityServiceErrorCategory category) {
     for (const IdentityErrorCode& row : kErrors) {
       if (row.category == category) return row.code;
     }
     return "unknown";
   }
-  static void read(const Value& json, IdentityServiceErrorCategory& category) {
+  static void Read(const Value& json, IdentityServiceErrorCategory& category) {
     for (const IdentityErrorCode& row : kErrors) {
       if (json.asText() == row.code) category = row.category;
     }
@@ -57,8 +57,8 @@ struct CategoryText {
   }
 };
 struct DetailText {
-  static Value write(const base::OptText& detail) { return detail; }
-  static void read(const Value& json, base::OptText& detail) {
+  static Value Write(const base::OptText& detail) { return detail; }
+  static void Read(const Value& json, base::OptText& detail) {
     detail = json.isText() ? std::string(json.asText()) : JsonText(json);
   }
 };
@@ -66,7 +66,7 @@ struct DetailText {
 // Requests contain passwords, codes and tokens, so without encryption they may only go to this machine.
 bool mayReceiveSecrets(const ServiceClientBase& client) {
   const auto settings = client.Settings();
-  return settings && isEncryptedOrLocal(settings->QorvaneServiceUrl);
+  return settings && IsEncryptedOrLocal(settings->QorvaneServiceUrl);
 }
 
 Value listOf(const AdvertisementIds& ids) {
@@ -91,7 +91,7 @@ T requiredRecord(const Value& data) {
   return std::move(*read);
 }
 void logUnknown(const Value& data, std::string_view knownKey, const char* record) {
-  if (data.isMap()) logUnknownKeys<IdentityService>(data, record, {knownKey});
+  if (data.isMap()) LogUnknownKeys<IdentityService>(data, record, {knownKey});
 }
 auto flag(const char* name, const char* record) {
   return [name, record](const Value& data) {
@@ -103,25 +103,25 @@ auto flag(const char* name, const char* record) {
 
 }  // namespace
 
-std::span<const IdentityErrorCode> identityErrorCodes() { return kErrors; }
+std::span<const IdentityErrorCode> IdentityErrorCodes() { return kErrors; }
 
 std::string IdentityServiceError::ToString() const { return JsonText(ToJson(*this)); }
 
 IdentityService::Operation IdentityService::newRequest(WebMethod method, const char* path) const {
   Operation operation(client_, method, "qis/v2/app/{app}/{}", RawPathPart{path});
-  if (client_) operation.needs(mayReceiveSecrets(*client_), "The identity service must be reached over https.");
+  if (client_) operation.Needs(mayReceiveSecrets(*client_), "The identity service must be reached over https.");
   return operation;
 }
 
 template <class F>
 auto IdentityService::readResponse(const Operation& operation, F read) {
-  IdentityLog::Trace("Service Call Url : {0}, Method : {1}, Payload : {2}", operation.path(),
-                     base::nameOf(operation.method()), operation.logText());
+  IdentityLog::Trace("Service Call Url : {0}, Method : {1}, Payload : {2}", operation.Path(),
+                     base::nameOf(operation.Method()), operation.LogText());
   const auto makeError = [](CallFailure failure, std::string text) {
     if (failure == CallFailure::Refused) return IdentityServiceError{1, PreconditionFailure, std::move(text), {}};
     return IdentityServiceError{0, failure == CallFailure::NoResponse ? NoConnection : Unknown, std::move(text), {}};
   };
-  return readEnvelope<IdentityServiceError>(operation, std::move(read), makeError, MissingData::IsError);
+  return ReadEnvelope<IdentityServiceError>(operation, std::move(read), makeError, MissingData::IsError);
 }
 
 namespace {
@@ -129,36 +129,36 @@ namespace {
 // Adds the members that most requests share.
 template <class O>
 O& fill(O&& operation, const LoginRequest& request) {
-  operation.with("login", request.Login)
-      .with("security_challenge_login", request.Security)
-      .with("locale", request.Locale)
-      .with("marketing_opt_in", request.MarketingOptIn);
-  if (request.AdvertisementIdentifiers) operation.with("adv_metadata", listOf(*request.AdvertisementIdentifiers));
+  operation.With("login", request.Login)
+      .With("security_challenge_login", request.Security)
+      .With("locale", request.Locale)
+      .With("marketing_opt_in", request.MarketingOptIn);
+  if (request.AdvertisementIdentifiers) operation.With("adv_metadata", listOf(*request.AdvertisementIdentifiers));
   return operation;
 }
 
 }  // namespace
 
 Task<IdentityResult<AccountCreated>> IdentityService::Create(LoginRequest request) {
-  return readResponse(fill(newRequest(WebMethod::Post, "account/create").withoutSession(), request)
-                          .with("custom_attributes", request.CustomAttributes),
+  return readResponse(fill(newRequest(WebMethod::Post, "account/create").WithoutSession(), request)
+                          .With("custom_attributes", request.CustomAttributes),
                       account<AccountCreated>);
 }
 
 Task<IdentityResult<AccountCreated>> IdentityService::Recover(LoginRequest request) {
   return readResponse(
-      fill(newRequest(WebMethod::Post, "account/recover").withoutSession().needs(request.Login, "loginCredentials"),
+      fill(newRequest(WebMethod::Post, "account/recover").WithoutSession().Needs(request.Login, "loginCredentials"),
            request)
-          .with("custom_attributes", request.CustomAttributes),
+          .With("custom_attributes", request.CustomAttributes),
       account<AccountCreated>);
 }
 
 Task<IdentityResult<AccountUpdated>> IdentityService::Attach(InstallCredentials install, LoginRequest request) {
   request.AdvertisementIdentifiers.reset();
   return readResponse(
-      fill(newRequest(WebMethod::Put, "account/attach").needsPlayer().needs(request.Login, "loginCredentials"), request)
-          .with("install_credentials", install)
-          .with("custom_attributes", request.CustomAttributes),
+      fill(newRequest(WebMethod::Put, "account/attach").NeedsPlayer().Needs(request.Login, "loginCredentials"), request)
+          .With("install_credentials", install)
+          .With("custom_attributes", request.CustomAttributes),
       account<AccountUpdated>);
 }
 
@@ -167,20 +167,20 @@ Task<IdentityResult<AccountUpdated>> IdentityService::RefreshToken(InstallCreden
                                                                    base::OptText ssoToken,
                                                                    std::optional<CustomAttributes> attributes) {
   return readResponse(newRequest(WebMethod::Post, "token/refresh")
-                          .withoutSession()
-                          .with("install_credentials", install)
-                          .with("security_challenge_login", security)
-                          .with("sso_token", ssoToken)
-                          .with("token", token)
-                          .with("custom_attributes", attributes),
+                          .WithoutSession()
+                          .With("install_credentials", install)
+                          .With("security_challenge_login", security)
+                          .With("sso_token", ssoToken)
+                          .With("token", token)
+                          .With("custom_attributes", attributes),
                       account<AccountUpdated>);
 }
 
 Task<IdentityResult<AccountImpersonated>> IdentityService::Impersonate(Pid playerId) {
   Operation operation(client_, WebMethod::Post, "qis/v1/token/impersonate");
   const auto settings = client_ ? client_->Settings() : nullptr;
-  if (client_) operation.needs(mayReceiveSecrets(*client_), "The identity service must be reached over https.");
-  operation.with("app_id", settings ? settings->QorvaneAppId : base::OptText()).with("qid", playerId);
+  if (client_) operation.Needs(mayReceiveSecrets(*client_), "The identity service must be reached over https.");
+  operation.With("app_id", settings ? settings->QorvaneAppId : base::OptText()).With("qid", playerId);
   return readResponse(operation, [](const Value& data) {
     const Value &account = data["account"], &token = data["token"];
     AccountImpersonated result;
@@ -189,8 +189,8 @@ Task<IdentityResult<AccountImpersonated>> IdentityService::Impersonate(Pid playe
     result.GameAccount.AppId = static_cast<int32_t>(CollectionsUtil::GetNullableInt(account, "app_id").value_or(0));
     if (const Value& id = account["id"]; id.isText()) result.GameAccount.PlayerId = Pid(id.asText());
     const Value& expires = token["expires_at"];
-    int64_t seconds = expires.isNumber() ? detail::clampedWholeNumber(expires, 0, INT64_MAX) : 0;
-    if (expires.isText() && !detail::parseWholeNumber(expires, seconds)) seconds = 0;
+    int64_t seconds = expires.isNumber() ? detail::ClampedWholeNumber(expires, 0, INT64_MAX) : 0;
+    if (expires.isText() && !detail::ParseWholeNumber(expires, seconds)) seconds = 0;
     result.Token.Token = token["token"].isText() ? std::string(token["token"].asText()) : "";
     result.Token.ExpiresAt = TimeUtil::TimestampToDateTime(static_cast<double>(seconds));
     result.Token.IssuedAt = TimeUtil::TimestampToDateTime(static_cast<double>(seconds) - 7200);
@@ -201,10 +201,10 @@ Task<IdentityResult<AccountImpersonated>> IdentityService::Impersonate(Pid playe
 Task<IdentityResult<VerificationMethod>> IdentityService::RequestAuthCode(LoginCredentials login, base::OptText locale,
                                                                           std::optional<AuthContext> context) {
   return readResponse(newRequest(WebMethod::Post, "auth_code/request")
-                          .withoutSession()
-                          .with("login", login)
-                          .with("locale", locale)
-                          .with("context", context),
+                          .WithoutSession()
+                          .With("login", login)
+                          .With("locale", locale)
+                          .With("context", context),
                       [](const Value& data) {
                         logUnknown(data, "method", "RequestAuthCode response");
                         const Value& method = data["method"];
@@ -216,19 +216,19 @@ Task<IdentityResult<VerificationMethod>> IdentityService::RequestAuthCode(LoginC
 Task<IdentityResult<AccountInfo>> IdentityService::Info(LoginCredentials login,
                                                         std::optional<CustomAttributes> attributes) {
   return readResponse(newRequest(WebMethod::Put, "account/info")
-                          .withoutSession()
-                          .with("login", login)
-                          .with("custom_attributes", attributes),
+                          .WithoutSession()
+                          .With("login", login)
+                          .With("custom_attributes", attributes),
                       requiredRecord<AccountInfo>);
 }
 
 Task<IdentityResult<bool>> IdentityService::UserAccountExists(LoginCredentials login) {
-  return readResponse(newRequest(WebMethod::Put, "user_account/exists").withoutSession().with("login", login),
+  return readResponse(newRequest(WebMethod::Put, "user_account/exists").WithoutSession().With("login", login),
                       flag("user_account_exists", "UserAccountExists"));
 }
 
 Task<IdentityResult<bool>> IdentityService::GameAccountExists(LoginCredentials login) {
-  return readResponse(newRequest(WebMethod::Put, "account/game_account/exists").withoutSession().with("login", login),
+  return readResponse(newRequest(WebMethod::Put, "account/game_account/exists").WithoutSession().With("login", login),
                       flag("game_account_exists", "GameAccountExists response"));
 }
 
@@ -240,9 +240,9 @@ Task<IdentityResult<IdentityService::GameAccounts>> IdentityService::GameAccount
         Value::map({{"type", IdentityServiceUtils::ToServiceString(login.Type)}, {"id", login.Identifier}}));
   }
   return readResponse(newRequest(WebMethod::Post, "accounts")
-                          .needsPlayerOrApp()
-                          .needs(logins, "loginCredentials")
-                          .with("logins", loginList),
+                          .NeedsPlayerOrApp()
+                          .Needs(logins, "loginCredentials")
+                          .With("logins", loginList),
                       [logins](const Value& data) {
                         GameAccounts accounts;
                         size_t next = 0;  // the response has the order of the request
@@ -254,9 +254,9 @@ Task<IdentityResult<IdentityService::GameAccounts>> IdentityService::GameAccount
 
 Task<Result<IdentityServiceError>> IdentityService::UpdateEmail(LoginCredentials newLogin, InstallCredentials install) {
   const auto updateTask = readResponse(newRequest(WebMethod::Put, "user_account/email/update")
-                                           .needsPlayer()
-                                           .with("login", newLogin)
-                                           .with("install_credentials", install),
+                                           .NeedsPlayer()
+                                           .With("login", newLogin)
+                                           .With("install_credentials", install),
                                        [](const Value& data) {
                                          if (!data.isNull()) throw base::BadFormat("The response should be empty.");
                                          return true;
@@ -270,52 +270,52 @@ Task<IdentityResult<AccountUpdated>> IdentityService::ConfirmUpdateEmail(LoginCr
                                                                          InstallCredentials install,
                                                                          std::optional<CustomAttributes> attributes) {
   return readResponse(newRequest(WebMethod::Post, "user_account/email/confirm_update")
-                          .needsPlayer()
-                          .with("login", login)
-                          .with("install_credentials", install)
-                          .with("custom_attributes", attributes),
+                          .NeedsPlayer()
+                          .With("login", login)
+                          .With("install_credentials", install)
+                          .With("custom_attributes", attributes),
                       account<AccountUpdated>);
 }
 
 Task<IdentityResult<AccountCreated>> IdentityService::Migrate(
     LoginRequest request, std::optional<std::vector<LoginCredentials>> externalLogins,
     bool partialFacebookMigrationEnabled) {
-  Operation operation = newRequest(WebMethod::Post, "migrate").needs(request.Login, "loginCredentials");
-  operation.with("auth_login", request.Login).with("locale", request.Locale);
+  Operation operation = newRequest(WebMethod::Post, "migrate").Needs(request.Login, "loginCredentials");
+  operation.With("auth_login", request.Login).With("locale", request.Locale);
   if (externalLogins) {
     Value list = Value::list();
     for (const LoginCredentials& login : *externalLogins) {
       list.asList().push_back(
           Value::map({{"type", IdentityServiceUtils::ToServiceString(login.Type)}, {"secret", login.Secret}}));
     }
-    operation.with("external_logins", list);
+    operation.With("external_logins", list);
   }
-  return readResponse(operation.with("partial_facebook_migration_enabled", partialFacebookMigrationEnabled)
-                          .with("security_challenge_login", request.Security)
-                          .with("custom_attributes", request.CustomAttributes),
+  return readResponse(operation.With("partial_facebook_migration_enabled", partialFacebookMigrationEnabled)
+                          .With("security_challenge_login", request.Security)
+                          .With("custom_attributes", request.CustomAttributes),
                       account<AccountCreated>);
 }
 
 Task<IdentityResult<FolioAccount>> IdentityService::RollbackQISToFolio(std::string qisToken, base::OptText password) {
   return readResponse(newRequest(WebMethod::Post, "rollback")
-                          .needs(qisToken, "qisToken")
-                          .with("token", qisToken)
-                          .with("password", Value(password)),
+                          .Needs(qisToken, "qisToken")
+                          .With("token", qisToken)
+                          .With("password", Value(password)),
                       requiredRecord<FolioAccount>);
 }
 
 Task<IdentityResult<AccountCreated>> IdentityService::RecoverAndMigrate(LoginRequest request) {
   return readResponse(newRequest(WebMethod::Post, "recoverAndMigrate")
-                          .needs(request.Login, "loginCredentials")
-                          .with("login", request.Login)
-                          .with("locale", request.Locale)
-                          .with("security_challenge_login", request.Security)
-                          .with("custom_attributes", request.CustomAttributes),
+                          .Needs(request.Login, "loginCredentials")
+                          .With("login", request.Login)
+                          .With("locale", request.Locale)
+                          .With("security_challenge_login", request.Security)
+                          .With("custom_attributes", request.CustomAttributes),
                       account<AccountCreated>);
 }
 
 }  // namespace sdk
 
-CITY_TABLE_OF(sdk, IdentityServiceError, json<&T::Code>("code").mark(kWriteNull),
-              json<&T::Category, CategoryText>("category"), json<&T::Message>("message").mark(kWriteNull),
-              json<&T::Detail, DetailText>("detail").mark(kWriteNull));
+CITY_TABLE_OF(sdk, IdentityServiceError, JsonField<&T::Code>("code").mark(kWriteNull),
+              JsonField<&T::Category, CategoryText>("category"), JsonField<&T::Message>("message").mark(kWriteNull),
+              JsonField<&T::Detail, DetailText>("detail").mark(kWriteNull));

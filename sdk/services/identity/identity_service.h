@@ -56,7 +56,7 @@ struct IdentityErrorCode {
   const char* code;
   IdentityServiceErrorCategory category;
 };
-std::span<const IdentityErrorCode> identityErrorCodes();
+std::span<const IdentityErrorCode> IdentityErrorCodes();
 
 template <class T>
 using IdentityResult = Result<T, IdentityServiceError>;

@@ -2,7 +2,7 @@
 
 namespace sdk {
 
-bool isEncryptedOrLocal(std::string_view url) {
+bool IsEncryptedOrLocal(std::string_view url) {
   constexpr std::string_view kHttpsPrefix = "https://";
   if (url.starts_with(kHttpsPrefix)) return url.size() > kHttpsPrefix.size();
   for (const std::string_view prefix : {"http://127.0.0.1", "http://localhost", "http://[::1]"}) {

@@ -6,6 +6,6 @@
 
 namespace sdk {
 
-bool isEncryptedOrLocal(std::string_view url);
+bool IsEncryptedOrLocal(std::string_view url);
 
 }  // namespace sdk

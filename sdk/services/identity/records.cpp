@@ -83,8 +83,8 @@ struct SsoName {
 };
 template <class Token>
 struct Methods {
-  static Value write(const std::vector<AuthenticationMethod>& methods) { return ToJson(methods); }
-  static void read(const Value& json, std::vector<AuthenticationMethod>& methods) {
+  static Value Write(const std::vector<AuthenticationMethod>& methods) { return ToJson(methods); }
+  static void Read(const Value& json, std::vector<AuthenticationMethod>& methods) {
     for (const Value& item : json.asList()) {
       const auto method = item.isText() ? methodOf(item.asText()) : std::nullopt;
       if (!method) {
@@ -99,14 +99,14 @@ struct Methods {
 
 struct Logins {
   using Map = std::optional<base::OrderedMap<Snid, Qid>>;
-  static Value write(const Map& logins) {
+  static Value Write(const Map& logins) {
     if (!logins) return {};
     Value list = Value::list();
     for (const auto& [network, id] : *logins)
       list.asList().push_back(Value::map({{"sn_id", static_cast<int32_t>(network)}, {"qid", id.ToString()}}));
     return list;
   }
-  static void read(const Value& json, Map& logins) {
+  static void Read(const Value& json, Map& logins) {
     logins.emplace();
     for (const Value& item : json.asList()) {
       const Value &network = item["sn_id"], &id = item["qid"];
@@ -162,10 +162,10 @@ Snid IdentityServiceUtils::ToSnid(AuthenticationMethod method) {
   }
 }
 
-void JsonForm<AuthenticationMethod>::read(const Value& json, AuthenticationMethod& method) {
+void JsonForm<AuthenticationMethod>::Read(const Value& json, AuthenticationMethod& method) {
   method = methodOf(json.asText()).value_or(method);
 }
-void JsonForm<SecurityLoginType>::read(const Value& json, SecurityLoginType& type) {
+void JsonForm<SecurityLoginType>::Read(const Value& json, SecurityLoginType& type) {
   for (const auto& row : kChallenges) {
     if (json.asText() == row.text) type = row.value;
   }
@@ -180,21 +180,21 @@ bool operator==(const SsoToken& a, const SsoToken& b) {
          sameMethods(a.AuthenticationContexts, b.AuthenticationContexts);
 }
 
-std::string LoginCredentials::ToString() const { return logText(*this); }
-std::string SecurityLoginCredentials::ToString() const { return logText(*this); }
-std::string UserAccount::ToString() const { return logText(*this); }
-std::string AccountCreated::ToString() const { return logText(*this); }
-std::string AccountUpdated::ToString() const { return logText(*this); }
-std::string AccountInfo::ToString() const { return logText(*this); }
-std::string AccountImpersonated::ToString() const { return logText(*this); }
-std::string FolioAccount::ToString() const { return logText(*this); }
+std::string LoginCredentials::ToString() const { return LogText(*this); }
+std::string SecurityLoginCredentials::ToString() const { return LogText(*this); }
+std::string UserAccount::ToString() const { return LogText(*this); }
+std::string AccountCreated::ToString() const { return LogText(*this); }
+std::string AccountUpdated::ToString() const { return LogText(*this); }
+std::string AccountInfo::ToString() const { return LogText(*this); }
+std::string AccountImpersonated::ToString() const { return LogText(*this); }
+std::string FolioAccount::ToString() const { return LogText(*this); }
 
 std::optional<SecurityChallengeInfo> SecurityChallengeInfo::ParseUnwrapping(const base::OptText& detail) {
   try {
     static constexpr const char* kOptions = "security_challenge_options";
-    const Value wrapper = readJson(detail.value_or(""));
+    const Value wrapper = ReadJson(detail.value_or(""));
     if (wrapper.isNull()) return std::nullopt;
-    logUnknownKeys<RecordsLog>(wrapper, "SecurityChallengeInfo wrapper", {kOptions});
+    LogUnknownKeys<RecordsLog>(wrapper, "SecurityChallengeInfo wrapper", {kOptions});
     return FromJson<SecurityChallengeInfo>(wrapper[kOptions]);
   } catch (const base::Error& error) {
     FaultLog::Warn("The services ask for a proof that cannot be read: {0}", error.message());
@@ -202,9 +202,9 @@ std::optional<SecurityChallengeInfo> SecurityChallengeInfo::ParseUnwrapping(cons
   }
 }
 
-std::optional<Pid> conflictingPlayer(const base::OptText& detail) {
+std::optional<Pid> ConflictingPlayer(const base::OptText& detail) {
   try {
-    const Value json = readJson(detail.value_or(""));
+    const Value json = ReadJson(detail.value_or(""));
     const Value& player = json["game_account_id"];
     if (player.isText()) return Pid(player.asText());
   } catch (const base::Error& error) {
@@ -215,35 +215,37 @@ std::optional<Pid> conflictingPlayer(const base::OptText& detail) {
 
 }  // namespace sdk
 
-CITY_TABLE_OF(sdk, LoginCredentials, json<&T::Type>("type"), json<&T::Identifier>("id").mark(kWriteNull),
-              json<&T::Secret>("secret").mark(kWriteNull));
-CITY_TABLE_OF(sdk, SecurityLoginCredentials, json<&T::Type>("type"), json<&T::Identifier>("id").mark(kWriteNull),
-              json<&T::Secret>("secret").mark(kWriteNull));
-CITY_TABLE_OF(sdk, InstallCredentials, json<&T::Identifier, NumberText>("id"), json<&T::Secret>("secret"));
-CITY_TABLE_OF(sdk, GameAccount, json<&T::AppId>("app_id"), json<&T::PlayerId>("player_id"), json<&T::Active>("active"),
-              json<&T::Logins, Logins>("logins"));
-CITY_TABLE_OF(sdk, EmailState, json<&T::Id>("id"), json<&T::Verified>("verified"),
-              json<&T::MarketingOptIn>("marketing_opt_in"));
-CITY_TABLE_OF(sdk, FacebookState, json<&T::Verified>("verified"), skipped("connected"));
-CITY_TABLE_OF(sdk, SiwaState, json<&T::Id>("qid"), json<&T::Verified>("verified"));
-CITY_TABLE_OF(sdk, UserAccount, json<&T::Id>("id"), json<&T::Name>("name").mark(kWriteNull), json<&T::Email>("email"),
-              json<&T::Facebook>("facebook"), json<&T::Siwa>("siwa").mark(kReadOnly));
-CITY_TABLE_OF(sdk, QisToken, json<&T::Token>("token"), json<&T::IssuedAt, SecondsText>("issued_at"),
-              json<&T::ExpiresAt, SecondsText>("expires_at"),
-              json<&T::AuthenticationContexts, Methods<QisName>>("auth_context"));
-CITY_TABLE_OF(sdk, SsoToken, json<&T::Token>("token"), json<&T::IssuedAt, SecondsText>("issued_at"),
-              json<&T::AuthenticationContexts, Methods<SsoName>>("auth_context"));
-CITY_TABLE_OF(sdk, AccountCreated, json<&T::InstallCredentials>("install_credentials"),
-              json<&T::GameAccount>("game_account"), json<&T::QisToken>("qis_token"),
-              json<&T::UserAccount>("user_account"), json<&T::SsoToken>("sso_token"),
-              json<&T::VerificationMethod>("verification_method").mark(kReadOnly));
-CITY_TABLE_OF(sdk, AccountUpdated, json<&T::GameAccount>("game_account"), json<&T::QisToken>("qis_token"),
-              json<&T::UserAccount>("user_account"), json<&T::SsoToken>("sso_token"),
-              json<&T::VerificationMethod>("verification_method").mark(kReadOnly));
-CITY_TABLE_OF(sdk, AccountInfo, json<&T::GameAccount>("game_account"), json<&T::UserAccount>("user_account"));
-CITY_TABLE_OF(sdk, AccountImpersonated, json<&T::GameAccount>("account"), json<&T::Token>("token"));
-CITY_TABLE_OF(sdk, FolioAccount, json<&T::Token>("token"), json<&T::UserId>("userId"), json<&T::Id, IdNumber>("qid"),
-              json<&T::Password>("password"));
-CITY_TABLE_OF(sdk, SecurityChallengeInfo, json<&T::FaceboookId>("facebook"), json<&T::EmailAuthId>("email_authcode"),
-              json<&T::EmailPasswordId>("email_password"), json<&T::Captcha>("captcha"));
-CITY_TABLE_OF(sdk, SecurityChallengeInfo::Option, json<&T::Id>("id"), json<&T::Label>("label"));
+CITY_TABLE_OF(sdk, LoginCredentials, JsonField<&T::Type>("type"), JsonField<&T::Identifier>("id").mark(kWriteNull),
+              JsonField<&T::Secret>("secret").mark(kWriteNull));
+CITY_TABLE_OF(sdk, SecurityLoginCredentials, JsonField<&T::Type>("type"),
+              JsonField<&T::Identifier>("id").mark(kWriteNull), JsonField<&T::Secret>("secret").mark(kWriteNull));
+CITY_TABLE_OF(sdk, InstallCredentials, JsonField<&T::Identifier, NumberText>("id"), JsonField<&T::Secret>("secret"));
+CITY_TABLE_OF(sdk, GameAccount, JsonField<&T::AppId>("app_id"), JsonField<&T::PlayerId>("player_id"),
+              JsonField<&T::Active>("active"), JsonField<&T::Logins, Logins>("logins"));
+CITY_TABLE_OF(sdk, EmailState, JsonField<&T::Id>("id"), JsonField<&T::Verified>("verified"),
+              JsonField<&T::MarketingOptIn>("marketing_opt_in"));
+CITY_TABLE_OF(sdk, FacebookState, JsonField<&T::Verified>("verified"), Skipped("connected"));
+CITY_TABLE_OF(sdk, SiwaState, JsonField<&T::Id>("qid"), JsonField<&T::Verified>("verified"));
+CITY_TABLE_OF(sdk, UserAccount, JsonField<&T::Id>("id"), JsonField<&T::Name>("name").mark(kWriteNull),
+              JsonField<&T::Email>("email"), JsonField<&T::Facebook>("facebook"),
+              JsonField<&T::Siwa>("siwa").mark(kReadOnly));
+CITY_TABLE_OF(sdk, QisToken, JsonField<&T::Token>("token"), JsonField<&T::IssuedAt, SecondsText>("issued_at"),
+              JsonField<&T::ExpiresAt, SecondsText>("expires_at"),
+              JsonField<&T::AuthenticationContexts, Methods<QisName>>("auth_context"));
+CITY_TABLE_OF(sdk, SsoToken, JsonField<&T::Token>("token"), JsonField<&T::IssuedAt, SecondsText>("issued_at"),
+              JsonField<&T::AuthenticationContexts, Methods<SsoName>>("auth_context"));
+CITY_TABLE_OF(sdk, AccountCreated, JsonField<&T::InstallCredentials>("install_credentials"),
+              JsonField<&T::GameAccount>("game_account"), JsonField<&T::QisToken>("qis_token"),
+              JsonField<&T::UserAccount>("user_account"), JsonField<&T::SsoToken>("sso_token"),
+              JsonField<&T::VerificationMethod>("verification_method").mark(kReadOnly));
+CITY_TABLE_OF(sdk, AccountUpdated, JsonField<&T::GameAccount>("game_account"), JsonField<&T::QisToken>("qis_token"),
+              JsonField<&T::UserAccount>("user_account"), JsonField<&T::SsoToken>("sso_token"),
+              JsonField<&T::VerificationMethod>("verification_method").mark(kReadOnly));
+CITY_TABLE_OF(sdk, AccountInfo, JsonField<&T::GameAccount>("game_account"), JsonField<&T::UserAccount>("user_account"));
+CITY_TABLE_OF(sdk, AccountImpersonated, JsonField<&T::GameAccount>("account"), JsonField<&T::Token>("token"));
+CITY_TABLE_OF(sdk, FolioAccount, JsonField<&T::Token>("token"), JsonField<&T::UserId>("userId"),
+              JsonField<&T::Id, IdNumber>("qid"), JsonField<&T::Password>("password"));
+CITY_TABLE_OF(sdk, SecurityChallengeInfo, JsonField<&T::FaceboookId>("facebook"),
+              JsonField<&T::EmailAuthId>("email_authcode"), JsonField<&T::EmailPasswordId>("email_password"),
+              JsonField<&T::Captcha>("captcha"));
+CITY_TABLE_OF(sdk, SecurityChallengeInfo::Option, JsonField<&T::Id>("id"), JsonField<&T::Label>("label"));

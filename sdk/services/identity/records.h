@@ -21,7 +21,7 @@ enum class AuthenticationMethod : int32_t {
   SignInWithApple,
   Line
 };
-inline bool isEmail(AuthenticationMethod method) {
+inline bool IsEmail(AuthenticationMethod method) {
   return method >= AuthenticationMethod::QorvaneEmailUnverified && method <= AuthenticationMethod::QorvaneEmailPassword;
 }
 enum class SecurityLoginType : int32_t { QorvaneEmailAuth, QorvaneEmailPassword, Facebook, Captcha };
@@ -149,7 +149,7 @@ struct SecurityChallengeInfo {
   // Empty if the detail offers no method or cannot be read.
   static std::optional<SecurityChallengeInfo> ParseUnwrapping(const base::OptText& detail);
 };
-std::optional<Pid> conflictingPlayer(const base::OptText& detail);  // the owner of a disputed login
+std::optional<Pid> ConflictingPlayer(const base::OptText& detail);  // the owner of a disputed login
 
 struct IdentityServiceUtils {
   static std::string ToServiceString(AuthenticationMethod method);
@@ -162,22 +162,22 @@ struct IdentityServiceUtils {
 
 template <>
 struct JsonForm<AuthenticationMethod> {
-  static base::Value write(AuthenticationMethod method) { return IdentityServiceUtils::ToServiceString(method); }
-  static void read(const base::Value& json, AuthenticationMethod& method);  // unchanged if the text is unknown
+  static base::Value Write(AuthenticationMethod method) { return IdentityServiceUtils::ToServiceString(method); }
+  static void Read(const base::Value& json, AuthenticationMethod& method);  // unchanged if the text is unknown
 };
 template <>
 struct JsonForm<SecurityLoginType> {
-  static base::Value write(SecurityLoginType type) { return IdentityServiceUtils::ToServiceString(type); }
-  static void read(const base::Value& json, SecurityLoginType& type);
+  static base::Value Write(SecurityLoginType type) { return IdentityServiceUtils::ToServiceString(type); }
+  static void Read(const base::Value& json, SecurityLoginType& type);
 };
 template <>
 struct JsonForm<AuthContext> {
-  static base::Value write(AuthContext context) { return IdentityServiceUtils::AuthContextToString(context); }
+  static base::Value Write(AuthContext context) { return IdentityServiceUtils::AuthContextToString(context); }
 };
 template <>
 struct JsonForm<VerificationMethod> {
-  static base::Value write(VerificationMethod method) { return method == VerificationMethod::Link ? "link" : "code"; }
-  static void read(const base::Value& json, VerificationMethod& method) {
+  static base::Value Write(VerificationMethod method) { return method == VerificationMethod::Link ? "link" : "code"; }
+  static void Read(const base::Value& json, VerificationMethod& method) {
     method = IdentityServiceUtils::StringToVerificationMethod(json.asText());
   }
 };

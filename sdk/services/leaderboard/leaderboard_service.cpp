@@ -45,7 +45,7 @@ LeaderboardResult::Info errorOf(const JsonResult& response) {
 // Calls `fill(data, result)` for a successful response.
 template <class R, class F>
 Task<R> read(const ServiceOperation<LeaderboardError>& call, F fill) {
-  const auto sendTask = call.sendJson();
+  const auto sendTask = call.SendJson();
   const JsonResult response = co_await sendTask.inlined();
   if (!response.IsSuccessful()) co_return R(errorOf(response));
   try {
@@ -111,13 +111,13 @@ struct Flag {
 };
 void addFlags(ServiceOperation<LeaderboardError>& call, std::initializer_list<Flag> flags) {
   for (const Flag& flag : flags) {
-    if (flag.isSet) call.query(flag.name, std::string("True"));
+    if (flag.isSet) call.Query(flag.name, std::string("True"));
   }
 }
 void addRange(ServiceOperation<LeaderboardError>& call, std::optional<int64_t> rank, int32_t before, int32_t after) {
-  call.query("rank", rank);
-  if (before >= 0) call.query("before", before);
-  if (after >= 0) call.query("after", after);
+  call.Query("rank", rank);
+  if (before >= 0) call.Query("before", before);
+  if (after >= 0) call.Query("after", after);
 }
 
 }  // namespace
@@ -152,7 +152,7 @@ auto LeaderboardV2ServiceJson::SetScore(LeaderboardId leaderboard, int64_t value
   const std::string player = targetOrOwnId(targetId);
   Operation call(client_, WebMethod::Put, "leaderboards/v2/app/{app}/leaderboard/{}/id/{}", leaderboard.ToString(),
                  player);
-  return sendScore(call.with("score", value).withNonEmpty("extra", extra).withNonEmpty("tier", tier), leaderboard,
+  return sendScore(call.With("score", value).WithNonEmpty("extra", extra).WithNonEmpty("tier", tier), leaderboard,
                    player);
 }
 auto LeaderboardV2ServiceJson::IncrementScore(LeaderboardId leaderboard, int64_t value, std::string defaultTier,
@@ -160,14 +160,14 @@ auto LeaderboardV2ServiceJson::IncrementScore(LeaderboardId leaderboard, int64_t
   const std::string player = targetOrOwnId(targetId);
   Operation call(client_, WebMethod::Post, "leaderboards/v2/app/{app}/leaderboard/{}/id/{}", leaderboard.ToString(),
                  player);
-  call.with("incr", value).withNonEmpty("extra", extra).withNonEmpty("default_tier", defaultTier);
+  call.With("incr", value).WithNonEmpty("extra", extra).WithNonEmpty("default_tier", defaultTier);
   return sendScore(call, leaderboard, player);
 }
 auto LeaderboardV2ServiceJson::DeleteScore(LeaderboardId leaderboard) -> Written {
   const std::string player = targetOrOwnId(std::nullopt);
   Operation call(client_, WebMethod::Delete, "leaderboards/v2/app/{app}/leaderboard/{}/id/{}", leaderboard.ToString(),
                  player);
-  return sendScore(call.body(Value::map()), leaderboard, player);
+  return sendScore(call.Body(Value::map()), leaderboard, player);
 }
 
 Task<GetScoresFromListResult> LeaderboardV2ServiceJson::GetScoresFromList(std::vector<Pid> playerIds,
@@ -175,10 +175,10 @@ Task<GetScoresFromListResult> LeaderboardV2ServiceJson::GetScoresFromList(std::v
                                                                           bool includeTier,
                                                                           std::optional<int32_t> periodOffset) {
   Operation call(client_, WebMethod::Post, "leaderboards/v2/app/{app}/leaderboard/{}/ids/get", leaderboard.ToString());
-  call.with("ids", playerIds);
-  if (extra) call.with("extra", true);
-  if (includeTier) call.with("include_tier", true);
-  if (periodOffset) call.with("period_offset", std::to_string(*periodOffset));
+  call.With("ids", playerIds);
+  if (extra) call.With("extra", true);
+  if (includeTier) call.With("include_tier", true);
+  if (periodOffset) call.With("period_offset", std::to_string(*periodOffset));
   return read<GetScoresFromListResult>(call, [=](const Value& data, GetScoresFromListResult& result) {
     for (const auto& [player, entry] : objectIn(data, leaderboard.ToString()).asMap()) {
       result.Entries.push_back({Pid(std::string_view(player)), leaderboard, numberIn(entry, "score"),
@@ -208,9 +208,9 @@ Task<GetLeaderboardDataResult> LeaderboardV2ServiceJson::GetLeaderboardData(
     bool cardinality, bool extra, std::optional<int32_t> periodOffset, bool details) {
   Operation call(client_, WebMethod::Get, "leaderboards/v2/app/{app}/leaderboard/{}", leaderboard.ToString());
   addRange(call, rank, before, after);
-  if (!tier.empty()) call.query("tier", tier);
+  if (!tier.empty()) call.Query("tier", tier);
   addFlags(call, {{"card", cardinality}, {"extra", extra}});
-  call.query("period_offset", periodOffset);
+  call.Query("period_offset", periodOffset);
   addFlags(call, {{"details", details}});
   const Page page{leaderboard, extra, tier, periodOffset};
   return read<GetLeaderboardDataResult>(call, [page](const Value& data, GetLeaderboardDataResult& result) {
@@ -226,7 +226,7 @@ Task<GetLeaderboardDataResult> LeaderboardV2ServiceJson::GetLeaderboardDataForPl
                  playerId.ToString());
   addRange(call, rank, before, after);
   addFlags(call, {{"card", cardinality}, {"extra", extra}});
-  call.query("period_offset", periodOffset);
+  call.Query("period_offset", periodOffset);
   addFlags(call, {{"details", details}});
   return read<GetLeaderboardDataResult>(call, [=](const Value& data, GetLeaderboardDataResult& result) {
     result.Metadata = metadataIn(data, leaderboard);

@@ -38,7 +38,7 @@ class LogClient : public ILogServiceClient {
 };
 
 LogPackage::Needs needsOfPackage(const RemoteLog::Needs& needs) {
-  LogPackage::Needs packageNeeds{logClientOf(needs.client), needs.mainThread->GenerateHeartBeat()};
+  LogPackage::Needs packageNeeds{LogClientOf(needs.client), needs.mainThread->GenerateHeartBeat()};
   packageNeeds.logBatcher = needs.logBatcher ? needs.logBatcher : std::make_shared<BatcherSettings>();
   packageNeeds.performanceBatcher = needs.performanceBatcher;
   if (needs.storagePath.empty()) return packageNeeds;
@@ -54,7 +54,7 @@ LogPackage::Needs needsOfPackage(const RemoteLog::Needs& needs) {
 
 }  // namespace
 
-std::shared_ptr<ILogServiceClient> logClientOf(ServiceClientPtr client) {
+std::shared_ptr<ILogServiceClient> LogClientOf(ServiceClientPtr client) {
   return std::make_shared<LogClient>(std::move(client));
 }
 

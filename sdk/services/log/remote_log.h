@@ -37,6 +37,6 @@ class RemoteLog {
 };
 
 // Adapts the services' client for the log.
-std::shared_ptr<ILogServiceClient> logClientOf(ServiceClientPtr client);
+std::shared_ptr<ILogServiceClient> LogClientOf(ServiceClientPtr client);
 
 }  // namespace sdk

@@ -36,8 +36,8 @@ const char* nameOf(PushNotificationPlatform platform) {
 template <class T, class E, class F>
 Task<Result<T, E>> readData(const ServiceOperation<E>& call, F read) {
   using R = Result<T, E>;
-  if (!call.allowed()) co_return R::Error(E::PreconditionFailure, call.Checks.ErrorMessage());
-  const Task<JsonResult> sendTask = call.sendJson();
+  if (!call.Allowed()) co_return R::Error(E::PreconditionFailure, call.Checks.ErrorMessage());
+  const Task<JsonResult> sendTask = call.SendJson();
   const Task<Result<E>> checked = ServiceUtils::CheckIfResponseSuccessful(sendTask, E::Unknown, E::InternalError);
   const auto fine = co_await checked.inlined();
   if (!fine.IsSuccessful()) co_return R::Error(E::InternalError, fine.ErrorInfo()->Message);
@@ -109,19 +109,19 @@ auto MessagingService::savePush(PushNotificationPlatform platform, const std::st
   ServiceOperation<SavePushNotificationContactError> call(client_, WebMethod::Put,
                                                           "messaging/v1/app/{app}/channel/{}/id/{}",
                                                           PushNotificationChannel, targetOrOwnId(target));
-  call.needs(platform != PushNotificationPlatform::Unknown, "Unknown push notification platform")
-      .needs(productId, "productId")
-      .needs(token, "token")
-      .needs(locale, "locale");
+  call.Needs(platform != PushNotificationPlatform::Unknown, "Unknown push notification platform")
+      .Needs(productId, "productId")
+      .Needs(token, "token")
+      .Needs(locale, "locale");
   call.Checks.HasUserOrInternalAuth(client_.get(), target);
-  return call.with("client_id", static_cast<int32_t>(DeviceInfo::ClientId()))
-      .with("device_id", DeviceInfo::DeviceUniqueIdentifier())
-      .with("platform", nameOf(platform))
-      .with("product_id", productId)
-      .with("token", token)
-      .with("locale", locale)
-      .withNonEmpty("device_credential", credential.value_or(""))
-      .checkStatus();
+  return call.With("client_id", static_cast<int32_t>(DeviceInfo::ClientId()))
+      .With("device_id", DeviceInfo::DeviceUniqueIdentifier())
+      .With("platform", nameOf(platform))
+      .With("product_id", productId)
+      .With("token", token)
+      .With("locale", locale)
+      .WithNonEmpty("device_credential", credential.value_or(""))
+      .CheckStatus();
 }
 auto MessagingService::SavePushNotificationContact(PushNotificationPlatform platform, std::string productId,
                                                    std::string token, std::string locale)
@@ -143,11 +143,11 @@ auto MessagingService::saveEmail(const std::string& address, const std::string& 
     -> Sent<SaveEmailContactError> {
   ServiceOperation<SaveEmailContactError> call(client_, WebMethod::Put, "messaging/v1/app/{app}/channel/{}/id/{}",
                                                EmailChannel, targetOrOwnId(target));
-  call.needs(address, "emailAddress").needs(locale, "locale");
+  call.Needs(address, "emailAddress").Needs(locale, "locale");
   call.Checks.HasUserOrInternalAuth(client_.get(), target);
-  call.with("email", address).with("locale", locale);
-  if (optedIn) call.with("opt_out", *optedIn ? 0 : 1);
-  return call.with("player_ip", ipAddress).checkStatus();
+  call.With("email", address).With("locale", locale);
+  if (optedIn) call.With("opt_out", *optedIn ? 0 : 1);
+  return call.With("player_ip", ipAddress).CheckStatus();
 }
 auto MessagingService::SaveEmailContact(std::string emailAddress, std::string locale, std::optional<bool> optedIn,
                                         base::OptText ipAddress) -> Sent<SaveEmailContactError> {
@@ -165,17 +165,17 @@ template <class E, class P>
 auto MessagingService::send(const char* channel, Pid recipient, const P& parameters) const -> Sent<E> {
   return ServiceOperation<E>(client_, WebMethod::Post, "messaging/v1/app/{app}/channel/{}/id/{}/send", channel,
                              recipient.ToString())
-      .needsPlayerOrApp()
-      .body(parameters.ToDictionary())
-      .checkStatus();
+      .NeedsPlayerOrApp()
+      .Body(parameters.ToDictionary())
+      .CheckStatus();
 }
 
 template <class E, class TBatch>
 auto MessagingService::sendAll(const char* channel, Value entries) const -> BatchSent<E, TBatch> {
   return ServiceOperation<TBatch>(client_, WebMethod::Post, "messaging/v1/app/{app}/channel/{}/batchsend", channel)
-      .needsPlayerOrApp()
-      .body(JsonText(entries))
-      .readUnnamed([](const Value& response) {
+      .NeedsPlayerOrApp()
+      .Body(JsonText(entries))
+      .ReadUnnamed([](const Value& response) {
         std::vector<Result<E>> results;
         for (const Value& entry : response["data"].asList()) {
           if (Util::GetIntOrThrow(entry, "status_code") == 0)
@@ -227,7 +227,7 @@ Task<Result<ShowOptInConsentResult, ShowOptInConsentError>> MessagingService::Sh
     std::string emailAddress, base::OptText ipAddress) {
   ServiceOperation<ShowOptInConsentError> call(client_, WebMethod::Post, "messaging/v1/app/{app}/channel/{}/consent",
                                                EmailChannel);
-  call.needs(emailAddress, "emailAddress").needsPlayerOrApp().with("email", emailAddress).with("player_ip", ipAddress);
+  call.Needs(emailAddress, "emailAddress").NeedsPlayerOrApp().With("email", emailAddress).With("player_ip", ipAddress);
   using Read = std::variant<ShowOptInConsentResult, std::string>;
   return readData<ShowOptInConsentResult>(call, [](const Value& data) -> Read {
     const auto ask = Util::GetNullableBool(data, "ask_consent");
@@ -239,20 +239,20 @@ auto MessagingService::SetConsentBackoff(std::string emailAddress) -> Sent<SetCo
   return ServiceOperation<SetConsentBackoffError>(client_, WebMethod::Post,
                                                   "messaging/v1/app/{app}/channel/{}/address/{}/backoff", EmailChannel,
                                                   emailAddress)
-      .needs(emailAddress, "emailAddress")
-      .needsPlayerOrApp()
-      .checkStatus();
+      .Needs(emailAddress, "emailAddress")
+      .NeedsPlayerOrApp()
+      .CheckStatus();
 }
 
 auto MessagingService::SetOptInStatus(bool optIn, std::optional<Pid> appAuthPid) -> Sent<OptInStatusError> {
   ServiceOperation<OptInStatusError> call(client_, WebMethod::Post, "messaging/v1/app/{app}/channel/{}/id/{}/optouts",
                                           EmailChannel, targetOrOwnId(appAuthPid));
   call.Checks.HasUserOrInternalAuth(client_.get(), appAuthPid);
-  if (!call.allowed()) return call.checkStatus();
+  if (!call.Allowed()) return call.CheckStatus();
   const std::string app = client_->Settings()->QorvaneAppId.value_or("");
-  call.body(ToJson(OptOutStatusParams{{{app, optIn ? 0 : 1}}}));
-  if (optIn) call.with("global", Value::map({{"opt_out", 0}}));
-  return call.checkStatus();
+  call.Body(ToJson(OptOutStatusParams{{{app, optIn ? 0 : 1}}}));
+  if (optIn) call.With("global", Value::map({{"opt_out", 0}}));
+  return call.CheckStatus();
 }
 
 Task<Result<OptInStatusResult, OptInStatusError>> MessagingService::GetOptInStatus(std::optional<Pid> appAuthPid) {
@@ -260,7 +260,7 @@ Task<Result<OptInStatusResult, OptInStatusError>> MessagingService::GetOptInStat
                                           EmailChannel, targetOrOwnId(appAuthPid));
   call.Checks.HasUserOrInternalAuth(client_.get(), appAuthPid);
   using R = Result<OptInStatusResult, OptInStatusError>;
-  if (!call.allowed()) return base::finished(R::Error(OptInStatusError::PreconditionFailure));  // the reason is logged
+  if (!call.Allowed()) return base::finished(R::Error(OptInStatusError::PreconditionFailure));  // the reason is logged
   const std::string app = client_->Settings()->QorvaneAppId.value_or("");
   using Read = std::variant<OptInStatusResult, std::string>;
   return readData<OptInStatusResult>(call, [app](const Value& data) -> Read {

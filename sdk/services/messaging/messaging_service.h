@@ -175,12 +175,12 @@ std::shared_ptr<MessagingServiceBase> MessagingPackage::Service() const;  // log
 template <>
 struct base::Fields<sdk::OptOutStatus> {
   using T = sdk::OptOutStatus;
-  static constexpr Entry list[] = {sdk::json<&T::AppId>("app_id"), sdk::json<&T::OptOut>("opt_out")};
+  static constexpr Entry list[] = {sdk::JsonField<&T::AppId>("app_id"), sdk::JsonField<&T::OptOut>("opt_out")};
 };
 template <>
 struct base::Fields<sdk::OptOutStatusParams> {
   using T = sdk::OptOutStatusParams;
-  static constexpr Entry list[] = {sdk::json<&T::Apps>("apps")};
+  static constexpr Entry list[] = {sdk::JsonField<&T::Apps>("apps")};
 };
 
 #define SDK_MESSAGING_ERROR(Name, ...)                                                                   \

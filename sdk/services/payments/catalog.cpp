@@ -13,11 +13,11 @@ using base::Value;
 using CatalogLog = Log<CatalogService>;
 using CacheLog = Log<CatalogCache>;
 
-std::string catalogDigest(const Value& list, const std::string& sharedKey) {
+std::string CatalogDigest(const Value& list, const std::string& sharedKey) {
   return base::hex(base::hmacSha256(sharedKey, Json::Serialize(list)));
 }
 
-CatalogResult parseCatalog(const base::OptText& text, const std::string& sharedKey, const std::string& url,
+CatalogResult ParseCatalog(const base::OptText& text, const std::string& sharedKey, const std::string& url,
                            const std::string& loaded) {
   using enum CatalogError;
   CatalogLog::Trace("Entered CatalogService.FetchCatalogProductsResult() strResponse = {0}, result = {1}", text,
@@ -49,7 +49,7 @@ CatalogResult parseCatalog(const base::OptText& text, const std::string& sharedK
   digestChecks.NotNullOrEmpty(digest, "digest");
   digestChecks.NotNullOrEmpty(sharedKey, "sharedKey");
   if (!digestChecks.IsSuccessful()) return CatalogResult::Error(InvalidDigest, digestChecks.ErrorMessage());
-  if (!base::equalIgnoringCase(digest, catalogDigest(list, sharedKey))) {
+  if (!base::equalIgnoringCase(digest, CatalogDigest(list, sharedKey))) {
     // The correct digest is not logged: it could be used to forge a catalogue.
     return failed(InvalidDigest,
                   "Invalid catalog digest. code=s3_catalog_failure category=s3_catalog_invalid_digest digest={0} "
@@ -65,7 +65,7 @@ CatalogResult parseCatalog(const base::OptText& text, const std::string& sharedK
   for (const Value& item : list.asList()) {
     CatalogProduct product;
     try {
-      if (item.isMap()) product = readCatalogProduct(item);
+      if (item.isMap()) product = ReadCatalogProduct(item);
     } catch (const base::Error& error) {
       CatalogLog::Warn(error, "The catalogue contains a product that cannot be read: {0}", item);
     }
@@ -97,7 +97,7 @@ Task<CatalogResult> parseWhenLoaded(Task<WebResult> loading, InAppPurchaseSettin
                      url, loaded.ToString()),
         loaded.ErrorInfo());
   }
-  co_return parseCatalog(loaded.Response ? loaded.Response->Text : std::nullopt, settings->ClientSharedKey, url,
+  co_return ParseCatalog(loaded.Response ? loaded.Response->Text : std::nullopt, settings->ClientSharedKey, url,
                          loaded.ToString());
 }
 
@@ -134,7 +134,7 @@ Result<CachedCatalog, CacheError> CatalogCache::Load() const {
     catalog.CatalogTimestamp =
         TimeUtil::TimestampToDateTime(static_cast<double>(CollectionsUtil::GetLongOrThrow(file, "timestamp")));
     for (const Value& entry : CollectionsUtil::GetListOrThrow<Value>(file, "catalog")) {
-      if (auto item = entry.isMap() ? readPurchasableItem(entry) : nullptr) catalog.Items.push_back(std::move(item));
+      if (auto item = entry.isMap() ? ReadPurchasableItem(entry) : nullptr) catalog.Items.push_back(std::move(item));
     }
     return Loaded::Success(std::move(catalog));
   } catch (const base::Error&) {

@@ -24,10 +24,10 @@ struct CatalogProducts {
 using CatalogResult = Result<CatalogProducts, CatalogError>;
 
 // `url` and `loaded` only appear in error messages.
-CatalogResult parseCatalog(const base::OptText& text, const std::string& sharedKey, const std::string& url = {},
+CatalogResult ParseCatalog(const base::OptText& text, const std::string& sharedKey, const std::string& url = {},
                            const std::string& loaded = {});
 // Computes the digest of a catalogue's list, to publish it.
-std::string catalogDigest(const base::Value& list, const std::string& sharedKey);
+std::string CatalogDigest(const base::Value& list, const std::string& sharedKey);
 
 class CatalogService {
  public:

@@ -20,8 +20,8 @@ E statusOf(const PaymentsResponse& response, E otherwise) {
 
 }  // namespace
 
-std::string userAgent() { return "IAP/" + std::string(PackageInfo::kPaymentsVersion); }
-std::string serviceDate(const base::Date& date) { return base::toText(date, "yyyy-MM-ddTHH:mm:ss") + "Z"; }
+std::string UserAgent() { return "IAP/" + std::string(PackageInfo::kPaymentsVersion); }
+std::string ServiceDate(const base::Date& date) { return base::toText(date, "yyyy-MM-ddTHH:mm:ss") + "Z"; }
 
 InAppPurchaseService::InAppPurchaseService(ServiceClientPtr client, InAppPurchaseSettingsPtr settings)
     : client_(std::move(client)), settings_(std::move(settings)) {
@@ -37,8 +37,8 @@ std::string InAppPurchaseService::serviceName() const {
   return names[static_cast<size_t>(settings_->Environment)];
 }
 auto InAppPurchaseService::addressed(Call call) const -> Call {
-  call.headers({{"IAP-User-Agent", userAgent()}});
-  if (developerSettings_) call.withSettings(developerSettings_);
+  call.Headers({{"IAP-User-Agent", UserAgent()}});
+  if (developerSettings_) call.WithSettings(developerSettings_);
   return call;
 }
 
@@ -62,26 +62,26 @@ Task<PaymentsResponse> InAppPurchaseService::InitializePurchase(const PurchaseRe
   if (!hasPlayer()) {
     constexpr const char* reason = "No session is available to screen the user for risk.";
     ServiceLog::Warn(reason);
-    return unsentRequest(reason);
+    return UnsentRequest(reason);
   }
   Call call = this->call(WebMethod::Post, "transactions/initialize");
-  call.with("store", settings_->ActiveStoreName())
-      .with("product_id", request.ProductId)
-      .with("request_id", request.RequestId)
-      .with("request_date", serviceDate(request.StartTime))
-      .with("custom_attributes", request.Metadata)
-      .with("client_id", static_cast<int32_t>(DeviceInfo::ClientId()))
-      .withNonEmpty("locale", locale)
-      .withNonEmpty("localized_currency", currency);
-  ServiceLog::Debug("Calling Initialize Purchase Request {0} with args {1}", call.path(),
-                    [&] { return call.logText(); });
-  return logProblems("InitializePurchase", requestJson(call));
+  call.With("store", settings_->ActiveStoreName())
+      .With("product_id", request.ProductId)
+      .With("request_id", request.RequestId)
+      .With("request_date", ServiceDate(request.StartTime))
+      .With("custom_attributes", request.Metadata)
+      .With("client_id", static_cast<int32_t>(DeviceInfo::ClientId()))
+      .WithNonEmpty("locale", locale)
+      .WithNonEmpty("localized_currency", currency);
+  ServiceLog::Debug("Calling Initialize Purchase Request {0} with args {1}", call.Path(),
+                    [&] { return call.LogText(); });
+  return LogProblems("InitializePurchase", RequestJson(call));
 }
 
 static Task<PaymentsResponse> jsonWhenReady(Task<bool> login, ServiceRequest request) {
   co_await WaitForEnd(login);
   if (!login.succeeded()) co_return PaymentsResponse{.Error = "No player is logged in.", .Outcome = login.outcome()};
-  const Task<PaymentsResponse> requestTask = requestJson(request);
+  const Task<PaymentsResponse> requestTask = RequestJson(request);
   const PaymentsResponse response = co_await requestTask;
   co_return response;
 }
@@ -89,41 +89,41 @@ static Task<PaymentsResponse> jsonWhenReady(Task<bool> login, ServiceRequest req
 Task<PaymentsResponse> InAppPurchaseService::FetchProducts(std::vector<std::string> productIds, std::string currency,
                                                            std::string locale) const {
   ServiceLog::Trace("Entered InAppPurchaseService.FetchProducts() productIds = {0}", productIds);
-  if (!client_) return unsentRequest("There is no client to ask for products.");
+  if (!client_) return UnsentRequest("There is no client to ask for products.");
   Call call = this->call(WebMethod::Post, "products");
-  call.with("product_ids", productIds).with("locale", locale).with("currency", currency).with("device", device());
-  if (!settings_->GameSkuLabel.empty()) call.with("game_sku", settings_->GameSku());
-  return logProblems("FetchProducts", jsonWhenReady(client_->WaitForReady(), call));
+  call.With("product_ids", productIds).With("locale", locale).With("currency", currency).With("device", device());
+  if (!settings_->GameSkuLabel.empty()) call.With("game_sku", settings_->GameSku());
+  return LogProblems("FetchProducts", jsonWhenReady(client_->WaitForReady(), call));
 }
 
 auto InAppPurchaseService::transaction(const std::string& path, const TransactionData& transaction,
                                        const Passthrough& request) const -> Call {
   Call call = this->call(WebMethod::Post, path);
-  call.with("game_sku", settings_->GameSku())
-      .with("product_id", transaction.ProductId)
-      .with("device", device())
-      .with("client_id", static_cast<int32_t>(DeviceInfo::ClientId()));
+  call.With("game_sku", settings_->GameSku())
+      .With("product_id", transaction.ProductId)
+      .With("device", device())
+      .With("client_id", static_cast<int32_t>(DeviceInfo::ClientId()));
   if (const auto& purchase = transaction.Purchase) {
-    call.with("transaction_identifier", purchase->TransactionId)
-        .with("receipt_data", purchase->ReceiptData)
-        .with("transaction_date", purchase->Date);
+    call.With("transaction_identifier", purchase->TransactionId)
+        .With("receipt_data", purchase->ReceiptData)
+        .With("transaction_date", purchase->Date);
   }
   if (const auto& failed = transaction.Failed)
-    call.with("error_code", base::nameOf(failed->Error)).with("error_message", failed->ErrorMessage);
+    call.With("error_code", base::nameOf(failed->Error)).With("error_message", failed->ErrorMessage);
   if (request) {
-    call.with("request_id", request->PurchaseRequestId).with("metadata", request->Metadata);
+    call.With("request_id", request->PurchaseRequestId).With("metadata", request->Metadata);
     if (const auto& item = request->PurchasableItem) {
-      call.with("game_sku_id", item->GameSkuId)
-          .with("localized_amount", item->PriceAmount.toDouble())
-          .with("localized_currency", item->Currency);
+      call.With("game_sku_id", item->GameSkuId)
+          .With("localized_amount", item->PriceAmount.toDouble())
+          .With("localized_currency", item->Currency);
     }
   }
   if (!transaction.Purchase) return call;
-  if (const auto& google = transaction.Purchase->GooglePlay) call.with("receipt_signature", google->Signature);
+  if (const auto& google = transaction.Purchase->GooglePlay) call.With("receipt_signature", google->Signature);
   if (const auto& amazon = transaction.Purchase->Amazon)
-    call.with("receipt_user_id", amazon->UserId).with("sandbox", amazon->Sandbox);
+    call.With("receipt_user_id", amazon->UserId).With("sandbox", amazon->Sandbox);
   if (const auto& simulated = transaction.Purchase->Simulator)
-    call.with("delayed_until", serviceDate(simulated->DelayedUntil));
+    call.With("delayed_until", ServiceDate(simulated->DelayedUntil));
   return call;
 }
 
@@ -141,27 +141,27 @@ Task<CreateTransactionResult> InAppPurchaseService::CreateTransaction(const Tran
   if (!Preconditions::True(transaction.Purchase.has_value(), "There is no receipt to judge."))
     return base::finished(CreateTransactionResult::InvalidTransaction);
   const Call call = this->transaction("transactions", transaction, request);
-  ServiceLog::Debug("Calling Create Transaction {0}", call.path());
-  return transactionResultIn(requestText(call));
+  ServiceLog::Debug("Calling Create Transaction {0}", call.Path());
+  return transactionResultIn(RequestText(call));
 }
 
 Task<PaymentsResponse> InAppPurchaseService::FailedTransaction(const TransactionData& transaction,
                                                                const Passthrough& request) const {
   ServiceLog::Trace("Entered InAppPurchaseService.Failed() transactionData = {0}, passthroughData = {1}", transaction,
                     request);
-  if (!hasPlayer()) return unsentRequest("No session is available to fail the transaction.");
+  if (!hasPlayer()) return UnsentRequest("No session is available to fail the transaction.");
   Call call = this->transaction("failed_transactions", transaction, request);
-  call.needs(transaction.State == TransactionState::Failed, "The transaction has not failed.");
-  return logProblems("Failed", requestJson(call));
+  call.Needs(transaction.State == TransactionState::Failed, "The transaction has not failed.");
+  return LogProblems("Failed", RequestJson(call));
 }
 
 Task<PaymentsResponse> InAppPurchaseService::FetchTransactionHistory(TransactionHistoryRequest page) const {
   ServiceLog::Trace("Entered InAppPurchaseService.FetchTransactionHistory() page = {0}, perPage = {1}", page.Page,
                     page.PerPage);
-  if (!hasPlayer()) return unsentRequest("No session is available with a user to get transaction history for.");
+  if (!hasPlayer()) return UnsentRequest("No session is available with a user to get transaction history for.");
   const auto session = client_->Session();
   if (!session || !session->HasPlayerId())
-    return unsentRequest("User does not have a player ID to get transaction history for.");
+    return UnsentRequest("User does not have a player ID to get transaction history for.");
   if (page.Page < 1) {
     ServiceLog::Warn("Page cannot be less than 1 - changed value to 1.");
     page.Page = 1;
@@ -171,8 +171,8 @@ Task<PaymentsResponse> InAppPurchaseService::FetchTransactionHistory(Transaction
     page.PerPage = 100;
   }
   Call call = this->call(WebMethod::Get, "transactions");
-  call.query("page", page.Page).query("per_page", page.PerPage);
-  return logProblems("FetchTransactionHistory", requestJson(call));
+  call.Query("page", page.Page).Query("per_page", page.PerPage);
+  return LogProblems("FetchTransactionHistory", RequestJson(call));
 }
 
 namespace {
@@ -196,7 +196,7 @@ Task<Unconsumed> unconsumedIn(Task<PaymentsResponse> requestTask, std::string st
     UnconsumedTransaction read{.TransactionId = Util::GetString(transaction, "transaction_id"),
                                .TransactionDate = Util::GetString(transaction, "transaction_date"),
                                .RequestId = Util::GetString(transaction, "purchase_request_id"),
-                               .RequestDate = dateIn(transaction, "purchase_request_date").value_or(base::Date()),
+                               .RequestDate = DateIn(transaction, "purchase_request_date").value_or(base::Date()),
                                .ProductId = Util::GetString(transaction, "product_id"),
                                .Metadata = Util::GetDictionaryOrDefault(transaction, "custom_attributes")};
     const bool isComplete = !read.TransactionId.empty() && !read.TransactionDate.empty() && !read.RequestId.empty() &&
@@ -207,7 +207,7 @@ Task<Unconsumed> unconsumedIn(Task<PaymentsResponse> requestTask, std::string st
       ServiceLog::Warn(
           "FetchUnconsumed - a transaction is missing keys or values in list of unconsumed transactions. "
           "unconsumed_transaction={0}",
-          logText(transaction));
+          LogText(transaction));
   }
   co_return Unconsumed::Success(std::move(list));
 }
@@ -218,9 +218,9 @@ Task<Unconsumed> InAppPurchaseService::FetchUnconsumed() const {
   ServiceLog::Trace("Entered InAppPurchaseService.FetchUnconsumed()");
   if (!hasPlayer()) return base::finished(Unconsumed::Error(FetchUnconsumedError::NoUserAuth));
   Call call = this->call(WebMethod::Get, "transactions/unconsumed");
-  call.query("store", settings_->ActiveStoreName());
-  ServiceLog::Debug("Calling Fetch Unconsumed {0}", call.path());
-  return unconsumedIn(requestJson(call), settings_->ActiveStoreName());
+  call.Query("store", settings_->ActiveStoreName());
+  ServiceLog::Debug("Calling Fetch Unconsumed {0}", call.Path());
+  return unconsumedIn(RequestJson(call), settings_->ActiveStoreName());
 }
 
 static Task<ConsumeResult> consumed(Task<PaymentsResponse> requestTask) {
@@ -231,9 +231,9 @@ static Task<ConsumeResult> consumed(Task<PaymentsResponse> requestTask) {
 Task<ConsumeResult> InAppPurchaseService::Consume(const std::string& transactionId) const {
   Call call = this->call(WebMethod::Post, "transactions/unconsumed/{}/consume", transactionId);
   if (!hasPlayer()) return base::finished(ConsumeResult::Failed);
-  ServiceLog::Debug("Calling Consume {0}", call.path());
-  call.body(Value::map());
-  return consumed(requestText(call));
+  ServiceLog::Debug("Calling Consume {0}", call.Path());
+  call.Body(Value::map());
+  return consumed(RequestText(call));
 }
 
 }  // namespace sdk::payments

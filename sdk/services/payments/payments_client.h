@@ -64,7 +64,7 @@ struct StripeDisplayParameters {
   std::string Email, DisplayPrice, TaxDescription, IconUrl;  // the icon is set by the page
   bool IsZipRequired = false, IsEmailRequired = false;
 };
-StripeDisplayParameters readDisplayParameters(const base::Value& screeningResponse);
+StripeDisplayParameters ReadDisplayParameters(const base::Value& screeningResponse);
 struct WebPurchase {
   std::string Id;  // the id of a saved card or of a new payment method
   std::string Email, RequestId, ProductId;
@@ -120,9 +120,9 @@ class InAppPurchaseService {
   ServicesSettingsPtr developerSettings_;  // used if a developer runs a service elsewhere
 };
 
-std::string userAgent();  // identifies this SDK to the service
+std::string UserAgent();  // identifies this SDK to the service
 // In the service's format: "2024-01-02T03:04:05Z".
-std::string serviceDate(const base::Date& date);
+std::string ServiceDate(const base::Date& date);
 
 }  // namespace sdk::payments
 

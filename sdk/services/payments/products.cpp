@@ -27,35 +27,35 @@ std::string codeIn(const Value& json) {
 
 }  // namespace
 
-void Lenient::read(const Value& json, std::string& value) { convert(json, value); }
-void Lenient::read(const Value& json, base::OptText& value) {
+void Lenient::Read(const Value& json, std::string& value) { convert(json, value); }
+void Lenient::Read(const Value& json, base::OptText& value) {
   if (!json.isNull()) value = CollectionsUtil::ConvertValue<std::string>(json);
 }
-void Lenient::read(const Value& json, int32_t& value) { convert(json, value); }
-void Lenient::read(const Value& json, double& value) { convert(json, value); }
-void Lenient::read(const Value& json, bool& value) { convert(json, value); }
-void Lenient::read(const Value& json, std::vector<std::string>& value) {
+void Lenient::Read(const Value& json, int32_t& value) { convert(json, value); }
+void Lenient::Read(const Value& json, double& value) { convert(json, value); }
+void Lenient::Read(const Value& json, bool& value) { convert(json, value); }
+void Lenient::Read(const Value& json, std::vector<std::string>& value) {
   value = CollectionsUtil::ListObjectToListT<std::string>(json);
 }
-void Lenient::read(const Value& json, base::OrderedMap<std::string, int64_t>& value) {
+void Lenient::Read(const Value& json, base::OrderedMap<std::string, int64_t>& value) {
   if (!json.isMap()) return;
   for (const auto& [key, item] : json.asMap()) {
     const auto number = item.isNull() ? std::nullopt : CollectionsUtil::ConvertValue<int64_t>(item);
     if (number) value.set(std::string(std::string_view(key)), *number);
   }
 }
-void Price::read(const Value& json, base::Decimal& price) {
+void Price::Read(const Value& json, base::Decimal& price) {
   const auto text = CollectionsUtil::ConvertValue<std::string>(json);
   if (!text || base::parse(*text, price) != base::Parse::Ok) ItemLog::Error("Could not convert {0} to decimal", text);
 }
 
-CatalogProduct readCatalogProduct(const Value& json) {
+CatalogProduct ReadCatalogProduct(const Value& json) {
   CatalogProduct product = FromJson<CatalogProduct>(json).value();
   product.ProductCode = codeIn(json);
   return product;
 }
 
-PurchasableItemPtr readPurchasableItem(const Value& json) {
+PurchasableItemPtr ReadPurchasableItem(const Value& json) {
   ItemLog::Trace("Entered PurchasableItem.FromDictionary() itemMap = {0}", json);
   if (!Preconditions::True(json.isMap(), "itemMap")) return nullptr;
   const auto item = std::make_shared<PurchasableItem>(FromJson<PurchasableItem>(json).value());
@@ -130,7 +130,7 @@ PurchaseRequest::PurchaseRequest(PurchasableItemPtr item, Value metadata)
 std::string PurchaseRequest::ToString() const {
   return base::format(
       "[RequestId={0}, PurchasableItem={1}, ProductId={2}, StartTime={3}, Metadata={4}, Expires={5}, ProductUrl={6}]",
-      RequestId, PurchasableItem ? PurchasableItem->ProductId : "", ProductId, StartTime, logText(Metadata), Expires,
+      RequestId, PurchasableItem ? PurchasableItem->ProductId : "", ProductId, StartTime, LogText(Metadata), Expires,
       ProductUrl);
 }
 bool PurchaseRequest::HasExpired() const { return TimeUtil::CurrentDateTime() - StartTime > Expires; }

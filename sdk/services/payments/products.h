@@ -42,7 +42,7 @@ struct CatalogProduct {
   bool IsValid() const { return !ProductCode.empty() && !ProductId.empty(); }
 };
 // Throws for an invalid billing period; other errors are ignored.
-CatalogProduct readCatalogProduct(const base::Value& json);
+CatalogProduct ReadCatalogProduct(const base::Value& json);
 
 struct StoreProduct {
   std::string ProductId;
@@ -79,7 +79,7 @@ struct PurchasableItem {
   friend bool operator==(const PurchasableItem& a, const PurchasableItem& b);
 };
 using PurchasableItemPtr = std::shared_ptr<const PurchasableItem>;
-PurchasableItemPtr readPurchasableItem(const base::Value& json);  // null for invalid JSON
+PurchasableItemPtr ReadPurchasableItem(const base::Value& json);  // null for invalid JSON
 
 // The game's request to buy one product.
 struct PurchaseRequest {
@@ -102,47 +102,47 @@ struct PurchaseRequest {
 // A value that does not convert leaves the member unchanged.
 struct Lenient {
   template <class T>
-  static base::Value write(const T& value) {
+  static base::Value Write(const T& value) {
     return ToJson(value);
   }
-  static void read(const base::Value& json, std::string& value);
-  static void read(const base::Value& json, base::OptText& value);
-  static void read(const base::Value& json, int32_t& value);
-  static void read(const base::Value& json, double& value);
-  static void read(const base::Value& json, bool& value);
-  static void read(const base::Value& json, std::vector<std::string>& value);
-  static void read(const base::Value& json, base::OrderedMap<std::string, int64_t>& value);
+  static void Read(const base::Value& json, std::string& value);
+  static void Read(const base::Value& json, base::OptText& value);
+  static void Read(const base::Value& json, int32_t& value);
+  static void Read(const base::Value& json, double& value);
+  static void Read(const base::Value& json, bool& value);
+  static void Read(const base::Value& json, std::vector<std::string>& value);
+  static void Read(const base::Value& json, base::OrderedMap<std::string, int64_t>& value);
 };
 struct Price {
-  static base::Value write(const base::Decimal& price) { return price.toDouble(); }
-  static void read(const base::Value& json, base::Decimal& price);
+  static base::Value Write(const base::Decimal& price) { return price.toDouble(); }
+  static void Read(const base::Value& json, base::Decimal& price);
 };
 struct PlainMap {
-  static base::Value write(const base::Value& map) { return map; }
-  static void read(const base::Value& json, base::Value& map) {
+  static base::Value Write(const base::Value& map) { return map; }
+  static void Read(const base::Value& json, base::Value& map) {
     if (json.isMap()) map = json.clone();
   }
 };
 // Empty for an empty object; throws if a required member is missing.
 struct OptionalRecord {
   template <class T>
-  static base::Value write(const std::optional<T>& value) {
+  static base::Value Write(const std::optional<T>& value) {
     return ToJson(value);
   }
   template <class T>
-  static void read(const base::Value& json, std::optional<T>& value) {
+  static void Read(const base::Value& json, std::optional<T>& value) {
     if (!json.isMap() || json.size() == 0) return value.reset();
     for (const std::string_view key : T::Needed) {
       if (json[key].isNull()) throw base::BadFormat("There is no \"" + std::string(key) + "\": " + JsonText(json));
     }
-    JsonForm<T>::read(json, value.emplace());
+    JsonForm<T>::Read(json, value.emplace());
   }
 };
 // Reads a name, ignoring case, or a number; throws for anything else.
 template <class E>
 struct StrictName {
-  static base::Value write(E value) { return base::nameOf(value); }
-  static void read(const base::Value& json, E& value) {
+  static base::Value Write(E value) { return base::nameOf(value); }
+  static void Read(const base::Value& json, E& value) {
     const auto parsed = json.isText() ? base::parseNameIgnoringCase<E>(json.asText()) : std::optional(E(json.asInt()));
     if (!parsed || !base::isDeclared(*parsed)) throw base::BadFormat("Unknown member: " + JsonText(json));
     value = *parsed;
@@ -165,67 +165,69 @@ template <>
 struct base::Fields<sdk::payments::IntroductoryPricing> {
   using T = sdk::payments::IntroductoryPricing;
   static constexpr Entry list[] = {
-      sdk::json<&T::UnitOfTime, sdk::payments::StrictName<sdk::payments::TimeUnit>>("unit_of_time"),
-      sdk::json<&T::Duration, sdk::payments::Lenient>("duration"),
-      sdk::json<&T::Type, sdk::payments::StrictName<sdk::payments::IntroductoryType>>("type"),
-      sdk::json<&T::Price, sdk::payments::Lenient>("price")};
+      sdk::JsonField<&T::UnitOfTime, sdk::payments::StrictName<sdk::payments::TimeUnit>>("unit_of_time"),
+      sdk::JsonField<&T::Duration, sdk::payments::Lenient>("duration"),
+      sdk::JsonField<&T::Type, sdk::payments::StrictName<sdk::payments::IntroductoryType>>("type"),
+      sdk::JsonField<&T::Price, sdk::payments::Lenient>("price")};
 };
 template <>
 struct base::Fields<sdk::payments::BillingPeriod> {
   using T = sdk::payments::BillingPeriod;
   static constexpr Entry list[] = {
-      sdk::json<&T::UnitOfTime, sdk::payments::StrictName<sdk::payments::TimeUnit>>("unit_of_time"),
-      sdk::json<&T::Duration, sdk::payments::Lenient>("duration"),
-      sdk::json<&T::IntroPricing, sdk::payments::OptionalRecord>("introductory_pricing")};
+      sdk::JsonField<&T::UnitOfTime, sdk::payments::StrictName<sdk::payments::TimeUnit>>("unit_of_time"),
+      sdk::JsonField<&T::Duration, sdk::payments::Lenient>("duration"),
+      sdk::JsonField<&T::IntroPricing, sdk::payments::OptionalRecord>("introductory_pricing")};
 };
 template <>
 struct base::Fields<sdk::payments::CatalogProduct> {
   using T = sdk::payments::CatalogProduct;
   using Any = sdk::payments::Lenient;
-  static constexpr Entry list[] = {sdk::json<&T::Name, Any>("name"),
-                                   sdk::json<&T::UsdAmount, sdk::payments::Price>("usd_amount"),
-                                   sdk::json<&T::GameSkuId, Any>("game_sku_id"),
-                                   sdk::json<&T::ProductId, Any>("product_id"),
-                                   sdk::json<&T::Category, Any>("category"),
-                                   sdk::json<&T::ImageUrl, Any>("icon_url"),
-                                   sdk::json<&T::Priority, Any>("priority"),
-                                   sdk::json<&T::ProductCode, Any>("product_code"),
-                                   sdk::json<&T::Subscription, Any>("subscription"),
-                                   sdk::json<&T::Tags, Any>("tags"),
-                                   sdk::json<&T::Metadata, sdk::payments::PlainMap>("metadata"),
-                                   sdk::json<&T::Adjustments, Any>("adjustments"),
-                                   sdk::json<&T::BillingPeriod, sdk::payments::OptionalRecord>("billing_period"),
-                                   sdk::skipped("id")};
+  static constexpr Entry list[] = {sdk::JsonField<&T::Name, Any>("name"),
+                                   sdk::JsonField<&T::UsdAmount, sdk::payments::Price>("usd_amount"),
+                                   sdk::JsonField<&T::GameSkuId, Any>("game_sku_id"),
+                                   sdk::JsonField<&T::ProductId, Any>("product_id"),
+                                   sdk::JsonField<&T::Category, Any>("category"),
+                                   sdk::JsonField<&T::ImageUrl, Any>("icon_url"),
+                                   sdk::JsonField<&T::Priority, Any>("priority"),
+                                   sdk::JsonField<&T::ProductCode, Any>("product_code"),
+                                   sdk::JsonField<&T::Subscription, Any>("subscription"),
+                                   sdk::JsonField<&T::Tags, Any>("tags"),
+                                   sdk::JsonField<&T::Metadata, sdk::payments::PlainMap>("metadata"),
+                                   sdk::JsonField<&T::Adjustments, Any>("adjustments"),
+                                   sdk::JsonField<&T::BillingPeriod, sdk::payments::OptionalRecord>("billing_period"),
+                                   sdk::Skipped("id")};
 };
 template <>
 struct base::Fields<sdk::payments::StoreProduct> {
   using T = sdk::payments::StoreProduct;
   using Any = sdk::payments::Lenient;
-  static constexpr Entry list[] = {
-      sdk::json<&T::ProductId, Any>("productId"),     sdk::json<&T::Name, Any>("name"),
-      sdk::json<&T::Description, Any>("description"), sdk::json<&T::DisplayPrice, Any>("displayPrice"),
-      sdk::json<&T::Currency, Any>("currency"),       sdk::json<&T::PriceAmount, sdk::payments::Price>("priceAmount")};
+  static constexpr Entry list[] = {sdk::JsonField<&T::ProductId, Any>("productId"),
+                                   sdk::JsonField<&T::Name, Any>("name"),
+                                   sdk::JsonField<&T::Description, Any>("description"),
+                                   sdk::JsonField<&T::DisplayPrice, Any>("displayPrice"),
+                                   sdk::JsonField<&T::Currency, Any>("currency"),
+                                   sdk::JsonField<&T::PriceAmount, sdk::payments::Price>("priceAmount")};
 };
 template <>
 struct base::Fields<sdk::payments::PurchasableItem> {
   using T = sdk::payments::PurchasableItem;
   using Any = sdk::payments::Lenient;
-  static constexpr Entry list[] = {sdk::json<&T::ProductCode, Any>("product_code"),
-                                   sdk::json<&T::ProductId, Any>("product_id"),
-                                   sdk::json<&T::GameSkuId, Any>("game_sku_id"),
-                                   sdk::json<&T::Name, Any>("name"),
-                                   sdk::json<&T::Description, Any>("description"),
-                                   sdk::json<&T::DisplayPrice, Any>("display_price"),
-                                   sdk::json<&T::PriceAmount, sdk::payments::Price>("price_amount"),
-                                   sdk::json<&T::Currency, Any>("currency"),
-                                   sdk::json<&T::Category, Any>("category"),
-                                   sdk::json<&T::Priority, Any>("priority"),
-                                   sdk::json<&T::Subscription, Any>("subscription"),
-                                   sdk::json<&T::Adjustments, Any>("adjustments"),
-                                   sdk::json<&T::Metadata, sdk::payments::PlainMap>("metadata"),
-                                   sdk::json<&T::Tags, Any>("tags"),
-                                   sdk::json<&T::BillingPeriod, sdk::payments::OptionalRecord>("billing_period"),
-                                   sdk::json<&T::CatalogInfo>("catalog_info"),
-                                   sdk::json<&T::StoreInfo>("store_info"),
-                                   sdk::skipped("id")};
+  static constexpr Entry list[] = {sdk::JsonField<&T::ProductCode, Any>("product_code"),
+                                   sdk::JsonField<&T::ProductId, Any>("product_id"),
+                                   sdk::JsonField<&T::GameSkuId, Any>("game_sku_id"),
+                                   sdk::JsonField<&T::Name, Any>("name"),
+                                   sdk::JsonField<&T::Description, Any>("description"),
+                                   sdk::JsonField<&T::DisplayPrice, Any>("display_price"),
+                                   sdk::JsonField<&T::PriceAmount, sdk::payments::Price>("price_amount"),
+                                   sdk::JsonField<&T::Currency, Any>("currency"),
+                                   sdk::JsonField<&T::Category, Any>("category"),
+                                   sdk::JsonField<&T::Priority, Any>("priority"),
+                                   sdk::JsonField<&T::Subscription, Any>("subscription"),
+                                   sdk::JsonField<&T::Adjustments, Any>("adjustments"),
+                                   sdk::JsonField<&T::Metadata, sdk::payments::PlainMap>("metadata"),
+                                   sdk::JsonField<&T::Tags, Any>("tags"),
+                                   sdk::JsonField<&T::BillingPeriod, sdk::payments::OptionalRecord>("billing_period"),
+                                   sdk::JsonField<&T::CatalogInfo>("catalog_info"),
+                                   sdk::JsonField<&T::StoreInfo>("store_info"),
+                                   sdk::Skipped("id")};
 };

@@ -11,7 +11,7 @@ using base::Value;
 using Util = CollectionsUtil;
 using RepositoryLog = Log<RequestRepository>;
 
-Value writeRequest(const PassthroughData& request, const RequestKeys& keys) {
+Value WriteRequest(const PassthroughData& request, const RequestKeys& keys) {
   return Value::map(
       {{keys.PurchaseRequestIdKey, request.PurchaseRequestId},
        {keys.ProductIdKey, request.ProductId},
@@ -20,7 +20,7 @@ Value writeRequest(const PassthroughData& request, const RequestKeys& keys) {
        {keys.PurchasableItemKey, request.PurchasableItem ? ToJson(*request.PurchasableItem) : Value::map()}});
 }
 
-PassthroughData readRequest(const Value& json, const RequestKeys& keys) try {
+PassthroughData ReadRequest(const Value& json, const RequestKeys& keys) try {
   std::string id = Util::GetStringOrThrow(json, keys.PurchaseRequestIdKey);
   std::string product = Util::GetStringOrThrow(json, keys.ProductIdKey);
   const std::string time = Util::GetStringOrThrow(json, keys.StartTimeKey);
@@ -32,9 +32,9 @@ PassthroughData readRequest(const Value& json, const RequestKeys& keys) try {
                         time);
   const Value item = json[keys.PurchasableItemKey];
   return {std::move(id), std::move(product), start, Util::GetDictionaryOrThrow(json, keys.MetadataKey),
-          item.size() > 0 ? readPurchasableItem(item) : nullptr};
+          item.size() > 0 ? ReadPurchasableItem(item) : nullptr};
 } catch (const base::Error&) {
-  throw base::BadFormat("PassthroughData JSON parsing. Unable to create an object from json. json=" + logText(json),
+  throw base::BadFormat("PassthroughData JSON parsing. Unable to create an object from json. json=" + LogText(json),
                         {std::current_exception()});
 }
 
@@ -42,7 +42,7 @@ namespace {
 
 std::optional<PassthroughData> readIfGood(const Value& json, const RequestKeys& keys, const char* otherwise) {
   try {
-    return readRequest(json, keys);
+    return ReadRequest(json, keys);
   } catch (const base::Error& error) {
     RepositoryLog::Warn(error, otherwise, error.message());
     return std::nullopt;
@@ -86,7 +86,7 @@ void RequestRepository::load() {
   });
 }
 
-std::optional<HeldRequests> readLegacyRequests(const base::OptText& file) {
+std::optional<HeldRequests> ReadLegacyRequests(const base::OptText& file) {
   const Value list = Json::TryDeserialize(file);
   if (!list.isList()) return std::nullopt;
   HeldRequests requests;
@@ -111,7 +111,7 @@ std::optional<HeldRequests> readLegacyRequests(const base::OptText& file) {
 }
 
 void RequestRepository::importLegacyFile(const std::string& legacyKey) {
-  const auto legacy = readLegacyRequests(storage_->Load(legacyKey));
+  const auto legacy = ReadLegacyRequests(storage_->Load(legacyKey));
   if (!legacy) return;  // keeps the old file
   for (const auto& [id, request] : legacy->PassthroughDataSet) {
     const PassthroughData* existing = requests_.find(id);
@@ -123,7 +123,7 @@ void RequestRepository::importLegacyFile(const std::string& legacyKey) {
 
 bool RequestRepository::save() {
   Value requests = Value::map();
-  for (const auto& [id, request] : requests_) requests.asMap().set(id, writeRequest(request));
+  for (const auto& [id, request] : requests_) requests.asMap().set(id, WriteRequest(request));
   const Value content = Value::map({{"passthroughData", requests}, {"associated", ToJson(transactions_)}});
   const bool isSaved = storage_->Save(file_, Json::Serialize(content));
   if (!isSaved) RepositoryLog::Warn("PassthroughDataRepository - Saving Failed");

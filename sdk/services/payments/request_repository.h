@@ -13,15 +13,15 @@ struct RequestKeys {
 };
 inline constexpr RequestKeys kRequestKeys{"request_id", "product_id", "start_time", "metadata", "item"},
     kLegacyRequestKeys{"request_id", "product_id", "start_time_8601", "metadata", "purchasable_item"};
-base::Value writeRequest(const PassthroughData& request, const RequestKeys& keys = kRequestKeys);
+base::Value WriteRequest(const PassthroughData& request, const RequestKeys& keys = kRequestKeys);
 // Throws if a required member is missing.
-PassthroughData readRequest(const base::Value& json, const RequestKeys& keys = kRequestKeys);
+PassthroughData ReadRequest(const base::Value& json, const RequestKeys& keys = kRequestKeys);
 
 struct HeldRequests {
   base::OrderedMap<std::string, PassthroughData> PassthroughDataSet;
   base::OrderedMap<std::string, std::string> AssociatedSet;  // request id -> transaction id
 };
-std::optional<HeldRequests> readLegacyRequests(const base::OptText& file);  // empty if the file has another format
+std::optional<HeldRequests> ReadLegacyRequests(const base::OptText& file);  // empty if the file has another format
 
 class RequestRepository {
  public:

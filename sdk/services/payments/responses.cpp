@@ -29,28 +29,28 @@ Task<PaymentsResponse> toResponse(Task<ServiceClientResult<T>> requestTask) {
 
 }  // namespace
 
-Task<PaymentsResponse> requestJson(ServiceRequest request) { return toResponse(request.sendJson()); }
-Task<PaymentsResponse> requestText(ServiceRequest request) { return toResponse(request.sendText()); }
-Task<PaymentsResponse> unsentRequest(const char* reason) { return base::finished(PaymentsResponse{.Error = reason}); }
+Task<PaymentsResponse> RequestJson(ServiceRequest request) { return toResponse(request.SendJson()); }
+Task<PaymentsResponse> RequestText(ServiceRequest request) { return toResponse(request.SendText()); }
+Task<PaymentsResponse> UnsentRequest(const char* reason) { return base::finished(PaymentsResponse{.Error = reason}); }
 
-Task<PaymentsResponse> logProblems(const char* operation, Task<PaymentsResponse> requestTask) {
+Task<PaymentsResponse> LogProblems(const char* operation, Task<PaymentsResponse> requestTask) {
   const PaymentsResponse response = co_await requestTask;
   if (response.Outcome == base::Outcome::Faulted)
-    logFailure(ServiceLog::Instance(), operation, {&response.Exception, 1});
+    LogFailure(ServiceLog::Instance(), operation, {&response.Exception, 1});
   else if (response.Outcome == base::Outcome::Cancelled)
-    logFailure(ServiceLog::Instance(), operation, {});
+    LogFailure(ServiceLog::Instance(), operation, {});
   else if (!response.IsSuccessful)
     ServiceLog::Warn("Encountered a ServiceClient error: {0}", response.Error);
   co_return response;
 }
 
-Task<PaymentsResponse> withErrorText(Task<PaymentsResponse> requestTask, const char* missingText) {
+Task<PaymentsResponse> WithErrorText(Task<PaymentsResponse> requestTask, const char* missingText) {
   PaymentsResponse response = co_await requestTask;
   if (response.Outcome != base::Outcome::Done) response.Error = missingText;
   co_return response;
 }
 
-std::optional<base::Date> dateIn(const base::Value& json, std::string_view key) {
+std::optional<base::Date> DateIn(const base::Value& json, std::string_view key) {
   base::OffsetDate date;
   if (base::parse(CollectionsUtil::GetString(json, key), date) != base::Parse::Ok) return std::nullopt;
   return base::Date{date.utcTicks(), base::DateKind::Utc};

@@ -15,15 +15,15 @@ struct PaymentsResponse {
   std::exception_ptr Exception;
 };
 
-Task<PaymentsResponse> requestJson(ServiceRequest request);
-Task<PaymentsResponse> requestText(ServiceRequest request);
-Task<PaymentsResponse> unsentRequest(const char* reason);  // a response for a request that is not sent
+Task<PaymentsResponse> RequestJson(ServiceRequest request);
+Task<PaymentsResponse> RequestText(ServiceRequest request);
+Task<PaymentsResponse> UnsentRequest(const char* reason);  // a response for a request that is not sent
 // For callers that read the response themselves; logs what was wrong with it.
-Task<PaymentsResponse> logProblems(const char* operation, Task<PaymentsResponse> requestTask);
+Task<PaymentsResponse> LogProblems(const char* operation, Task<PaymentsResponse> requestTask);
 // Uses this error text if no response came.
-Task<PaymentsResponse> withErrorText(Task<PaymentsResponse> requestTask, const char* missingText);
+Task<PaymentsResponse> WithErrorText(Task<PaymentsResponse> requestTask, const char* missingText);
 
 // A date in the service's format; empty for anything else.
-std::optional<base::Date> dateIn(const base::Value& json, std::string_view key);
+std::optional<base::Date> DateIn(const base::Value& json, std::string_view key);
 
 }  // namespace sdk::payments

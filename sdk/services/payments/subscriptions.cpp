@@ -44,12 +44,12 @@ Task<Result<>> InAppPurchaseService::reclaim(const char* store, const char* key,
   if (receipts.isText() && !Preconditions::NotNullOrEmpty(receipts.asText(), "Receipt cannot be Null or Empty"))
     return refuse("Invalid Receipt", "Receipt is invalid. Receipt = ");
   Call call = this->call(WebMethod::Post, "subscriptions/{}/reclaim", store);
-  ServiceLog::Debug("SubscriptionReclaim:: Calling Reclaim endpoint = {0}", call.path());
-  call.with("gameSku", settings_->GameSku())
-      .with(key, receipts)
-      .with("device", device())
-      .with("clientId", static_cast<int32_t>(DeviceInfo::ClientId()));
-  return reclaimResultIn(requestText(call));
+  ServiceLog::Debug("SubscriptionReclaim:: Calling Reclaim endpoint = {0}", call.Path());
+  call.With("gameSku", settings_->GameSku())
+      .With(key, receipts)
+      .With("device", device())
+      .With("clientId", static_cast<int32_t>(DeviceInfo::ClientId()));
+  return reclaimResultIn(RequestText(call));
 }
 Task<Result<>> InAppPurchaseService::SubscriptionReclaim(const std::string& appReceipt) const {
   ServiceLog::Trace("SubscriptionReclaim:: Entered InAppPurchaseService.SubscriptionReclaim() receipt = {0}", "hidden");
@@ -84,15 +84,15 @@ Task<PaymentsResponse> InAppPurchaseService::GetSubscriptionIntroductoryPricingS
       "GetSubscriptionIntroductoryPricingStatus:: Entered "
       "InAppPurchaseService.GetSubscriptionIntroductoryPricingStatus()");
   return introPricesIn(
-      requestJson(call(WebMethod::Get, "subscriptions/{}/getSubscriptionIntroPriceEligible", settings_->GameSku())));
+      RequestJson(call(WebMethod::Get, "subscriptions/{}/getSubscriptionIntroPriceEligible", settings_->GameSku())));
 }
 
 // ---- the player's subscriptions ----
 
 SubscriptionInfo SubscriptionInfo::FromDictionary(const Value& json) {
-  if (!json["cancelled_at"].isNull() && !dateIn(json, "cancelled_at"))
+  if (!json["cancelled_at"].isNull() && !DateIn(json, "cancelled_at"))
     throw base::BadFormat("\"cancelled_at\" is not a date.");
-  const auto date = [&](std::string_view key) { return dateIn(json, key).value_or(base::Date()); };
+  const auto date = [&](std::string_view key) { return DateIn(json, key).value_or(base::Date()); };
   return {.GameSkuId = Util::GetLong(json, "appId", -1),
           .CancelledAt = date("cancelled_at"),
           .CreatedAt = date("created_at"),
@@ -161,8 +161,8 @@ Task<Subscribed> InAppPurchaseService::GetUserSubscriptionsInformation(bool acti
       "GetUserSubscriptionsInformation:: Entered InAppPurchaseService.GetUserSubscriptionsInformation(active = {0})",
       active);
   Call call = this->call(WebMethod::Get, "subscriptions/getUserSubscriptions");
-  call.query("active", std::string(active ? "True" : "False"));
-  return subscriptionsIn(requestJson(call));
+  call.Query("active", std::string(active ? "True" : "False"));
+  return subscriptionsIn(RequestJson(call));
 }
 
 }  // namespace sdk::payments

@@ -15,7 +15,7 @@ namespace {
 
 // The ids by which the support team finds a purchase in the log.
 std::string idsOf(const TransactionData& transaction, const Passthrough& request) {
-  return "request_id=" + requestIdOf(request) + " transaction_id=" + transaction.TransactionId() +
+  return "request_id=" + RequestIdOf(request) + " transaction_id=" + transaction.TransactionId() +
          " product_id=" + sanitizedProductId(transaction.ProductId);
 }
 
@@ -30,7 +30,7 @@ Result<> retryableError(const char* reason) { return Result<>::Error(base::Any()
 void TransactionSaver::count(const char* kingdom, const char* phylum, const TransactionData& transaction,
                              const Passthrough& request, base::OptText family, std::optional<int64_t> value) {
   count_(
-      {kingdom, phylum, sanitizedProductId(transaction.ProductId), std::move(family), {}, requestIdOf(request), value});
+      {kingdom, phylum, sanitizedProductId(transaction.ProductId), std::move(family), {}, RequestIdOf(request), value});
 }
 
 void TransactionSaver::Save(const TransactionData& transaction, const Passthrough& request) {
@@ -115,7 +115,7 @@ Result<> TransactionSaver::applyValidation(CreateTransactionResult validation, T
       count("purchase", "validation_success", transaction, request, transaction.TransactionId(),
             request ? std::optional(request->MillisecondsSinceStart()) : std::nullopt);
       SaverLog::Info("Receipt validated transactionId={0}, RequestId={1}", transaction.TransactionId(),
-                     requestIdOf(request));
+                     RequestIdOf(request));
       reportOutcome(transaction.ToCompleted(), request);
       return Result<>::Success();
     case CreateTransactionResult::Pending:

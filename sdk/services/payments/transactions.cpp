@@ -6,7 +6,7 @@
 
 namespace sdk::payments {
 
-std::string beginningOf(const std::string& secret) { return secret.substr(0, 8); }
+std::string BeginningOf(const std::string& secret) { return secret.substr(0, 8); }
 
 std::optional<TransactionError> TransactionData::Error() const {
   if (!Failed) return std::nullopt;
@@ -25,10 +25,10 @@ std::string TransactionData::ToString() const {
   std::string text = "ProductId: " + ProductId + ", State: " + base::nameOf(State);
   if (Failed) text += ", Error: " + base::nameOf(Failed->Error) + ", ErrorMessage: " + Failed->ErrorMessage;
   if (!Purchase) return text;
-  text += ", TransactionId: " + Purchase->TransactionId + ", ReceiptData: " + beginningOf(Purchase->ReceiptData) +
+  text += ", TransactionId: " + Purchase->TransactionId + ", ReceiptData: " + BeginningOf(Purchase->ReceiptData) +
           ", Date: " + Purchase->Date;
   if (const auto& google = Purchase->GooglePlay) {
-    text += ", Signature: " + beginningOf(google->Signature) + ", PurchaseToken: " + beginningOf(google->PurchaseToken);
+    text += ", Signature: " + BeginningOf(google->Signature) + ", PurchaseToken: " + BeginningOf(google->PurchaseToken);
   }
   return text;
 }
@@ -64,10 +64,10 @@ int64_t PassthroughData::MillisecondsSinceStart() const {
 
 std::string PassthroughData::ToString() const {
   return base::format("PurchaseRequestId: {0}, ProductId: {1}, StartTime: {2}, Metadata: {3}, PurchasableItem: {4}",
-                      PurchaseRequestId, ProductId, StartTime, logText(Metadata),
+                      PurchaseRequestId, ProductId, StartTime, LogText(Metadata),
                       PurchasableItem ? PurchasableItem->ProductId : "");
 }
 
-std::string requestIdOf(const Passthrough& request) { return request ? request->PurchaseRequestId : std::string(); }
+std::string RequestIdOf(const Passthrough& request) { return request ? request->PurchaseRequestId : std::string(); }
 
 }  // namespace sdk::payments

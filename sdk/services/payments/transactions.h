@@ -98,13 +98,13 @@ struct PassthroughData {
   }
 };
 using Passthrough = std::optional<PassthroughData>;
-std::string requestIdOf(const Passthrough& request);  // empty without a request
-std::string beginningOf(const std::string& secret);   // a complete receipt or token could be used again
+std::string RequestIdOf(const Passthrough& request);  // empty without a request
+std::string BeginningOf(const std::string& secret);   // a complete receipt or token could be used again
 
 struct PurchaseEventArgs {
   TransactionData Transaction;
   Passthrough Request;  // null if the request is no longer known
-  std::string ToString() const { return Transaction.ToString() + ", RequestId: " + requestIdOf(Request); }
+  std::string ToString() const { return Transaction.ToString() + ", RequestId: " + RequestIdOf(Request); }
 };
 struct PurchasePendingEventArgs : PurchaseEventArgs {
   bool WillComplete = false;

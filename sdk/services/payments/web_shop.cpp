@@ -24,7 +24,7 @@ static std::vector<WebStoreCardInfo> cardsIn(const Value& json, std::string_view
   return cards;
 }
 
-StripeDisplayParameters readDisplayParameters(const Value& screeningResponse) {
+StripeDisplayParameters ReadDisplayParameters(const Value& screeningResponse) {
   if (!Preconditions::True(screeningResponse.isMap(),
                            "StripeDisplayParameters.FromDictionary: Input dictionary cannot be null"))
     return {};
@@ -41,15 +41,15 @@ StripeDisplayParameters readDisplayParameters(const Value& screeningResponse) {
 
 Task<PaymentsResponse> InAppPurchaseService::MakeWebPurchase(const WebPurchase& purchase) const {
   Call call = this->call(WebMethod::Post, "purchases");
-  call.with("device", device())
-      .with("product_id", purchase.ProductId)
-      .with("request_id", purchase.RequestId)
-      .with("client_id", static_cast<int32_t>(DeviceInfo::ClientId()))
-      .with("save_card", purchase.ShouldSaveCard && !purchase.IsUsingSavedCard)
-      .with(purchase.IsUsingSavedCard ? "card_to_charge" : "payment_source_id", purchase.Id)
-      .withNonEmpty("receipt_email", purchase.Email);
-  if (!purchase.Metadata.isNull()) call.with("metadata", purchase.Metadata);
-  return withErrorText(requestJson(call), "MakeWebPurchase Web Request task was cancelled or faulted.");
+  call.With("device", device())
+      .With("product_id", purchase.ProductId)
+      .With("request_id", purchase.RequestId)
+      .With("client_id", static_cast<int32_t>(DeviceInfo::ClientId()))
+      .With("save_card", purchase.ShouldSaveCard && !purchase.IsUsingSavedCard)
+      .With(purchase.IsUsingSavedCard ? "card_to_charge" : "payment_source_id", purchase.Id)
+      .WithNonEmpty("receipt_email", purchase.Email);
+  if (!purchase.Metadata.isNull()) call.With("metadata", purchase.Metadata);
+  return WithErrorText(RequestJson(call), "MakeWebPurchase Web Request task was cancelled or faulted.");
 }
 
 static Task<Result<base::OptText, std::string>> publicKeyIn(Task<PaymentsResponse> requestTask) {
@@ -63,9 +63,9 @@ static Task<Result<base::OptText, std::string>> publicKeyIn(Task<PaymentsRespons
 Task<Result<base::OptText, std::string>> InAppPurchaseService::GetWebConfig() const {
   Call call = this->call(WebMethod::Get, "config");
   if (!hasPlayer())
-    return publicKeyIn(unsentRequest("No session is available to request the IAP SDK web config info."));
-  call.query("store", settings_->ActiveStoreName());
-  return publicKeyIn(withErrorText(requestJson(call), "GetWebConfig Web Request task was cancelled or faulted."));
+    return publicKeyIn(UnsentRequest("No session is available to request the IAP SDK web config info."));
+  call.Query("store", settings_->ActiveStoreName());
+  return publicKeyIn(WithErrorText(RequestJson(call), "GetWebConfig Web Request task was cancelled or faulted."));
 }
 
 static Task<std::optional<std::vector<WebStoreCardInfo>>> cardsLeft(Task<PaymentsResponse> requestTask) {
@@ -82,9 +82,9 @@ static Task<std::optional<std::vector<WebStoreCardInfo>>> cardsLeft(Task<Payment
 Task<std::optional<std::vector<WebStoreCardInfo>>> InAppPurchaseService::DeleteSavedCard(
     const std::vector<std::string>& cards) const {
   Call call = this->call(WebMethod::Post, "cards");
-  call.with("cards_to_delete", cards);
-  ServiceLog::Debug("Calling 'Delete saved card' endpoint {0}", call.path());
-  return cardsLeft(requestJson(call));
+  call.With("cards_to_delete", cards);
+  ServiceLog::Debug("Calling 'Delete saved card' endpoint {0}", call.Path());
+  return cardsLeft(RequestJson(call));
 }
 
 }  // namespace sdk::payments

@@ -40,14 +40,14 @@ Task<Result<PlayerIdService::Mappings, TransportError>> PlayerIdService::GetPids
   const auto settings = client_ ? client_->Settings() : nullptr;
   const std::string app = settings ? settings->QorvaneAppId.value_or("") : "";
   const auto request = ServiceOperation<TransportError>(client_, WebMethod::Post, "playerId/get")
-                           .needs(!qids.empty(), "Must have at least one qid to get player IDs for.")
-                           .needs(overrideSession, "A session must be specified if this overload is to be used.")
-                           .withSession(overrideSession)
-                           .with("appIds", std::vector{app})
-                           .with("networkIds", qids);
-  if (!request.allowed()) co_return R::Error(TransportError::PreconditionFailed, "Precondition failed");
+                           .Needs(!qids.empty(), "Must have at least one qid to get player IDs for.")
+                           .Needs(overrideSession, "A session must be specified if this overload is to be used.")
+                           .WithSession(overrideSession)
+                           .With("appIds", std::vector{app})
+                           .With("networkIds", qids);
+  if (!request.Allowed()) co_return R::Error(TransportError::PreconditionFailed, "Precondition failed");
   Log<PlayerIdService>::Trace("PlayerIdService.GetPidsForPrimaryQids called.");
-  const auto sendTask = request.sendJson();
+  const auto sendTask = request.SendJson();
   const JsonResult response = co_await sendTask.inlined();
   if (!response.IsSuccessful())
     co_return R::Error(response.ErrorInfo()->Error.ErrorType, response.ErrorInfo()->Message, response.ErrorInfo());
@@ -63,10 +63,10 @@ Task<Result<QidsService::Mappings, MapQidsError>> QidsService::MapSnuidsToQids(S
                                                                                std::vector<Snuid> snuids) {
   Log<QidsService>::Trace("QidsService.MapSnuidsToQids called.");
   return ServiceOperation<MapQidsError>(client_, WebMethod::Post, "qids/map")
-      .with("fromNetwork", static_cast<int32_t>(fromNetwork))
-      .with("uids", snuids)
-      .with("includeCreated", true)
-      .read([](const Value& response) {
+      .With("fromNetwork", static_cast<int32_t>(fromNetwork))
+      .With("uids", snuids)
+      .With("includeCreated", true)
+      .Read([](const Value& response) {
         static const std::string network = std::to_string(static_cast<int32_t>(Snid::QorvaneNetwork));
         Mappings mappings;
         for (const auto& [uid, entry] : response.asMap()) {

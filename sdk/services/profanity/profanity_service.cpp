@@ -54,8 +54,8 @@ ProfanityFilterService::ProfanityFilterService(ServiceClientPtr serviceClient) :
 ResultTask<Texts> ProfanityFilterService::languages(const char* path) const {
   const bool hasLogin = client_ && (client_->HasUserAuth() || client_->HasInternalAuth());
   return ServiceOperation<ProfanityFilterError>(client_, WebMethod::Get, path)
-      .refuseUnless(hasLogin, "Authentication information is missing from the service client")
-      .readUnnamed(textsIn);
+      .RefuseUnless(hasLogin, "Authentication information is missing from the service client")
+      .ReadUnnamed(textsIn);
 }
 ResultTask<Texts> ProfanityFilterService::ListSupportedLanguages() {
   return languages("profanityfilter/v2/app/{app}/languages");
@@ -68,22 +68,22 @@ ServiceOperation<ProfanityFilterError> ProfanityFilterService::ask(
     const char* path, const Data& data, const Features& features,
     std::optional<ProfanityOperationType> operation) const {
   ServiceOperation<ProfanityFilterError> call(client_, WebMethod::Post, "profanityfilter/v2/app/{app}/{}", path);
-  call.needsPlayerOrApp();
+  call.NeedsPlayerOrApp();
   const bool allHaveText = std::ranges::all_of(data, [](const ProfanityData& entry) { return entry.Text.has_value(); });
-  if (call.allowed()) call.refuseUnless(allHaveText, "text cannot be null");
-  call.with("features", features ? wordsFor(*features) : Value());
-  if (operation) call.with("operation", base::nameOf(*operation));
-  return call.with("data", data);
+  if (call.Allowed()) call.RefuseUnless(allHaveText, "text cannot be null");
+  call.With("features", features ? wordsFor(*features) : Value());
+  if (operation) call.With("operation", base::nameOf(*operation));
+  return call.With("data", data);
 }
 
 ResultTask<Texts> ProfanityFilterService::FilterOut(Data dataList, Features features) {
-  return ask("filter", dataList, features, ProfanityOperationType::WildCard).readUnnamed(textsIn);
+  return ask("filter", dataList, features, ProfanityOperationType::WildCard).ReadUnnamed(textsIn);
 }
 ResultTask<Texts> ProfanityFilterService::TagOut(Data dataList, Features features) {
-  return ask("filter", dataList, features, ProfanityOperationType::Tag).readUnnamed(textsIn);
+  return ask("filter", dataList, features, ProfanityOperationType::Tag).ReadUnnamed(textsIn);
 }
 ResultTask<std::vector<Texts>> ProfanityFilterService::BreakToWords(Data dataList, Features features) {
-  return ask("breakToWords", dataList, features).readUnnamed([](const Value& response) {
+  return ask("breakToWords", dataList, features).ReadUnnamed([](const Value& response) {
     std::vector<Texts> wordLists;
     for (const Value& words : response["data"].asList()) {
       if (words.isList()) wordLists.push_back(Util::ListObjectToListT<std::string>(words));
@@ -93,7 +93,7 @@ ResultTask<std::vector<Texts>> ProfanityFilterService::BreakToWords(Data dataLis
 }
 ResultTask<std::vector<FilterProfaneIdsResult>> ProfanityFilterService::FilterProfaneIds(Data dataList,
                                                                                          Features features) {
-  return ask("filterProfaneIDs", dataList, features).readUnnamed([](const Value& response) {
+  return ask("filterProfaneIDs", dataList, features).ReadUnnamed([](const Value& response) {
     std::vector<FilterProfaneIdsResult> verdicts;
     for (const Value& entry : response["data"].asList()) {
       if (!entry.isMap()) continue;

@@ -80,6 +80,6 @@ struct base::Names<sdk::ProfanityOperationType> {
 template <>
 struct base::Fields<sdk::ProfanityData> {
   using T = sdk::ProfanityData;
-  static constexpr Entry list[] = {sdk::json<&T::Text>("text"),
-                                   sdk::json<&T::LanguageCode>("lang").mark(sdk::kWriteNull)};
+  static constexpr Entry list[] = {sdk::JsonField<&T::Text>("text"),
+                                   sdk::JsonField<&T::LanguageCode>("lang").mark(sdk::kWriteNull)};
 };

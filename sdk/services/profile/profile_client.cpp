@@ -18,13 +18,13 @@ struct CategoryText {
                                  {"profile.attributes.violation", AttributesViolation},
                                  {"profile.search.error", SearchError},
                                  {"profile.compliance.error", ComplianceError}};
-  static Value write(ProfileServiceErrorCategory category) {
+  static Value Write(ProfileServiceErrorCategory category) {
     for (const Row& row : rows) {
       if (row.category == category) return row.text;
     }
     return {};
   }
-  static void read(const Value& json, ProfileServiceErrorCategory& category) {
+  static void Read(const Value& json, ProfileServiceErrorCategory& category) {
     for (const Row& row : rows) {
       if (json.asText() == row.text) category = row.category;
     }
@@ -32,17 +32,17 @@ struct CategoryText {
   }
 };
 struct GenderText {
-  static Value write(const std::optional<Gender>& gender) {
+  static Value Write(const std::optional<Gender>& gender) {
     return gender ? Value(*gender == Gender::Male ? "male" : "female") : Value();
   }
-  static void read(const Value& json, std::optional<Gender>& gender) {
+  static void Read(const Value& json, std::optional<Gender>& gender) {
     if (json.asText() == "male") gender = Gender::Male;
     if (json.asText() == "female") gender = Gender::Female;
   }
 };
 struct IsoDate {
-  static Value write(const base::Date& date) { return base::toText(date, "o"); }
-  static void read(const Value& json, base::Date& date) {
+  static Value Write(const base::Date& date) { return base::toText(date, "o"); }
+  static void Read(const Value& json, base::Date& date) {
     base::OffsetDate read;
     if (base::parse(json.asText(), read) == base::Parse::Ok) date = {read.utcTicks(), base::DateKind::Utc};
   }
@@ -70,16 +70,16 @@ std::optional<T> either(const std::optional<T>& given, const std::optional<T>& o
 
 }  // namespace
 
-std::string ProfileErrorData::ToString() const { return logText(*this); }
+std::string ProfileErrorData::ToString() const { return LogText(*this); }
 
 Task<ProfileResult> ProfileService::Get(Pid playerId) {
-  return readEnvelope<ProfileErrorData>(
+  return ReadEnvelope<ProfileErrorData>(
       Operation(client_, WebMethod::Get, "playerprofile/v1/app/{app}/player/{}", playerId), profileIn, ownError);
 }
 
 Task<Result<ProfileService::Profiles, ProfileErrorData>> ProfileService::Get(std::vector<Pid> playerIds) {
-  return readEnvelope<ProfileErrorData>(
-      Operation(client_, WebMethod::Post, "playerprofile/v1/app/{app}/players/batchget").with("ids", playerIds),
+  return ReadEnvelope<ProfileErrorData>(
+      Operation(client_, WebMethod::Post, "playerprofile/v1/app/{app}/players/batchget").With("ids", playerIds),
       [](const Value& data) {
         Profiles profiles;
         for (Profile& profile : profilesIn(data)) profiles.set(profile.PlayerId, std::move(profile));
@@ -89,8 +89,8 @@ Task<Result<ProfileService::Profiles, ProfileErrorData>> ProfileService::Get(std
 }
 
 Task<ProfileResult> ProfileService::Set(Pid playerId, ProfileParameters parameters) {
-  return readEnvelope<ProfileErrorData>(
-      Operation(client_, WebMethod::Put, "playerprofile/v1/app/{app}/player/{}", playerId).body(ToJson(parameters)),
+  return ReadEnvelope<ProfileErrorData>(
+      Operation(client_, WebMethod::Put, "playerprofile/v1/app/{app}/player/{}", playerId).Body(ToJson(parameters)),
       profileIn, ownError);
 }
 
@@ -115,7 +115,7 @@ Task<ProfileResult> ProfileService::Update(Pid playerId, ProfileParameters param
 }
 
 Task<Result<bool, ProfileErrorData>> ProfileService::Delete(Pid playerId) {
-  return readEnvelope<ProfileErrorData>(
+  return ReadEnvelope<ProfileErrorData>(
       Operation(client_, WebMethod::Delete, "playerprofile/v1/app/{app}/player/{}", playerId),
       [](const Value&) { return true; }, ownError);
 }
@@ -123,8 +123,8 @@ Task<Result<bool, ProfileErrorData>> ProfileService::Delete(Pid playerId) {
 Task<Result<std::vector<Profile>, ProfileErrorData>> ProfileService::Search(std::string name, int32_t offset,
                                                                             int32_t limit) {
   const Value parameters = Value::map({{"profile_name", name}, {"offset", offset}, {"limit", limit}});
-  return readEnvelope<ProfileErrorData>(
-      Operation(client_, WebMethod::Post, "playerprofile/v1/app/{app}/players/search").with("params", parameters),
+  return ReadEnvelope<ProfileErrorData>(
+      Operation(client_, WebMethod::Post, "playerprofile/v1/app/{app}/players/search").With("params", parameters),
       profilesIn, ownError);
 }
 
@@ -144,13 +144,14 @@ Task<ProfileCache::Values> ProfileCache::Fetch(const Keys& players) {
 
 }  // namespace sdk
 
-CITY_TABLE_OF(sdk, ProfileAttributes, json<&T::FirstName>("first_name"), json<&T::LastName>("last_name"),
-              json<&T::Gender, GenderText>("gender"), json<&T::Age, NumberText>("age"),
-              json<&T::Picture>("profile_picture_url"), json<&T::AdsOptOut>("ads_opt_out"));
-CITY_TABLE_OF(sdk, Profile, json<&T::PlayerId>("id"), json<&T::Name>("profile_name"), json<&T::Suffix>("suffix"),
-              json<&T::Attributes>("attributes"), json<&T::Metadata>("metadata"),
-              json<&T::CreatedAt, IsoDate>("created_at"), json<&T::UpdatedAt, IsoDate>("updated_at"));
-CITY_TABLE_OF(sdk, ProfileParameters, json<&T::Name>("profile_name"), json<&T::Attributes>("attributes"),
-              json<&T::Metadata>("metadata"));
-CITY_TABLE_OF(sdk, ProfileErrorData, json<&T::Code>("code"), json<&T::Category, CategoryText>("category"),
-              json<&T::Message>("message"), json<&T::Details>("details"));
+CITY_TABLE_OF(sdk, ProfileAttributes, JsonField<&T::FirstName>("first_name"), JsonField<&T::LastName>("last_name"),
+              JsonField<&T::Gender, GenderText>("gender"), JsonField<&T::Age, NumberText>("age"),
+              JsonField<&T::Picture>("profile_picture_url"), JsonField<&T::AdsOptOut>("ads_opt_out"));
+CITY_TABLE_OF(sdk, Profile, JsonField<&T::PlayerId>("id"), JsonField<&T::Name>("profile_name"),
+              JsonField<&T::Suffix>("suffix"), JsonField<&T::Attributes>("attributes"),
+              JsonField<&T::Metadata>("metadata"), JsonField<&T::CreatedAt, IsoDate>("created_at"),
+              JsonField<&T::UpdatedAt, IsoDate>("updated_at"));
+CITY_TABLE_OF(sdk, ProfileParameters, JsonField<&T::Name>("profile_name"), JsonField<&T::Attributes>("attributes"),
+              JsonField<&T::Metadata>("metadata"));
+CITY_TABLE_OF(sdk, ProfileErrorData, JsonField<&T::Code>("code"), JsonField<&T::Category, CategoryText>("category"),
+              JsonField<&T::Message>("message"), JsonField<&T::Details>("details"));

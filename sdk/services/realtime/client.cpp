@@ -247,7 +247,7 @@ void TesselClient::onConnectionLost() {
 
 TimeSpan TesselClient::NextDelay() {
   // Clamps every result between 0 and the limit, even from the game's own function.
-  const int64_t limit = settings_->ReconnectionIntervalMax.value_or(TesselSettings::seconds(86400)).ticks;
+  const int64_t limit = settings_->ReconnectionIntervalMax.value_or(TesselSettings::Seconds(86400)).ticks;
   const auto limited = [limit](double ticks) {
     return std::isnan(ticks) || ticks <= 0 ? 0 : static_cast<int64_t>(std::min(ticks, static_cast<double>(limit)));
   };

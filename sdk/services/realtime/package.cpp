@@ -31,7 +31,7 @@ Published failed(int32_t code, const char* category, std::string message) {
 // Shared by all calls: the checks, and requests that end without a response.
 template <class Sent, class F>
 Task<Published> publish(const ServiceRequest& request, Task<Sent> (ServiceRequest::*send)() const, F read) {
-  if (!request.allowed()) co_return failed(1, "client.precondition", request.Checks.ErrorMessage());
+  if (!request.Allowed()) co_return failed(1, "client.precondition", request.Checks.ErrorMessage());
   const auto sendTask = (request.*send)();
   co_await WaitForEnd(sendTask);
   if (sendTask.outcome() == base::Outcome::Cancelled) co_return failed(0, "client.canceled", "Task was canceled.");
@@ -47,9 +47,9 @@ Task<Published> TesselService::PublishToPlayerIds(std::vector<Pid> playerIds, st
                                                   std::string message) {
   ServiceOperation<TransportError> call(client_, WebMethod::Post, "tessel/sendSorrelMessage");
   call.Checks.HasInternalAuth(client_.get());
-  call.needs(!playerIds.empty(), "playerIds cannot be null or empty").needs(serviceName, "serviceName");
-  call.needs(message, "message").with("toQids", playerIds).with("serviceName", serviceName).with("msg", message);
-  return publish(call, &ServiceRequest::sendText, [](const StringResult& result) {
+  call.Needs(!playerIds.empty(), "playerIds cannot be null or empty").Needs(serviceName, "serviceName");
+  call.Needs(message, "message").With("toQids", playerIds).With("serviceName", serviceName).With("msg", message);
+  return publish(call, &ServiceRequest::SendText, [](const StringResult& result) {
     const auto header = [&](const char* name, const char* otherwise) -> std::string {
       return result.Response ? result.Response->GetHeader(name).value_or(otherwise) : otherwise;
     };
@@ -64,8 +64,8 @@ Task<Published> TesselService::PublishToPlayerIds(std::vector<Pid> playerIds, st
 Task<Published> TesselService::PublishToApp(std::string type, std::string message) {
   ServiceOperation<TransportError> call(client_, WebMethod::Post, "tessel/publish-to-app");
   call.Checks.HasInternalAuth(client_.get());
-  call.with("type", type).with("msg", message);
-  return publish(call, &ServiceRequest::sendJson, [](const JsonResult& result) {
+  call.With("type", type).With("msg", message);
+  return publish(call, &ServiceRequest::SendJson, [](const JsonResult& result) {
     if (!result.IsSuccessful()) return failed(0, "service.failed", "Service returned unsuccessful ");
     const Value& response = result.ResponseValue;
     const int64_t code = response["http_code"].isNull() ? 0 : response["http_code"].asInt();

@@ -58,6 +58,6 @@ class TesselPackage {
 template <>
 struct base::Fields<sdk::TesselServiceError> {
   using T = sdk::TesselServiceError;
-  static constexpr Entry list[] = {sdk::json<&T::Code>("code"), sdk::json<&T::Category>("category"),
-                                   sdk::json<&T::Message>("message")};
+  static constexpr Entry list[] = {sdk::JsonField<&T::Code>("code"), sdk::JsonField<&T::Category>("category"),
+                                   sdk::JsonField<&T::Message>("message")};
 };

@@ -2,7 +2,7 @@
 
 namespace sdk {
 
-void TesselSettings::check(MultiPreconditions& checks) const {
+void TesselSettings::Check(MultiPreconditions& checks) const {
   const auto positive = [&](bool holds, const char* name) {
     checks.True(holds, "\"" + std::string(name) + "\" is not greater than 0.");
   };

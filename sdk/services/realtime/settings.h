@@ -18,18 +18,18 @@ using ReconnectionDelayFunction = std::function<base::TimeSpan(const TesselSetti
 
 struct TesselSettings : Buildable<TesselSettings> {
   static constexpr int32_t UnlimitedRetryAttempts = -1;
-  static constexpr base::TimeSpan seconds(double count) { return {static_cast<int64_t>(count * 1e7)}; }
+  static constexpr base::TimeSpan Seconds(double count) { return {static_cast<int64_t>(count * 1e7)}; }
 
   std::string Host = "127.0.0.1";
   int32_t Port = 8890;
   base::OptText WebSocketUri = "wss://127.0.0.1/tessel";
-  base::TimeSpan ServiceTimeout = seconds(30);  // silence after which the connection counts as dead
-  base::TimeSpan PingTimeout = seconds(10);     // silence before the first ping
-  base::TimeSpan PingInterval = seconds(10);
+  base::TimeSpan ServiceTimeout = Seconds(30);  // silence after which the connection counts as dead
+  base::TimeSpan PingTimeout = Seconds(10);     // silence before the first ping
+  base::TimeSpan PingInterval = Seconds(10);
   sdk::ReconnectionStrategy ReconnectionStrategy = sdk::ReconnectionStrategy::Arithmetic;
   sdk::ReconnectionDelayFunction ReconnectionDelayFunction;  // for CustomFunction
-  base::TimeSpan ReconnectionInterval = seconds(5);
-  std::optional<base::TimeSpan> ReconnectionIntervalMax = seconds(60);
+  base::TimeSpan ReconnectionInterval = Seconds(5);
+  std::optional<base::TimeSpan> ReconnectionIntervalMax = Seconds(60);
   std::optional<sdk::JitterStrategy> JitterStrategy = sdk::JitterStrategy::Full;
   base::RandomSource JitterRandom;  // null: the system's
   int32_t MaxReconnectionAttempts = UnlimitedRetryAttempts;
@@ -39,7 +39,7 @@ struct TesselSettings : Buildable<TesselSettings> {
   // Allows an unencrypted connection to other machines. It would expose the token and all chat messages.
   bool AllowPlainLine = false;
 
-  void check(MultiPreconditions& checks) const;
+  void Check(MultiPreconditions& checks) const;
 };
 using TesselSettingsPtr = std::shared_ptr<const TesselSettings>;
 

@@ -10,7 +10,7 @@ TransportCommon::TransportCommon(std::shared_ptr<ThreadDispatcherBase> threadDis
 }
 
 TransportCommon::~TransportCommon() {
-  if (connection_) connection_->close();
+  if (connection_) connection_->Close();
 }
 
 bool TransportCommon::usable(std::string_view kind, std::string_view operation) const {
@@ -43,7 +43,7 @@ bool TransportCommon::Connect() {
   }
   raiseLater();
   try {
-    connection->open();
+    connection->Open();
     return true;
   } catch (...) {
     log_.Error(std::current_exception(), "Failed to connect");
@@ -77,11 +77,11 @@ void TransportCommon::onEnded(const Connection& from) {
   {
     const std::lock_guard guard(lock_);
     if (connection_.get() != &from) return;
-    if (state_ == State::Connected && from.isOpen()) setState(State::Disconnecting);
+    if (state_ == State::Connected && from.IsOpen()) setState(State::Disconnecting);
     setState(State::Disconnected);
     last = std::move(connection_);
   }
-  last->close();
+  last->Close();
   dispatcher_->Invoke([last] {});  // released on the dispatcher: a connection must not be destroyed on its own thread
   raiseLater();
 }
@@ -93,7 +93,7 @@ void TransportCommon::Disconnect() {
     const std::lock_guard guard(lock_);
     last = connection_;
     if (!last) return log_.Info("Attempted to disconnect while already disconnected");
-    if (state_ == State::Connected && last->isOpen())
+    if (state_ == State::Connected && last->IsOpen())
       log_.Debug("Gracefully disconnecting from {0}", address());
     else
       log_.Warn("Forcibly disconnecting from {0}", address());
@@ -106,11 +106,11 @@ void TransportCommon::Send(const std::string& message) {
   std::shared_ptr<Connection> connection;
   {
     const std::lock_guard guard(lock_);
-    if (state_ == State::Connected && connection_->isOpen()) connection = connection_;
+    if (state_ == State::Connected && connection_->IsOpen()) connection = connection_;
   }
   if (!connection) return log_.Warn("Attempting to send a message while disconnected.");
   try {
-    connection->send(message);
+    connection->Send(message);
   } catch (...) {
     log_.Error(std::current_exception(), "Failed to begin send");
     onEnded(*connection);
@@ -153,12 +153,12 @@ struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
   Line(std::weak_ptr<TransportTcp> owner, std::shared_ptr<sdk::TransportBase> socket, TesselSettingsPtr settings)
       : owner(std::move(owner)), socket(std::move(socket)), settings(std::move(settings)) {}
 
-  void open() override {
+  void Open() override {
     const Task<Result<>> connectTask = socket->Connect(settings->Host, settings->Port);
     connectTask.onEnd([self = shared_from_this(), connectTask] {
       const auto transport = self->owner.lock();
       if (!transport) return;
-      if (connectTask.succeeded() && connectTask.value().IsSuccessful() && self->isOpen()) {
+      if (connectTask.succeeded() && connectTask.value().IsSuccessful() && self->IsOpen()) {
         transport->onOpened(*self);
         self->read();
       } else {
@@ -207,7 +207,7 @@ struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
     return incompleteLine.size() <= kMaxLine;
   }
 
-  void send(const std::string& message) override {
+  void Send(const std::string& message) override {
     const auto asked = ask([&](auto& to) { return to.Write(base::toValidUtf8(message) + "\r\n"); });
     if (!asked) return;
     const Task<Result<>> writing = *asked;
@@ -222,10 +222,10 @@ struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
       transport->onEnded(*self);
     });
   }
-  bool isOpen() const override {
+  bool IsOpen() const override {
     return ask([](const auto& line) { return line.Connected(); }).value_or(false);
   }
-  void close() override {
+  void Close() override {
     const std::lock_guard guard(closing);
     socket->Dispose();
   }
@@ -265,10 +265,10 @@ struct TransportWebSocket::Socket : Connection, std::enable_shared_from_this<Soc
     };
   }
 
-  void open() override {
+  void Open() override {
     subscriptions += socket->OnOpen.on(ifAlive([](TransportWebSocket& transport, Socket& self) {
       transport.log_.Info("OnOpenHandler");
-      if (self.isOpen()) return transport.onOpened(self);
+      if (self.IsOpen()) return transport.onOpened(self);
       transport.log_.Info("Connection to {0} failed, current state: {1}", transport.address(), self.state());
       transport.onEnded(self);
     }));
@@ -276,7 +276,7 @@ struct TransportWebSocket::Socket : Connection, std::enable_shared_from_this<Soc
         ifAlive([](TransportWebSocket& transport, Socket& self, const WebSocketMessageEvent& message) {
           transport.log_.Trace("OnMessageHandler");
           if (message.IsBinary) return transport.log_.Warn("null message data");
-          if (!self.isOpen())
+          if (!self.IsOpen())
             transport.log_.Debug("client disconnected while reading data, current state: {0}", self.state());
           transport.onReceived(self, message.Data);
         }));
@@ -294,11 +294,11 @@ struct TransportWebSocket::Socket : Connection, std::enable_shared_from_this<Soc
     static constexpr const char* names[] = {"Connecting", "Open", "Closing", "Closed"};
     return names[static_cast<size_t>(socket->ReadyState())];
   }
-  bool isOpen() const override { return socket->ReadyState() == ReadyState::Open; }
-  void send(const std::string& message) override { socket->Send(message); }
-  void close() override {
+  bool IsOpen() const override { return socket->ReadyState() == ReadyState::Open; }
+  void Send(const std::string& message) override { socket->Send(message); }
+  void Close() override {
     subscriptions.end();
-    if (isOpen()) socket->Close(1000, "");
+    if (IsOpen()) socket->Close(1000, "");
   }
 
   const std::weak_ptr<TransportWebSocket> owner;

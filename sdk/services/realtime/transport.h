@@ -50,10 +50,10 @@ class TransportCommon : public TransportBase, public std::enable_shared_from_thi
 
   struct Connection {
     virtual ~Connection() = default;
-    virtual void open() = 0;
-    virtual bool isOpen() const = 0;
-    virtual void send(const std::string& message) = 0;
-    virtual void close() = 0;
+    virtual void Open() = 0;
+    virtual bool IsOpen() const = 0;
+    virtual void Send(const std::string& message) = 0;
+    virtual void Close() = 0;
   };
   TransportCommon(std::shared_ptr<ThreadDispatcherBase> threadDispatcher, std::string name, Logger& log);
   ~TransportCommon() override;

@@ -125,7 +125,7 @@ template <class T>
 Task<Result<T, StorageError>> StorageService::sendOne(BlobId blobId, StorageError otherwise, const Request& request,
                                                       Read<T> read) {
   using R = Result<T, StorageError>;
-  const auto sendTask = request.sendJson();
+  const auto sendTask = request.SendJson();
   const JsonResult call = co_await sendTask.inlined();
   Value response = call.ResponseValue;
   if (!call.IsSuccessful()) {  // an error response may still contain the blob's status
@@ -151,7 +151,7 @@ Task<Result<base::OrderedMap<BlobId, Result<T, StorageError>>, StorageError>> St
     std::vector<BlobId> blobIds, const Request& request, Read<T> read) {
   using One = Result<T, StorageError>;
   using R = Result<base::OrderedMap<BlobId, One>, StorageError>;
-  const auto sendTask = request.sendJson();
+  const auto sendTask = request.SendJson();
   const JsonResult call = co_await sendTask.inlined();
   if (!call.IsSuccessful())
     co_return R::Error(StorageError::InternalError, "Error communicating with service.", call.ErrorInfo());
@@ -174,13 +174,13 @@ Task<CasResult> StorageService::CreateBlob(BlobId blobId, BlobType type, std::st
   StorageLog::Trace("Create blob called, blobId = {0}, type = {1}", blobId, base::nameOf(type));
   return sendOne<Cas>(
       blobId, StorageError::AlreadyExists,
-      newRequest(WebMethod::Post, blobId, type).body(payload({{"ttl", seconds(ttl)}, {"value", blobData}})), casIn);
+      newRequest(WebMethod::Post, blobId, type).Body(payload({{"ttl", seconds(ttl)}, {"value", blobData}})), casIn);
 }
 
 Task<BlobDataResult> StorageService::GetBlob(BlobId blobId, BlobType type, std::optional<Cas> ifCasDiffer) {
   StorageLog::Trace("Get blob called, blobId = {0}, type = {1}, casOnly = {2}", blobId, base::nameOf(type), false);
   return sendOne<BlobData>(
-      blobId, StorageError::Unknown, newRequest(WebMethod::Get, blobId, type).query("if-cas-differ", ifCasDiffer),
+      blobId, StorageError::Unknown, newRequest(WebMethod::Get, blobId, type).Query("if-cas-differ", ifCasDiffer),
       [ifCasDiffer](const Value& entry) {
         const bool isUnchanged = ifCasDiffer && textOf(entry["status_code"]) == StorageStatusCode::NotModified;
         return isUnchanged ? BlobData{"", ifCasDiffer, false} : blobIn(entry);
@@ -189,7 +189,7 @@ Task<BlobDataResult> StorageService::GetBlob(BlobId blobId, BlobType type, std::
 
 Task<CasResult> StorageService::GetBlobCas(BlobId blobId, BlobType type) {
   StorageLog::Trace("Get blob called, blobId = {0}, type = {1}, casOnly = {2}", blobId, base::nameOf(type), true);
-  return sendOne<Cas>(blobId, StorageError::Unknown, newRequest(WebMethod::Get, blobId, type).query("cas-only", 1),
+  return sendOne<Cas>(blobId, StorageError::Unknown, newRequest(WebMethod::Get, blobId, type).Query("cas-only", 1),
                       casIn);
 }
 
@@ -201,14 +201,14 @@ Task<CasResult> StorageService::SaveBlob(BlobId blobId, std::string blobData, st
                               {"value", blobData},
                               {"cas", cas ? toText(*cas) : ""}});
   return sendOne<Cas>(blobId, StorageError::Unknown,
-                      newRequest(WebMethod::Put, blobId, isPrivate ? BlobType::Private : BlobType::Regular).body(body),
+                      newRequest(WebMethod::Put, blobId, isPrivate ? BlobType::Private : BlobType::Regular).Body(body),
                       casIn);
 }
 
 Task<Result<StorageError>> StorageService::DeleteBlob(BlobId blobId, BlobType type, std::optional<Cas> cas) {
   StorageLog::Trace("Delete blob called, blobId = {0}, type = {1}", blobId, base::nameOf(type));
   return withoutValue(sendOne<bool>(blobId, StorageError::DoesNotExist,
-                                    newRequest(WebMethod::Delete, blobId, type).query("cas", cas),
+                                    newRequest(WebMethod::Delete, blobId, type).Query("cas", cas),
                                     [](const Value&) { return true; }));
 }
 
@@ -216,7 +216,7 @@ Task<AppendResult> StorageService::AppendToBlob(BlobId blobId, std::string text,
   StorageLog::Trace("Append to blob called, blobId = {0}", blobId);
   return sendOne<int64_t>(
       blobId, StorageError::Unknown,
-      newRequest(WebMethod::Put, blobId, BlobType::Append).body(payload({{"ttl", seconds(ttl)}, {"value", text}})),
+      newRequest(WebMethod::Put, blobId, BlobType::Append).Body(payload({{"ttl", seconds(ttl)}, {"value", text}})),
       lengthIn);
 }
 
@@ -225,7 +225,7 @@ Task<Result<StorageError>> StorageService::CreateIncrementBlob(BlobId blobId, in
   if (value < 0) return refused<Result<StorageError>>(StorageError::NegativeInitialValue);
   return withoutValue(sendOne<bool>(
       blobId, StorageError::AlreadyExists,
-      newRequest(WebMethod::Post, blobId, BlobType::Increment).body(payload({{"ttl", seconds(ttl)}, {"value", value}})),
+      newRequest(WebMethod::Post, blobId, BlobType::Increment).Body(payload({{"ttl", seconds(ttl)}, {"value", value}})),
       [](const Value&) { return true; }));
 }
 
@@ -237,38 +237,38 @@ Task<IncrementResult> StorageService::IncrementBlob(BlobId blobId, int32_t value
                                {"return-blob", flag(returnNewValue)},
                                {"value", value}});
   return sendOne<std::optional<int64_t>>(blobId, StorageError::Unknown,
-                                         newRequest(WebMethod::Put, blobId, BlobType::Increment).body(added),
+                                         newRequest(WebMethod::Put, blobId, BlobType::Increment).Body(added),
                                          [](const Value& entry) { return numberIn(entry["data"]); });
 }
 
 // ---- many blobs ----
 Task<MultiBlobDataResult> StorageService::GetBlobs(std::vector<BlobId> blobIds, bool isAppend, bool deleteOnGet) {
   const Request request = newBatchRequest(isAppend)
-                              .query("delete-on-get", trueOrUnset(deleteOnGet))
-                              .body(payload({{"ids", idsOf(blobIds)}, {"blob-names", namesOf(blobIds)}}));
+                              .Query("delete-on-get", trueOrUnset(deleteOnGet))
+                              .Body(payload({{"ids", idsOf(blobIds)}, {"blob-names", namesOf(blobIds)}}));
   return sendMany<BlobData>(std::move(blobIds), request, deleteOnGet ? deletedBlobIn : blobIn);
 }
 
 Task<MultiCasResult> StorageService::GetBlobsCas(std::vector<BlobId> blobIds, bool isAppend) {
   const Request request = newBatchRequest(isAppend)
-                              .query("cas-only", 1)
-                              .body(payload({{"ids", idsOf(blobIds)}, {"blob-names", namesOf(blobIds)}}));
+                              .Query("cas-only", 1)
+                              .Body(payload({{"ids", idsOf(blobIds)}, {"blob-names", namesOf(blobIds)}}));
   return sendMany<Cas>(std::move(blobIds), request, casIn);
 }
 
 Task<MultiBlobDataResult> StorageService::GetBlobs(Pids pids, std::string blobName, bool isAppend, bool deleteOnGet) {
   std::vector<BlobId> blobIds = blobsOf(pids, blobName);
   const Request request = newBatchRequest(blobKind(isAppend), blobName, "get")
-                              .query("delete-on-get", trueOrUnset(deleteOnGet))
-                              .body(payload({{"ids", idsOf(blobIds)}}));
+                              .Query("delete-on-get", trueOrUnset(deleteOnGet))
+                              .Body(payload({{"ids", idsOf(blobIds)}}));
   return sendMany<BlobData>(std::move(blobIds), request, deleteOnGet ? deletedBlobIn : blobIn);
 }
 
 Task<MultiCasResult> StorageService::GetBlobsCas(Pids pids, std::string blobName, bool isAppend) {
   std::vector<BlobId> blobIds = blobsOf(pids, blobName);
   const Request request = newBatchRequest(blobKind(isAppend), blobName, "get")
-                              .query("cas-only", 1)
-                              .body(payload({{"ids", idsOf(blobIds)}}));
+                              .Query("cas-only", 1)
+                              .Body(payload({{"ids", idsOf(blobIds)}}));
   return sendMany<Cas>(std::move(blobIds), request, casIn);
 }
 
@@ -280,8 +280,8 @@ Task<MultiAppendResult> StorageService::AppendToBlobs(std::string blobName, Pids
   std::vector<BlobId> blobIds = blobsOf(pids, blobName);
   const Value values = listOf(blobData, [](const std::string& text) { return Value(text); });
   const Request request = newBatchRequest("appendBlob", blobName, "put")
-                              .query("delete-on-get", deleteOnGet)
-                              .body(payload({{"values", values}, {"ids", idsOf(blobIds)}}));
+                              .Query("delete-on-get", deleteOnGet)
+                              .Body(payload({{"values", values}, {"ids", idsOf(blobIds)}}));
   return sendMany<int64_t>(std::move(blobIds), request, lengthIn);
 }
 
@@ -295,26 +295,26 @@ Task<MultiIncrementResult> StorageService::IncrementBlobs(Pids pids, std::string
   std::vector<BlobId> blobIds = blobsOf(pids, blobName);
   const Value amounts = listOf(values, [](int32_t value) { return Value(value); });
   const Request request = newBatchRequest("incBlob", blobName, "put")
-                              .query("delete-on-get", false)
-                              .query("cas-only", false)
-                              .body(payload({{"ids", idsOf(blobIds)}, {"values", amounts}, {"return-blob", "true"}}));
+                              .Query("delete-on-get", false)
+                              .Query("cas-only", false)
+                              .Body(payload({{"ids", idsOf(blobIds)}, {"values", amounts}, {"return-blob", "true"}}));
   return sendMany<std::optional<int64_t>>(std::move(blobIds), request, countIn);
 }
 
 Task<MultiIncrementResult> StorageService::GetIncrementBlobs(Pids pids, std::string blobName) {
   std::vector<BlobId> blobIds = blobsOf(pids, blobName);
   const Request request = newBatchRequest("incBlob", blobName, "get")
-                              .query("delete-on-get", false)
-                              .query("cas-only", false)
-                              .body(payload({{"ids", idsOf(blobIds)}}));
+                              .Query("delete-on-get", false)
+                              .Query("cas-only", false)
+                              .Body(payload({{"ids", idsOf(blobIds)}}));
   return sendMany<std::optional<int64_t>>(std::move(blobIds), request, countIn);
 }
 
 Task<MultiIncrementResult> StorageService::GetIncrementBlobs(std::vector<BlobId> blobIds) {
   const Request request = Request(client_, WebMethod::Post, "storage/v1/app/{app}/incBlobs/users/get")
-                              .query("delete-on-get", false)
-                              .query("cas-only", false)
-                              .body(payload({{"ids", idsOf(blobIds)}, {"blob-names", namesOf(blobIds)}}));
+                              .Query("delete-on-get", false)
+                              .Query("cas-only", false)
+                              .Body(payload({{"ids", idsOf(blobIds)}, {"blob-names", namesOf(blobIds)}}));
   return sendMany<std::optional<int64_t>>(std::move(blobIds), request, countIn);
 }
 

@@ -73,7 +73,7 @@ std::optional<int64_t> AppLoadIds::Initialize(const std::string& action, bool an
 }
 
 void AppLoadIds::reportNewRun(int64_t previous, const std::string& action, bool analyticsTriggered) {
-  const auto send = [this](const Property& property) { LogEvent(makeEvent(property)); };
+  const auto send = [this](const Property& property) { LogEvent(MakeEvent(property)); };
   const auto isKnown = [](const std::string& fact) { return !fact.empty() && fact != DeviceInfo::UnknownValue; };
   send(loadId("cold_app_load_id", previous, action, analyticsTriggered));
   send(counter("server_load_id", ServerForm(*current_)));
@@ -103,7 +103,7 @@ void AppLoadIds::reportNewRun(int64_t previous, const std::string& action, bool 
   if (const std::string model = DeviceInfo::DeviceModel(); !model.empty()) send({"client_model", model});
   send({"android_id", DeviceInfo::AndroidId()});
   send({"google_aid", DeviceInfo::GoogleAdvertisingId()});
-  LogEvent(makeEvent(PlayerDemographicsData{.SourceAppId = client_->Settings()->QorvaneAppId.value_or(""),
+  LogEvent(MakeEvent(PlayerDemographicsData{.SourceAppId = client_->Settings()->QorvaneAppId.value_or(""),
                                             .SurfaceLocation = "appLoadId-metadata",
                                             .SourceLocation = PlayerDemographicsData::Internal}));
 }
@@ -112,12 +112,12 @@ std::optional<int64_t> AppLoadIds::Refresh(const std::string& action, bool analy
   IdLog::Trace("TrackAppLoadIdProvider: RefreshAppLoadId called.");
   try {
     if (!cold_) Initialize("OnRefreshAppLoadId", analyticsTriggered);
-    if (preferences_.HasKey(kWarmLoadKey)) LogEvent(makeEvent(Count{.Counter = "warm_app_load_id", .Value = cold_}));
+    if (preferences_.HasKey(kWarmLoadKey)) LogEvent(MakeEvent(Count{.Counter = "warm_app_load_id", .Value = cold_}));
     renew();
     preferences_.SetLong(kWarmLoadKey, *current_);
-    const bool isQueued = LogEvent(makeEvent(loadId("warm_app_load_id", cold_, action, analyticsTriggered))) &&
-                          LogEvent(makeEvent(counter("server_load_id", ServerForm(*current_)))) &&
-                          LogEvent(makeEvent(counter("warm_app_load_counter", ++refreshes_)));
+    const bool isQueued = LogEvent(MakeEvent(loadId("warm_app_load_id", cold_, action, analyticsTriggered))) &&
+                          LogEvent(MakeEvent(counter("server_load_id", ServerForm(*current_)))) &&
+                          LogEvent(MakeEvent(counter("warm_app_load_counter", ++refreshes_)));
     if (isQueued) preferences_.DeleteKey(kWarmLoadKey);
     preferences_.Save();
     hooks_.AppLoadIdRefreshed.raise(*current_);

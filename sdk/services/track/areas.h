@@ -63,7 +63,7 @@ class Area : public AreaBase {
  public:
   using AreaBase::AreaBase;
   bool LogEvent(const std::optional<E>& event) {
-    return log(names, event.has_value(), [&] { return makeEvent(*event); });
+    return log(names, event.has_value(), [&] { return MakeEvent(*event); });
   }
 
  private:

@@ -32,12 +32,12 @@ constexpr Words kWords[] = {
     {"preinstallSendkey", "LogPreInstallSendkey called."}};
 }  // namespace
 
-void traceOperation(std::string_view path) { CallLog::Trace("{0} called.", capital(path)); }
-void traceOperation(std::string_view path, size_t calls) {
+void TraceOperation(std::string_view path) { CallLog::Trace("{0} called.", capital(path)); }
+void TraceOperation(std::string_view path, size_t calls) {
   CallLog::Trace("{0} called with {1} calls.", capital(path), calls);
 }
 
-void trace(const Event& event) {
+void Trace(const Event& event) {
   if (!CallLog::Instance().IsEnabled(LogLevel::Trace)) return;
   if (!event.IsCall())
     return CallLog::Trace("LogEvent called with eventName: {0}, eventVersion: {1}", event.Name, event.Version);

@@ -6,10 +6,10 @@
 namespace sdk::track {
 
 // Logs the event at level Trace.
-void trace(const Event& event);
+void Trace(const Event& event);
 // The same for a request with several calls, by the last part of its path: "logMulti" becomes LogMulti.
-void traceOperation(std::string_view path);
-void traceOperation(std::string_view path, size_t calls);
+void TraceOperation(std::string_view path);
+void TraceOperation(std::string_view path, size_t calls);
 
 Gender StringToGender(const base::OptText& text);  // ignores case; anything else is Unknown
 

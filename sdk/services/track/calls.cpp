@@ -36,7 +36,7 @@ const std::array<std::string_view, 33> kCallTypes = {"unknown",
                                                      "visit",
                                                      "visitSendKey"};
 
-size_t numberOfCall(std::string_view type) {
+size_t NumberOfCall(std::string_view type) {
   const auto found = std::find(kCallTypes.begin(), kCallTypes.end(), type);
   return found == kCallTypes.end() ? 0 : found - kCallTypes.begin();
 }
@@ -52,7 +52,7 @@ namespace {
 
 template <size_t N>
 void putNumbered(Data& data, const char* name, const std::array<OptText, N>& values) {
-  for (size_t i = 0; i < N; ++i) data.ifSet(name + std::to_string(i + 1), values[i]);
+  for (size_t i = 0; i < N; ++i) data.IfSet(name + std::to_string(i + 1), values[i]);
 }
 
 template <class A, class B>
@@ -70,111 +70,111 @@ bool oneForEachGiven(const OptQids& a, const OptPids& b) {
 }  // namespace
 
 void Count::Write(Data& data) const {
-  data.needs(!Counter.empty(), "!string.IsNullOrEmpty(counter)")
-      .put("counter", Counter)
-      .time()
-      .put("value", Value)
-      .ifSet("attribute", Attribute)
-      .ifSet("sampleByUser", SampleByUser)
-      .ifSet("sampleRate", SampleRate)
-      .ifSet("overrideAppId", OverrideAppId)
-      .levels(Levels);
+  data.Needs(!Counter.empty(), "!string.IsNullOrEmpty(counter)")
+      .Put("counter", Counter)
+      .Time()
+      .Put("value", Value)
+      .IfSet("attribute", Attribute)
+      .IfSet("sampleByUser", SampleByUser)
+      .IfSet("sampleRate", SampleRate)
+      .IfSet("overrideAppId", OverrideAppId)
+      .Levels(Levels);
 }
 
 void CountDetail::Write(Data& data) const {
-  data.needs(StringValues.size() <= 8, "stringValues length should not exceed 8 if set")
-      .needs(NumberValues.size() <= 8, "numberValues length should not exceed 8 if set")
-      .time()
-      .ifSet("sampleByUser", SampleByUser)
-      .ifSet("sampleRate", SampleRate);
-  for (size_t i = 0; i < StringValues.size(); ++i) data.put("string" + std::to_string(i + 1), StringValues[i]);
-  for (size_t i = 0; i < NumberValues.size(); ++i) data.put("number" + std::to_string(i + 1), NumberValues[i]);
+  data.Needs(StringValues.size() <= 8, "stringValues length should not exceed 8 if set")
+      .Needs(NumberValues.size() <= 8, "numberValues length should not exceed 8 if set")
+      .Time()
+      .IfSet("sampleByUser", SampleByUser)
+      .IfSet("sampleRate", SampleRate);
+  for (size_t i = 0; i < StringValues.size(); ++i) data.Put("string" + std::to_string(i + 1), StringValues[i]);
+  for (size_t i = 0; i < NumberValues.size(); ++i) data.Put("number" + std::to_string(i + 1), NumberValues[i]);
 }
 
 void Perf::Write(Data& data) const {
-  data.time()
-      .put("metric", Metric)
-      .ifSet("value", Value)
-      .ifSet("sampleByUser", SampleByUser)
-      .ifSet("sampleRate", SampleRate)
-      .levels(Levels);
+  data.Time()
+      .Put("metric", Metric)
+      .IfSet("value", Value)
+      .IfSet("sampleByUser", SampleByUser)
+      .IfSet("sampleRate", SampleRate)
+      .Levels(Levels);
 }
 
 void Language::Write(Data& data) const {
-  data.needs(!Code.empty(), "!string.IsNullOrEmpty(language)")
-      .put("language", Code)
-      .time()
-      .ifSet("value1", Value1)
-      .ifSet("value2", Value2)
-      .ifSet("isChanged", IsChanged)
-      .levels(Levels);
+  data.Needs(!Code.empty(), "!string.IsNullOrEmpty(language)")
+      .Put("language", Code)
+      .Time()
+      .IfSet("value1", Value1)
+      .IfSet("value2", Value2)
+      .IfSet("isChanged", IsChanged)
+      .Levels(Levels);
 }
 
 void NumFriends::Write(Data& data) const {
-  data.put("metric", Metric).put("numFriends", Friends).time().ifSet("experimentName", ExperimentName);
+  data.Put("metric", Metric).Put("numFriends", Friends).Time().IfSet("experimentName", ExperimentName);
 }
 
 void AppFriend::Write(Data& data) const {
-  data.needs(isAnyGiven(FriendQidList, FriendPlayerIds), "friendQidList and friendPlayerIds cannot both be null")
-      .needs(oneForEach(FriendQidList, FriendPlayerIds),
+  data.Needs(isAnyGiven(FriendQidList, FriendPlayerIds), "friendQidList and friendPlayerIds cannot both be null")
+      .Needs(oneForEach(FriendQidList, FriendPlayerIds),
              "Length of friendQidList and friendPlayerIds arrays should be the same")
-      .put("action", Action)
-      .time()
-      .ifSet("friendGameId", FriendGameId)
-      .ifSet("friendPlayerIds", FriendPlayerIds)
-      .ifSet("friendQidList", FriendQidList)
-      .levels(Levels);
+      .Put("action", Action)
+      .Time()
+      .IfSet("friendGameId", FriendGameId)
+      .IfSet("friendPlayerIds", FriendPlayerIds)
+      .IfSet("friendQidList", FriendQidList)
+      .Levels(Levels);
 }
 
 void Demographic::Write(Data& data) const {
-  data.needs(!Education || base::utf16Length(*Education) <= 45, "education == null || education.Length <= 45")
-      .put("age", Age)
-      .put("firstName", FirstName)
-      .put("lastName", LastName)
-      .put("userName", UserName)
-      .put("gender", Gender)
-      .put("email", Email)
-      .put("locale", Locale)
-      .put("timezone", Timezone)
-      .time()
-      .ifSet("ageMax", toOptText(AgeMax))
-      .ifSet("ageMin", toOptText(AgeMin))
-      .ifSet("city", City)
-      .ifSet("state", State)
-      .ifSet("country", Country)
-      .ifSet("zip", Zip)
-      .ifSet("ip", Ip)
-      .ifSet("ipCountry", IpCountry)
-      .ifSet("phone", Phone)
-      .ifSet("pictureUrl", PictureUrl)
-      .ifSet("emailStatus", EmailStatus)
-      .ifSet("education", Education)
-      .ifSet("birthdate", dayOf(Birthdate));
+  data.Needs(!Education || base::utf16Length(*Education) <= 45, "education == null || education.Length <= 45")
+      .Put("age", Age)
+      .Put("firstName", FirstName)
+      .Put("lastName", LastName)
+      .Put("userName", UserName)
+      .Put("gender", Gender)
+      .Put("email", Email)
+      .Put("locale", Locale)
+      .Put("timezone", Timezone)
+      .Time()
+      .IfSet("ageMax", ToOptText(AgeMax))
+      .IfSet("ageMin", ToOptText(AgeMin))
+      .IfSet("city", City)
+      .IfSet("state", State)
+      .IfSet("country", Country)
+      .IfSet("zip", Zip)
+      .IfSet("ip", Ip)
+      .IfSet("ipCountry", IpCountry)
+      .IfSet("phone", Phone)
+      .IfSet("pictureUrl", PictureUrl)
+      .IfSet("emailStatus", EmailStatus)
+      .IfSet("education", Education)
+      .IfSet("birthdate", DayOf(Birthdate));
 }
 
 void Auth::Write(Data& data) const {
-  data.time()
-      .ifSet("authFlow", AuthFlow)
-      .ifSet("authTime", AuthTime)
-      .ifSet("ssoStatus", SsoStatus ? OptText(*SsoStatus ? "true" : "false") : OptText())
-      .ifSet("ip", Ip)
-      .ifSet("connectedSnUid", toOptText(ConnectedSnUid))
-      .ifSet("connectedSnid", ConnectedSnid)
-      .ifSet("connectedQid", toOptText(ConnectedQid))
-      .ifSet("sessionId", SessionId);
+  data.Time()
+      .IfSet("authFlow", AuthFlow)
+      .IfSet("authTime", AuthTime)
+      .IfSet("ssoStatus", SsoStatus ? OptText(*SsoStatus ? "true" : "false") : OptText())
+      .IfSet("ip", Ip)
+      .IfSet("connectedSnUid", ToOptText(ConnectedSnUid))
+      .IfSet("connectedSnid", ConnectedSnid)
+      .IfSet("connectedQid", ToOptText(ConnectedQid))
+      .IfSet("sessionId", SessionId);
 }
 
 void Associate::Write(Data& data) const {
-  data.needs(!Attribute.empty(), "!string.IsNullOrEmpty(attribute)")
-      .put("attribute", Attribute)
-      .put("value1", Value1)
-      .time()
-      .levels(Levels)
-      .ifSet("value2", Value2)
-      .ifSet("value3", Value3)
-      .ifSet("value4", Value4)
-      .ifSet("overrideSnid", toOptText(OverrideSnid))
-      .ifSet("qid", Qid);
+  data.Needs(!Attribute.empty(), "!string.IsNullOrEmpty(attribute)")
+      .Put("attribute", Attribute)
+      .Put("value1", Value1)
+      .Time()
+      .Levels(Levels)
+      .IfSet("value2", Value2)
+      .IfSet("value3", Value3)
+      .IfSet("value4", Value4)
+      .IfSet("overrideSnid", ToOptText(OverrideSnid))
+      .IfSet("qid", Qid);
 }
 
 void EncryptAssociate::Write(Data& data) const {
@@ -182,211 +182,211 @@ void EncryptAssociate::Write(Data& data) const {
   const bool areKnown = std::all_of(EncryptFields.begin(), EncryptFields.end(), [](const std::string& name) {
     return std::find(std::begin(allowed), std::end(allowed), name) != std::end(allowed);
   });
-  data.needs(areKnown && !EncryptFields.empty(), "invalid encryptFields array")
-      .needs(!Key.empty(), "!string.IsNullOrEmpty(key)")
-      .needs(!Value.empty(), "!string.IsNullOrEmpty(value)")
-      .put("encryptFields", EncryptFields)
-      .put("key", Key)
-      .put("value", Value)
-      .time()
-      .levels(Levels)
-      .ifSet("value3", Value3)
-      .ifSet("value4", Value4)
-      .ifSet("overrideSnid", toOptText(OverrideSnid))
-      .ifSet("qid", Qid);
+  data.Needs(areKnown && !EncryptFields.empty(), "invalid encryptFields array")
+      .Needs(!Key.empty(), "!string.IsNullOrEmpty(key)")
+      .Needs(!Value.empty(), "!string.IsNullOrEmpty(value)")
+      .Put("encryptFields", EncryptFields)
+      .Put("key", Key)
+      .Put("value", Value)
+      .Time()
+      .Levels(Levels)
+      .IfSet("value3", Value3)
+      .IfSet("value4", Value4)
+      .IfSet("overrideSnid", ToOptText(OverrideSnid))
+      .IfSet("qid", Qid);
 }
 
 void SocialNetworkTransition::Write(Data& data) const {
-  data.time().put("value2", PriorSnid).put("value3", PriorQid.ToString());
+  data.Time().Put("value2", PriorSnid).Put("value3", PriorQid.ToString());
 }
 
 void Visit::Write(Data& data) const {
-  data.time()
-      .ifSet("channel", Channel)
-      .ifSet("isActive", IsActive)
-      .ifSet("fromQid", toOptText(FromQid))
-      .ifSet("fromSnid", FromSnid)
-      .ifSet("fromTs", FromTs)
-      .ifSet("externalSendId", ExternalSendId)
-      .ifSet("fromPlayerId", FromPlayerId)
-      .levels(Levels);
+  data.Time()
+      .IfSet("channel", Channel)
+      .IfSet("isActive", IsActive)
+      .IfSet("fromQid", ToOptText(FromQid))
+      .IfSet("fromSnid", FromSnid)
+      .IfSet("fromTs", FromTs)
+      .IfSet("externalSendId", ExternalSendId)
+      .IfSet("fromPlayerId", FromPlayerId)
+      .Levels(Levels);
 }
 
 void VisitSendKey::Write(Data& data) const {
-  data.time().ifSet("sendKey", SendKey).ifSet("isActive", IsActive).ifSet("overrideAppId", OverrideAppId);
+  data.Time().IfSet("sendKey", SendKey).IfSet("isActive", IsActive).IfSet("overrideAppId", OverrideAppId);
 }
 
 void Session::Write(Data& data) const {
-  data.put("startTs", StartTs)
-      .put("endTs", EndTs)
-      .time()
-      .ifSet("attribute1", Attribute1)
-      .ifSet("activeTime", ActiveTime)
-      .levels(Levels);
+  data.Put("startTs", StartTs)
+      .Put("endTs", EndTs)
+      .Time()
+      .IfSet("attribute1", Attribute1)
+      .IfSet("activeTime", ActiveTime)
+      .Levels(Levels);
 }
 
 void Install::Write(Data& data) const {
-  data.put("channel", Channel)
-      .time()
-      .levels(Levels)
-      .ifSet("externalSendId", ExternalSendId)
-      .ifSet("sendKey", SendKey)
-      .ifSet("fromPlayerId", FromPlayerId);
+  data.Put("channel", Channel)
+      .Time()
+      .Levels(Levels)
+      .IfSet("externalSendId", ExternalSendId)
+      .IfSet("sendKey", SendKey)
+      .IfSet("fromPlayerId", FromPlayerId);
 }
 
 static void writeInstallKey(Data& data, const std::string& sendKey, const OptInt& externalSendId) {
-  data.needs(!sendKey.empty(), "!string.IsNullOrEmpty(sendKey)")
-      .put("sendKey", sendKey)
-      .time()
-      .ifSet("externalSendId", externalSendId);
+  data.Needs(!sendKey.empty(), "!string.IsNullOrEmpty(sendKey)")
+      .Put("sendKey", sendKey)
+      .Time()
+      .IfSet("externalSendId", externalSendId);
 }
 void InstallSendKey::Write(Data& data) const { writeInstallKey(data, SendKey, ExternalSendId); }
 void PreinstallSendkey::Write(Data& data) const { writeInstallKey(data, SendKey, ExternalSendId); }
 
-void PreInstall::Write(Data& data) const { data.time().ifSet("fromPlayerId", FromPlayerId).levels(Levels); }
+void PreInstall::Write(Data& data) const { data.Time().IfSet("fromPlayerId", FromPlayerId).Levels(Levels); }
 
 void Milestone::Write(Data& data) const {
-  data.needs(!Name.empty(), "!string.IsNullOrEmpty(milestone)").put("milestone", Name).put("value", Value).time();
+  data.Needs(!Name.empty(), "!string.IsNullOrEmpty(milestone)").Put("milestone", Name).Put("value", Value).Time();
 }
 
 void Social::Write(Data& data) const {
-  data.needs(!Action.empty(), "NotNullOrEmpty(action)")
-      .needs(isAnyGiven(TargetQidList, TargetPlayerIds), "targetQidList and targetPlayerIds cannot both be null")
-      .needs(oneForEach(TargetQidList, TargetPlayerIds),
+  data.Needs(!Action.empty(), "NotNullOrEmpty(action)")
+      .Needs(isAnyGiven(TargetQidList, TargetPlayerIds), "targetQidList and targetPlayerIds cannot both be null")
+      .Needs(oneForEach(TargetQidList, TargetPlayerIds),
              "Length of targetQidList and targetPlayerIds arrays should be the same")
-      .put("action", Action)
-      .time()
-      .ifSet("amount", Amount)
-      .ifSet("actionObject", ActionObject)
-      .ifSet("attribute1", Attribute1)
-      .ifSet("sampleByUser", SampleByUser)
-      .ifSet("sampleRate", SampleRate)
-      .ifSet("targetClientId", TargetClientId)
-      .ifSet("targetGameId", TargetGameId)
-      .ifSet("targetSnid", TargetSnid)
-      .ifSet("targetPlayerIds", TargetPlayerIds)
-      .ifSet("targetQidList", TargetQidList)
-      .levels(Levels);
+      .Put("action", Action)
+      .Time()
+      .IfSet("amount", Amount)
+      .IfSet("actionObject", ActionObject)
+      .IfSet("attribute1", Attribute1)
+      .IfSet("sampleByUser", SampleByUser)
+      .IfSet("sampleRate", SampleRate)
+      .IfSet("targetClientId", TargetClientId)
+      .IfSet("targetGameId", TargetGameId)
+      .IfSet("targetSnid", TargetSnid)
+      .IfSet("targetPlayerIds", TargetPlayerIds)
+      .IfSet("targetQidList", TargetQidList)
+      .Levels(Levels);
 }
 
 void Goods::Write(Data& data) const {
-  data.needs(!GoodsName.empty(), "!string.IsNullOrEmpty(goodsName)")
-      .put("goodsName", GoodsName)
-      .put("goodsType", GoodsType)
-      .put("goodsSubType", GoodsSubtype)
-      .time()
-      .ifSet("amount1", Amount1)
-      .ifSet("totalAmount", TotalAmount)
-      .ifSet("currency1", Currency1)
-      .ifSet("currency2", Currency2)
-      .ifSet("currency3", Currency3)
-      .ifSet("currency4", Currency4)
-      .ifSet("currencyFlow", CurrencyFlow)
-      .ifSet("sampleRate", SampleRate)
-      .ifSet("value1", Value1)
-      .ifSet("value2", Value2)
-      .ifSet("value3", Value3)
-      .ifSet("value4", Value4)
-      .ifSet("paidAmount", PaidAmount)
-      .ifSet("paidBalance", PaidBalance)
-      .ifSet("freeAmount", FreeAmount)
-      .ifSet("freeBalance", FreeBalance)
-      .levels(Levels);
+  data.Needs(!GoodsName.empty(), "!string.IsNullOrEmpty(goodsName)")
+      .Put("goodsName", GoodsName)
+      .Put("goodsType", GoodsType)
+      .Put("goodsSubType", GoodsSubtype)
+      .Time()
+      .IfSet("amount1", Amount1)
+      .IfSet("totalAmount", TotalAmount)
+      .IfSet("currency1", Currency1)
+      .IfSet("currency2", Currency2)
+      .IfSet("currency3", Currency3)
+      .IfSet("currency4", Currency4)
+      .IfSet("currencyFlow", CurrencyFlow)
+      .IfSet("sampleRate", SampleRate)
+      .IfSet("value1", Value1)
+      .IfSet("value2", Value2)
+      .IfSet("value3", Value3)
+      .IfSet("value4", Value4)
+      .IfSet("paidAmount", PaidAmount)
+      .IfSet("paidBalance", PaidBalance)
+      .IfSet("freeAmount", FreeAmount)
+      .IfSet("freeBalance", FreeBalance)
+      .Levels(Levels);
 }
 void GoodsPurchase::Write(Data& data) const {
   What.Write(data);
-  data.ifSet("itemCode", ItemCode).ifSet("image_url", ImageUrl);
+  data.IfSet("itemCode", ItemCode).IfSet("image_url", ImageUrl);
 }
 void GoodsUse::Write(Data& data) const {
   What.Write(data);
-  data.ifSet("useType", UseType);
+  data.IfSet("useType", UseType);
 }
 
 void Economy::Write(Data& data) const {
-  data.needs(!Currency1.empty(), "!string.IsNullOrEmpty(currency1)")
-      .put("amount1", Amount1)
-      .put("currency1", Currency1)
-      .time()
-      .ifSet("totalAmount", TotalAmount)
-      .ifSet("currency2", Currency2)
-      .ifSet("currency3", Currency3)
-      .ifSet("currency4", Currency4)
-      .ifSet("currencyFlow", CurrencyFlow)
-      .ifSet("amount2", Amount2)
-      .ifSet("amount3", Amount3)
-      .ifSet("amount4", Amount4)
-      .levels(Levels);
+  data.Needs(!Currency1.empty(), "!string.IsNullOrEmpty(currency1)")
+      .Put("amount1", Amount1)
+      .Put("currency1", Currency1)
+      .Time()
+      .IfSet("totalAmount", TotalAmount)
+      .IfSet("currency2", Currency2)
+      .IfSet("currency3", Currency3)
+      .IfSet("currency4", Currency4)
+      .IfSet("currencyFlow", CurrencyFlow)
+      .IfSet("amount2", Amount2)
+      .IfSet("amount3", Amount3)
+      .IfSet("amount4", Amount4)
+      .Levels(Levels);
 }
 
 void Payment::Write(Data& data) const {
-  data.needs(!Currency1.empty(), "!string.IsNullOrEmpty(currency1)")
-      .put("amount1", Amount1)
-      .put("currency1", Currency1)
-      .put("provider", Provider)
-      .time()
-      .ifSet("transId", TransId)
-      .ifSet("status", Status)
-      .ifSet("kingdom", Kingdom)
-      .ifSet("phylum", Phylum)
-      .ifSet("amount2", Amount2);
+  data.Needs(!Currency1.empty(), "!string.IsNullOrEmpty(currency1)")
+      .Put("amount1", Amount1)
+      .Put("currency1", Currency1)
+      .Put("provider", Provider)
+      .Time()
+      .IfSet("transId", TransId)
+      .IfSet("status", Status)
+      .IfSet("kingdom", Kingdom)
+      .IfSet("phylum", Phylum)
+      .IfSet("amount2", Amount2);
 }
 
 void UserAgent::Write(Data& data) const {
-  data.needs(!Agent.empty(), "!string.IsNullOrEmpty(userAgent)")
-      .put("userAgent", Agent)
-      .time()
-      .ifSet("browser", Browser)
-      .ifSet("version", Version)
-      .ifSet("os", Os)
-      .ifSet("locale", Locale);
+  data.Needs(!Agent.empty(), "!string.IsNullOrEmpty(userAgent)")
+      .Put("userAgent", Agent)
+      .Time()
+      .IfSet("browser", Browser)
+      .IfSet("version", Version)
+      .IfSet("os", Os)
+      .IfSet("locale", Locale);
 }
 
 void Message::Write(Data& data) const {
-  data.needs(oneForEachGiven(ToQidList, TargetPlayerIds),
+  data.Needs(oneForEachGiven(ToQidList, TargetPlayerIds),
              "Length of toQidList and targetPlayerIds arrays should be the same")
-      .put("channel", Channel)
-      .time()
-      .ifSet("sendKey", SendKey);
+      .Put("channel", Channel)
+      .Time()
+      .IfSet("sendKey", SendKey);
   putNumbered(data, "overrideKey", OverrideKeys);
-  data.ifSet("overrideExternalSendId", OverrideExternalSendId)
-      .ifSet("overrideToClientId", OverrideToClientId)
-      .ifSet("overrideToGameId", OverrideToGameId)
-      .ifSet("overrideToSnid", OverrideToSnid)
-      .ifSet("status", Status)
-      .ifSet("fromPlayerId", FromPlayerId)
-      .ifSet("targetPlayerIds", TargetPlayerIds)
-      .ifSet("toQidList", ToQidList)
-      .overrides(Overrides);
+  data.IfSet("overrideExternalSendId", OverrideExternalSendId)
+      .IfSet("overrideToClientId", OverrideToClientId)
+      .IfSet("overrideToGameId", OverrideToGameId)
+      .IfSet("overrideToSnid", OverrideToSnid)
+      .IfSet("status", Status)
+      .IfSet("fromPlayerId", FromPlayerId)
+      .IfSet("targetPlayerIds", TargetPlayerIds)
+      .IfSet("toQidList", ToQidList)
+      .Overrides(Overrides);
 }
 
 void MessageSendKey::Write(Data& data) const {
-  data.needs(!SendKey.empty(), "NotNullOrEmpty(sendKey)")
-      .needs(oneForEachGiven(ToQidList, ToPidList), "Length of Pid and Qid arrays should be the same")
-      .put("sendKey", SendKey)
-      .put("status", Status)
-      .time()
-      .ifSet("toQidList", ToQidList)
-      .ifSet("targetPlayerIds", ToPidList);
+  data.Needs(!SendKey.empty(), "NotNullOrEmpty(sendKey)")
+      .Needs(oneForEachGiven(ToQidList, ToPidList), "Length of Pid and Qid arrays should be the same")
+      .Put("sendKey", SendKey)
+      .Put("status", Status)
+      .Time()
+      .IfSet("toQidList", ToQidList)
+      .IfSet("targetPlayerIds", ToPidList);
 }
 
 void MessageClickSendKey::Write(Data& data) const {
-  data.needs(!SendKey.empty(), "!string.IsNullOrEmpty(sendKey)").put("sendKey", SendKey).time();
+  data.Needs(!SendKey.empty(), "!string.IsNullOrEmpty(sendKey)").Put("sendKey", SendKey).Time();
   putNumbered(data, "clickType", ClickTypes);
-  data.ifSet("sendPrimarySn", SendPrimarySnid).ifSet("sendPrimaryQid", SendPrimaryQid);
+  data.IfSet("sendPrimarySn", SendPrimarySnid).IfSet("sendPrimaryQid", SendPrimaryQid);
 }
 
 void MessageClick::Write(Data& data) const {
-  data.time().ifSet("sendKey", SendKey).ifSet("overrideChannel", OverrideChannel);
+  data.Time().IfSet("sendKey", SendKey).IfSet("overrideChannel", OverrideChannel);
   putNumbered(data, "overrideKey", OverrideKeys);
   putNumbered(data, "clickType", ClickTypes);
-  data.ifSet("overrideExternalSendId", OverrideExternalSendId)
-      .ifSet("overrideFromSnid", OverrideFromSnid)
-      .ifSet("overrideFromQid", OverrideFromQid)
-      .ifSet("sendPrimarySn", SendPrimarySnid)
-      .ifSet("sendPrimaryQid", SendPrimaryQid)
-      .ifSet("targetPlayerId", TargetPlayerId)
-      .ifSet("sendPlayerId", SendPlayerId)
-      .overrides(Overrides);
+  data.IfSet("overrideExternalSendId", OverrideExternalSendId)
+      .IfSet("overrideFromSnid", OverrideFromSnid)
+      .IfSet("overrideFromQid", OverrideFromQid)
+      .IfSet("sendPrimarySn", SendPrimarySnid)
+      .IfSet("sendPrimaryQid", SendPrimaryQid)
+      .IfSet("targetPlayerId", TargetPlayerId)
+      .IfSet("sendPlayerId", SendPlayerId)
+      .Overrides(Overrides);
 }
 
 }  // namespace sdk::track

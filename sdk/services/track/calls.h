@@ -28,7 +28,7 @@ enum class GoodsSubtype : int32_t { Perpetual, Null };
 
 // The server's names for the types of calls; the index is their number. "unknown" is used for all others.
 extern const std::array<std::string_view, 33> kCallTypes;
-size_t numberOfCall(std::string_view type);
+size_t NumberOfCall(std::string_view type);
 
 using base::OptText;
 using OptInt = std::optional<int64_t>;
@@ -216,7 +216,7 @@ struct PreinstallSendkey {
 
 struct Uninstall {
   static constexpr Kind kind{"uninstall"};
-  void Write(Data& data) const { data.time(); }
+  void Write(Data& data) const { data.Time(); }
 };
 
 struct Milestone {
@@ -229,7 +229,7 @@ struct Milestone {
 struct Level {
   static constexpr Kind kind{"level", {}, true, SenderIds::WithoutPlayerId};
   int32_t Reached = 0;
-  void Write(Data& data) const { data.put("level", Reached).time(); }
+  void Write(Data& data) const { data.Put("level", Reached).Time(); }
 };
 
 struct Social {

@@ -22,16 +22,16 @@ void Data::quoted(std::string_view text) {
   text_ += '"';
 }
 
-Data& Data::time() { return put("clientDeviceTs", at_ ? *at_ : TimeUtil::CurrentDateTime()); }
+Data& Data::Time() { return Put("clientDeviceTs", at_ ? *at_ : TimeUtil::CurrentDateTime()); }
 
 Data& Data::levels(const Taxonomy& taxonomy, const std::array<std::string_view, 5>& names) {
   const base::OptText* levels[] = {&taxonomy.Kingdom, &taxonomy.Phylum, &taxonomy.Class, &taxonomy.Family,
                                    &taxonomy.Genus};
-  for (size_t i = 0; i < names.size(); ++i) ifSet(names[i], *levels[i]);
+  for (size_t i = 0; i < names.size(); ++i) IfSet(names[i], *levels[i]);
   return *this;
 }
 
-base::OptText dayOf(const std::optional<base::Date>& date) {
+base::OptText DayOf(const std::optional<base::Date>& date) {
   if (!date || date->ticks == 0) return std::nullopt;
   return base::toText(*date, "yyyy-MM-dd");
 }

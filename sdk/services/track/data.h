@@ -1,6 +1,6 @@
 // Builds an event's JSON members, in the order in which they are written:
 //
-//   void Level::Write(Data& data) const { data.put("level", Reached).time(); }
+//   void Level::Write(Data& data) const { data.Put("level", Reached).Time(); }
 #pragma once
 
 #include "sdk/core/device_info.h"
@@ -24,39 +24,39 @@ class Data {
 
   // Always writes the member; null if there is no value.
   template <class T>
-  Data& put(std::string_view key, const T& value) {
+  Data& Put(std::string_view key, const T& value) {
     name(key);
     write(value);
     return *this;
   }
   // Leaves out missing values and empty texts, but writes empty lists.
   template <class T>
-  Data& ifSet(std::string_view key, const T& value) {
+  Data& IfSet(std::string_view key, const T& value) {
     if constexpr (std::is_same_v<T, base::OptText>) {
-      if (value && !value->empty()) put(key, *value);
+      if (value && !value->empty()) Put(key, *value);
     } else if constexpr (requires { value.has_value(); }) {
-      if (value) put(key, *value);
+      if (value) Put(key, *value);
     } else {
       static_assert(std::is_convertible_v<const T&, std::string_view>);
       if (!std::string_view(value).empty()) put(key, value);
     }
     return *this;
   }
-  Data& time();  // adds "clientDeviceTs", in seconds
-  Data& levels(const Taxonomy& taxonomy) { return levels(taxonomy, {"kingdom", "phylum", "class", "family", "genus"}); }
-  Data& overrides(const Taxonomy& taxonomy) {
+  Data& Time();  // adds "clientDeviceTs", in seconds
+  Data& Levels(const Taxonomy& taxonomy) { return levels(taxonomy, {"kingdom", "phylum", "class", "family", "genus"}); }
+  Data& Overrides(const Taxonomy& taxonomy) {
     return levels(taxonomy, {"overrideKingdom", "overridePhylum", "overrideClass", "overrideFamily", "overrideGenus"});
   }
 
   // Unless `holds`, no event is created, and the log names the missing condition.
-  Data& needs(bool holds, std::string_view condition) {
+  Data& Needs(bool holds, std::string_view condition) {
     isComplete_ &= static_cast<bool>(Preconditions::True(holds, condition));
     return *this;
   }
-  bool complete() const { return isComplete_; }
+  bool Complete() const { return isComplete_; }
 
-  const std::string& text() const { return text_; }  // without braces around it
-  std::string take() { return std::move(text_); }
+  const std::string& Text() const { return text_; }  // without braces around it
+  std::string Take() { return std::move(text_); }
 
  private:
   Data& levels(const Taxonomy& taxonomy, const std::array<std::string_view, 5>& names);
@@ -111,7 +111,7 @@ class Data {
 
 // Writes a number as text.
 template <class T>
-base::OptText toOptText(const std::optional<T>& value) {
+base::OptText ToOptText(const std::optional<T>& value) {
   if (!value) return std::nullopt;
   if constexpr (requires { value->ToString(); })
     return value->ToString();
@@ -119,6 +119,6 @@ base::OptText toOptText(const std::optional<T>& value) {
     return std::to_string(static_cast<int64_t>(*value));
 }
 
-base::OptText dayOf(const std::optional<base::Date>& date);  // "2024-02-29"; empty for the zero date
+base::OptText DayOf(const std::optional<base::Date>& date);  // "2024-02-29"; empty for the zero date
 
 }  // namespace sdk::track

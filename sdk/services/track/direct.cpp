@@ -39,35 +39,35 @@ Task<Result<Response, SendError>> refusedSend(const char* message) {
 }  // namespace
 
 void SendKeyOrder::Write(Data& data) const {
-  data.put("channel", Channel)
-      .levels(Levels)
-      .ifSet("externalSendId", ExternalSendId)
-      .ifSet("fromClientId", FromClientId)
-      .ifSet("toClientId", ToClientId)
-      .ifSet("toGameId", ToGameId)
-      .ifSet("toSnid", ToSnid)
-      .ifSet("toQid", ToQid)
-      .ifSet("fromPlayerId", FromPlayerId)
-      .ifSet("targetPlayerId", TargetPlayerId)
-      .ifSet("sendPlayerId", SendPlayerId);
+  data.Put("channel", Channel)
+      .Levels(Levels)
+      .IfSet("externalSendId", ExternalSendId)
+      .IfSet("fromClientId", FromClientId)
+      .IfSet("toClientId", ToClientId)
+      .IfSet("toGameId", ToGameId)
+      .IfSet("toSnid", ToSnid)
+      .IfSet("toQid", ToQid)
+      .IfSet("fromPlayerId", FromPlayerId)
+      .IfSet("targetPlayerId", TargetPlayerId)
+      .IfSet("sendPlayerId", SendPlayerId);
 }
 
 void SendKeyChange::Write(Data& data) const {
-  data.needs(!SendKeyOld.empty(), "!string.IsNullOrEmpty(sendKeyOld)")
-      .put("sendKeyOld", SendKeyOld)
-      .overrides(Overrides)
-      .ifSet("overrideChannel", OverrideChannel)
-      .ifSet("overrideExternalSendId", OverrideExternalSendId)
-      .ifSet("setNewSendTime", SetNewSendTime);
-  for (size_t i = 0; i < OverrideKeys.size(); ++i) data.ifSet("overrideKey" + std::to_string(i + 1), OverrideKeys[i]);
-  data.ifSet("overrideFromClientId", OverrideFromClientId)
-      .ifSet("overrideToClientId", OverrideToClientId)
-      .ifSet("overrideToGameId", OverrideToGameId)
-      .ifSet("overrideToSnid", OverrideToSnid)
-      .ifSet("overrideToQid", OverrideToQid)
-      .ifSet("overrideFromPlayerId", OverrideFromPlayerId)
-      .ifSet("overrideTargetPlayerId", OverrideTargetPlayerId)
-      .ifSet("overrideSendPlayerId", OverrideSendPlayerId);
+  data.Needs(!SendKeyOld.empty(), "!string.IsNullOrEmpty(sendKeyOld)")
+      .Put("sendKeyOld", SendKeyOld)
+      .Overrides(Overrides)
+      .IfSet("overrideChannel", OverrideChannel)
+      .IfSet("overrideExternalSendId", OverrideExternalSendId)
+      .IfSet("setNewSendTime", SetNewSendTime);
+  for (size_t i = 0; i < OverrideKeys.size(); ++i) data.IfSet("overrideKey" + std::to_string(i + 1), OverrideKeys[i]);
+  data.IfSet("overrideFromClientId", OverrideFromClientId)
+      .IfSet("overrideToClientId", OverrideToClientId)
+      .IfSet("overrideToGameId", OverrideToGameId)
+      .IfSet("overrideToSnid", OverrideToSnid)
+      .IfSet("overrideToQid", OverrideToQid)
+      .IfSet("overrideFromPlayerId", OverrideFromPlayerId)
+      .IfSet("overrideTargetPlayerId", OverrideTargetPlayerId)
+      .IfSet("overrideSendPlayerId", OverrideSendPlayerId);
 }
 
 DirectCalls::DirectCalls(ServiceClientPtr client, AppLoadIds& ids, Hooks& hooks, StandardProps writeStandardProps)
@@ -92,24 +92,24 @@ bool DirectCalls::checkSender(SenderIds sender, const SenderOptions& options) co
 }
 
 void DirectCalls::writeIds(Data& data) const {
-  data.put("qid", senderIdOf(*client_->Session()))
-      .put("clientId", std::to_string(static_cast<int64_t>(DeviceInfo::ClientId())));
+  data.Put("qid", senderIdOf(*client_->Session()))
+      .Put("clientId", std::to_string(static_cast<int64_t>(DeviceInfo::ClientId())));
 }
 
 void DirectCalls::writeAppLoadId(Data& data) const {
-  if (const auto id = ids_.Current()) data.put("appLoadId", std::to_string(*id));
+  if (const auto id = ids_.Current()) data.Put("appLoadId", std::to_string(*id));
 }
 
 // Writes the sender; each kind of call has its own members for it.
 bool DirectCalls::writeSender(Data& data, SenderIds sender, const SenderOptions& options) const {
   const ServiceSessionPtr session = client_->Session();
   if (!session) return false;
-  const auto putPlayer = [&] { writePlayer(data, *client_); };
+  const auto putPlayer = [&] { WritePlayer(data, *client_); };
   const auto putAccount = [&](const char* network, const char* qid) {
-    data.put(network, session->Snid()).put(qid, session->Qid());
+    data.Put(network, session->Snid()).Put(qid, session->Qid());
   };
   const auto putPublisher = [&] {
-    data.put("overrideSnid", std::to_string(static_cast<int32_t>(Snid::QorvaneNetwork)));
+    data.Put("overrideSnid", std::to_string(static_cast<int32_t>(Snid::QorvaneNetwork)));
   };
   switch (sender) {
     case SenderIds::Standard:
@@ -131,7 +131,7 @@ bool DirectCalls::writeSender(Data& data, SenderIds sender, const SenderOptions&
       putAccount("primarySn", "primaryQid");
       return true;
     case SenderIds::MessageSendKey:
-      data.put("clientId", std::to_string(static_cast<int64_t>(DeviceInfo::ClientId())));
+      data.Put("clientId", std::to_string(static_cast<int64_t>(DeviceInfo::ClientId())));
       putAccount("fromPrimarySn", "fromPrimaryQid");
       putPublisher();
       break;
@@ -156,13 +156,13 @@ bool DirectCalls::writeSender(Data& data, SenderIds sender, const SenderOptions&
 
 Task<Result<>> DirectCalls::send(const EventPtr& call, SenderIds sender, const SenderOptions& options) {
   if (!call) co_return refusal();
-  trace(*call);
+  Trace(*call);
   Data further;
   if (!writeSender(further, sender, options)) co_return Result<>::Error({}, kNoPlayer);
   std::string operation = call->Name;
   operation.front() = static_cast<char>(std::toupper(static_cast<unsigned char>(operation.front())));
   const auto sendTask = client_->RequestString(kTrackPath + ("log" + operation), WebMethod::Post,
-                                               "{" + call->Data + "," + further.text() + "}");
+                                               "{" + call->Data + "," + further.Text() + "}");
   const StringResult result = co_await sendTask.inlined();
   if (!result.IsSuccessful()) co_return Result<>::Error(ErrorInfo<>::Inner(result.ErrorInfo()));
   if (result.ResponseValue == "true") co_return Result<>::Success();
@@ -207,21 +207,21 @@ Task<DirectCalls::Accepted> DirectCalls::LogMultiCount(const std::vector<EventPt
 
 Task<DirectCalls::Accepted> DirectCalls::sendAll(const std::string& path, const char* list,
                                                  const std::vector<EventPtr>& calls, CallNames names) {
-  traceOperation(path, calls.size());
+  TraceOperation(path, calls.size());
   std::string body = std::string("{\"") + list + "\":[";
   for (const EventPtr& call : calls) {
     if (names == CallNames::Written) {
-      writeRecord(body, *call, RecordIndex::LeftOut);
+      WriteRecord(body, *call, RecordIndex::LeftOut);
     } else {
       ((body += body.back() == '[' ? "{" : ",{") += call->Data) += '}';
     }
   }
   Data further;
   if (!writeStandardProps_(further, *client_, kWithSnid, kWithQid)) return refusedSend<std::vector<bool>>(kNoPlayer);
-  writePlayer(further, *client_);
+  WritePlayer(further, *client_);
   writeAppLoadId(further);
   return readResponse<std::vector<bool>>(
-      client_->RequestString(kTrackPath + path, WebMethod::Post, body + "]," + further.text() + "}"),
+      client_->RequestString(kTrackPath + path, WebMethod::Post, body + "]," + further.Text() + "}"),
       [](const base::OptText& response) {
         std::vector<bool> accepted;
         const base::Value list = Json::Deserialize(response.value_or(""));
@@ -233,27 +233,27 @@ Task<DirectCalls::Accepted> DirectCalls::sendAll(const std::string& path, const 
 Task<DirectCalls::SendKey> DirectCalls::requestKey(const std::string& operation, Data data) {
   if (!Preconditions::NotNull(client_->Session(), "serviceClient.Session"))
     return refusedSend<OptText>("Precondition failed");
-  traceOperation(operation);
-  if (!data.complete()) {
+  TraceOperation(operation);
+  if (!data.Complete()) {
     const char* message = operation == "buildSendKey" ? "Precondition failed when creating BuildSendKey"
                                                       : "Precondition failed when creating RebuildSendKey";
     return refusedSend<OptText>(message);
   }
   writeIds(data);
   writeAppLoadId(data);
-  return readResponse<OptText>(client_->RequestString(kTrackPath + operation, WebMethod::Post, "{" + data.text() + "}"),
+  return readResponse<OptText>(client_->RequestString(kTrackPath + operation, WebMethod::Post, "{" + data.Text() + "}"),
                                [](const base::OptText& response) { return yesOrNo(response) ? OptText() : response; });
 }
 
 Task<Result<AnalyticsFlow, SendError>> DirectCalls::requestFlow(const std::string& operation,
                                                                 const std::string& appId) {
-  traceOperation(operation);
+  TraceOperation(operation);
   if (!Preconditions::NotNull(client_->Session(), "serviceClient.Session"))
     return refusedSend<AnalyticsFlow>("Precondition failed");
   Data data;
-  data.put("appId", appId);
+  data.Put("appId", appId);
   return readResponse<AnalyticsFlow>(
-      client_->RequestJson(kTrackPath + operation, WebMethod::Post, "{" + data.text() + "}"),
+      client_->RequestJson(kTrackPath + operation, WebMethod::Post, "{" + data.Text() + "}"),
       [](const base::Value& response) {
         const base::Value* found = response.find<base::Kind::Map>("data");
         if (!found) return AnalyticsFlow();

@@ -45,7 +45,7 @@ struct AnalyticsFlow {
 
 class DirectCalls {
  public:
-  DirectCalls(ServiceClientPtr client, AppLoadIds& ids, Hooks& hooks, StandardProps writeStandardProps = writeFolio);
+  DirectCalls(ServiceClientPtr client, AppLoadIds& ids, Hooks& hooks, StandardProps writeStandardProps = WriteFolio);
 
   template <Trackable T>
   Task<Result<>> Log(T what, std::optional<base::Date> at = {}) {
@@ -58,7 +58,7 @@ class DirectCalls {
       if (!what.OwnPlayerId() && client_->Session()->HasPlayerId()) what.OwnPlayerId() = client_->Session()->PlayerId();
     }
     hooks_.CallsGenerated.raise(T::kind.Name, 1);  // counts incomplete calls, too
-    return send(makeEvent(what, at), T::kind.SenderIds, options);
+    return send(MakeEvent(what, at), T::kind.SenderIds, options);
   }
 
   AppLoadIds& LoadIds() const { return ids_; }

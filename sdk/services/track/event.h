@@ -55,14 +55,14 @@ concept Trackable = requires(const T& event, Data& data) {
 
 // Null if the event is incomplete.
 template <Trackable T>
-EventPtr makeEvent(const T& event, std::optional<base::Date> at = {}) {
+EventPtr MakeEvent(const T& event, std::optional<base::Date> at = {}) {
   Data data(at);
   event.Write(data);
-  if (!data.complete()) return nullptr;
-  if (!event.kind.Version.empty()) data.time();
+  if (!data.Complete()) return nullptr;
+  if (!event.kind.Version.empty()) data.Time();
   return std::make_shared<Event>(Event{.Name = std::string(event.kind.Name),
                                        .Version = std::string(event.kind.Version),
-                                       .Data = data.take(),
+                                       .Data = data.Take(),
                                        .HighPriority = isHighPriority(event.kind.Name)});
 }
 

@@ -21,7 +21,7 @@ Heartbeat::Heartbeat(Service& service, Hooks& hooks, ServiceClientPtr client, st
   subscriptions_ += scheduler_.OnUpdate.on([this](PeriodicJobScheduler&) { beat(); });
   subscriptions_ += hooks.AppLoadIdInitialized.on([this](int64_t id) { coldAppLoadId_ = id; });
   subscriptions_ +=
-      hooks.CallsGenerated.on([this](std::string_view type, int32_t count) { counts_[numberOfCall(type)] += count; });
+      hooks.CallsGenerated.on([this](std::string_view type, int32_t count) { counts_[NumberOfCall(type)] += count; });
   subscriptions_ += service_.BatchFlush.on([this](bool success, bool highPriority) {
     if (!highPriority) onFlushed(success);
   });
@@ -44,14 +44,14 @@ void Heartbeat::beat() {
     countList += (i > 0 ? ";" : "") + std::to_string(i) + ":" + std::to_string(counts[i]);
     total += counts[i];
   }
-  const EventPtr event = makeEvent(
+  const EventPtr event = MakeEvent(
       Count{.Counter = "csharp",
             .Value = total,
             .Levels = {.Kingdom = settings_->InitializeForServer ? "ServerQDKHeartbeatV1.0" : "MobileQDKHeartbeatV1.0",
                        .Class = client_->Settings()->QorvaneAppId,
                        .Family = std::to_string(sequence_++),
                        .Genus = countList},
-            .Attribute = toOptText(coldAppLoadId_),
+            .Attribute = ToOptText(coldAppLoadId_),
             .OverrideAppId = settings_->HeartbeatAppId});
   event->IsHeartbeat = true;
   service_.Add(event);

@@ -109,20 +109,20 @@ std::vector<EventVerdict> Sender::readVerdicts(Endpoint endpoint, const std::vec
   return verdicts;
 }
 
-void writePlayer(Data& data, const ServiceClientBase& client) {
+void WritePlayer(Data& data, const ServiceClientBase& client) {
   const ServiceSessionPtr session = client.Session();
   if (session && Preconditions::True(session->HasPlayerId(), "PlayerId of the session has not been set"))
-    data.put("playerId", session->PlayerId());
+    data.Put("playerId", session->PlayerId());
 }
 
-void writeRecord(std::string& records, const Event& event, RecordIndex index) {
+void WriteRecord(std::string& records, const Event& event, RecordIndex index) {
   Data data;
-  data.put("qtrackEvent", event.FullName());
-  if (index == RecordIndex::Written) data.put("index", event.BatchIndex);
-  if (event.IsHeartbeat) data.put("phylum", TimeUtil::CurrentTimestamp());
+  data.Put("qtrackEvent", event.FullName());
+  if (index == RecordIndex::Written) data.Put("index", event.BatchIndex);
+  if (event.IsHeartbeat) data.Put("phylum", TimeUtil::CurrentTimestamp());
   records += records.empty() || records.back() == '[' ? "{" : ",{";
   if (!event.Data.empty()) (records += event.Data) += ',';
-  (records += data.text()) += '}';
+  (records += data.Text()) += '}';
 }
 
 std::string Sender::bodyOf(Endpoint endpoint, const std::vector<EventPtr>& events) const {
@@ -141,7 +141,7 @@ std::string Sender::bodyOf(Endpoint endpoint, const std::vector<EventPtr>& event
       batches.emplace_back(event->BatchUuid, "");
       batch = batches.rbegin();
     }
-    writeRecord(batch->second, *event);
+    WriteRecord(batch->second, *event);
   }
   SenderLog::Trace("{0} called with {1} batches.", endpoint == Endpoint::Events ? "LogEvents" : "LogBatch",
                    batches.size());
@@ -153,9 +153,9 @@ std::string Sender::bodyOf(Endpoint endpoint, const std::vector<EventPtr>& event
   }
   Data tail;
   if (!writeStandardProps_(tail, *client_, kWithSnid, kWithQid)) return {};
-  writePlayer(tail, *client_);
-  if (const auto id = ids_.Current()) tail.put("appLoadId", std::to_string(*id));
-  return body + "]," + tail.text() + "}";
+  WritePlayer(tail, *client_);
+  if (const auto id = ids_.Current()) tail.Put("appLoadId", std::to_string(*id));
+  return body + "]," + tail.Text() + "}";
 }
 
 Task<SendResult> Sender::sendTo(Endpoint endpoint, std::vector<EventPtr> events) {

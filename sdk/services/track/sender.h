@@ -49,7 +49,7 @@ struct ServerResponse {
 class Sender {
  public:
   static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Track.TrackServiceJson";
-  Sender(ServiceClientPtr client, AppLoadIds& ids, StandardProps writeStandardProps = writeFolio)
+  Sender(ServiceClientPtr client, AppLoadIds& ids, StandardProps writeStandardProps = WriteFolio)
       : client_(std::move(client)), ids_(ids), writeStandardProps_(writeStandardProps) {}
 
   // Gives new events a batch id, which they keep, so that the server recognises them when they are sent again.
@@ -69,10 +69,10 @@ class Sender {
   const StandardProps writeStandardProps_;
 };
 
-void writePlayer(Data& data, const ServiceClientBase& client);  // adds the logged-in player, if any
+void WritePlayer(Data& data, const ServiceClientBase& client);  // adds the logged-in player, if any
 
 // Adds the members that describe the record, with its time if that matters.
 enum class RecordIndex : uint8_t { Written, LeftOut };
-void writeRecord(std::string& records, const Event& event, RecordIndex index = RecordIndex::Written);
+void WriteRecord(std::string& records, const Event& event, RecordIndex index = RecordIndex::Written);
 
 }  // namespace sdk::track

@@ -101,15 +101,15 @@ Service::~Service() { Dispose(); }
 
 bool Service::Add(EventPtr event, bool isNew, bool namesPlayer) {
   if (!event || !Preconditions::False(isDisposed_, "disposed")) return false;
-  trace(*event);
+  Trace(*event);
   // The first event creates the id, which also queues the events with the device's data: these come first.
   const std::optional<int64_t> id = isNew ? ids_.Current() : std::nullopt;
   Data further;
-  if (id) further.put("appLoadId", std::to_string(*id));
+  if (id) further.Put("appLoadId", std::to_string(*id));
   if (const ServiceSessionPtr session = needs_.Client->Session(); namesPlayer && session && session->HasPlayerId())
-    further.put("playerId", session->PlayerId());
-  if (!event->Data.empty() && !further.text().empty()) event->Data += ',';
-  event->Data += further.text();
+    further.Put("playerId", session->PlayerId());
+  if (!event->Data.empty() && !further.Text().empty()) event->Data += ',';
+  event->Data += further.Text();
   Lane& lane = *lanes_[event->HighPriority];
   if (isNew) lane.assignBatchId(*event);
   if (isNew && event->IsCall()) hooks_.CallsGenerated.raise(event->Name, 1);

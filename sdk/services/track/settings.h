@@ -24,7 +24,7 @@ struct Settings : FloodLimits {
   // maximum queued events, concurrent requests, events per request, seconds between requests, retries
   BatcherSettings Normal{2000, 1, 1000, 5, 0}, HighPriority{10000, 1, 1000, 5, 5};
   std::string StoragePath;  // for unsent events; if empty, they are stored in the preferences
-  StandardProps StandardPropsStrategy = writeFolio;
+  StandardProps StandardPropsStrategy = WriteFolio;
   std::string AppVersion;
   bool InitializeForServer = false;
   int32_t HeartbeatIntervalSecs = 60;

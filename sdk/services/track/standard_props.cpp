@@ -8,15 +8,15 @@ static std::string playerOf(const ServiceSession& session) {
   return session.HasPlayerId() ? session.PlayerId().ToString() : session.Qid().ToString();
 }
 static void writeDevice(Data& data) {
-  data.put("clientId", std::to_string(static_cast<int64_t>(DeviceInfo::ClientId())));
+  data.Put("clientId", std::to_string(static_cast<int64_t>(DeviceInfo::ClientId())));
 }
 
-bool writeFolio(Data& data, const ServiceClientBase& client, bool writeOverrideSnid, bool writeQid) {
+bool WriteFolio(Data& data, const ServiceClientBase& client, bool writeOverrideSnid, bool writeQid) {
   const ServiceSessionPtr session = client.Session();
   if (!Preconditions::NotNull(session, "serviceClient.Session")) return false;
-  if (writeOverrideSnid) data.put("overrideSnid", std::to_string(static_cast<int32_t>(Snid::QorvaneNetwork)));
-  if (writeQid) data.put("qid", playerOf(*session));
-  data.put("primarySn", session->Snid()).put("primaryQid", session->Qid());
+  if (writeOverrideSnid) data.Put("overrideSnid", std::to_string(static_cast<int32_t>(Snid::QorvaneNetwork)));
+  if (writeQid) data.Put("qid", playerOf(*session));
+  data.Put("primarySn", session->Snid()).Put("primaryQid", session->Qid());
   writeDevice(data);
   return true;
 }
@@ -24,15 +24,15 @@ bool writeFolio(Data& data, const ServiceClientBase& client, bool writeOverrideS
 static bool writePlain(Data& data, const ServiceClientBase& client, bool writeOverrideSnid, const char* player) {
   const ServiceSessionPtr session = client.Session();
   if (!Preconditions::NotNull(session, "serviceClient.Session")) return false;
-  if (writeOverrideSnid) data.put("overrideSnid", std::to_string(static_cast<int32_t>(session->Snid())));
-  if (player) data.put(player, playerOf(*session));
+  if (writeOverrideSnid) data.Put("overrideSnid", std::to_string(static_cast<int32_t>(session->Snid())));
+  if (player) data.Put(player, playerOf(*session));
   writeDevice(data);
   return true;
 }
-bool writeQuarto(Data& data, const ServiceClientBase& client, bool writeOverrideSnid, bool writeQid) {
+bool WriteQuarto(Data& data, const ServiceClientBase& client, bool writeOverrideSnid, bool writeQid) {
   return writePlain(data, client, writeOverrideSnid, writeQid ? "qid" : nullptr);
 }
-bool writeQis(Data& data, const ServiceClientBase& client, bool writeOverrideSnid, bool writePlayerId) {
+bool WriteQis(Data& data, const ServiceClientBase& client, bool writeOverrideSnid, bool writePlayerId) {
   return writePlain(data, client, writeOverrideSnid, writePlayerId ? "playerId" : nullptr);
 }
 

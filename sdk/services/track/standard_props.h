@@ -14,8 +14,8 @@ using StandardProps = bool (*)(Data& data, const ServiceClientBase& client, bool
 
 inline constexpr bool kWithSnid = true, kWithQid = true;
 
-bool writeFolio(Data& data, const ServiceClientBase& client, bool writeOverrideSnid, bool writeQid);
-bool writeQuarto(Data& data, const ServiceClientBase& client, bool writeOverrideSnid, bool writeQid);
-bool writeQis(Data& data, const ServiceClientBase& client, bool writeOverrideSnid, bool writePlayerId);
+bool WriteFolio(Data& data, const ServiceClientBase& client, bool writeOverrideSnid, bool writeQid);
+bool WriteQuarto(Data& data, const ServiceClientBase& client, bool writeOverrideSnid, bool writeQid);
+bool WriteQis(Data& data, const ServiceClientBase& client, bool writeOverrideSnid, bool writePlayerId);
 
 }  // namespace sdk::track

@@ -18,7 +18,7 @@ constexpr int64_t kLinesInFile = 1000, kLinesAmongPreferences = 100;
 constexpr int kMaxFiles = 1000;
 
 void putBatchId(Data& line, const Event& event) {
-  if (!event.BatchUuid.empty()) line.put("bUuid", event.BatchUuid).put("bIndex", event.BatchIndex);
+  if (!event.BatchUuid.empty()) line.Put("bUuid", event.BatchUuid).Put("bIndex", event.BatchIndex);
 }
 
 }  // namespace
@@ -26,17 +26,17 @@ void putBatchId(Data& line, const Event& event) {
 std::string StoredForm::Serialize(const EventPtr& event) {
   Data line;
   if (event->IsCall()) {
-    line.put("trackCall", event->Data);
+    line.Put("trackCall", event->Data);
     putBatchId(line, *event);
-    if (event->IsHeartbeat) line.put("tag", kHeartbeatTag);
-    return "{" + line.text() + "}," + event->Name + "|v1";
+    if (event->IsHeartbeat) line.Put("tag", kHeartbeatTag);
+    return "{" + line.Text() + "}," + event->Name + "|v1";
   }
-  line.put("eventName", event->Name)
-      .put("eventVersion", event->Version)
-      .put("isHPEvent", event->HighPriority)
-      .put("trackEvent", event->Data);
+  line.Put("eventName", event->Name)
+      .Put("eventVersion", event->Version)
+      .Put("isHPEvent", event->HighPriority)
+      .Put("trackEvent", event->Data);
   putBatchId(line, *event);
-  return "{" + line.text() + "},|v2";
+  return "{" + line.Text() + "},|v2";
 }
 
 EventPtr StoredForm::Deserialize(std::string_view data, std::string_view additional) {

@@ -24,11 +24,11 @@ class Tracker {
       WhenLoggedIn([this, event = std::move(event), at](std::optional<Pid> player) mutable {
         if (!event.OwnPlayerId()) event.OwnPlayerId() = player;
         constexpr bool namesPlayer = false;  // the event does so itself
-        if (event.OwnPlayerId()) Add(makeEvent(event, at), namesPlayer);
+        if (event.OwnPlayerId()) Add(MakeEvent(event, at), namesPlayer);
       });
       return true;
     } else {
-      return Add(makeEvent(event, at), event.kind.NamesPlayer);
+      return Add(MakeEvent(event, at), event.kind.NamesPlayer);
     }
   }
   virtual bool Add(EventPtr event, bool namesPlayer = true) = 0;

@@ -5,73 +5,73 @@
 namespace sdk::track {
 
 void GameEconomyAction::Write(Data& data) const {
-  data.put("currency1", Currency)
-      .ifSet("amount1", Amount)
-      .put("kingdom", Action)
-      .ifSet("phylum", SourceType)
-      .ifSet("class", SourceId)
-      .put("currencyFlow", CurrencyFlow)
-      .ifSet("amount3", PaidStartingBalance)
-      .ifSet("amount4", PaidEndingBalance)
-      .ifSet("family", toOptText(FreeStartingBalance))
-      .ifSet("genus", toOptText(FreeEndingBalance))
-      .put("currency2", GameCurrencyCategory)
-      .put("amount2", PaidAmountIfMixedSpend)
-      .ifSet("currency3", toOptText(TotalStartingBalance))
-      .ifSet("currency4", toOptText(TotalEndingBalance));
+  data.Put("currency1", Currency)
+      .IfSet("amount1", Amount)
+      .Put("kingdom", Action)
+      .IfSet("phylum", SourceType)
+      .IfSet("class", SourceId)
+      .Put("currencyFlow", CurrencyFlow)
+      .IfSet("amount3", PaidStartingBalance)
+      .IfSet("amount4", PaidEndingBalance)
+      .IfSet("family", ToOptText(FreeStartingBalance))
+      .IfSet("genus", ToOptText(FreeEndingBalance))
+      .Put("currency2", GameCurrencyCategory)
+      .Put("amount2", PaidAmountIfMixedSpend)
+      .IfSet("currency3", ToOptText(TotalStartingBalance))
+      .IfSet("currency4", ToOptText(TotalEndingBalance));
 }
 
 void LocalNotificationAction::Write(Data& data) const {
-  data.put("fromPlayerId", Sender).put("channel", SourceChannel).put("overrideKingdom", "local").put("status", Status);
+  data.Put("fromPlayerId", Sender).Put("channel", SourceChannel).Put("overrideKingdom", "local").Put("status", Status);
 }
 
 void ScheduledNotificationAction::Write(Data& data) const {
-  data.put("fromPlayerId", Sender)
-      .put("channel", SourceChannel)
-      .put("overrideFamily", TemplateId + ":" + TemplateName)
-      .put("overrideClass", CampaignId + ":" + CampaignName)
-      .put("overrideGenus", InstanceId)
-      .put("overrideKingdom", "scheduled")
-      .put("status", Status)
-      .ifSet("sendKey", SendKey);
+  data.Put("fromPlayerId", Sender)
+      .Put("channel", SourceChannel)
+      .Put("overrideFamily", TemplateId + ":" + TemplateName)
+      .Put("overrideClass", CampaignId + ":" + CampaignName)
+      .Put("overrideGenus", InstanceId)
+      .Put("overrideKingdom", "scheduled")
+      .Put("status", Status)
+      .IfSet("sendKey", SendKey);
 }
 
 static void putLocale(Data& data, const base::OptText& locale, const base::OptText& type) {
-  data.put("counter", "locale").put("kingdom", locale).put("phylum", type);
+  data.Put("counter", "locale").Put("kingdom", locale).Put("phylum", type);
 }
 void GameLocaleEvent::Write(Data& data) const { putLocale(data, Locale, LocaleType); }
 void DeviceLocaleEvent::Write(Data& data) const { putLocale(data, Locale, "device_platform_lang"); }
 
-void TermsOfServiceAction::Write(Data& data) const { data.put("counter", "TOS").put("kingdom", Action); }
-void AdjustAttributionEvent::Write(Data& data) const { data.put("counter", "adjust_id").put("kingdom", AdjustId); }
-void PlayerActiveEvent::Write(Data& data) const { data.put("SNUid", SNUId).put("isActive", Active); }
-void PlayerAuthEvent::Write(Data& data) const { data.put("clientId", ClientId).put("channel", Channel); }
+void TermsOfServiceAction::Write(Data& data) const { data.Put("counter", "TOS").Put("kingdom", Action); }
+void AdjustAttributionEvent::Write(Data& data) const { data.Put("counter", "adjust_id").Put("kingdom", AdjustId); }
+void PlayerActiveEvent::Write(Data& data) const { data.Put("SNUid", SNUId).Put("isActive", Active); }
+void PlayerAuthEvent::Write(Data& data) const { data.Put("clientId", ClientId).Put("channel", Channel); }
 
 void PlayerGraphAction::Write(Data& data) const {
-  data.put("fromPlayerId", Sender)
-      .put("targetPlayerIds", Recipients)
-      .put("overrideFamily", Action)
-      .put("channel", "game_client")
-      .ifSet("overrideKingdom", Group);
+  data.Put("fromPlayerId", Sender)
+      .Put("targetPlayerIds", Recipients)
+      .Put("overrideFamily", Action)
+      .Put("channel", "game_client")
+      .IfSet("overrideKingdom", Group);
 }
 
 void PlayerGiftAction::Write(Data& data) const {
-  data.put("action", "gift").put("kingdom", RelationshipType).put("phylum", Gift).put("amount", Amount);
+  data.Put("action", "gift").Put("kingdom", RelationshipType).Put("phylum", Gift).Put("amount", Amount);
 }
 
 void InAppPurchaseEvent::Write(Data& data) const {
-  data.needs(!PaymentProvider.empty(), "PaymentProvider")
-      .put("provider", base::upperInvariant(PaymentProvider))
-      .put("currency1", CurrencyPurchased)
-      .put("amount1", AmountPurchased)
-      .put("kingdom", IAPName)
-      .put("phylum", PackagePrice)
-      .put("transId", ProviderTransactionId)
-      .put("receiptId", PaymentsReceiptId)
-      .put("local_currency_code", LocalCurrencyCode)
-      .put("local_amount", LocalAmount)
-      .put("amount2", EstimatedUSDAmount)
-      .put("status", Status);
+  data.Needs(!PaymentProvider.empty(), "PaymentProvider")
+      .Put("provider", base::upperInvariant(PaymentProvider))
+      .Put("currency1", CurrencyPurchased)
+      .Put("amount1", AmountPurchased)
+      .Put("kingdom", IAPName)
+      .Put("phylum", PackagePrice)
+      .Put("transId", ProviderTransactionId)
+      .Put("receiptId", PaymentsReceiptId)
+      .Put("local_currency_code", LocalCurrencyCode)
+      .Put("local_amount", LocalAmount)
+      .Put("amount2", EstimatedUSDAmount)
+      .Put("status", Status);
 }
 
 base::OptText PlayerDemographicsData::Channel() const {
@@ -80,19 +80,19 @@ base::OptText PlayerDemographicsData::Channel() const {
 }
 
 void PlayerDemographicsData::Write(Data& data) const {
-  data.put("firstName", FirstName)
-      .put("lastName", LastName)
-      .put("age", Age)
-      .ifSet("birthDate", dayOf(BirthDate))
-      .put("gender", Gender)
-      .ifSet("city", City)
-      .ifSet("state", State)
-      .ifSet("country", Country)
-      .ifSet("zip", ZipCode)
-      .ifSet("email", Email)
-      .ifSet("phone", Phone)
-      .ifSet("channel", Channel())
-      .ifSet("ip", Ip);
+  data.Put("firstName", FirstName)
+      .Put("lastName", LastName)
+      .Put("age", Age)
+      .IfSet("birthDate", DayOf(BirthDate))
+      .Put("gender", Gender)
+      .IfSet("city", City)
+      .IfSet("state", State)
+      .IfSet("country", Country)
+      .IfSet("zip", ZipCode)
+      .IfSet("email", Email)
+      .IfSet("phone", Phone)
+      .IfSet("channel", Channel())
+      .IfSet("ip", Ip);
 }
 
 // ---- teams ----------------------------------------------------------------------------------------------------------
@@ -130,9 +130,9 @@ const Row& rowOf(GuildActivity activity) { return kGuildActivities[static_cast<s
 
 }  // namespace
 
-Kind kindOf(GuildActivity activity) { return {rowOf(activity).event, "1.0.0"}; }
+Kind KindOf(GuildActivity activity) { return {rowOf(activity).event, "1.0.0"}; }
 
-GuildActivity guildActivityOf(std::string_view action) {
+GuildActivity GuildActivityOf(std::string_view action) {
   for (size_t i = 0; i < std::size(kGuildActivities); ++i) {
     const auto& actions = kGuildActivities[i].actions;
     if (std::find(actions.begin(), actions.end(), action) != actions.end()) return static_cast<GuildActivity>(i);
@@ -140,37 +140,37 @@ GuildActivity guildActivityOf(std::string_view action) {
   throw base::NotFound("Unknown team action: " + std::string(action));
 }
 
-std::span<const std::string_view> guildActions(GuildActivity activity) {
+std::span<const std::string_view> GuildActions(GuildActivity activity) {
   const auto& actions = rowOf(activity).actions;
   return {actions.begin(), std::find(actions.begin(), actions.end(), std::string_view())};
 }
 
 void GuildEvent::Write(Data& data) const {
   const uint32_t further = rowOf(Activity).further;
-  const auto actions = guildActions(Activity);
-  data.put("counter", "game_client")
-      .put("value", Id)
-      .put("kingdom", actions.size() == 1 ? base::OptText(actions.front()) : Action)
-      .put("phylum", (Activity == GuildActivity::PlayerSystemBan ? RoleSystem : Role) + ":" + std::to_string(Rank))
-      .put("attribute", Environment);
-  if (further & Target) data.put("family", TargetPlayer);
-  if (further & Members) data.put("genus", MemberCount);
-  if (further & Invite) data.put("genus", InviteStatus);
-  if (further & TargetRole) data.put("genus", TargetPlayerRole + ":" + toOptText(TargetPlayerRank).value_or(""));
-  if (further & RollUp) data.put("class", RollUpStatus);
+  const auto actions = GuildActions(Activity);
+  data.Put("counter", "game_client")
+      .Put("value", Id)
+      .Put("kingdom", actions.size() == 1 ? base::OptText(actions.front()) : Action)
+      .Put("phylum", (Activity == GuildActivity::PlayerSystemBan ? RoleSystem : Role) + ":" + std::to_string(Rank))
+      .Put("attribute", Environment);
+  if (further & Target) data.Put("family", TargetPlayer);
+  if (further & Members) data.Put("genus", MemberCount);
+  if (further & Invite) data.Put("genus", InviteStatus);
+  if (further & TargetRole) data.Put("genus", TargetPlayerRole + ":" + ToOptText(TargetPlayerRank).value_or(""));
+  if (further & RollUp) data.Put("class", RollUpStatus);
 }
 
 // ---- the device and this run of the app -----------------------------------------------------------------------------
 
-EventPtr makeEvent(const Property& property) {
+EventPtr MakeEvent(const Property& property) {
   Data data;
-  data.put("counter", property.Counter)
-      .ifSet("value", property.Value)
-      .ifSet("kingdom", property.Kingdom)
-      .ifSet("phylum", property.Phylum)
-      .time();
+  data.Put("counter", property.Counter)
+      .IfSet("value", property.Value)
+      .IfSet("kingdom", property.Kingdom)
+      .IfSet("phylum", property.Phylum)
+      .Time();
   const std::string& name = property.Event.empty() ? property.Counter : property.Event;
-  return std::make_shared<Event>(Event{.Name = "count." + name, .Version = "1.0.0", .Data = data.take()});
+  return std::make_shared<Event>(Event{.Name = "count." + name, .Version = "1.0.0", .Data = data.Take()});
 }
 
 }  // namespace sdk::track

@@ -153,16 +153,16 @@ enum class GuildActivity : int32_t {
   PlayerUpdateCurrency
 };
 
-Kind kindOf(GuildActivity activity);
-GuildActivity guildActivityOf(std::string_view action);  // throws NotFound
+Kind KindOf(GuildActivity activity);
+GuildActivity GuildActivityOf(std::string_view action);  // throws NotFound
 // The allowed values of `Action`; optional if only one.
-std::span<const std::string_view> guildActions(GuildActivity activity);
+std::span<const std::string_view> GuildActions(GuildActivity activity);
 
 // The activity decides which of the later members are written.
 struct GuildEvent {
   static constexpr const char *RoleLeader = "LEADER", *RoleMember = "MEMBER", *RoleSystem = "SYSTEM";
   GuildActivity Activity;
-  Kind kind = kindOf(Activity);
+  Kind kind = KindOf(Activity);
   int64_t Id = 0;
   std::string Role = {};
   int64_t Rank = 0;
@@ -186,6 +186,6 @@ struct Property {
   std::optional<int64_t> Value = 1;
   std::string Event = {};  // if its name differs from the counter's
 };
-EventPtr makeEvent(const Property& property);
+EventPtr MakeEvent(const Property& property);
 
 }  // namespace sdk::track

@@ -16,8 +16,8 @@ void AppenderBase::WriteMessage(LogLevel level, std::string_view name, std::stri
 
 void ConsoleAppender::WriteMessage(const LogMessage& line) {
   std::string text = base::format("{0:yyyy-MM-dd HH:mm:sszzz} [{1}] {2}: {3}", line.TimeOccurred, line.Name,
-                                  levelText(line.Level), line.Message);
-  if (line.Exception) text += "\n  Exception: " + describeError(line.Exception);
+                                  LevelText(line.Level), line.Message);
+  if (line.Exception) text += "\n  Exception: " + DescribeError(line.Exception);
   text = base::withoutSecret(std::move(text)) + '\n';
   std::fwrite(text.data(), 1, text.size(), stdout);  // as one piece, so that lines of several threads do not mix
   if (line.Level >= LogLevel::Warn) std::fflush(stdout);

@@ -7,17 +7,17 @@
 
 namespace sdk {
 
-std::string dotted(std::string_view name);  // "game::CityData" becomes "game.CityData"
+std::string Dotted(std::string_view name);  // "game::CityData" becomes "game.CityData"
 
 // If this name differs from the C++ name, the type defines it:
 //
 //   static constexpr std::string_view FullName = "Qorvane.Core.QLogger.Config";
 template <class T>
-std::string fullNameOf() {
+std::string FullNameOf() {
   if constexpr (requires { T::FullName; }) {
     return std::string(T::FullName);
   } else {
-    return dotted(base::typeName<T>());
+    return Dotted(base::typeName<T>());
   }
 }
 

@@ -22,7 +22,7 @@ namespace sdk {
 
 enum class LogLevel : int32_t { Trace, Debug, Info, Warn, Error };
 inline constexpr int kLogLevels = 5;
-std::string_view levelText(LogLevel level);  // "WARN"
+std::string_view LevelText(LogLevel level);  // "WARN"
 
 // An argument of a log call: rendered only when the line is written.
 class LogArg {
@@ -32,9 +32,9 @@ class LogArg {
       : value_(&value),
         text_([](const void* argument) { return PrintUtil::ConvertToString(*static_cast<const T*>(argument)); }) {
     if constexpr (Throwable<T>)
-      error_ = [](const void* argument) -> std::exception_ptr { return errorOf(*static_cast<const T*>(argument)); };
+      error_ = [](const void* argument) -> std::exception_ptr { return ErrorOf(*static_cast<const T*>(argument)); };
   }
-  std::string text() const { return text_(value_); }
+  std::string Text() const { return text_(value_); }
   std::exception_ptr error() const { return error_ ? error_(value_) : nullptr; }  // if the argument is an exception
 
  private:
@@ -96,7 +96,7 @@ class Logger {
   void call(LogLevel level, const First& first, const A&... args) {
     if (appenderMasks_[static_cast<int>(level)].load(std::memory_order_relaxed) == 0) return;
     if constexpr (Throwable<First>) {
-      writeError(level, errorOf(first), args...);
+      writeError(level, ErrorOf(first), args...);
     } else {
       const std::array<LogArg, sizeof...(A)> list{LogArg(args)...};
       writeCall(level, first, list);
@@ -126,7 +126,7 @@ class LoggerFactory {
   Logger& ForName(std::string_view name);
   template <class T>
   Logger& ForType() {
-    return ForName(fullNameOf<T>());
+    return ForName(FullNameOf<T>());
   }
 
  private:

@@ -31,12 +31,12 @@ std::string formatMessage(std::string_view message, std::span<const LogArg> args
   for (size_t i = 0; i < args.size(); ++i) {
     if (const std::exception_ptr thrown = args[i].error(); thrown && !hasPlaceholder(message, i)) {
       if (error) {
-        extra += "Detected exception in incorrectly formatted log:\n" + describeError(thrown) + "\n";
+        extra += "Detected exception in incorrectly formatted log:\n" + DescribeError(thrown) + "\n";
       } else {
         error = thrown;
       }
     }
-    texts.push_back(args[i].text());
+    texts.push_back(args[i].Text());
     places.push_back(base::formatArg(texts.back()));
   }
   std::string text(message);
@@ -50,7 +50,7 @@ std::string formatMessage(std::string_view message, std::span<const LogArg> args
 
 }  // namespace
 
-std::string_view levelText(LogLevel level) {
+std::string_view LevelText(LogLevel level) {
   static constexpr std::string_view texts[] = {"TRACE", "DEBUG", "INFO", "WARN", "ERROR"};
   return static_cast<uint32_t>(level) < kLogLevels ? texts[static_cast<int>(level)] : std::string_view();
 }

@@ -27,11 +27,11 @@ std::string PrintUtil::ofValue(const base::Value& value) {
 }
 
 std::string PrintUtil::ofError(const std::exception_ptr& error) {
-  return error ? describeError(error) : std::string(NullResult);
+  return error ? DescribeError(error) : std::string(NullResult);
 }
-std::string PrintUtil::ofError(const std::exception& error) { return describeError(errorOf(error)); }
+std::string PrintUtil::ofError(const std::exception& error) { return DescribeError(ErrorOf(error)); }
 
-std::exception_ptr errorOf(const std::exception& error) {
+std::exception_ptr ErrorOf(const std::exception& error) {
   if (const std::exception_ptr current = std::current_exception()) {
     try {
       std::rethrow_exception(current);
@@ -48,13 +48,13 @@ std::exception_ptr errorOf(const std::exception& error) {
   return std::make_exception_ptr(base::Error(error.what()));
 }
 
-std::string stackOf(const std::exception_ptr& error) {
+std::string StackOf(const std::exception_ptr& error) {
   const auto* baseError = base::errorAs<base::Error>(error);
   return baseError ? baseError->stack() : std::string();
 }
 
-std::string describeError(const std::exception_ptr& error) {
-  const std::string stack = stackOf(error);
+std::string DescribeError(const std::exception_ptr& error) {
+  const std::string stack = StackOf(error);
   return base::describe(error) + (stack.empty() ? "" : "\n") + stack;
 }
 

@@ -43,12 +43,12 @@ class PrintUtil {
 };
 
 // Converts a caught reference to a pointer, keeping the real type if the exception is still being handled.
-std::exception_ptr errorOf(const std::exception& error);
-inline const std::exception_ptr& errorOf(const std::exception_ptr& error) { return error; }
+std::exception_ptr ErrorOf(const std::exception& error);
+inline const std::exception_ptr& ErrorOf(const std::exception_ptr& error) { return error; }
 
 // Type, message and stack, as log lines and the remote log show it.
-std::string describeError(const std::exception_ptr& error);
-std::string stackOf(const std::exception_ptr& error);  // empty if there is none
+std::string DescribeError(const std::exception_ptr& error);
+std::string StackOf(const std::exception_ptr& error);  // empty if there is none
 
 template <class T>
 concept Throwable = std::is_base_of_v<std::exception, T> || std::is_same_v<T, std::exception_ptr>;

@@ -61,7 +61,7 @@ bool fillsLine(std::string_view name, std::string_view value) {
 }  // namespace
 
 // "accessToken", "x-api-key", "SMS_CODE"
-bool isSecretName(std::string_view name) {
+bool IsSecretName(std::string_view name) {
   std::string letters;
   for (const char c : name) {
     if (isLetterOrDigit(c)) letters += static_cast<char>(c | 0x20);
@@ -75,7 +75,7 @@ bool isSecretName(std::string_view name) {
                      [&](std::string_view ending) { return letters.ends_with(ending); });
 }
 
-std::string withoutSecrets(std::string_view whole) {
+std::string WithoutSecrets(std::string_view whole) {
   const std::string withoutAddresses = base::withoutSecret(std::string(whole));
   const std::string_view text = withoutAddresses;
   std::string result;
@@ -88,7 +88,7 @@ std::string withoutSecrets(std::string_view whole) {
   for (size_t i = 0; i < text.size(); i = std::max(i + 1, copied)) {
     if (text[i] == ':' || text[i] == '=') {
       const std::string_view name = nameBefore(text, i);
-      if (!isSecretName(name)) continue;
+      if (!IsSecretName(name)) continue;
       size_t from = i + 1;
       while (from < text.size() && isBlank(text[from])) ++from;
       if (fillsLine(name, text.substr(from))) {

@@ -7,9 +7,9 @@ namespace sdk {
 
 // Replaces the values of tokens, passwords, keys, login codes and email addresses with "***", as log lines are sent
 // to the server.
-std::string withoutSecrets(std::string_view text);
+std::string WithoutSecrets(std::string_view text);
 
 // Whether a member or parameter with this name is secret.
-bool isSecretName(std::string_view name);
+bool IsSecretName(std::string_view name);
 
 }  // namespace sdk

@@ -16,7 +16,7 @@ class TypeRegistry {
  public:
   // Registers T as an implementation of Family, created from arguments of the types A.
   template <class Family, class T, class... A>
-  static void Add(std::string name = fullNameOf<T>()) {
+  static void Add(std::string name = FullNameOf<T>()) {
     put(base::typeName<Kind<Family, A...>>(), std::move(name), [](void* arguments) {
       const std::shared_ptr<Family> object = std::apply(
           [](A&... values) {

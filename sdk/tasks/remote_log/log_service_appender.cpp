@@ -23,7 +23,7 @@ void collectErrors(const std::exception_ptr& error, std::vector<std::exception_p
 
 std::string shortTrace(const std::string& trace) {
   // In this order: half a secret would not be recognised.
-  return std::string(base::shortened(withoutSecrets(trace), LogServiceAppender::StackTraceMaxLength));
+  return std::string(base::shortened(WithoutSecrets(trace), LogServiceAppender::StackTraceMaxLength));
 }
 
 void describeError(const std::exception_ptr& error, LogEntry::Fields& entry) {
@@ -34,8 +34,8 @@ void describeError(const std::exception_ptr& error, LogEntry::Fields& entry) {
     types += "-" + base::nameOf(innermost);
   }
   entry.set("exceptionType", types);
-  entry.set("exceptionMessage", withoutSecrets(base::messageOf(innermost)));
-  const std::string stack = stackOf(innermost);
+  entry.set("exceptionMessage", WithoutSecrets(base::messageOf(innermost)));
+  const std::string stack = StackOf(innermost);
   entry.set("stackTrace", stack.empty() ? "null" : shortTrace(stack));
 }
 
@@ -92,7 +92,7 @@ void LogServiceAppender::send(const LogMessage& line, const std::exception_ptr& 
   LogEntry::Fields entry;
   entry.set("logName", line.Name);
   entry.set("logLevel", level);
-  entry.set("message", withoutSecrets(line.Message));
+  entry.set("message", WithoutSecrets(line.Message));
   entry.set("occurredAtTime", base::toText(base::OffsetDate::utc(line.TimeOccurred), "yyyy-MM-dd HH:mm:sszzz"));
   if (error) {
     describeError(error, entry);

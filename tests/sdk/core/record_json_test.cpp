@@ -33,19 +33,20 @@ struct base::Names<Colour> {
 template <>
 struct base::Fields<Key> {
   static constexpr bool confidential = true;
-  static constexpr Entry list[] = {sdk::json<&Key::Number, sdk::NumberText>("id"), sdk::json<&Key::Secret>("secret")};
+  static constexpr Entry list[] = {sdk::JsonField<&Key::Number, sdk::NumberText>("id"),
+                                   sdk::JsonField<&Key::Secret>("secret")};
 };
 template <>
 struct base::Fields<Door> {
   static constexpr std::string_view jsonName = "FrontDoor";
-  static constexpr Entry list[] = {sdk::json<&Door::Name>("name"),
-                                   sdk::json<&Door::Own>("key"),
-                                   sdk::json<&Door::Colours>("colours"),
-                                   sdk::json<&Door::Steps>("steps"),
-                                   sdk::json<&Door::Open>("open").mark(sdk::kWriteNull),
-                                   sdk::json<&Door::Since, sdk::SecondsText>("since"),
-                                   sdk::json<&Door::Count>("count").mark(sdk::kReadOnly),
-                                   sdk::skipped("old")};
+  static constexpr Entry list[] = {sdk::JsonField<&Door::Name>("name"),
+                                   sdk::JsonField<&Door::Own>("key"),
+                                   sdk::JsonField<&Door::Colours>("colours"),
+                                   sdk::JsonField<&Door::Steps>("steps"),
+                                   sdk::JsonField<&Door::Open>("open").mark(sdk::kWriteNull),
+                                   sdk::JsonField<&Door::Since, sdk::SecondsText>("since"),
+                                   sdk::JsonField<&Door::Count>("count").mark(sdk::kReadOnly),
+                                   sdk::Skipped("old")};
 };
 
 TEST(RecordJson, WritesByTheTableAndReadsItBack) {
@@ -73,7 +74,7 @@ TEST(RecordJson, HidesSecretsFromTheLog) {
       R"("token":"hidden"})");
   EXPECT_EQ(door.Own->Number, 0);  // not a number
   EXPECT_EQ(door.Own->Secret, "hidden");
-  EXPECT_THAT(sdk::logText(door), testing::Not(testing::HasSubstr("hidden")));
+  EXPECT_THAT(sdk::LogText(door), testing::Not(testing::HasSubstr("hidden")));
   EXPECT_EQ(log.take(),
             (std::vector<std::string>{
                 "INFO Unknown key 'sign' in parsing Key",

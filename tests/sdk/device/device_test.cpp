@@ -179,7 +179,7 @@ TEST(Reachability, FollowsTheNetworkInterfaces) {
   const std::vector<base::Address> near{{AddressKind::V6, "fe80::1"}}, far{{AddressKind::V4, "192.168.0.2"}};
   const base::NetworkInterface self{.name = "lo", .up = true, .loopback = true, .addresses = far};
   const auto with = [&](const char* name, bool up, const std::vector<base::Address>& addresses) {
-    return reachabilityOf({self, {.name = name, .up = up, .addresses = addresses}});
+    return ReachabilityOf({self, {.name = name, .up = up, .addresses = addresses}});
   };
   EXPECT_EQ(with("eth0", true, far), ReachabilityKind::LocalArea);
   EXPECT_EQ(with("eth0", false, far), ReachabilityKind::NotReachable);
@@ -188,7 +188,7 @@ TEST(Reachability, FollowsTheNetworkInterfaces) {
   const base::NetworkInterface mobile{.name = "rmnet0", .up = true, .addresses = far},
       wifi{.name = "wlan0", .up = true, .addresses = far};
   for (const auto& both : {std::vector{mobile, wifi}, std::vector{wifi, mobile}})
-    EXPECT_EQ(reachabilityOf(both), ReachabilityKind::LocalArea) << "phones prefer Wi-Fi";
+    EXPECT_EQ(ReachabilityOf(both), ReachabilityKind::LocalArea) << "phones prefer Wi-Fi";
 }
 
 TEST_F(Device, NativeAnswersReachTheBridge) {

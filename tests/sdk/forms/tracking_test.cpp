@@ -144,7 +144,7 @@ TEST(OlderTracking, CreatesCallsWithoutSendingThem) {
   EXPECT_EQ(again->Data + again->BatchUuid, made->Data + "batch");
   track::Data data(at);
   EXPECT_TRUE(TrackUtils::WriteLevel(data, {7}));
-  EXPECT_EQ(data.text(), made->Data);
+  EXPECT_EQ(data.Text(), made->Data);
 }
 
 TEST(OlderTracking, HasAClassForEachFactOfTheDevice) {

@@ -38,15 +38,15 @@ class TeaService {
 
   Task<Result<int32_t, TeaError>> Brew(std::string kind, std::optional<int32_t> cups, std::optional<Pid> guest) {
     return ServiceOperation<TeaError>(client_, WebMethod::Post, "tea/{app}/{}/brew", kind)
-        .needs(kind, "kind")
-        .actingFor(guest)
-        .query("cups", cups)
-        .withNonEmpty("kind", kind)
-        .with("cups", cups)
-        .read([](const base::Value& answer) { return static_cast<int32_t>(answer["minutes"].asInt()); });
+        .Needs(kind, "kind")
+        .ActingFor(guest)
+        .Query("cups", cups)
+        .WithNonEmpty("kind", kind)
+        .With("cups", cups)
+        .Read([](const base::Value& answer) { return static_cast<int32_t>(answer["minutes"].asInt()); });
   }
   Task<Result<TeaError>> Pour() {
-    return ServiceOperation<TeaError>(client_, WebMethod::Put, "tea/pour").headers({{"hot", "yes"}}).check();
+    return ServiceOperation<TeaError>(client_, WebMethod::Put, "tea/pour").Headers({{"hot", "yes"}}).Check();
   }
 
  private:
@@ -101,7 +101,7 @@ TEST_F(ServiceCalls, NameWhatWentWrong) {
 TEST(ServiceSettings, AreBuiltOnlyWhenTheyAreValid) {
   struct KettleSettings : Buildable<KettleSettings> {
     int32_t Litres = 1;
-    void check(MultiPreconditions& checks) const { checks.True(Litres > 0, "Litres"); }
+    void Check(MultiPreconditions& checks) const { checks.True(Litres > 0, "Litres"); }
   };
   KettleSettings settings;
   settings.Litres = 2;

@@ -15,7 +15,7 @@ void InAppPurchaser::OnPurchaseWarning(const TransactionData& transaction, const
                                        const std::string& message) {
   logEntry("OnPurchaseWarningEvent", transaction, request);
   EventsUtil::SafeInvoke(PurchaseWarningOccurred, PurchaserLog::Instance(), PurchaseEventArgs{transaction, request});
-  count("purchase", {"warning", sanitizedProductId(transaction.ProductId), message}, requestIdOf(request));
+  count("purchase", {"warning", sanitizedProductId(transaction.ProductId), message}, RequestIdOf(request));
 }
 
 bool InAppPurchaser::checkSold(const TransactionData& transaction, const char* event) {
@@ -32,7 +32,7 @@ void InAppPurchaser::OnPurchaseCompleted(const TransactionData& transaction, con
   if (finished_.contains(id)) return PurchaserLog::Info("Transaction {0} is already finished.", id);
   unfinished_.set(id, PurchaseEventArgs{transaction, request});
   count("purchase", {"complete_queued", sanitizedProductId(transaction.ProductId), sessionId_, id},
-        requestIdOf(request));
+        RequestIdOf(request));
   LogExceptions(reportUnfinished());
   PurchaserLog::Trace("Exited InAppPurchaser.OnPurchaseCompletedEvent() transactionData = {0}, passthroughData = {1}",
                       transaction, request);
@@ -53,7 +53,7 @@ Task<> InAppPurchaser::reportUnfinished() {
   for (const auto& [id, bought] : purchases) {
     EventsUtil::SafeInvoke(PurchaseCompleted, PurchaserLog::Instance(), bought);
     count("purchase", {"completed", sanitizedProductId(bought.Transaction.ProductId), sessionId_, id},
-          requestIdOf(bought.Request),
+          RequestIdOf(bought.Request),
           bought.Request ? std::optional(bought.Request->MillisecondsSinceStart()) : std::nullopt);
   }
 }
@@ -73,7 +73,7 @@ void InAppPurchaser::FinishTransaction(const std::string& transactionId) {
 }
 
 Task<> InAppPurchaser::finish(PurchaseEventArgs bought) {
-  const std::string id = bought.Transaction.TransactionId(), request = requestIdOf(bought.Request);
+  const std::string id = bought.Transaction.TransactionId(), request = RequestIdOf(bought.Request);
   const std::string product = sanitizedProductId(bought.Transaction.ProductId);
   count("finishPurchase", {"initiated", product, sessionId_, id}, request);
   const Task<StoreState> waiting = waitForStore();
@@ -124,11 +124,11 @@ void InAppPurchaser::OnPurchaseFailed(const TransactionData& transaction, const 
   EventsUtil::SafeInvoke(PurchaseFailed, PurchaserLog::Instance(), PurchaseEventArgs{transaction, request});
   LogExceptions(report(transaction, request));
   count("purchase", {"failed", sanitizedProductId(transaction.ProductId), base::nameOf(error), message},
-        requestIdOf(request));
+        RequestIdOf(request));
   PurchaserLog::Warn(
       "Purchase failed, product_id={0}, request_id={1} transaction_error={2} error_message={3} transaction_id={4} "
       "code=purchase_failed",
-      transaction.ProductId, requestIdOf(request), error, message, transaction.TransactionId());
+      transaction.ProductId, RequestIdOf(request), error, message, transaction.TransactionId());
 }
 
 Task<> InAppPurchaser::report(TransactionData failed, Passthrough request) {
@@ -146,7 +146,7 @@ void InAppPurchaser::OnPurchaseCancelled(const TransactionData& transaction, con
   logEntry("OnPurchaseCancelledEvent", transaction, request);
   EventsUtil::SafeInvoke(PurchaseCancelled, PurchaserLog::Instance(), PurchaseEventArgs{transaction, request});
   if (request) requests_->Remove(request->PurchaseRequestId);
-  count("purchase", {"cancelled", sanitizedProductId(transaction.ProductId)}, requestIdOf(request));
+  count("purchase", {"cancelled", sanitizedProductId(transaction.ProductId)}, RequestIdOf(request));
 }
 
 void InAppPurchaser::OnPurchasePendingApproval(const TransactionData& transaction, const Passthrough& request) {
@@ -156,7 +156,7 @@ void InAppPurchaser::OnPurchasePendingApproval(const TransactionData& transactio
                          PurchaseEventArgs{transaction, request});
   count("purchase",
         {"pending_approval", sanitizedProductId(transaction.ProductId), sessionId_, transaction.TransactionId()},
-        requestIdOf(request));
+        RequestIdOf(request));
 }
 
 void InAppPurchaser::OnPurchasePending(const TransactionData& transaction, const Passthrough& request,
@@ -166,7 +166,7 @@ void InAppPurchaser::OnPurchasePending(const TransactionData& transaction, const
   EventsUtil::SafeInvoke(PurchasePending, PurchaserLog::Instance(),
                          PurchasePendingEventArgs{{transaction, request}, willComplete});
   count("purchase", {"pending", sanitizedProductId(transaction.ProductId), sessionId_, transaction.TransactionId()},
-        requestIdOf(request));
+        RequestIdOf(request));
 }
 
 void InAppPurchaser::OnPurchaseRestored(bool restored) {

@@ -110,7 +110,7 @@ std::optional<CachedCatalog> InAppPurchaser::shippedCatalog() const {
     return std::nullopt;
   }
   PurchaserLog::Info("Loaded catalog at {0} with contents: {1}", path, text);
-  const CatalogResult read = parseCatalog(text, settings_->ClientSharedKey);
+  const CatalogResult read = ParseCatalog(text, settings_->ClientSharedKey);
   if (!read.IsSuccessful()) {
     PurchaserLog::Warn("[CreateWithCatalogJSON]{0}", read.ErrorInfo()->Message);
     return std::nullopt;
@@ -194,7 +194,7 @@ Task<> InAppPurchaser::start() {
   PurchaserLog::Error(
       "Begin store initialization failed, result={0} code=initialization_failed category=native_plugin_failed",
       problem);
-  storeStarted_.tryDone(failure("store initization failed"));
+  storeStarted_.tryDone(Failure("store initization failed"));
 }
 
 Task<Result<>> InAppPurchaser::startStore() {

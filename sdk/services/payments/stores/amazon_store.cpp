@@ -34,7 +34,7 @@ constexpr StoreTexts kAmazonTexts{
 AmazonStore::AmazonStore(StoreNeeds needs)
     : NativeStore(kAmazonTexts, std::move(needs)),
       billing_(NativePlugins::Current().Create(PluginClass, {std::string("PluginCallbackBridge")})) {
-  callNative(billing_, "setCallback", {callbackIds()});
+  CallNative(billing_, "setCallback", {callbackIds()});
 }
 
 std::string AmazonStore::messageOf(int32_t code) const {
@@ -57,19 +57,19 @@ std::string AmazonStore::messageOf(int32_t code) const {
 }
 
 Task<Result<>> AmazonStore::Initialize() {
-  return start([this] { callNative(billing_, "bindService"); });
+  return start([this] { CallNative(billing_, "bindService"); });
 }
 
 Result<> AmazonStore::readStart(const Response& response) {
   if (!Util::GetBool(response, "status"))
-    return failure(describe(Util::GetInt(response, "errorCode"), Util::GetString(response, "errorMessage")));
+    return Failure(describe(Util::GetInt(response, "errorCode"), Util::GetString(response, "errorMessage")));
   isSandbox_ = Util::GetBool(response, "sandbox_mode");
   AmazonLog::Info("Amazon sandbox_mode={0}", isSandbox_);
   return Result<>::Success();
 }
 
 // The store reports every unfinished purchase.
-void AmazonStore::OnResume() { callNative(billing_, "getPurchases", {std::string(R"({"reset":false})")}); }
+void AmazonStore::OnResume() { CallNative(billing_, "getPurchases", {std::string(R"({"reset":false})")}); }
 
 Task<StoreProductsResult> AmazonStore::FetchProducts(std::vector<std::string> productIds) {
   const auto life = life_.ref();
@@ -87,7 +87,7 @@ void AmazonStore::askProducts(const std::vector<std::string>& productIds) {
   pendingListCount_ = (productIds.size() + kMaxProducts - 1) / kMaxProducts;
   for (size_t from = 0; from < productIds.size(); from += kMaxProducts) {
     const size_t to = std::min(productIds.size(), from + kMaxProducts);
-    callNative(billing_, "getItemSkus",
+    CallNative(billing_, "getItemSkus",
                {Json::Serialize(std::vector<std::string>(productIds.begin() + static_cast<ptrdiff_t>(from),
                                                          productIds.begin() + static_cast<ptrdiff_t>(to)))});
   }
@@ -128,7 +128,7 @@ StoreProduct AmazonStore::readProduct(const Value& product) const {
 }
 
 void AmazonStore::askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams&) {
-  callNative(billing_, "purchase", {Json::Serialize(Value::map({{"product_id", request.ProductId}}))});
+  CallNative(billing_, "purchase", {Json::Serialize(Value::map({{"product_id", request.ProductId}}))});
 }
 
 bool AmazonStore::readPurchase(const Response& response, PurchaseReport& report) {
@@ -171,10 +171,10 @@ void AmazonStore::onRequestClosed(const TransactionData& transaction) {
 
 Task<Result<>> AmazonStore::FinishPurchase(const TransactionData& transaction) {
   if (!Preconditions::True(transaction.Purchase.has_value(), "There is no purchase to finish."))
-    return base::finished(failure("Unable to Finish Transaction. Preconditions were not met."));
+    return base::finished(Failure("Unable to Finish Transaction. Preconditions were not met."));
   const std::string receipt = transaction.TransactionId();
   const Task<Result<>> finishing = openRequest(finishRequests_, receipt);
-  callNative(billing_, "consume",
+  CallNative(billing_, "consume",
              {Json::Serialize(Value::map({{"receipt_id", receipt}, {"fulfillment_result", "FULFILLED"}}))});
   return finishing;
 }
@@ -185,7 +185,7 @@ void AmazonStore::onFinished(const Response& response) {
   completeFinish(Util::GetString(response, "receipt_id"),
                  Util::GetBool(response, "status")
                      ? Result<>::Success()
-                     : failure(describe(code, Util::GetString(response, "errorMessage"))));
+                     : Failure(describe(code, Util::GetString(response, "errorMessage"))));
 }
 
 }  // namespace sdk::payments

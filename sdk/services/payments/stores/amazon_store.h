@@ -13,7 +13,7 @@ class AmazonStore final : public NativeStore {
   static constexpr std::string_view FullName = "Qorvane.Payments.IAP.Impl.AmazonStore";
   static constexpr const char* PluginClass = "com.qorvane.sdk.payments.AmazonBillingService";
   explicit AmazonStore(StoreNeeds needs);
-  ~AmazonStore() override { callNative(billing_, "unbindService"); }
+  ~AmazonStore() override { CallNative(billing_, "unbindService"); }
 
   Task<Result<>> Initialize() override;
   void PostInitialize() override { OnResume(); }

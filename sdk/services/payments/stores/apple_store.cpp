@@ -59,7 +59,7 @@ StoreProduct IOSStore::readProduct(const Value& product) const {
           .Description = Util::GetNullableString(product, "localized_desc"),
           .DisplayPrice = Util::GetNullableString(product, "price"),
           .Currency = Util::GetString(product, "currency"),
-          .PriceAmount = priceIn(product, "price_amount")};
+          .PriceAmount = PriceIn(product, "price_amount")};
 }
 
 void IOSStore::askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) {
@@ -95,14 +95,14 @@ bool IOSStore::readPurchase(const Response& response, PurchaseReport& report) {
       const std::string message = Util::GetString(response, "error_message", "unknown");
       AppleLog::Warn(
           "Purchase failed with ErrorCode={0} Message={1} Domain={2} Response={3} code={4}", code, message, domain,
-          [&] { return textForLog(response); }, this->failureCode("purchase_failure"));
+          [&] { return TextForLog(response); }, this->failureCode("purchase_failure"));
       transaction.Failed = {PurchaseError::PurchaseError,
                             base::format("SKError={0}, Domain={1}, Message={2}", code, domain, message)};
       break;
     }
     default:
       AppleLog::Warn("Unrecognized iOS transactionState={0} response={1} code=ios_store_unknown_txn_state", state,
-                     [&] { return textForLog(response); });
+                     [&] { return TextForLog(response); });
   }
   const size_t index = static_cast<size_t>(state);
   const std::string name = index < std::size(kStateNames) ? kStateNames[index] : std::to_string(state);
@@ -113,7 +113,7 @@ bool IOSStore::readPurchase(const Response& response, PurchaseReport& report) {
 
 Task<Result<>> IOSStore::FinishPurchase(const TransactionData& transaction) {
   if (!Preconditions::True(transaction.Purchase.has_value(), "There is no purchase to finish."))
-    return base::finished(failure("Unable to Finish Transaction. TransactionId was not available."));
+    return base::finished(Failure("Unable to Finish Transaction. TransactionId was not available."));
   adapter_->FinishPurchase(transaction.Purchase->TransactionId);
   return base::finished(Result<>::Success());
 }

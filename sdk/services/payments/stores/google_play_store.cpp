@@ -65,10 +65,10 @@ GooglePlayResponse::GooglePlayResponse(const Value& response)
 }
 
 std::string GooglePlayResponse::ISO8601_PurchaseTime() const {
-  return serviceDate(TimeUtil::TimestampToDateTime(static_cast<double>(PurchaseTime / 1000)));
+  return ServiceDate(TimeUtil::TimestampToDateTime(static_cast<double>(PurchaseTime / 1000)));
 }
 
-auto GooglePlayResponse::kind() const -> Kind {
+auto GooglePlayResponse::ReadKind() const -> Kind {
   if (Status && ResultCode == -1 && ResponseCode == 0) return Kind::Success;
   if ((ResultCode == -1 || ResultCode == 0) && ResponseCode == 1) return Kind::Cancelled;
   return ResultCode == 0 && ResponseCode == 7 ? Kind::AlreadyOwned : Kind::Failed;
@@ -101,24 +101,24 @@ Task<Result<>> GooglePlayStore::Initialize() {
     GoogleLog::Warn("Called GooglePlayStore.Initialize twice before the first one finished.");
     return *running;
   }
-  return start([this] { callNative(billing_, "startServiceConnection"); });
+  return start([this] { CallNative(billing_, "startServiceConnection"); });
 }
 
 Result<> GooglePlayStore::readStart(const Response& response) {
   if (Util::GetBool(response, "status")) return Result<>::Success();
   const int32_t code = Util::GetInt(response, "errorCode");
   const std::string message = Util::GetString(response, "errorMessage");
-  return failure(code == -2 ? describe(code, "") + ", SubMessage : " + message : describe(code, message));
+  return Failure(code == -2 ? describe(code, "") + ", SubMessage : " + message : describe(code, message));
 }
 
 // The store reports every unfinished purchase.
 void GooglePlayStore::PostInitialize() {
   needs_.Purchaser.GetSubscriptionIntroductoryPricingEligibility();
-  callNative(billing_, "getPurchases");
+  CallNative(billing_, "getPurchases");
 }
 
 void GooglePlayStore::askProducts(const std::vector<std::string>& productIds) {
-  callNative(billing_, "getItemSkus", {Json::Serialize(productIds)});
+  CallNative(billing_, "getItemSkus", {Json::Serialize(productIds)});
 }
 
 StoreProduct GooglePlayStore::readProduct(const Value& one) const {
@@ -127,12 +127,12 @@ StoreProduct GooglePlayStore::readProduct(const Value& one) const {
           .Description = Util::GetNullableString(one, "description"),
           .DisplayPrice = Util::GetNullableString(one, "price"),
           .Currency = Util::GetString(one, "price_currency_code"),
-          .PriceAmount = priceIn(one, "price_amount_micros", kMicroUnits)};
+          .PriceAmount = PriceIn(one, "price_amount_micros", kMicroUnits)};
 }
 
 void GooglePlayStore::askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) {
   const Value arguments = Value::map({{"product_id", request.ProductId}, {"user_hash", params.UserHash}});
-  callNative(billing_, "purchase",
+  CallNative(billing_, "purchase",
              {Json::Serialize(arguments), std::string(itemType(request.PurchasableItem)), std::string()});
 }
 
@@ -143,7 +143,7 @@ std::string GooglePlayStore::logFailure(const GooglePlayResponse& response, cons
   std::string reason;
   if (response.ResultCode != -1 && response.ResultCode != 0) {
     reason = "Purchase failed due to invalid result code. ResultCode=" + std::to_string(response.ResultCode) +
-             ", response=" + textForLog(rawResponse);
+             ", response=" + TextForLog(rawResponse);
   } else if (response.ResponseCode <= 1) {
     reason = describe(response.ErrorCode, response.ErrorMessage);
   } else {
@@ -173,7 +173,7 @@ bool GooglePlayStore::readPurchase(const Response& rawResponse, PurchaseReport& 
   if (request && response.ProductId.empty()) transaction.ProductId = request->ProductId;
 
   transaction.State = TransactionState::Failed;
-  switch (response.kind()) {
+  switch (response.ReadKind()) {
     case GooglePlayResponse::Kind::Success:
       if (response.OrderId.empty()) {
         GoogleLog::Info(
@@ -193,7 +193,7 @@ bool GooglePlayStore::readPurchase(const Response& rawResponse, PurchaseReport& 
       transaction.State = TransactionState::Cancelled;
       break;
     case GooglePlayResponse::Kind::AlreadyOwned:  // paid but not finished: the store will report it
-      callNative(billing_, "getPurchases");
+      CallNative(billing_, "getPurchases");
       transaction.Failed = {PurchaseError::PurchaseError, "Item already owned"};
       break;
     case GooglePlayResponse::Kind::Failed:
@@ -207,12 +207,12 @@ bool GooglePlayStore::readPurchase(const Response& rawResponse, PurchaseReport& 
 Task<Result<>> GooglePlayStore::FinishPurchase(const TransactionData& transaction) {
   const auto& purchase = transaction.Purchase;
   if (!Preconditions::True(purchase && purchase->GooglePlay, "The transaction is none of this store."))
-    return base::finished(failure("Unable to Finish Transaction. Preconditions were not met."));
+    return base::finished(Failure("Unable to Finish Transaction. Preconditions were not met."));
   const std::string& token = purchase->GooglePlay->PurchaseToken;
   const Task<Result<>> finishing = openRequest(finishRequests_, token);
   const Value arguments =
       Value::map({{"token", token}, {"itemType", itemType(needs_.Purchaser.ItemByProductId(transaction.ProductId))}});
-  callNative(billing_, "consumeAsync", {Json::Serialize(arguments)});
+  CallNative(billing_, "consumeAsync", {Json::Serialize(arguments)});
   return finishing;
 }
 
@@ -220,7 +220,7 @@ void GooglePlayStore::onFinished(const Response& response) {
   if (response.isNull()) return;
   const bool hasSucceeded = Util::GetBool(response, "status");
   completeFinish(Util::GetString(response, "token"),
-                 hasSucceeded ? Result<>::Success() : failure("ErrorCode = " + Util::GetString(response, "errorCode")));
+                 hasSucceeded ? Result<>::Success() : Failure("ErrorCode = " + Util::GetString(response, "errorCode")));
 }
 
 void GooglePlayStore::onRestored(const Response& response) {

@@ -12,12 +12,12 @@ class GooglePlayStore final : public NativeStore {
   static constexpr std::string_view FullName = "Qorvane.Payments.IAP.Impl.GooglePlayStore";
   static constexpr const char* PluginClass = "com.qorvane.sdk.payments.GooglePlayBridge";
   explicit GooglePlayStore(StoreNeeds needs);
-  ~GooglePlayStore() override { callNative(billing_, "destroy"); }
+  ~GooglePlayStore() override { CallNative(billing_, "destroy"); }
 
   Task<Result<>> Initialize() override;
   void PostInitialize() override;
   Task<Result<>> FinishPurchase(const TransactionData& transaction) override;
-  void SubscriptionManualReclaim() override { callNative(billing_, "reclaim"); }
+  void SubscriptionManualReclaim() override { CallNative(billing_, "reclaim"); }
 
  private:
   Result<> readStart(const Response& response) override;
@@ -50,7 +50,7 @@ struct GooglePlayResponse {
   std::string ISO8601_PurchaseTime() const;
 
   enum class Kind { Success, Cancelled, AlreadyOwned, Failed };
-  Kind kind() const;
+  Kind ReadKind() const;
 };
 
 }  // namespace sdk::payments

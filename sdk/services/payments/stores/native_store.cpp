@@ -36,12 +36,12 @@ Task<> giveUpLater(TaskSource<Result<>> source, InAppPurchaseSettingsPtr setting
                    std::string code) {
   const auto waiting = Pause(settings->StoreInitTimeout, settings->ThreadDispatcher);
   co_await waiting;
-  if (source.tryDone(failure(reason + "."))) NativeLog::Warn("{0}, code={1}.", reason, code);
+  if (source.tryDone(Failure(reason + "."))) NativeLog::Warn("{0}, code={1}.", reason, code);
 }
 
 }  // namespace
 
-base::Decimal priceIn(const Value& product, std::string_view key, int64_t unit) {
+base::Decimal PriceIn(const Value& product, std::string_view key, int64_t unit) {
   const std::string text = Util::GetString(product, key, "0");
   base::Decimal price;
   if (base::parse(text, price) != base::Parse::Ok) {
@@ -52,13 +52,13 @@ base::Decimal priceIn(const Value& product, std::string_view key, int64_t unit) 
 }
 
 // Shortens receipts, as a complete one could be used again.
-std::string textForLog(const Value& response) {
+std::string TextForLog(const Value& response) {
   if (!response.isMap()) return JsonText(response);
   Value shortened = response.clone();
   for (const char* secret : {"INAPP_PURCHASE_DATA", "INAPP_DATA_SIGNATURE", "transaction_receipt"}) {
-    if (shortened[secret].isText()) shortened.asMap().set(secret, beginningOf(std::string(shortened[secret].asText())));
+    if (shortened[secret].isText()) shortened.asMap().set(secret, BeginningOf(std::string(shortened[secret].asText())));
   }
-  return logText(shortened);
+  return LogText(shortened);
 }
 
 NativeStore::~NativeStore() {
@@ -101,7 +101,7 @@ bool NativeStore::closeRequest(OpenRequests& requests, const std::string& key, c
 // Logs the error and returns it to the caller.
 Result<> NativeStore::logException(const char* step, const base::Error& error) const {
   NativeLog::Error(error, "Exception in {0}Store.{1}: {2}", texts_.Brand, step, error.message());
-  return failure(error.message());
+  return Failure(error.message());
 }
 
 // ---- starting ----
@@ -219,7 +219,7 @@ void NativeStore::onPurchase(const Response& response) {
     NativeLog::Error(
         "Purchase callback response is null. response_string={0} code={1} "
         "category=purchase_callback_invalid_response_data",
-        beginningOf(rawResponse_->Data().value_or("")), failureCode("purchase_failure"));
+        BeginningOf(rawResponse_->Data().value_or("")), failureCode("purchase_failure"));
     return countEnd(texts_.Name, nullptr, {}, {});
   }
   PurchaseReport report;
@@ -238,7 +238,7 @@ void NativeStore::processPurchase(const PurchaseReport& report, const Response& 
   if (!report.Request) {
     NativeLog::LogLevel(
         texts_.UnaskedLevel, texts_.Unasked, transaction.ProductId, report.TransactionId,
-        [&] { return textForLog(response); }, failureCode("purchase_request_is_null"), report.Genus);
+        [&] { return TextForLog(response); }, failureCode("purchase_request_is_null"), report.Genus);
   }
   saver_.Save(transaction, report.Request);
   const bool isUndecided =
@@ -310,7 +310,7 @@ void NativeStore::onLog(const Response& response) {
   const int32_t code = Util::GetInt(response, "logCode"), level = Util::GetInt(response, "logLevel");
   if (code == 0) {
     return NativeLog::Warn("OnNativeLogCallback:: callbackResult={0} does not contain required key {1}",
-                           logText(response), "logCode");
+                           LogText(response), "logCode");
   }
   if (!base::isDeclared(LogLevel(level))) return NativeLog::Warn("OnNativeLogCallback:: invalid log level {0}", level);
   NativeLog::LogLevel(LogLevel(level), "OnNativeLogCallback:: {0}: {1}",

@@ -105,7 +105,7 @@ class NativeStore : public StoreBase {
 };
 
 // A price as text or number, in culture-independent format; 0 if it is invalid.
-base::Decimal priceIn(const base::Value& product, std::string_view key, int64_t unit = 1);
-std::string textForLog(const base::Value& response);  // for the log; shortens receipts
+base::Decimal PriceIn(const base::Value& product, std::string_view key, int64_t unit = 1);
+std::string TextForLog(const base::Value& response);  // for the log; shortens receipts
 
 }  // namespace sdk::payments

@@ -34,7 +34,7 @@ class AdLibrary : public testing::Test, protected NativePlugins {
 
   AdLibrary() { NativePlugins::SetCurrent(std::shared_ptr<NativePlugins>(std::shared_ptr<void>(), this)); }
   ~AdLibrary() override {
-    library().reset();
+    Library().reset();
     NativePlugins::SetCurrent(nullptr);
   }
   int callCount(const std::string& method) const {
@@ -53,7 +53,7 @@ TEST_F(AdLibrary, ShowsNothingBeforeItIsThere) {
 }
 
 TEST_F(AdLibrary, TellsEachPlaceOfItsAd) {
-  library() = Class("");
+  Library() = Class("");
   {
     RewardedAd rewarded("coins");
     InterstitialAd other("pause");
@@ -63,11 +63,11 @@ TEST_F(AdLibrary, TellsEachPlaceOfItsAd) {
     const auto dismissed =
         rewarded.AdDismissedWithResult.on([&](bool reward) { events += reward ? "paid " : "left "; });
     const auto memory = rewarded.AdFailedMemoryThreshold.on([&](const std::string& stage) { events += stage; });
-    receive("OnRewardedAdLoaded", hash);
-    receive("OnRewardedAdDismissed", hash + ":1");
-    receive("OnRewardedAdDismissed", hash + ":0");
-    receive("OnRewardedAdFailedMemoryThreshold", hash + ":show");
-    for (const char* unknownHash : {"", "x", "12345", "99999999999"}) receive("OnRewardedAdLoaded", unknownHash);
+    Receive("OnRewardedAdLoaded", hash);
+    Receive("OnRewardedAdDismissed", hash + ":1");
+    Receive("OnRewardedAdDismissed", hash + ":0");
+    Receive("OnRewardedAdFailedMemoryThreshold", hash + ":show");
+    for (const char* unknownHash : {"", "x", "12345", "99999999999"}) Receive("OnRewardedAdLoaded", unknownHash);
     rewarded.Show();
     other.Show();
     EXPECT_TRUE(callCount("showRewardedAd") && callCount("showInterstitialAd"));
@@ -78,7 +78,7 @@ TEST_F(AdLibrary, TellsEachPlaceOfItsAd) {
 
 // The library uses the same number for objects of different kinds.
 TEST_F(AdLibrary, DistinguishesAdsOfDifferentKindsWithTheSameNumber) {
-  library() = Class("");
+  Library() = Class("");
   BannerAd banner("below");
   const std::string hash = std::to_string(lastHash);
   ++lastHash;
@@ -86,11 +86,11 @@ TEST_F(AdLibrary, DistinguishesAdsOfDifferentKindsWithTheSameNumber) {
   int banners = 0, pauses = 0;
   const auto subscription = banner.AdDisplayed.on([&] { ++banners; });
   const auto other = pause.AdDisplayed.on([&] { ++pauses; });
-  receive("OnBannerAdDisplayed", hash);
+  Receive("OnBannerAdDisplayed", hash);
   EXPECT_EQ(std::pair(banners, pauses), std::pair(1, 0));
   ++lastHash;
   EXPECT_THROW(BannerAd("above"), base::BadArgument) << "the two banners could not be told apart";
-  receive("OnBannerAdDisplayed", hash);
+  Receive("OnBannerAdDisplayed", hash);
   EXPECT_EQ(banners, 2);
 }
 
@@ -104,7 +104,7 @@ TEST_F(AdLibrary, StartsWithThePlayersId) {
       AdsRunner::SharedEvents().SessionStartSuccess.on([&](AdsRunner::Network network, const std::string& message) {
         text = (network == AdsRunner::Network::mopub ? "mopub " : "orlin ") + message;
       });
-  receive("OnSessionStartSuccess", "mopub:ready");
+  Receive("OnSessionStartSuccess", "mopub:ready");
   EXPECT_EQ(text, "mopub ready");
   calls.clear();
   AdsRunner::Start(std::nullopt, 3);
@@ -113,7 +113,7 @@ TEST_F(AdLibrary, StartsWithThePlayersId) {
 }
 
 TEST_F(AdLibrary, KeepsARewardWhileItIsInUse) {
-  library() = Class("");
+  Library() = Class("");
   const RewardedAd ad("coins");
   const RewardPtr reward = ad.Reward();
   EXPECT_EQ(ad.Reward()->Value(), "50");
@@ -124,8 +124,8 @@ TEST_F(AdLibrary, KeepsARewardWhileItIsInUse) {
 }
 
 struct AdCredits : AdLibrary {
-  AdCredits() { library() = Class(""); }
-  void offerCredit(const std::string& credit) { receive("OnCreditAvailable", credit); }
+  AdCredits() { Library() = Class(""); }
+  void offerCredit(const std::string& credit) { Receive("OnCreditAvailable", credit); }
   void validate() {
     credit->Validate([&](const RewardPtr& reward) { creditLog += reward->Value(); },
                      [&](const std::string& code, const std::string& message) { creditLog += code + message; });
@@ -149,11 +149,11 @@ TEST_F(AdCredits, AreValidatedOnce) {
   offerCredit(kWholeCredit);
   credit->Validate(nullptr, nullptr);
   validate();
-  for (int twice = 0; twice < 2; ++twice) receive("OnValidationSuccess", "-7,8");
+  for (int twice = 0; twice < 2; ++twice) Receive("OnValidationSuccess", "-7,8");
   EXPECT_EQ(creditLog, "50");
   credit->Validate(nullptr, nullptr);
   validate();
-  receive("OnValidationFailure", "-7,odd");
+  Receive("OnValidationFailure", "-7,odd");
   EXPECT_EQ(creditLog, "50UnknownSystem error");
   EXPECT_EQ(callCount("validateCredit"), 4);
 }
@@ -162,8 +162,8 @@ TEST_F(AdCredits, AreAnsweredEvenIfTheCallerDropsThem) {
   offerCredit(kWholeCredit);
   validate();
   credit.reset();
-  receive("OnValidationSuccess", "-7,no number");
-  receive("OnValidationSuccess", "-7,8");
+  Receive("OnValidationSuccess", "-7,no number");
+  Receive("OnValidationSuccess", "-7,8");
   EXPECT_EQ(creditLog, "50");
 }
 
@@ -171,7 +171,7 @@ TEST_F(AdCredits, StayValidUntilTheyAreDisposedOf) {
   offerCredit(kWholeCredit);
   validate();
   credit.reset();
-  receive("OnValidationSuccess", "-7,8");
+  Receive("OnValidationSuccess", "-7,8");
   EXPECT_EQ(callCount("destroyCredit"), 0);
   offerCredit(kWholeCredit);
   for (int twice = 0; twice < 2; ++twice) credit->Dispose();
@@ -182,13 +182,13 @@ TEST_F(AdCredits, StayValidUntilTheyAreDisposedOf) {
 }
 
 TEST_F(AdLibrary, HandsOverContentToDraw) {
-  library() = Class("");
+  Library() = Class("");
   CustomContentLoader loader;
   const std::string hash = std::to_string(lastHash);
   std::vector<CustomContent> contents;
   const auto subscription =
       loader.ContentLoaded.on([&](const std::string&, const std::vector<CustomContent>& loaded) { contents = loaded; });
-  receive("OnCustomContentLoaded", hash + "|slot|1:slot:w6Q=|2:slot:e30=");
+  Receive("OnCustomContentLoaded", hash + "|slot|1:slot:w6Q=|2:slot:e30=");
   ASSERT_EQ(contents.size(), 2u);
   EXPECT_EQ(contents[0].Json, "ä");
   const CustomContent copy = contents[0];
@@ -196,11 +196,11 @@ TEST_F(AdLibrary, HandsOverContentToDraw) {
   copy.Dispose();
   EXPECT_EQ(callCount("destroyCustomContent"), 1);
   contents.clear();
-  receive("OnCustomContentLoaded", hash + "|slot|1:slot:%%%");
+  Receive("OnCustomContentLoaded", hash + "|slot|1:slot:%%%");
   EXPECT_TRUE(contents.empty());
   for (int twice = 0; twice < 2; ++twice) loader.Dispose();
   EXPECT_EQ(callCount("destroyCustomContentLoader"), 1);
-  receive("OnCustomContentLoaded", hash + "|slot|1:slot:w6Q=");
+  Receive("OnCustomContentLoaded", hash + "|slot|1:slot:w6Q=");
   EXPECT_TRUE(contents.empty()) << "nobody waits for it any more";
 }
 

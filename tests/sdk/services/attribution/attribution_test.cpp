@@ -125,7 +125,7 @@ TEST(Attribution, KnowsPlayersByTheirNumbers) {
                                               {"-20000000000", false},
                                               {"", false},
                                               {"x", false}};
-  for (const auto& [id, valid] : ids) EXPECT_EQ(isValidQid(id), valid) << id;
+  for (const auto& [id, valid] : ids) EXPECT_EQ(IsValidQid(id), valid) << id;
 }
 
 }  // namespace

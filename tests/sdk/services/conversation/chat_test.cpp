@@ -176,7 +176,7 @@ TEST(Chat, ChecksTheServicesAnswers) {
   backend::Backend backend({.seedCitizens = false}, backend::allServices());
   const Player ada(backend, 20000000001);
   const auto room = [&](const char* part, Value is) {
-    return conversation::responses::conversationIn(ada.connection.client, Value::map({{part, std::move(is)}}));
+    return conversation::responses::ConversationIn(ada.connection.client, Value::map({{part, std::move(is)}}));
   };
   EXPECT_EQ(room("subscribers", Value::map({{"5", 1}, {"6", 1}, {"7", "never"}}))->Subscribers.size(), 2u);
   EXPECT_THROW(room("subscribers", Value::map({{"5", 1}, {"05", 2}})), base::Error);
@@ -188,7 +188,7 @@ TEST(Chat, ChecksTheServicesAnswers) {
   EXPECT_THROW(room("unread", Value::map({{"5", Value()}})), base::Error);
 
   const auto removed = [](Value players) {
-    return conversation::responses::removedIn(Value::map({{"removedQIDs", std::move(players)}}));
+    return conversation::responses::RemovedIn(Value::map({{"removedQIDs", std::move(players)}}));
   };
   const Pid five(int64_t{5}), six(int64_t{6});
   EXPECT_EQ(removed(Value::list({"6", 5, "6"})), (std::vector{six, five, six}));

@@ -16,11 +16,11 @@ struct Member : kit::Player {
 TEST(Teams, APaymentMayLackItsNumberAndDate) {
   using Form = JsonForm<GuildCurrencyTransactionResult>;
   GuildCurrencyTransactionResult paid;
-  Form::read(base::Value::map({{"applied", true}}), paid);
+  Form::Read(base::Value::map({{"applied", true}}), paid);
   EXPECT_TRUE(paid.Applied);
   EXPECT_EQ(paid.TransactionId, 0);
   for (const base::Value& wrong : {base::Value(), base::Value("x")})
-    EXPECT_THROW(Form::read(base::Value::map({{"transactionId", wrong}}), paid), base::Error);
+    EXPECT_THROW(Form::Read(base::Value::map({{"transactionId", wrong}}), paid), base::Error);
 }
 
 TEST(Teams, AreLedByTheirMembers) {

@@ -47,7 +47,7 @@ TEST_F(IdentityAnswers, AreAccountsOrErrors) {
     EXPECT_EQ(error.Message, test.message);
     EXPECT_THAT(recovered.ErrorInfo()->ToString(), testing::HasSubstr(test.message));
     const bool conflict = test.category == Category::ExtLoginAttachedToDifferentAccount;
-    EXPECT_EQ(conflictingPlayer(error.Detail), conflict ? std::optional(Pid(int64_t{20000000002})) : std::nullopt);
+    EXPECT_EQ(ConflictingPlayer(error.Detail), conflict ? std::optional(Pid(int64_t{20000000002})) : std::nullopt);
   }
   const size_t requestCount = server.count();
   EXPECT_EQ(connection.wait(identity.Recover({})).ErrorInfo()->Error.Category, Category::PreconditionFailure);

@@ -37,8 +37,8 @@ TEST(Messages, ReachPlayersOutsideOfTheGame) {
   EXPECT_TRUE(ada.wait(messages.SetOptInStatus(true, {})).IsSuccessful());
   ada.wait(ServiceOperation<OptInStatusError>(ada.connection.client, WebMethod::Post,
                                               "messaging/v1/app/{app}/channel/email/id/{}/optouts", ada.pid)
-               .with("global", base::Value::map({{"opt_out", 1}}))
-               .checkStatus());
+               .With("global", base::Value::map({{"opt_out", 1}}))
+               .CheckStatus());
   EXPECT_FALSE(ada.wait(messages.GetOptInStatus({})).SuccessValue().OptIn);
   EXPECT_TRUE(ada.wait(messages.SetOptInStatus(true, {})).IsSuccessful());
   EXPECT_TRUE(ada.wait(messages.GetOptInStatus({})).SuccessValue().OptIn);

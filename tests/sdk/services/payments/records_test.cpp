@@ -23,9 +23,9 @@ TEST(Catalogues, AreAcceptedOnlyWithTheirDigest) {
        Json::Deserialize(R"({"id":"bad","product_id":"bad","billing_period":{"duration":1,"unit_of_time":"eon"}})"),
        Json::Deserialize(R"({"id":"odd","product_id":"odd","billing_period":{"duration":1}})")});
   const auto file = [&](const Value& catalog, const std::string& key) {
-    return Json::Serialize(Value::map({{"digest", catalogDigest(catalog, key)}, {"catalog", catalog}}));
+    return Json::Serialize(Value::map({{"digest", CatalogDigest(catalog, key)}, {"catalog", catalog}}));
   };
-  const CatalogResult good = parseCatalog(file(list, "key"), "key");
+  const CatalogResult good = ParseCatalog(file(list, "key"), "key");
   ASSERT_EQ(good.SuccessValue().Products.size(), 1u) << "one invalid product must not spoil the catalogue";
   const PurchasableItem item(good.SuccessValue().Products[0], std::nullopt);
   EXPECT_EQ(item.DisplayPrice, "$1.99");
@@ -33,14 +33,14 @@ TEST(Catalogues, AreAcceptedOnlyWithTheirDigest) {
   EXPECT_EQ(item.BillingPeriod->UnitOfTime, TimeUnit::Month);
   EXPECT_FALSE(item.BillingPeriod->IntroPricing);
   EXPECT_EQ(item.Adjustments.size(), 1u);
-  EXPECT_EQ(*readPurchasableItem(ToJson(item)), item);
+  EXPECT_EQ(*ReadPurchasableItem(ToJson(item)), item);
 
   const std::pair<std::string, CatalogError> bad[] = {{"", CatalogError::EmptyResponse},
                                                       {"[]", CatalogError::InvalidResponse},
                                                       {"{}", CatalogError::EmptyResponse},
                                                       {file(list, "other"), CatalogError::InvalidDigest},
                                                       {file(Value::list(), "key"), CatalogError::NoProducts}};
-  for (const auto& [text, error] : bad) EXPECT_EQ(parseCatalog(text, "key").ErrorValue(), error) << text;
+  for (const auto& [text, error] : bad) EXPECT_EQ(ParseCatalog(text, "key").ErrorValue(), error) << text;
 }
 
 TEST(Catalogues, AreAwaitedOnlyAsLongAsTheSettingsSay) {

@@ -54,7 +54,7 @@ TEST(TrackAreas, TakeEventsBetweenStartAndEnd) {
   EXPECT_FALSE(areas.InAppPurchase.LogEvent(InAppPurchaseEvent{})) << "the event has no payment";
   EXPECT_TRUE(areas.OnAppLocaleUpdate(GameLocaleEvent::GameUiLang, "en_US"));
   EXPECT_FALSE(areas.Demographics.LogEvent(PlayerDemographicsData{.SurfaceLocation = "x", .SourceLocation = "y"}));
-  EXPECT_TRUE(areas.Guilds.LogEvent(GuildEvent{.Activity = guildActivityOf("kick_out"), .Action = "kick_out"}));
+  EXPECT_TRUE(areas.Guilds.LogEvent(GuildEvent{.Activity = GuildActivityOf("kick_out"), .Action = "kick_out"}));
   EXPECT_EQ(service->takeNames(),
             (Names{"count.terms_of_service", "count.game_locale", "count.guilds_member_add_kick"}));
   areas.OnAppShutdown();
@@ -83,10 +83,10 @@ TEST(TrackedCalls, AreAnsweredForOlderCallers) {
   EXPECT_FALSE(message.ended());
   connection.login("mine", Pid(20000000001));
   EXPECT_TRUE(connection.wait(message).IsSuccessful());
-  const std::vector<EventPtr> taps{makeEvent(Count{.Counter = "a"}), makeEvent(Count{.Counter = "b"})};
+  const std::vector<EventPtr> taps{MakeEvent(Count{.Counter = "a"}), MakeEvent(Count{.Counter = "b"})};
   EXPECT_EQ(connection.wait(service.LogMulti(taps)).SuccessValue(), (std::vector{true, true}));
   EXPECT_EQ(connection.wait(service.LogBatch(taps)).SuccessValue().size(), 2u);
-  const EventPtr first = makeEvent(Count{.Counter = "a"}), again = makeEvent(Count{.Counter = "a"});
+  const EventPtr first = MakeEvent(Count{.Counter = "a"}), again = MakeEvent(Count{.Counter = "a"});
   again->BatchUuid = "earlier", again->BatchIndex = 3;
   service.AddTrackCall(first, true, false);
   service.AddTrackEvent(again, false, false);

@@ -88,12 +88,12 @@ TEST_F(TrackedDirectly, EachRunNamesTheOneBeforeAndANewVersionItsMemory) {
 
 TEST_F(TrackedDirectly, ManyCallsGoTogetherAndTheServerAnswersQuestions) {
   connection.login("mine", Pid(20000000001));
-  const std::vector<EventPtr> taps{makeEvent(Count{.Counter = "a"}), makeEvent(Count{.Counter = "b"})};
+  const std::vector<EventPtr> taps{MakeEvent(Count{.Counter = "a"}), MakeEvent(Count{.Counter = "b"})};
   EXPECT_EQ(connection.wait(direct.LogMulti(taps)).SuccessValue(), (std::vector{true, true}));
   EXPECT_EQ(lastFieldNames(), "counter clientDeviceTs value qtrackEvent");
   EXPECT_EQ(connection.wait(direct.LogMultiCount(taps)).SuccessValue(), (std::vector{true, true}));
   EXPECT_EQ(lastFieldNames(), "counter clientDeviceTs value");
-  const EventPtr nameless = makeEvent(Count{});
+  const EventPtr nameless = MakeEvent(Count{});
   EXPECT_FALSE(connection.wait(direct.LogMulti({taps[0], nameless})).IsSuccessful())
       << "either all events are sent or none";
   EXPECT_FALSE(connection.wait(direct.LogEvents({taps[0], nameless})).IsSuccessful());
@@ -138,16 +138,16 @@ TEST_F(TrackedDirectly, AFlowThatCannotBeReadIsAnError) {
 TEST(TrackedCalls, AreNamedInTheLog) {
   LogRecorder log;
   const std::pair<EventPtr, const char*> calls[] = {
-      {makeEvent(Count{.Counter = "dialog"}), "LogCount called for counter dialog."},
-      {makeEvent(Perf{.Metric = PerfMetric::Fps, .Value = 60}), "LogPerf called with metric: fps, value: 60."},
-      {makeEvent(Level{.Reached = 4}), "LogLevel called with level: 4"},
-      {makeEvent(Uninstall{}), "LogUninstall called."},
-      {makeEvent(PreinstallSendkey{.SendKey = "k"}), "LogPreInstallSendkey called."},
+      {MakeEvent(Count{.Counter = "dialog"}), "LogCount called for counter dialog."},
+      {MakeEvent(Perf{.Metric = PerfMetric::Fps, .Value = 60}), "LogPerf called with metric: fps, value: 60."},
+      {MakeEvent(Level{.Reached = 4}), "LogLevel called with level: 4"},
+      {MakeEvent(Uninstall{}), "LogUninstall called."},
+      {MakeEvent(PreinstallSendkey{.SendKey = "k"}), "LogPreInstallSendkey called."},
       {std::make_shared<Event>(), "Log called."},
-      {makeEvent(TermsOfServiceAction{"accept"}),
+      {MakeEvent(TermsOfServiceAction{"accept"}),
        "LogEvent called with eventName: count.terms_of_service, eventVersion: 1.0.0"}};
   for (const auto& [call, expected] : calls) {
-    trace(*call);
+    Trace(*call);
     EXPECT_EQ(log.take(), std::vector{"TRACE " + std::string(expected)});
   }
 }

@@ -14,7 +14,7 @@ const base::Date at = base::Date::fromUnixSeconds(5);
 std::string textOf(const EventPtr& event) { return event ? event->FullName() + " " + event->Data : "none"; }
 template <Trackable T>
 std::string textOf(const T& event) {
-  return textOf(makeEvent(event, at));
+  return textOf(MakeEvent(event, at));
 }
 
 TEST(TrackEvents, AreWrittenAsTheServerReadsThem) {
@@ -76,11 +76,11 @@ TEST(TrackEvents, AreWrittenAsTheServerReadsThem) {
 
 TEST(TrackEvents, ComeBackFromTheDeviceAsTheyWere) {
   StoredForm form;
-  const auto read = [&](const std::string& line) { return readStoredJob(form, line); };
-  const EventPtr typed = makeEvent(TermsOfServiceAction{.Action = "a,|\n"}, at);
+  const auto read = [&](const std::string& line) { return ReadStoredJob(form, line); };
+  const EventPtr typed = MakeEvent(TermsOfServiceAction{.Action = "a,|\n"}, at);
   typed->BatchUuid = "u";
   typed->BatchIndex = 3;
-  const EventPtr call = makeEvent(Session{.StartTs = at, .EndTs = at}, at);
+  const EventPtr call = MakeEvent(Session{.StartTs = at, .EndTs = at}, at);
   call->IsHeartbeat = true;
   for (const EventPtr& event : {typed, call}) {
     const EventPtr parsed = read(form.Serialize(event));
@@ -107,7 +107,7 @@ TEST(TrackEvents, StayOnTheDeviceHoweverManyFilesTheyFill) {
   storedEvents.Load();
   constexpr size_t count = 1100;
   for (size_t i = 0; i < count; ++i) {
-    const EventPtr event = makeEvent(Count{.Counter = "tap"}, at);
+    const EventPtr event = MakeEvent(Count{.Counter = "tap"}, at);
     storedEvents.Keep(event);
     storedEvents.CloseFileOf({event});
   }

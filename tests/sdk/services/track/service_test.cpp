@@ -119,7 +119,7 @@ TEST_F(Tracking, KeepsEventsWithoutAFolder) {
     run.service().Log(Count{.Counter = "tap"});
     run.service().Log(Level{.Reached = 4});
   }
-  settings.StandardPropsStrategy = writeQis;
+  settings.StandardPropsStrategy = WriteQis;
   ProgramRun nextRun(backend.url(), preferences, settings);
   nextRun.login();
   nextRun.run([&] { return received("count").size() == 1 && received("level").size() == 1; });
@@ -154,7 +154,7 @@ TEST_F(Tracking, SendsHoweverMuchAnEarlierRunHasLeft) {
   base::makeFolder(files);
   StoredForm form;
   for (int i = 0; i < taps; ++i) {
-    const EventPtr tap = makeEvent(Count{.Counter = "tap", .Value = i});
+    const EventPtr tap = MakeEvent(Count{.Counter = "tap", .Value = i});
     tap->BatchUuid = "uuid" + std::to_string(i / 50);
     tap->BatchIndex = i % 50;
     base::appendFile(base::joinPath(files, "TrackCalls" + std::to_string(i / 1000) + ".txt"),

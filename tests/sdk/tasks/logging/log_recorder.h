@@ -29,7 +29,7 @@ class LogRecorder {
     const std::lock_guard guard(store_->lock);
     std::vector<std::string> texts;
     for (const LogMessage& line : store_->lines)
-      texts.push_back(std::string(levelText(line.Level)) + " " + line.Message);
+      texts.push_back(std::string(LevelText(line.Level)) + " " + line.Message);
     store_->lines.clear();
     return texts;
   }

@@ -27,7 +27,7 @@ TEST(Secrets, AreLeftOut) {
       {"PUT /email/id/a%40b.example?x=1", "PUT /email/id/***?x=1"},
       {"Unexpected token 'Number' at 5, error code: 7", "Unexpected token 'Number' at 5, error code: 7"},
   };
-  for (const auto& c : cases) EXPECT_EQ(withoutSecrets(c.text), c.shown);
+  for (const auto& c : cases) EXPECT_EQ(WithoutSecrets(c.text), c.shown);
 }
 
 TEST(Secrets, InTheAddressOfTheServicesAreHiddenOnTheConsole) {

@@ -89,7 +89,7 @@ class Stores : public testing::Test, protected IPurchaseOutcomes, protected Nati
 TEST_F(Stores, GooglePlayTellsPurchasesApart) {
   const char* receipt = R"("INAPP_PURCHASE_DATA":"{\"productId\":\"gems\",\"purchaseToken\":\"secret\"}")";
   const auto kindOf = [&](const std::string& answer) {
-    return GooglePlayResponse(Json::Deserialize("{" + answer + "," + receipt + "}")).kind();
+    return GooglePlayResponse(Json::Deserialize("{" + answer + "," + receipt + "}")).ReadKind();
   };
   using Kind = GooglePlayResponse::Kind;
   const std::pair<const char*, Kind> answers[] = {
@@ -101,7 +101,7 @@ TEST_F(Stores, GooglePlayTellsPurchasesApart) {
   for (const auto& [answer, kind] : answers) EXPECT_EQ(kindOf(answer), kind) << answer;
   const GooglePlayResponse damaged(
       Value::map({{"status", true}, {"RESULT_CODE", -1}, {"INAPP_PURCHASE_DATA", "{\"or"}}));
-  EXPECT_EQ(damaged.kind(), Kind::Failed);
+  EXPECT_EQ(damaged.ReadKind(), Kind::Failed);
   // A gift has no order, but always the same id.
   const GooglePlayResponse gift(Json::Deserialize("{" + std::string(receipt) + "}"));
   EXPECT_EQ(gift.OrderId, "e5e9fa1ba31ecd1ae84f75caaa474f3a663f05f4");
