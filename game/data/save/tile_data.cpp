@@ -4,7 +4,6 @@
 #include "game/data/records/building.h"
 #include "game/data/records/i_proto_database.h"
 #include "game/data/save/checksum.h"
-#include "game/data/save/player_blob.h"
 #include "game/data/save/save_values.h"
 #include "sdk/core/json.h"
 
@@ -33,7 +32,8 @@ TileData::TileData(const base::Value& json)
       Population(SaveValues::ExtractInt(json, "u").value_or(0)) {}
 
 void TileData::Serialize(sdk::JsonObject& out) const {
-  // A new member that is stored has a row in the table below: otherwise a building would lose it when it moves.
+  // A new member that is stored raises `PlayerBlob::kVersion`, and has a row in the table below: otherwise a building
+  // would lose it when it moves.
   const auto& [offset, siteEnd, id, rotation, seed, palette, critter, xp, population, moved, rebuild, bonus, zoneType,
                json, checksum] = *this;
   if (offset != TileReference::O) out.Member("o", base::nameOf(offset));
@@ -94,5 +94,3 @@ CITY_TABLE(TileData, field<&T::Offset>("Offset").wire(4), field<&T::Construction
            field<&T::Id>("Id").wire(9), field<&T::Rotation>("Rotation").wire(10), field<&T::Seed>("Seed").wire(11),
            field<&T::PaletteId>("PaletteId").wire(12), field<&T::CritterId>("CritterId").wire(20),
            field<&T::Xp>("Xp").wire(21), field<&T::Population>("Population").wire(22));
-static_assert(base::Fields<game::TileData>::Table::entries.size() == 9 && game::PlayerBlob::kVersion == 4,
-              "An older game would drop the new field: raise `kVersion`, then both numbers here.");

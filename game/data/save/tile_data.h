@@ -49,8 +49,10 @@ class TileData {
   int32_t Seed = 0;
   base::OptText PaletteId, CritterId;
   int32_t Xp = 0, Population = 0;
-  // Temporary marks: never stored, cloned or part of the checksum.
-  bool Moved = false, Rebuild = false, Bonus = false;
+  // Marks for the next change of the city only: never stored, sent, cloned or part of the checksum.
+  bool Moved = false;    // the player has only moved the building, so it needs no construction time
+  bool Rebuild = false;  // built again even if the same building is there
+  bool Bonus = false;    // a merge has granted it in addition, so it shines when it appears
 
   TileData() = default;
   explicit TileData(const base::Value& json);
