@@ -8,8 +8,7 @@
 
 namespace game {
 
-class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
- public:
+struct LoginScreens {
   std::function<void(sdk::LoginFlowPtr)> AskEmail, AskNewEmail;  // the latter to replace the player's address
   std::function<void(sdk::AuthCodeFlowPtr)> AskCode;
   std::function<base::Task<base::OptText>()> AskNetworkUser;  // "name/password" at the social network
@@ -18,6 +17,17 @@ class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
   std::function<base::Task<bool>(bool isKnown)> TryAgain;
   // This device still knows a login: true to bring its city back, false for a new player.
   std::function<base::Task<bool>()> ConfirmRecovery;
+  std::function<base::Task<bool>()> LogIn;  // see ClientPackages::EnsureLoggedIn
+  std::function<void()> CaptchaFailed;      // the services have given up after several wrong answers
+};
+
+class LoginPrompts final : public LoginScreens, public sdk::AuthenticationFlowCallbacksBase {
+ public:
+  void ForgetScreens() {
+    static_cast<LoginScreens&>(*this) = {};
+    askCaptcha_ = nullptr;
+  }
+
   // Cancelled at the end of the game: a later answer would log in with services and settings that no longer exist.
   base::Task<base::OptText> NetworkUser() {
     if (!AskNetworkUser) co_return std::nullopt;
@@ -27,9 +37,6 @@ class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
   }
   void End() { life_.end(); }
   base::Event<> AnswerNeeded;  // a start that waits for the login then continues behind the screen
-
-  std::function<base::Task<bool>()> LogIn;  // see ClientPackages::EnsureLoggedIn
-  std::function<void()> CaptchaFailed;      // the services have given up after several wrong answers
 
   // The very first login may need a captcha. It waits for the screen, since without an answer there is no account.
   using CaptchaScreen = std::function<base::Task<base::OptText>(std::string question)>;

@@ -63,15 +63,7 @@ Accounts::Accounts(ClientPackages& packages, ClientTransactionProcessor& process
 }
 
 Accounts::~Accounts() {
-  LoginPrompts& prompts = packages_.Prompts();
-  prompts.AskEmail = prompts.AskNewEmail = nullptr;
-  prompts.AskCode = nullptr;
-  prompts.AskNetworkUser = nullptr;
-  prompts.SetAskCaptcha(nullptr);
-  prompts.ConfirmCreate = nullptr;
-  prompts.TryAgain = nullptr;
-  prompts.LogIn = nullptr;
-  prompts.CaptchaFailed = nullptr;
+  packages_.Prompts().ForgetScreens();
   if (Flow()) Flow()->ConfirmPlayerChange = nullptr;
 }
 
