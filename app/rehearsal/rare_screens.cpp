@@ -170,7 +170,7 @@ void showRareScreen(const std::string& name) {
       {"TasksDone", finishTasks},
       {"NameChange", [] { ShowNameChange(); }},
       {"NameSet", ShowNameSet},
-      {"Neighbours", ShowSocialPanel},
+      {"Neighbours", [] { ShowSocialPanel(); }},
       {"Contest", [] { endContest(40); }},
       {"ContestWon", [] { endContest(4000); }},
       {"Reminded", [] { ShowDataProtection(GdprState::PendingDeletion); }},

@@ -13,10 +13,7 @@ class PlayInvitationViewModel final : public ViewModelBase {
     const ModelRoot* root = ModelRoot::Current();
     return root && button && button->HasMinigameToPlay.Value() && !NeighboursWithGame(*root).empty();
   }
-  void Accept() {
-    if (SocialButtonViewModel* button = SocialButtonViewModel::Instance()) button->SetLastPanel(SocialPage::GAMES);
-    ShowSocialPanel();
-  }
+  void Accept() { ShowSocialPanel(SocialPage::GAMES); }
   void onStarted() override {
     Initialize();
     if (const SocialButtonViewModel* button = SocialButtonViewModel::Instance())

@@ -1,7 +1,6 @@
 #include "game/social/social_button.h"
 
 #include "engine/scene/safely.h"
-#include "game/account/client_packages.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/hud/screen_requests.h"
 #include "game/play/minigame/minigame_day.h"
@@ -12,8 +11,6 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/social/contest_results.h"
-#include "game/social/social_screens.h"
-#include "game/ui/screens/to_do_list.h"
 
 namespace game {
 
@@ -34,17 +31,6 @@ void SocialButtonViewModel::onStarted() {
       if (minigame == playableMinigame_) checkMinigames();
     });
   }
-  listen(root_->ScreenRequests->TeamRequested, [this] {
-    // Offline the winner is unknown, but the panel still opens.
-    if (HasCompletedContest() && root_->ClientPackages->IsOnline()) return ShowContestResults();
-    if (IsSocialPanelOnTop()) return;
-    if (GetBadge() > 0) SetLastPanel(SocialPage::CHAT);  // the button shows a number of messages
-    ShowSocialPanel();
-  });
-  listen(root_->ScreenRequests->TeamGamesRequested, [this] {
-    SetLastPanel(SocialPage::GAMES);
-    ShowSocialPanel();
-  });
   listen(HasMinigameToPlay.Changed,
          [this] { root_->ScreenRequests->CanPlayAtNeighbours.SetValue(HasMinigameToPlay.Value()); });
   // The quest may have introduced the neighbours.

@@ -13,7 +13,7 @@ namespace game {
 
 class SocialPanelController final : public PanelController {
  public:
-  SocialPanelController() : PanelController("SocialPanel", MID) {}
+  explicit SocialPanelController(std::optional<SocialPage> page) : PanelController("SocialPanel", MID), page_(page) {}
 
   void Exit() override {
     if (roomHold_) ButtonGroupViewModel::Force("BottomBar", "CityPanel");
@@ -30,14 +30,19 @@ class SocialPanelController final : public PanelController {
     auto* panel = object.below<SocialPanelViewModel>(engine::Search::All);
     if (!panel) return Exit();
     panel->Controller = std::static_pointer_cast<ModalController>(shared_from_this());
-    panel->Open();
+    panel->Open(page_);
   }
+
+ private:
+  const std::optional<SocialPage> page_;
 };
 
-void ShowSocialPanel() { ToDoList::Instance().Add(std::make_shared<SocialPanelController>()); }
+void ShowSocialPanel(std::optional<SocialPage> page) {
+  ToDoList::Instance().Add(std::make_shared<SocialPanelController>(page));
+}
 bool IsSocialPanelOnTop() { return dynamic_cast<SocialPanelController*>(ToDoList::Instance().Controller()) != nullptr; }
 
-void SocialPanelViewModel::Open() {
+void SocialPanelViewModel::Open(std::optional<SocialPage> page) {
   const ModelRoot& root = ModelRoot::Instance();
   chat_ = root.ChatManager->GetChat(ChatManager::kTempTallmastConversationId);
   button_ = engine::Ref<SocialButtonViewModel>(SocialButtonViewModel::Instance());
@@ -59,7 +64,7 @@ void SocialPanelViewModel::Open() {
     selected_ = button_->LastPanel();
     if (Input) Input->setText(button_->UnsentMessage);
   }
-  select(selected_);
+  select(page.value_or(selected_));
   if (Chat) Chat->Initialize(*this, chat_, root.MinigameSystem);  // knows by now whether it is in sight
   NotifyAllPropertiesChanged();
 }

@@ -120,7 +120,7 @@ class SocialPanelViewModel final : public ScreenModel {
   }
   void OnChatSubmit();
 
-  void Open();
+  void Open(std::optional<SocialPage> page);
 
  private:
   void select(SocialPage page);

@@ -3,12 +3,14 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 
 namespace game {
 
 bool TryPromptForMessages();  // whether the player is asked about push messages
-void ShowSocialPanel();       // on the page used last
+enum class SocialPage : int32_t;
+void ShowSocialPanel(std::optional<SocialPage> page = {});  // by default, the page used last
 bool IsSocialPanelOnTop();
 void ShowContestResults();  // of the latest one due; does nothing if there is none
 void ShowNameChange(std::function<void()> closed = {});

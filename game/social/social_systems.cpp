@@ -6,14 +6,17 @@
 #include "game/account/client_packages.h"
 #include "game/account/incentive_chest.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/play/minigame/minigame.h"
 #include "game/play/minigame/minigame_day.h"
 #include "game/play/projects/project_screens.h"
 #include "game/play/quests/quest_screens.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
+#include "game/social/contest_results.h"
 #include "game/social/network/graph_stand_in.h"
 #include "game/social/player_name.h"
+#include "game/social/social_button.h"
 #include "game/social/social_screens.h"
 #include "game/transactions/actions/new_player.h"
 #include "game/ui/screens/open_screens.h"
@@ -92,6 +95,7 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
   followChats(packages);
   if (root.ProtoDB->SettingAsBool("fb_friends_onoff")) followNetwork(packages);
   askForName(packages);
+  answerScreenRequests(packages);
   subscriptions_ += MilestoneCelebrated().on(engine::safely([this] { questions_.AskSoon(); }));
   subscriptions_ += root.GameboardModel->ContestResultsDue.on(engine::safely(ShowContestResults));
   subscriptions_ += root.GameboardModel->UnfinishedVisitFound.on(
@@ -131,6 +135,19 @@ void SocialSystems::askForName(const ClientPackages& packages) {
   questions_.AskForMissingName();
   // The player may log in later.
   subscriptions_ += packages.Pid.Changed.on(engine::safely([this] { questions_.AskForMissingName(); }));
+}
+
+void SocialSystems::answerScreenRequests(const ClientPackages& packages) {
+  subscriptions_ += root_.ScreenRequests->TeamRequested.on(engine::safely([this, &packages] {
+    // Offline the winner is unknown, but the panel still opens.
+    if (AnyCompletedContests(root_.LocalPlayerInfo->Blob) && packages.IsOnline()) return ShowContestResults();
+    if (IsSocialPanelOnTop()) return;
+    const SocialButtonViewModel* button = SocialButtonViewModel::Instance();
+    const bool showsMessageCount = button && button->GetBadge() > 0;
+    ShowSocialPanel(showsMessageCount ? std::optional(SocialPage::CHAT) : std::nullopt);
+  }));
+  subscriptions_ +=
+      root_.ScreenRequests->TeamGamesRequested.on(engine::safely([] { ShowSocialPanel(SocialPage::GAMES); }));
 }
 
 // Returns to the neighbour whose game the player has left. Without one, the contest's results may be due.
