@@ -9,7 +9,6 @@ void RegisterAppRating();
 void RegisterChatRow();
 void RegisterContestResults();
 void RegisterEmojiHandle();
-void RegisterNameDialogs();
 void RegisterPlayInvitation();
 void RegisterPushPrompt();
 void RegisterSocialPanel();
@@ -23,7 +22,6 @@ void RegisterSocialTypes() {
   RegisterChatRow();
   RegisterContestResults();
   RegisterEmojiHandle();
-  RegisterNameDialogs();
   RegisterPlayInvitation();
   RegisterPushPrompt();
   RegisterSocialPanel();

@@ -8,6 +8,7 @@
 namespace game {
 
 void RegisterHudRoot();
+void RegisterNameDialog();
 void RegisterPopulationInfo();
 void RegisterCollectDialog();
 void RegisterScoreTooltip();
@@ -16,6 +17,7 @@ void RegisterToolShake();
 void RegisterHudTypes() {
   engine::registerComponents<HUDTween, HUDPanels, HUDPanel, CoinWalletViewModel, CollectScore>();
   RegisterHudRoot();
+  RegisterNameDialog();
   RegisterPopulationInfo();
   RegisterCollectDialog();
   RegisterScoreTooltip();

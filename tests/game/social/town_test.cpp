@@ -321,6 +321,8 @@ TEST_F(Town, AsksAgainForANameIfTheGameEndedOnTheQuestion) {
     for (auto* object = &field->object(); object && engine::callByName(object, "OnSubmit") == 0;)
       object = object->parent();
   };
+  enter("  ");
+  EXPECT_EQ(engine::World::current().first<engine::TextField>()->text(), "") << "blanks are not a name";
   enter("Merde");
   game.run([&] { return engine::World::current().find("Refused") || topScreen() != "NameSetDialog"; });
   ASSERT_EQ(topScreen(), "NameSetDialog") << "neighbours must not read this name";
