@@ -169,7 +169,7 @@ void showRareScreen(const std::string& name) {
       {"Tasks", ShowDailyTasks},
       {"TasksDone", finishTasks},
       {"NameChange", [] { ShowNameChange(); }},
-      {"NameSet", ShowNameSet},
+      {"NameSet", RequirePlayerName},
       {"Neighbours", [] { ShowSocialPanel(); }},
       {"Contest", [] { endContest(40); }},
       {"ContestWon", [] { endContest(4000); }},

@@ -97,7 +97,7 @@ void CityLogin::Start() {
   sdk::LogExceptions(attemptLogin());
 }
 
-void CityLogin::TryAtOnce() {
+void CityLogin::RetryNow() {
   if (!state_.LoggedIn.Value() && !isAccountLost_) cooldownSeconds_ = 0;
 }
 
@@ -136,7 +136,7 @@ CityLogin::AfterLogin CityLogin::noteLoginError(sdk::LoginError error) {
   if (error == SecuringCanceledLogin) return AfterLogin::AskPlayer;
   // The device has forgotten an unknown account, so the next try creates a new one. Try at once, not after the loading
   // screen.
-  return isUnknownAccount && !isAccountLost_ ? AfterLogin::TryAtOnce : AfterLogin::Rest;
+  return isUnknownAccount && !isAccountLost_ ? AfterLogin::RetryNow : AfterLogin::Rest;
 }
 
 base::Task<> CityLogin::attemptLogin() {
@@ -160,7 +160,7 @@ base::Task<> CityLogin::attemptLogin() {
     } catch (const base::Error& error) {
       LoginLog::Error("LoginTask failed: {0}", error.message());
     }
-    if (next == AfterLogin::TryAtOnce && !std::exchange(hasRetried, true)) continue;
+    if (next == AfterLogin::RetryNow && !std::exchange(hasRetried, true)) continue;
     // Even while the player is asked: loading the city does not wait for the answer.
     state_.LoginAttempted.SetValue(true);
     if (next != AfterLogin::AskPlayer) break;

@@ -38,7 +38,7 @@ class CityLogin {
   void Start();                // the first login; not without services
   void Update(float seconds);  // each frame
   void DropOldToken();         // call before the realtime connection uses it again
-  void TryAtOnce();            // at the player's request, as the next regular attempt may be a minute away
+  void RetryNow();             // at the player's request, as the next regular attempt may be a minute away
   float CooldownSeconds = 1;   // between two attempts
 
   // The services no longer know the account of this device's city; it is played without them.
@@ -59,7 +59,7 @@ class CityLogin {
   void applySession();
   bool prepareLogin();
   bool mayTry() const;
-  enum class AfterLogin : uint8_t { Rest, TryAtOnce, AskPlayer };
+  enum class AfterLogin : uint8_t { Rest, RetryNow, AskPlayer };
   AfterLogin noteLoginError(sdk::LoginError error);
   base::Task<> attemptLogin();
   base::TimeSpan tokenAge() const;

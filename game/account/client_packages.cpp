@@ -220,7 +220,7 @@ bool ClientPackages::IsOnline() const { return hasServices_ && sdk_->Net()->NetS
 
 base::Task<bool> ClientPackages::TryToComeOnline() {
   const auto& realtime = sdk_->Tessel();
-  login_->TryAtOnce();
+  login_->RetryNow();
   if (IsOnline() || !hasServices_ || !realtime) co_return IsOnline();
   constexpr double kLongestWaitSeconds = 1;
   sdk::TesselClientBase& connection = *realtime->Client();
@@ -261,7 +261,7 @@ void ClientPackages::OnPaused(bool paused) {
   sdk_->Pause(paused);
 }
 
-void ClientPackages::AwaitAnswer(const std::function<bool()>& hasEnded) const {
+void ClientPackages::ProcessAnswersUntil(const std::function<bool()>& hasEnded) const {
   constexpr int kMaxChecks = 100;
   constexpr double kStepSeconds = 0.01;
   const auto dispatcher = std::dynamic_pointer_cast<sdk::FrameThreadDispatcher>(sdk_->ThreadDispatcher());

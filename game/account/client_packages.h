@@ -34,7 +34,7 @@ class ClientPackages final : public IServiceLocator, public LoginState {
   void Update(float seconds);  // each frame
   void OnPaused(bool paused);
   // Takes the services' answers until `hasEnded`, for a second at most, while no frames run: the game pauses or ends.
-  void AwaitAnswer(const std::function<bool()>& hasEnded) const;
+  void ProcessAnswersUntil(const std::function<bool()>& hasEnded) const;
 
   CityLogin& Login() const { return *login_; }
   bool IsOnline() const;

@@ -178,7 +178,7 @@ base::Task<> Synchronisation::syncAndCheckResult() {
 void Synchronisation::SendNow() {
   if (!serverHasAnswered_ || !packages_.LoggedIn.Value() || !processor_.Batcher.GetFirstTransaction()) return;
   const auto sync = syncAndCheckResult();
-  packages_.AwaitAnswer([sync] { return sync.ended(); });
+  packages_.ProcessAnswersUntil([sync] { return sync.ended(); });
 }
 
 void Synchronisation::CatchUp() {

@@ -275,7 +275,7 @@ struct PlayerServices {
   SaveUpkeep upkeep;
   StatManager stats;
   SessionStartStats startStats;
-  const Consent consent;
+  const ConsentObserver consent;
   ComplianceHelper compliance;
   std::optional<PurchasedGoods> purchasedGoods;  // only if the game sells something
   Experiments experiments;

@@ -35,7 +35,7 @@ struct TransitionArgs : game::TransitionArgs {
   TransitionArgs& KeepMusic() { return keepMusic = true, *this; }
 };
 struct NameSetDialogController {
-  static void Show() { ShowNameSet(); }
+  static void Show() { RequirePlayerName(); }
 };
 
 // The loading screen with a function for each button and each kind of error.

@@ -52,10 +52,10 @@ void StatManager::watchTasks() {
     taskSubscriptions_ += task->Progress.Changed.on(engine::safely([this] { reportChanges(); }));
     taskSubscriptions_ += task->Collected.Changed.on(engine::safely([this] { reportChanges(); }));
   }
-  lastStates_ = states();
+  lastTaskStates_ = taskStates();
 }
 
-std::vector<StatManager::State> StatManager::states() const {
+std::vector<StatManager::State> StatManager::taskStates() const {
   std::vector<State> states;
   for (const auto& task : blob_.DailyTasks) {
     states.push_back(task && task->Collected.Value()                       ? State::COMPLETE
@@ -66,17 +66,17 @@ std::vector<StatManager::State> StatManager::states() const {
 }
 
 void StatManager::reportChanges() {
-  const std::vector<State> before = std::exchange(lastStates_, states());
+  const std::vector<State> before = std::exchange(lastTaskStates_, taskStates());
   const auto track = [this](const char* kind, const base::OptText& goal) {
     TrackCount({"dialog", "daily_quest", "ready", kind, goal,
                 std::to_string(DailyTaskHelper::CalculateCityScore(db_, blob_))});
   };
-  for (size_t i = 0; i < std::min(before.size(), lastStates_.size()); ++i) {
-    if (lastStates_[i] == before[i]) continue;
-    if (lastStates_[i] == State::READY) track("task", blob_.DailyTasks[i]->GoalId);
-    const bool areAllComplete =
-        std::all_of(lastStates_.begin(), lastStates_.end(), [](State state) { return state == State::COMPLETE; });
-    if (lastStates_[i] == State::COMPLETE && areAllComplete) track("quest", std::nullopt);
+  for (size_t i = 0; i < std::min(before.size(), lastTaskStates_.size()); ++i) {
+    if (lastTaskStates_[i] == before[i]) continue;
+    if (lastTaskStates_[i] == State::READY) track("task", blob_.DailyTasks[i]->GoalId);
+    const bool areAllComplete = std::all_of(lastTaskStates_.begin(), lastTaskStates_.end(),
+                                            [](State state) { return state == State::COMPLETE; });
+    if (lastTaskStates_[i] == State::COMPLETE && areAllComplete) track("quest", std::nullopt);
   }
 }
 

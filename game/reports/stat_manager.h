@@ -25,13 +25,13 @@ class StatManager {
 
  private:
   enum class State { NORMAL, READY, COMPLETE };
-  std::vector<State> states() const;
+  std::vector<State> taskStates() const;
   void watchTasks();
   void reportChanges();
 
   const IProtoDatabase& db_;
   const PlayerBlob& blob_;
-  std::vector<State> lastStates_;
+  std::vector<State> lastTaskStates_;
   base::Subscriptions blobSubscriptions_, taskSubscriptions_;
 };
 

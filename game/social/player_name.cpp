@@ -14,7 +14,7 @@
 
 namespace game {
 
-static constexpr const char *kNameDialog = "NameChangeDialog", *kFirstNameDialog = "NameSetDialog";
+static constexpr const char *kNameDialog = "NameChangeDialog", *kRequiredNameDialog = "NameSetDialog";
 // The player who was asked for a first name and has not answered yet, maybe because the game ended.
 static constexpr PrefKey<std::string> kNamelessPlayer{"namelessPlayer"};
 
@@ -71,15 +71,15 @@ void AnnounceMissedName(ChatManager& chats, PlayerNameCache& players, sdk::Pid p
       !isAnnounced(*notices, player, PlayerPrefsManager::PreferredName.Value()))
     announceName(chats, players, player);
 }
-void ShowNameSet() {
+void RequirePlayerName() {
   kNamelessPlayer.Set(ModelRoot::Instance().LocalPlayerInfo->Pid.Value().ToString());
-  askForOwnName(kFirstNameDialog, "", {}, true);
+  askForOwnName(kRequiredNameDialog, "", {}, true);
 }
 bool IsNameMissing(const LocalPlayerInfo& player) {
   return !kNamelessPlayer.Value().empty() && kNamelessPlayer.Value() == player.Pid.Value().ToString();
 }
 bool IsAskingForName() {
-  return ToDoList::Instance().IsOnTop(kNameDialog) || ToDoList::Instance().IsOnTop(kFirstNameDialog);
+  return ToDoList::Instance().IsOnTop(kNameDialog) || ToDoList::Instance().IsOnTop(kRequiredNameDialog);
 }
 
 }  // namespace game

@@ -1,4 +1,4 @@
-// The player's own name. `ShowNameSet` in social_screens.h asks for it.
+// The player's own name. `RequirePlayerName` in social_screens.h asks for it.
 #pragma once
 
 #include "sdk/net/player_ids.h"

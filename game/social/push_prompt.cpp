@@ -69,7 +69,7 @@ class PushNotifEnablePromptViewModel final : public ScreenModel {
   }
 };
 
-bool TryPromptForMessages() {
+bool TryAskForPushMessages() {
   const int32_t views = PlayerPrefsManager::SoftPromptViews.Value();
   const auto now = static_cast<int64_t>(base::utcNow().unixSeconds());
   if (!PushMessages::Current() || PushMessages::IsWanted()) return false;

@@ -38,11 +38,11 @@ void QuietQuestions::askWhenQuiet(int quietSeconds, int patienceSeconds) const {
 
 // None but the name for new players, and the next one after two days at the earliest.
 void QuietQuestions::askNextQuestion() const {
-  if (IsNameMissing(*root_.LocalPlayerInfo)) return ShowNameSet();
+  if (IsNameMissing(*root_.LocalPlayerInfo)) return RequirePlayerName();
   constexpr int64_t kBetweenQuestionsSeconds = 2 * 86400;
   const auto now = static_cast<int64_t>(base::utcNow().unixSeconds());
   if (root_.IsFirstLoad || now - PlayerPrefsManager::LastQuestion.Value() < kBetweenQuestionsSeconds) return;
-  if (TryPromptForMessages() || AppRatingHelper::TryPromptUserForAppRating(root_))
+  if (TryAskForPushMessages() || AppRatingHelper::TryPromptUserForAppRating(root_))
     PlayerPrefsManager::LastQuestion.Set(now);
 }
 

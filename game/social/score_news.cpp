@@ -14,10 +14,10 @@ static constexpr PrefKey<int32_t> kUnannouncedScores{"untoldScores"};
 
 void ScoreNews::ScoreChanged() {
   kUnannouncedScores.Set(kUnannouncedScores.Value() + 1);
-  sdk::LogExceptions(SendWaiting());
+  sdk::LogExceptions(SendPending());
 }
 
-base::Task<> ScoreNews::SendWaiting() {
+base::Task<> ScoreNews::SendPending() {
   constexpr double kRetrySeconds = 15;
   if (std::exchange(isSending_, true)) co_return;
   const base::Hold cleanup([this, alive = life_.ref()] {

@@ -17,7 +17,7 @@ class ScoreNews {
       : chats_(chats), packages_(packages), processor_(processor) {}
 
   void ScoreChanged();
-  base::Task<> SendWaiting();  // retries until the services have taken it
+  base::Task<> SendPending();  // retries until the services have taken it
 
  private:
   base::Task<bool> send();

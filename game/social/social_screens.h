@@ -8,14 +8,14 @@
 
 namespace game {
 
-bool TryPromptForMessages();  // whether the player is asked about push messages
+bool TryAskForPushMessages();  // whether the player is asked
 enum class SocialPage : int32_t;
 void ShowSocialPanel(std::optional<SocialPage> page = {});  // by default, the page used last
 bool IsSocialPanelOnTop();
 void ShowContestResults();  // of the latest one due; does nothing if there is none
 void ShowNameChange(std::function<void()> closed = {});
-void ShowNameSet();      // the player has to choose a name
-bool IsAskingForName();  // the dialog of `ShowNameChange` or `ShowNameSet` is open
+void RequirePlayerName();  // the dialog stays open until there is a name
+bool IsAskingForName();    // the dialog of `ShowNameChange` or `RequirePlayerName` is open
 // `minigame`: what may be played there; empty: nothing. A player who has begun the visit is told if the city cannot be
 // reached.
 enum class VisitBegunBy : uint8_t { Player, Game };

@@ -82,7 +82,7 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
                       const auto& package = packages.Sdk().Authentication();
                       return package ? package->Flow()->Account() : nullptr;
                     },
-                .ChestWaits =
+                .IsRewardWaiting =
                     [&processor = *root.TransactionProcessor] {
                       return IncentiveChest(processor, NewPlayer::Setting_FBConnect_Chest).IsWaiting();
                     }}),
@@ -116,7 +116,7 @@ void SocialSystems::followChats(ClientPackages& packages) {
   subscriptions_ += root_.GameboardModel->ContestPointsChanged.on(engine::safely([this] { scores_.ScoreChanged(); }));
   if (const ChatModel* notices = chats_.GetChat(ChatManager::kTempNotificationConversationId))
     subscriptions_ +=
-        notices->LastFetchSucceeded.Changed.on(engine::safely([this] { sdk::LogExceptions(scores_.SendWaiting()); }));
+        notices->LastFetchSucceeded.Changed.on(engine::safely([this] { sdk::LogExceptions(scores_.SendPending()); }));
 }
 
 void SocialSystems::followNetwork(const ClientPackages& packages) {
@@ -128,9 +128,10 @@ void SocialSystems::followNetwork(const ClientPackages& packages) {
 }
 
 void SocialSystems::askForName(const ClientPackages& packages) {
-  subscriptions_ += NameRequested().on(engine::safely(ShowNameSet));
+  subscriptions_ += NameRequested().on(engine::safely(RequirePlayerName));
   subscriptions_ += root_.GameboardModel->OfflineEarningsSettled.on(engine::safely([this] {
-    if (root_.GameboardModel->IsSocialEnabled() && PlayerPrefsManager::PreferredName.Value().empty()) ShowNameSet();
+    if (root_.GameboardModel->IsSocialEnabled() && PlayerPrefsManager::PreferredName.Value().empty())
+      RequirePlayerName();
   }));
   questions_.AskForMissingName();
   // The player may log in later.

@@ -44,7 +44,7 @@ Accounts::Accounts(ClientPackages& packages, ClientTransactionProcessor& process
     inputLock_.release();
     // On the way back from a city that could not be loaded, a loading screen would hide the question.
     if (phase_ == Phase::Changing) cover_.HideLoadingScreen();
-    login_.Question = AskCode(std::move(flow));
+    login_.LatestQuestion = AskCode(std::move(flow));
   };
   prompts.AskNetworkUser = [this] { return askNetworkUser(); };
   prompts.SetAskCaptcha([this](std::string question) { return askCaptcha(std::move(question)); });
@@ -146,7 +146,7 @@ base::Task<> Accounts::Switch(Source source) {
   tracking().AuthenticationPrompt(Source::TitleScreen, login);
   const auto changeTask = change([this, login, source] { return switchTo(login, source); });
   const HardSyncResultType result = (co_await base::within(life_, changeTask)).ResultType;
-  if (const auto openQuestion = login_.Question)
+  if (const auto openQuestion = login_.LatestQuestion)
     co_await base::within(life_, openQuestion);  // the error would wait behind the next page
   const bool hasFailed = result == HardSyncResultType::PushFailed || result == HardSyncResultType::PullFailed;
   if (hasFailed && Error() == ErrorState::None) SetError(ErrorState::Unknown);
@@ -168,7 +168,7 @@ base::Task<> Accounts::Connect(Method method, Source source) {
   if (method == Method::Facebook) TrackCount({"fb_connect", base::nameOf(source), "click_connect"});
   const auto changeTask = change([this, method, source] { return attach(method, source); });
   const HardSyncResult result = co_await base::within(life_, changeTask);
-  if (const auto openQuestion = login_.Question)
+  if (const auto openQuestion = login_.LatestQuestion)
     co_await base::within(life_, openQuestion);  // the error would wait behind the next page
   if (result.ResultType != HardSyncResultType::PushFailed) co_return;
   if (method == Method::QorvaneEmailUnverified) {
@@ -250,12 +250,13 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
       packages_.Login().AssignSaveToAccount();  // signing in again gives the same player a new key
     co_return HardSyncResult{HardSyncResultType::Success};
   }
-  const auto settling = settleIn(player, oldAccount);
+  const auto settling = finishPlayerChange(player, oldAccount);
   co_return co_await base::within(life_, settling);
 }
 
 // Loads the new player's city, or returns to the one of `oldPlayer`.
-base::Task<HardSyncResult> Accounts::settleIn(sdk::Pid oldPlayer, std::optional<sdk::AccountDetails> oldAccount) {
+base::Task<HardSyncResult> Accounts::finishPlayerChange(sdk::Pid oldPlayer,
+                                                        std::optional<sdk::AccountDetails> oldAccount) {
   const auto leaving = std::exchange(leaving_, nullptr);
   leaving->changed.tryDone();
   const HardSyncResult synced = co_await base::within(life_, leaving->syncing);
@@ -404,7 +405,7 @@ base::Task<base::OptText> Accounts::askCaptcha(std::string question) {
   const bool isCovered = phase_ == Phase::Changing && cover_.Showing.Value();
   if (isCovered) cover_.HideLoadingScreen();
   const auto prompt = AskCaptcha(std::move(question));
-  login_.Question = prompt;
+  login_.LatestQuestion = prompt;
   const base::OptText answer = co_await base::within(life_, prompt);
   while (isCovered &&
          cover_.Showing.Value()) {  // after a quick answer: the next cover would never open behind this one

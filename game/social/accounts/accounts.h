@@ -56,7 +56,7 @@ class Accounts : public AccountStatus {
   const IProtoDatabase& db() const;
   base::Task<bool> tryBegin();
   base::Task<HardSyncResult> change(Work work);
-  base::Task<HardSyncResult> settleIn(sdk::Pid oldPlayer, std::optional<sdk::AccountDetails> oldAccount);
+  base::Task<HardSyncResult> finishPlayerChange(sdk::Pid oldPlayer, std::optional<sdk::AccountDetails> oldAccount);
   base::Task<> returnTo(sdk::AccountDetails oldAccount);
   base::Task<bool> leaveCity();
   base::Task<> logInToOtherCity(Method method, Source source);

@@ -41,19 +41,20 @@ base::Task<bool> CurrentLogin::logIn() {
   constexpr int kOfflineTenths = 10;       // the answer has been lost
   using enum AccountStatus::ErrorState;
   status_.SetError(None);
-  Question = {};
+  LatestQuestion = {};
   if (postponed_) std::exchange(postponed_, std::nullopt)->tryDone();
   const auto isTold = [&] { return postponed_ || packages_.Login().IsAccountLost() || status_.Error() != None; };
   const auto tenthsToWait = [&] {
-    return !Question ? kUsualTenths : packages_.IsOnline() ? kAfterAnswerTenths : kOfflineTenths;
+    return !LatestQuestion ? kUsualTenths : packages_.IsOnline() ? kAfterAnswerTenths : kOfflineTenths;
   };
   for (int tenths = 0; tenths < tenthsToWait() && !packages_.LoggedIn.Value() && !isTold(); ++tenths) {
     const auto waiting = base::delay(0.1);
     co_await base::within(life_, waiting);
-    const bool isAsked = Question ? !Question.ended() : status_.Flow()->IsAsking();  // the latter by the phone itself
+    const bool isAsked =
+        LatestQuestion ? !LatestQuestion.ended() : status_.Flow()->IsAsking();  // the latter by the phone itself
     if (isAsked || (retryQuestion_ && !retryQuestion_.ended())) tenths = 0;
   }
-  if (const auto openQuestion = Question)
+  if (const auto openQuestion = LatestQuestion)
     co_await base::within(life_, openQuestion);  // the next dialog would wait behind it
   if (packages_.LoggedIn.Value()) co_return true;
   if (!isTold()) status_.FinishWithError(Unknown);

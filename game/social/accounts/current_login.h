@@ -20,7 +20,7 @@ class CurrentLogin {
   // The player has not proved who they are. Ends when the login is to go on: true to ask again, false to start over.
   base::Task<bool> AskToTryAgain(bool isKnown);
 
-  base::Task<base::OptText> Question;  // the latest of any login; ends when its dialog is gone
+  base::Task<base::OptText> LatestQuestion;  // of any login; ends when its dialog is gone
 
  private:
   base::Task<bool> connectAndLogIn();

@@ -48,7 +48,7 @@ class EmailLoginViewModel final : public EntryViewModel {
   }
 
  private:
-  std::string Package() const override { return "EmailLogin"; }
+  std::string TextPrefix() const override { return "EmailLogin"; }
   std::span<const std::string_view> ErrorNames() const override {
     static constexpr std::string_view names[] = {"EmptyEmailAddress", "InvalidEmailAddress", "GenericError",
                                                  "EmailAddressAlreadyUsed", kOffline};
@@ -114,7 +114,7 @@ class EmailVerifyViewModel final : public EntryViewModel {
   void OnAbortClicked() { leave(); }
 
  private:
-  std::string Package() const override { return "EmailVerify"; }
+  std::string TextPrefix() const override { return "EmailVerify"; }
   std::span<const std::string_view> ErrorNames() const override {
     static constexpr std::string_view names[] = {"InactiveAccount", "EmptySecret",  "InvalidSecret", "AccountNotFound",
                                                  "InternalError",   "UnknownError", kResent,         kProved,

@@ -18,7 +18,7 @@ class NetworkLoginViewModel final : public EntryViewModel {
   void OnCloseClicked() { Answer(std::nullopt); }
 
  private:
-  std::string Package() const override { return "Network"; }
+  std::string TextPrefix() const override { return "Network"; }
   std::span<const std::string_view> ErrorNames() const override {
     static constexpr std::string_view names[] = {"ShortPassword"};
     return names;

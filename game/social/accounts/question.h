@@ -24,11 +24,11 @@ template <class T>
 class QuestionModel : public ScreenModel {
  public:
   using Answered = T;
-  std::shared_ptr<PendingAnswer<T>> asked;
+  std::shared_ptr<PendingAnswer<T>> pending;
 
  protected:
   void Answer(T answer) {
-    if (asked) asked->answer = std::move(answer);
+    if (pending) pending->answer = std::move(answer);
     if (const auto screen = Controller.lock()) screen->Close();
   }
 };
@@ -40,7 +40,7 @@ base::Task<typename Model::Answered> Ask(std::string dialog, typename Model::Ans
   const auto pending = std::make_shared<PendingAnswer<typename Model::Answered>>(std::move(defaultAnswer));
   const auto answered = pending->source.task();
   ShowScreen<Model>({std::move(dialog), priority}, [pending, fill = std::move(fill)](Model& model) {
-    model.asked = pending;
+    model.pending = pending;
     if (fill) fill(model);
   });
   return answered;

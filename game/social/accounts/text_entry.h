@@ -15,7 +15,7 @@ class EntryViewModel : public QuestionModel<base::OptText> {
   engine::Ref<engine::TextField> InputField;
 
   std::string ErrorLocKey() const {
-    return error_.empty() ? std::string() : (error_ == kOffline ? "Entry" : Package()) + "_" + error_;
+    return error_.empty() ? std::string() : (error_ == kOffline ? "Entry" : TextPrefix()) + "_" + error_;
   }
   int32_t GetErrorState() const {  // 0: none
     const auto names = ErrorNames();
@@ -35,7 +35,7 @@ class EntryViewModel : public QuestionModel<base::OptText> {
   // Notices in place of an error.
   static constexpr const char *kResent = "ResentCode", *kStopping = "Stopping", *kProved = "Proved";
   static constexpr const char* kOffline = "Offline";  // the same text everywhere
-  virtual std::string Package() const = 0;            // the prefix of its text keys
+  virtual std::string TextPrefix() const = 0;         // of its text keys
   virtual std::span<const std::string_view> ErrorNames() const = 0;
   virtual engine::TextField* input() const { return InputField.get(); }
   virtual void tidy() {}  // cleans up what was typed or pasted

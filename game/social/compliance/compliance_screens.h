@@ -11,8 +11,8 @@ enum class GdprState : int32_t;
 
 void ShowTermsOfService();  // skipped if the terms were accepted meanwhile
 void ShowDataProtection(GdprState state);
-void ShowDataProtectionError();  // the page cannot be opened
-base::Hold RoomForCompliance();  // only the city stays visible behind these screens
+void ShowDataProtectionError();      // the page cannot be opened
+base::Hold HoldRoomForCompliance();  // only the city stays visible behind these screens
 void RegisterComplianceTypes();
 
 }  // namespace game

@@ -25,8 +25,8 @@ bool& AcceptsTermsUnasked() {
   return agrees;
 }
 
-Consent::Consent(const PlayerBlob& blob, const IProtoDatabase& db, std::function<void(bool)> tell) {
-  const auto report = [&blob, &db, tell = std::move(tell)] { tell(HasAcceptedTerms(blob, db)); };
+ConsentObserver::ConsentObserver(const PlayerBlob& blob, const IProtoDatabase& db, std::function<void(bool)> changed) {
+  const auto report = [&blob, &db, changed = std::move(changed)] { changed(HasAcceptedTerms(blob, db)); };
   flagsSubscription_ = blob.Flags.CollectionModified.on(engine::safely([report](const auto&) { report(); }));
   report();
 }

@@ -20,10 +20,10 @@ base::Task<bool> AcceptTerms(ClientTransactionProcessor& processor);  // whether
 // Set by rehearsals and tests whose player agreed long ago: accepts without asking.
 bool& AcceptsTermsUnasked();
 
-// Calls `tell` at once, and again at each change, also when another save is loaded.
-class Consent {
+// Calls `changed` at once, and again at each change, also when another save is loaded.
+class ConsentObserver {
  public:
-  Consent(const PlayerBlob& blob, const IProtoDatabase& db, std::function<void(bool agreed)> tell);
+  ConsentObserver(const PlayerBlob& blob, const IProtoDatabase& db, std::function<void(bool agreed)> changed);
 
  private:
   base::Subscription flagsSubscription_;

@@ -62,7 +62,7 @@ namespace {
 class TermsOfService final : public Screen<TermsOfServiceViewModel> {
  public:
   explicit TermsOfService(const ModelRoot& root)
-      : Screen({.id = "TermsOfServiceDialog", .priority = MAX, .waitsForLessons = true, .room = RoomForCompliance},
+      : Screen({.id = "TermsOfServiceDialog", .priority = MAX, .waitsForLessons = true, .room = HoldRoomForCompliance},
                [&root](TermsOfServiceViewModel& model) { model.root = &root; }),
         root_(root) {}
   State CheckState() override {
@@ -79,7 +79,7 @@ class TermsOfService final : public Screen<TermsOfServiceViewModel> {
 
 }  // namespace
 
-base::Hold RoomForCompliance() {
+base::Hold HoldRoomForCompliance() {
   return HoldRoom({.alsoHidden = {pieces::kTopBar, pieces::kDebugButton},
                    .panel = pieces::kNoPanel,
                    .pausesQuests = true,

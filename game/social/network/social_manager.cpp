@@ -107,7 +107,9 @@ bool SocialManager::IsLoggedIn() const {
   const sdk::AccountDetails* account = player_.Account ? player_.Account() : nullptr;
   return account && account->GameAccount && !account->IsAnonymous();
 }
-bool SocialManager::HasLoggedIn() const { return IsLoggedIn() || !player_.ChestWaits || !player_.ChestWaits(); }
+bool SocialManager::HasLoggedIn() const {
+  return IsLoggedIn() || !player_.IsRewardWaiting || !player_.IsRewardWaiting();
+}
 
 SocialManager::Friends SocialManager::among(const FriendRecords& list) const {
   Friends found;

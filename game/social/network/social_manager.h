@@ -31,7 +31,7 @@ class SocialManager {
   struct Player {
     std::function<sdk::Pid()> Pid;
     std::function<const sdk::AccountDetails*()> Account;  // in use; null: logged out
-    std::function<bool()> ChestWaits;                     // the reward of a first login
+    std::function<bool()> IsRewardWaiting;                // the reward of a first login
   };
   SocialManager(GameFacebookWrapper& network, PlayerSummaryCache& summaries, JXSocialPictureCache& pictures,
                 engine::SceneObject& host, Player player);  // all must outlive this

@@ -66,7 +66,7 @@ class PushMessages {
   base::Subscription loginSubscription_, clickSubscription_;
   bool hasConsent_ = false;
   base::Life life_;
-  const Consent consent_;  // calls back at once, so it must be after everything it uses
+  const ConsentObserver consent_;  // calls back at once, so it must be after everything it uses
 };
 
 }  // namespace game

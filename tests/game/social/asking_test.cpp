@@ -86,8 +86,8 @@ TEST_F(Asking, ForStarsLeadsContentPlayersToTheStore) {
 }
 
 TEST_F(Asking, ForMessagesLeadsToTheMessagingService) {
-  EXPECT_TRUE(TryPromptForMessages());
-  EXPECT_FALSE(TryPromptForMessages()) << "the player has just been asked";
+  EXPECT_TRUE(TryAskForPushMessages());
+  EXPECT_FALSE(TryAskForPushMessages()) << "the player has just been asked";
   PushMessages& messages = *PushMessages::Current();
   const auto phone = engine::emulatePushService(PushMessages::ClassName, QorvaneKilnCallbacks::ObjectName);
   phone->allowed = false;
@@ -114,7 +114,7 @@ TEST_F(Asking, IsRewardedOnce) {
   const auto gold = [&] { return root.LocalPlayerInfo->Blob.Inventory.Items().valueOr("gold", 0); };
   const int before = gold(), promised = thanks.Gold();
   ASSERT_GT(promised, 0);
-  TryPromptForMessages();
+  TryAskForPushMessages();
   game.run([&] {
     const auto dialogs = root.UIContext->DialogRoot->children();
     const engine::SceneObject* yes = dialogs.empty() ? nullptr : dialogs.back()->find("Choices/YesPlease");
