@@ -23,7 +23,7 @@ bool isSameAccount(const sdk::AccountDetails& a, const sdk::AccountDetails& b) {
 }
 }  // namespace
 
-std::string CityAccount::file() const { return base::joinPath(folder_, kKeyFile); }
+std::string CityAccount::keyFile() const { return base::joinPath(folder_, kKeyFile); }
 
 bool CityAccount::HasSyncedCity() const {
   return !folder_.empty() && base::fileExists(base::joinPath(folder_, "LastSyncedBlob.json"));
@@ -31,7 +31,7 @@ bool CityAccount::HasSyncedCity() const {
 
 std::optional<sdk::AccountDetails> CityAccount::storedAccount() const {
   try {
-    const auto stored = fileAt(file()).read();
+    const auto stored = fileAt(keyFile()).read();
     auto account = stored ? sdk::FromJson<sdk::AccountDetails>(base::parseJson(stored->content)) : std::nullopt;
     if (account && account->IsComplete()) return account;
   } catch (const base::Error& error) {
@@ -42,7 +42,7 @@ std::optional<sdk::AccountDetails> CityAccount::storedAccount() const {
 
 // A player who can log in again needs no key here, and the next player of this device must not find one.
 void CityAccount::dropKey(const sdk::AccountDetails& cityAccount) const {
-  fileAt(file()).remove();
+  fileAt(keyFile()).remove();
   accounts_.Delete(cityAccount.InstallCredentials->Identifier);
 }
 
@@ -130,7 +130,7 @@ void CityAccount::AssignTo(const sdk::AccountDetails& account) const {
       }
     }
     base::makeFolder(folder_);
-    fileAt(file()).write(sdk::JsonText(sdk::ToJson(account)), base::Flush::Later);
+    fileAt(keyFile()).write(sdk::JsonText(sdk::ToJson(account)), base::Flush::Later);
   } catch (const base::Error& error) {
     CityAccountLog::Error(error, "The key to the city's account cannot be stored with the save.");
   }

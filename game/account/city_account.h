@@ -41,7 +41,7 @@ class CityAccount {
   std::optional<sdk::AccountDetails> storedAccount() const;
   void dropKey(const sdk::AccountDetails& cityAccount) const;
   void setKeyAside() const;
-  std::string file() const;
+  std::string keyFile() const;
   const std::string folder_;
   sdk::AccountStoreBase& accounts_;
 };

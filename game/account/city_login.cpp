@@ -101,7 +101,7 @@ void CityLogin::RetryNow() {
   if (!state_.LoggedIn.Value() && !isAccountLost_) cooldownSeconds_ = 0;
 }
 
-bool CityLogin::mayTry() const {
+bool CityLogin::mayLogIn() const {
   return hasStarted_ && !isLoggingIn_ && cooldownSeconds_ <= 0 && !flow()->IsBusy() &&
          sdk_.Net()->NetStatus()->IsOnline();
 }
@@ -109,13 +109,13 @@ bool CityLogin::mayTry() const {
 void CityLogin::Update(float seconds) {
   if (cooldownSeconds_ > 0) cooldownSeconds_ -= seconds;
   const bool isTokenOld = tokenAge().ticks / kRenewAfterTenths * 10 > tokenLifetime_.ticks;
-  if (state_.LoggedIn.Value() && isTokenOld && mayTry()) sdk::LogExceptions(renewToken());
+  if (state_.LoggedIn.Value() && isTokenOld && mayLogIn()) sdk::LogExceptions(renewToken());
   if (state_.LoggedIn.Value() && !client_.HasUserAuth()) {  // the player has logged out, perhaps to log in as another
     sdk::Config::SetPlayerId({});
     state_.LoggedIn.SetValue(false);
     cooldownSeconds_ = CooldownSeconds;
   }
-  if (!state_.LoggedIn.Value() && mayTry()) sdk::LogExceptions(attemptLogin());
+  if (!state_.LoggedIn.Value() && mayLogIn()) sdk::LogExceptions(attemptLogin());
 }
 
 // The city on this device belongs to one account, so the login must not create a new one.

@@ -58,7 +58,7 @@ class CityLogin {
   void followSession();
   void applySession();
   bool prepareLogin();
-  bool mayTry() const;
+  bool mayLogIn() const;
   enum class AfterLogin : uint8_t { Rest, RetryNow, AskPlayer };
   AfterLogin noteLoginError(sdk::LoginError error);
   base::Task<> attemptLogin();

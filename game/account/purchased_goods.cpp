@@ -18,7 +18,7 @@ PurchasedGoods::PurchasedGoods(sdk::payments::InAppPurchaser& purchaser, ClientT
     : purchaser_(purchaser), processor_(processor) {
   purchaseSubscription_ = purchaser_.PurchaseCompleted.on([this](const sdk::payments::PurchaseEventArgs& bought) {
     const std::string purchase = bought.Transaction.TransactionId();
-    if (!underWay_.insert(purchase).second) return;
+    if (!purchasesUnderWay_.insert(purchase).second) return;
     sdk::LogExceptions(grant(purchase, GrantPurchasedGoods::ProductIdToProductCode(bought.Transaction.ProductId)));
   });
 }
@@ -33,13 +33,13 @@ base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode
     const Attempt attempt = co_await base::within(life_, trying);
     switch (attempt.outcome) {
       case Outcome::Confirmed: {
-        underWay_.erase(purchase);
+        purchasesUnderWay_.erase(purchase);
         const auto openTask = OpenChests();
         co_await base::within(life_, openTask);
         co_return purchaser_.FinishTransaction(purchase);
       }
       case Outcome::Refused:
-        underWay_.erase(purchase);
+        purchasesUnderWay_.erase(purchase);
         // It is so old that the save no longer lists it. Unfinished, it would prevent buying the same again.
         if (attempt.refusal->ResultType == TransactionResultType::GoodsAlreadyGranted)
           co_return purchaser_.FinishTransaction(purchase);

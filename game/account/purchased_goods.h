@@ -47,7 +47,7 @@ class PurchasedGoods {
 
   sdk::payments::InAppPurchaser& purchaser_;
   ClientTransactionProcessor& processor_;
-  std::set<std::string> underWay_;
+  std::set<std::string> purchasesUnderWay_;
   base::AsyncLock chestLock_;
   base::AsyncLock retryLock_;  // one purchase at a time, as several would receive each other's answers
   base::Subscription purchaseSubscription_;
