@@ -124,7 +124,7 @@ void JXAssetManager::FinishUnloading() {
     engine::Assets::current().close(bundle, engine::Unload::Keep);
 }
 
-// ---- words --------------------------------------------------------------------------------------------------------
+// ---- texts --------------------------------------------------------------------------------------------------------
 
 void JXAssetManager::RemoveLocale(const FileRef& file) {
   const auto found = std::find(locales_.begin(), locales_.end(), file);
