@@ -354,7 +354,7 @@ void BalloonAction::OnInit(CritterState& state, engine::Transform& transform) co
   state.Target = state.Start;
   state.Duration = 0;
   if (!state.System) return;
-  const CityDimensions& border = state.System->Land();
+  const CityDimensions& border = state.System->Border();
   const auto edge = [](int32_t value, float margin) { return static_cast<float>(value) + margin; };
   const glm::vec3& start = state.Start;
   if (start.x < edge(border.MinX, -0.1f) || start.x > edge(border.MaxX, 0.1f)) {
