@@ -425,6 +425,13 @@ TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
   root->ScreenRequests->TeamGamesRequested.raise();
   skipDialogs("SocialPanel");
   EXPECT_EQ(button.UnreadMessageCount.Value(), 1) << "only the games were shown";
+
+  root->InnerToDoList->Controller()->OnBackButton();
+  skipDialogs("");
+  engine::destroy(engine::Ref<engine::SceneObject>(SocialButtonViewModel::Instance()->object()));
+  game.stage.frames(2);
+  root->ScreenRequests->TeamRequested.raise();
+  skipDialogs("SocialPanel");  // a task may lead there without the button
   game.end();
 }
 
