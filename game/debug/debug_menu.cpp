@@ -121,7 +121,7 @@ void DebugMenuController::Show() {
   DebugMenu* menu = DebugMenu::Instance();
   if (!menu || menu->IsOpen()) return;
   menu->DebugMenuOpen.SetValue(true);
-  ScreenOptions screen{.id = "DebugMenu", .priority = GameController::SUPERMAX, .closed = [] {
+  ScreenOptions screen{.id = "DebugMenu", .priority = GameController::SUPERMAX, .onClosed = [] {
                          if (DebugMenu* open = DebugMenu::Instance()) open->DebugMenuOpen.SetValue(false);
                        }};
   ToDoList::OuterInstance().Add(std::make_shared<Screen<DebugMenuViewModel>>(std::move(screen), nullptr));

@@ -12,8 +12,8 @@
 #include "game/play/city/city_life.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/doober_worker.h"
 #include "game/ui/pickups/flyoff.h"
-#include "game/ui/pickups/reward_run.h"
 #include "game/view/board/shown_board.h"
 #include "game/view/buildings/roof_height.h"
 #include "game/view/life/blips.h"
@@ -37,7 +37,7 @@ void addMood(const CitySystems& city, const GameboardViewCity& view, TileCoordin
 // Only one at a time per building.
 void showHeart(SceneObject& object, bool isHappier) {
   if (object.find("HeartBlip")) return;
-  SceneObject* roof = RoofOf(&object);
+  SceneObject* roof = RoofAnchor(&object);
   SceneObject* blip = engine::spawn(isHappier ? "effects/heart" : "effects/heart_lost", roof ? roof : &object);
   if (blip) blip->rename("HeartBlip");
 }
@@ -79,7 +79,8 @@ base::Subscriptions ShowMoods(const CitySystems& city, ShownBoard& shown, const 
   // Earnings collected without a dialog: only shows the icons.
   subscriptions += city.GameboardModel->OfflineEarningsBanked.on(engine::safely([&city](const auto& earned) {
     SceneObject* middle = UIContext::Instance().FlyoffRoot.get();
-    if (middle) std::make_shared<DooberWorker>(city, earned)->OnlyFly([middle](const std::string&) { return middle; });
+    if (middle)
+      std::make_shared<DooberWorker>(city, earned)->FlyWithoutCounting([middle](const std::string&) { return middle; });
   }));
   subscriptions += city.CitySim->Walkers.LeftTruck.on(engine::safely([&shown](float x, float z) {
     shown.ShowEffect("effects/sparkle", {x, 0.1f, z});  // under the truck, on its tile

@@ -28,7 +28,7 @@ bool InspectCakeViewModel::Show(const CitySystems& city, TileCoordinates tile) {
   const ProtoBuilding& building = tileData->Building(db);
   const bool mayBePainted = building.ZoneData && !(building.ZoneData->Type == ZoneType::SHOP && building.IsPremium(db));
   if (mayBePainted) offered_ = GetPalettesForBuilding(db, building.ZoneData->Type, building.ZoneData->SubType);
-  savedPalette_ = palette_ = mayBePainted ? ShownPalette(db, *city.GameboardModel, *city.BuildModeModel, tile) : "";
+  savedPalette_ = palette_ = mayBePainted ? ShownPaletteId(db, *city.GameboardModel, *city.BuildModeModel, tile) : "";
   Initialize();
   OnPaintTabPressed();
   NotifyAllPropertiesChanged();

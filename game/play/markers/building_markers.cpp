@@ -74,9 +74,10 @@ void BuildingMarkers::showBubble(Marker& marker, const MarkedTile& tile) {
 SceneObject& BuildingMarkers::makeAnchor(TileCoordinates tile) {
   const CitySystems& city = context_->city;
   const TilePtr tileData = city.GameboardModel->Get(tile);
-  glm::vec3 position =
-      !tileData ? MiddleOf(tile) : FootprintCentre(tile, tileData->Building(city.Session.ProtoDB), tileData->Rotation);
-  if (const SceneObject* roof = RoofOf(context_->view.GetBuilding(tile))) position.y = roof->transform().position().y;
+  glm::vec3 position = !tileData ? TileCentre(tile)
+                                 : FootprintCentre(tile, tileData->Building(city.Session.ProtoDB), tileData->Rotation);
+  if (const SceneObject* roof = RoofAnchor(context_->view.GetBuilding(tile)))
+    position.y = roof->transform().position().y;
   if (city.LandSubdivisionSystem->IsActiveSign(tile.index)) position.y = kHeightOverSign;
   SceneObject& anchor = engine::makeObject("BuildingPickHandle", &object());
   anchor.transform().setPosition(position);

@@ -170,7 +170,8 @@ std::string MergingToolViewModel::GetBetter() const {
 
 std::string MergingToolViewModel::GetPalette() const {
   if (!heldBuilding() || handle_->Held().IsNew()) return "";
-  return ShownPalette(city_->Session.ProtoDB, *city_->GameboardModel, *city_->BuildModeModel, handle_->Held().Origin());
+  return ShownPaletteId(city_->Session.ProtoDB, *city_->GameboardModel, *city_->BuildModeModel,
+                        handle_->Held().Origin());
 }
 
 int32_t MergingToolViewModel::GetSeed() const { return heldBuilding() ? handle_->Held().Data().Seed : 0; }

@@ -95,7 +95,8 @@ void TooltipViewModel::onLateUpdate() {
   const auto* paper = bubble ? bubble->get<engine::Rect>() : nullptr;
   if (!paper) return;
   const auto corners = paper->corners();
-  overCity_.Take(OverCity::Answer, {glm::vec2(corners[0]), glm::vec2(corners[2])});  // no bubble may show from under it
+  overlayPlace_.Take(OverlayKind::Opened,
+                     {glm::vec2(corners[0]), glm::vec2(corners[2])});  // no bubble may show from under it
 }
 
 // ---- its place -----------------------------------------------------------------------------------------------------

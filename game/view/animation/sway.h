@@ -23,8 +23,8 @@ class Sway final : public engine::Component {
   void Touch(const glm::vec3& ahead);  // `ahead`: the camera's direction; it sways sideways
 
  private:
-  bool sway(float seconds);  // false when it has ended
-  bool leap(float seconds);
+  bool animateSway(float seconds);  // false when it has ended
+  bool animateHop(float seconds);
 
   std::optional<float> touchedSeconds_;  // since the touch; empty: at rest
   glm::quat restRotation_{1, 0, 0, 0};

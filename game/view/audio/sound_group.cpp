@@ -82,7 +82,7 @@ SoundGroup::Voice* SoundGroup::Start(Voice& voice, const ProtoSound& sound, cons
   if (!voice.source || sound.soundFiles.empty()) return nullptr;
   if (sound.throwawayChance > 0 && sound.throwawayChance >= base::random().between(1, 100)) return nullptr;
   const std::string& file = options.usesAnyFile ? pickFile(sound) : sound.soundFiles.front();
-  auto clip = options.usesVersionInF ? GetAudioClip(file + kSuffixInF) : nullptr;
+  auto clip = options.prefersFMajor ? GetAudioClip(file + kFMajorSuffix) : nullptr;
   if (!clip) clip = GetAudioClip(file);
   if (!clip) {
     engine::writeConsole(engine::ConsoleKind::Error, " Audio Clip : " + file + " is invalid!\n", "SoundGroup");

@@ -1,4 +1,4 @@
-#include "game/ui/binding/bound.h"
+#include "game/ui/binding/bound_members.h"
 
 #include "engine/scene/authored.h"
 #include "game/ui/binding/view_model.h"
