@@ -42,7 +42,7 @@ const Tier* PerformanceSystem::GetPerfTierFromIndex(int32_t index) const {
   return &tiers_[static_cast<size_t>(std::clamp(index, 0, static_cast<int32_t>(tiers_.size()) - 1))];
 }
 
-static float clampedTo(float value, float least, float most) { return value < least ? least : std::min(value, most); }
+static float clampedTo(float value, float low, float high) { return value < low ? low : std::min(value, high); }
 
 // Keeps the picture's short side within its limits, and the resolution at most the screen's.
 float PerformanceSystem::clampDPI(float dpi) const {

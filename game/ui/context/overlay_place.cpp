@@ -83,14 +83,14 @@ bool OverlayPlace::IsShownByHand(const engine::Box& box) {
 glm::vec2 OverlayPlace::findDetour(OverlayKind kind, const engine::Box& wanted) const {
   constexpr float kGapUnits = 4, kCostDown = 1.6f, kCostAcross = 1.3f, kMinFreeShare = 0.9f;
   glm::vec2 best(0);
-  float least = INFINITY;
+  float lowestCost = INFINITY;
   const auto tryDetour = [&](const glm::vec2& detour) {
     const float cost = detour.x != 0  ? std::abs(detour.x) * kCostAcross
                        : detour.y < 0 ? -detour.y * kCostDown
                                       : detour.y;
     const engine::Box candidate = shiftedBox(wanted, detour);
-    if (cost >= least || FreeRoom::VisibleShare(candidate) < kMinFreeShare || !IsFree(kind, candidate)) return;
-    least = cost;
+    if (cost >= lowestCost || FreeRoom::VisibleShare(candidate) < kMinFreeShare || !IsFree(kind, candidate)) return;
+    lowestCost = cost;
     best = detour;
   };
   for (const OverlayPlace* other : allPlaces) {

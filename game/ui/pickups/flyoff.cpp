@@ -89,10 +89,10 @@ glm::vec2 Flyoff::size() const {
   const auto* rect = object().get<engine::Rect>();
   if (rect && object().get<engine::Card>()) return rect->size();  // a card fills its rectangle
   if (rect) size = rect->size() * glm::vec2(1, kLettersShare);
-  auto* words = object().below<engine::Label>(engine::Search::All);
-  if (!words) return size;
-  const float liked = words->sizeWish(0).liked;
-  size.x = words->least > 0 ? std::min(size.x, liked) : liked;  // the text shrinks to fit, or overflows
+  auto* label = object().below<engine::Label>(engine::Search::All);
+  if (!label) return size;
+  const float liked = label->sizeWish(0).liked;
+  size.x = label->least > 0 ? std::min(size.x, liked) : liked;  // the text shrinks to fit, or overflows
   return size;
 }
 
@@ -104,8 +104,8 @@ engine::Box Flyoff::boxHalfwayUp() const {
 }
 
 bool Flyoff::IsShowing(std::string_view locKey) {
-  return std::ranges::any_of(visible_,
-                             [locKey](const engine::Ref<Flyoff>& words) { return words && words->locKey_ == locKey; });
+  return std::ranges::any_of(
+      visible_, [locKey](const engine::Ref<Flyoff>& flyoff) { return flyoff && flyoff->locKey_ == locKey; });
 }
 
 // If a roof is behind the counters, the words start further down or beside it, as long as it is there.

@@ -8,12 +8,12 @@
 
 namespace game {
 
-void Sway::Touch(const glm::vec3& ahead) {
+void Sway::Touch(const glm::vec3& cameraDirection) {
   if (!touchedSeconds_) {
     restRotation_ = transform().rotation();
     restPosition_ = transform().localPosition();
   }
-  ahead_ = ahead;
+  cameraDirection_ = cameraDirection;
   touchedSeconds_ = 0;
   setUpdates(Updates::Update);
 }
@@ -33,7 +33,7 @@ bool Sway::animateSway(float seconds) {
   const float share = seconds / kSeconds;
   // The factor 1.2 makes the first swing reach the full angle.
   const float lean = kMaxRadians * (1 - share) * std::sin(share * kSwings * glm::two_pi<float>()) * 1.2f;
-  transform().setRotation(glm::angleAxis(lean, ahead_) * restRotation_);
+  transform().setRotation(glm::angleAxis(lean, cameraDirection_) * restRotation_);
   return share < 1;
 }
 
@@ -43,7 +43,7 @@ bool Sway::animateHop(float seconds) {
   const float flown = std::min(seconds / kHopSeconds, 1.0f);
   transform().setLocalPosition(restPosition_ + glm::vec3(0, hop * 4 * flown * (1 - flown), 0));
   if (turns) {
-    const glm::quat toPlayer = glm::angleAxis(std::atan2(-ahead_.x, -ahead_.z), glm::vec3(0, 1, 0));
+    const glm::quat toPlayer = glm::angleAxis(std::atan2(-cameraDirection_.x, -cameraDirection_.z), glm::vec3(0, 1, 0));
     const float turnShare = std::clamp(std::min(seconds, kSeconds - seconds) / kTurnSeconds, 0.0f, 1.0f);
     transform().setRotation(glm::slerp(restRotation_, toPlayer, turnShare));
   }

@@ -69,11 +69,11 @@ class SoundGroup {
   void apply(Voice& voice) const;
   const std::string& pickFile(const ProtoSound& sound);
   std::vector<Voice> voices_;
-  struct Round {
-    std::vector<size_t> left;  // files that were not played yet in this round
+  struct Shuffle {
+    std::vector<size_t> unplayed;  // files of this round
     size_t last = SIZE_MAX;
   };
-  std::map<std::string, Round> roundsBySound_;  // by sound id
+  std::map<std::string, Shuffle> shuffles_;  // by sound id
   float volume_ = 1;
   bool isMuted_ = false;
 };

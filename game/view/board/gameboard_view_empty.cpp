@@ -298,7 +298,7 @@ void GameboardViewEmpty::markBorder(SceneObject& land, TileCoordinates tile) con
     ground.read(values);
     values.set(engine::propertyId("_Rows"), fields);
     ground.write(values);
-    if (look().SubdivisionColor) WriteColor(ground, look().SubdivisionColor->GetFirstColor());
+    if (look().SubdivisionColor) SetMeshColor(ground, look().SubdivisionColor->GetFirstColor());
   });
 }
 

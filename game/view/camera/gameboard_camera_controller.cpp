@@ -208,7 +208,7 @@ void GameboardCameraController::pullLockedCamera(const glm::vec3& pull) {
 void GameboardCameraController::HandleDragBegin(const glm::vec2& pressPosition) {
   const glm::vec2 focus = system_->FocusPoint.Value();
   pressPoint_ = boardPointAt(pressPosition);
-  pressedBeyond_ = glm::distance(focus, clampToLand(focus, kLandBelowShare));
+  pressedBeyondBorder_ = glm::distance(focus, clampToLand(focus, kLandBelowShare));
   system_->Press();
   if (!isCameraLocked()) system_->Drag(focus);
 }
@@ -228,9 +228,9 @@ void GameboardCameraController::HandleDrag(PointerEvent& event) {
       system_->FocusPoint.Value() - (boardPointAt(event.pressPosition - movement * share) - pressPoint_);
   // Beyond the border the resistance grows; back to the starting point there is none.
   const glm::vec2 inside = clampToLand(focus, kLandBelowShare), beyond = focus - inside;
-  const float distance = glm::length(beyond), more = distance - pressedBeyond_;
+  const float distance = glm::length(beyond), more = distance - pressedBeyondBorder_;
   if (more <= 0) return system_->Drag(focus);
-  const float resisted = pressedBeyond_ + more * kBeyondBorderTiles / (kBeyondBorderTiles + more);
+  const float resisted = pressedBeyondBorder_ + more * kBeyondBorderTiles / (kBeyondBorderTiles + more);
   system_->Drag(inside + beyond * (resisted / distance));
 }
 
