@@ -70,7 +70,7 @@ void MergeCompassViewModel::OnClick() {
   if (count_ == 0 || !root_->ShownBoard) return;
   const TileCoordinates tile = TileCoordinates::At(nearest_.x, nearest_.z);
   engine::SceneObject* roof =
-      RoofAnchor(root_->ShownBoard->city.GetBuilding(root_->GameboardModel->GetOriginTile(tile)));
+      RoofAnchor(root_->ShownBoard->buildings.GetBuilding(root_->GameboardModel->GetOriginTile(tile)));
   Tooltip::Show(roof ? *roof : object(), {0, roof ? kUnitsOverRoof : 0, 0}, "", "", "MergeCompass_Tip");
   root_->GameboardCameraSystem->LookAtMe({nearest_.x, nearest_.z}, kCameraMoveSeconds);
 }

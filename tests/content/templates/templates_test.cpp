@@ -33,14 +33,14 @@ void checkBoundNames(const std::string& file, const UIBinderBase& binder) {
   if (!host) return;  // a piece that is used inside other screens
   const base::Record* record = host->type().record;
   game::EachBoundName(*binder.type().record, binder.type().recordAddress(const_cast<UIBinderBase&>(binder)),
-                  [&](BoundKind kind, const std::string& name) {
-                    const base::Record::Member* member = record && !name.empty() ? record->find(name) : nullptr;
-                    const bool fits = name.empty() || (member && (kind == BoundKind::Called
-                                                                      ? member->entry->call && !member->entry->type
-                                                                      : member->entry->read != nullptr));
-                    EXPECT_TRUE(fits) << file << ": " << pathOf(binder.object()) << " binds \"" << name << "\", which "
-                                      << host->type().name << " lacks";
-                  });
+                      [&](BoundKind kind, const std::string& name) {
+                        const base::Record::Member* member = record && !name.empty() ? record->find(name) : nullptr;
+                        const bool fits = name.empty() || (member && (kind == BoundKind::Called
+                                                                          ? member->entry->call && !member->entry->type
+                                                                          : member->entry->read != nullptr));
+                        EXPECT_TRUE(fits) << file << ": " << pathOf(binder.object()) << " binds \"" << name
+                                          << "\", which " << host->type().name << " lacks";
+                      });
 }
 
 TEST(Templates, CanAllBeReadAndBindWhatThereIs) {
