@@ -77,8 +77,10 @@ constexpr const char* kDataProtectionDialog = "GDPRDialog";
 class GDPRDialog final : public Screen<GDPRViewModel> {
  public:
   GDPRDialog()
-      : Screen({.id = kDataProtectionDialog, .priority = MAX, .waitsForLessons = true, .room = HoldRoomForCompliance}) {
-  }
+      : Screen({.id = kDataProtectionDialog,
+                .priority = MAX,
+                .waitsForLessons = true,
+                .makeRoom = HoldRoomForCompliance}) {}
   bool OnBackButton() override { return true; }
 
  protected:

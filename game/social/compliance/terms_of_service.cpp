@@ -62,8 +62,9 @@ namespace {
 class TermsOfService final : public Screen<TermsOfServiceViewModel> {
  public:
   explicit TermsOfService(const ModelRoot& root)
-      : Screen({.id = "TermsOfServiceDialog", .priority = MAX, .waitsForLessons = true, .room = HoldRoomForCompliance},
-               [&root](TermsOfServiceViewModel& model) { model.root = &root; }),
+      : Screen(
+            {.id = "TermsOfServiceDialog", .priority = MAX, .waitsForLessons = true, .makeRoom = HoldRoomForCompliance},
+            [&root](TermsOfServiceViewModel& model) { model.root = &root; }),
         root_(root) {}
   State CheckState() override {
     return HasAcceptedTerms(root_.LocalPlayerInfo->Blob, *root_.ProtoDB) ? State::ABORT : Screen::CheckState();
