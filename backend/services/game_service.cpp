@@ -32,8 +32,9 @@ class GameService : public Service, public Contests {
         backend_(backend),
         players_(*backend.find<Players>()),
         experiments_(backend.find<Experiments>()),
-        shelf_(players_.folder(), backend.options().definitions, DefinitionsShelf::labelIn(backend.options().content)),
-        server_(players_, shelf_,
+        definitions_(players_.folder(), backend.options().definitions,
+                     DefinitionsArchive::labelIn(backend.options().content)),
+        server_(players_, definitions_,
                 {backend.options().seedCitizens, backend.options().allowCheats, backend.options().restored}) {
     game::RegisterActions();
     server_.isProfane = [](const std::string& text) { return !profaneIn(text).empty(); };
@@ -228,7 +229,7 @@ class GameService : public Service, public Contests {
   Backend& backend_;
   Players& players_;
   const Experiments* const experiments_;
-  DefinitionsShelf shelf_;
+  DefinitionsArchive definitions_;
   GameServer server_;
   base::OrderedMap<std::string, Value> faults_;
   std::vector<std::pair<sdk::Pid, game::BatchEndpointArgs>> delayedBatches_;
