@@ -7,7 +7,7 @@ namespace sdk {
 
 using FlowLog = Log<AuthenticationFlow>;
 using flow::Category;
-using flow::Failed;
+using flow::FailedLogin;
 using enum TrackFlowState;
 
 namespace {
@@ -82,7 +82,7 @@ Task<LoginResult> AuthenticationFlow::create(MaybeLogin login, Security security
       const flow::Reaction& reaction =
           login ? flow::ReactionTo(kCreate, failure) : flow::ReactionTo(kCreateGuest, failure);
       if (reaction.isFailedStep) track(TrackPromptAction::Fail, flow::CategoryName(failure));
-      co_return Failed(reaction, failure, login);
+      co_return FailedLogin(reaction, failure, login);
     }
     track(TrackPromptAction::Cancel);
     const auto proofTask = ResolveSecurityChallenge(failure->Error, login);
@@ -145,15 +145,15 @@ Task<LoginResult> AuthenticationFlow::createOrRecover(LoginCredentials login, If
     const auto exists = co_await lookup;
     if (!exists.IsSuccessful()) {
       const auto failure = exists.ErrorInfo();
-      co_return Failed(flow::ReactionTo(kExists, failure), failure, login);
+      co_return FailedLogin(flow::ReactionTo(kExists, failure), failure, login);
     }
     if (exists.SuccessValue()) {
       tracking_->FlowStep(login.Type, AccountRecovery, TrackPromptAction::View);
       next = recover(login, IfNotFound::Create);
     } else {
       FlowLog::Info("failed to recover account, creating new with attached credentials");
-      const Act act = [this, self, login] { return flow::AsAttach(create(login)); };
-      next = flow::AsLogin(createOrAttachEmail(login, act));
+      const Act act = [this, self, login] { return flow::AsAttachResult(create(login)); };
+      next = flow::AsLoginResult(createOrAttachEmail(login, act));
     }
   }
   const LoginResult result = co_await next;
@@ -174,16 +174,16 @@ Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, IfNotFound
       const std::string message =
           "Failed Server response on Account Verification Request: " + response.ErrorInfo()->Error.Message.value_or("");
       track(TrackPromptAction::Fail, message);
-      co_return Failed(LoginError::RequestAuthCodeError, login, message);
+      co_return FailedLogin(LoginError::RequestAuthCodeError, login, message);
     }
     if (response.SuccessValue() != VerificationMethod::Code) {
       const std::string message = "Verification method not implemented yet: " + base::nameOf(response.SuccessValue());
       track(TrackPromptAction::Fail, message);
-      co_return Failed(LoginError::InvalidVerificationMethod, login, message);
+      co_return FailedLogin(LoginError::InvalidVerificationMethod, login, message);
     }
     const auto entering = promptAuthCode(login.Identifier.value_or(""), AuthContext::Recover);
     const MaybeLogin code = co_await entering;
-    if (!code) co_return Failed(LoginError::SecuringCanceledLogin, login, "User canceled getting an auth code");
+    if (!code) co_return FailedLogin(LoginError::SecuringCanceledLogin, login, "User canceled getting an auth code");
     login = *code;
   }
   Security security;
@@ -220,7 +220,7 @@ Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, IfNotFound
     const flow::Reaction& reaction = flow::ReactionTo(kRecover, failure);
     if (reaction.isFailedStep) FlowLog::Info("failed to recover account");
     if (reaction.isFailedStep) track(TrackPromptAction::Fail, flow::CategoryName(failure));
-    co_return Failed(reaction, failure, login);
+    co_return FailedLogin(reaction, failure, login);
   }
 }
 

@@ -4,7 +4,7 @@
 
 namespace sdk::guilds {
 
-RawPathPart OrAll(const MaybeNames& names) { return {names ? "/" + JoinedPart(*names).text : ""}; }
+RawPathPart NamesOrAll(const MaybeNames& names) { return {names ? "/" + JoinNames(*names).text : ""}; }
 
 Operation& WithPresence(Operation& call, bool addsPresence, bool addsMemberMeta) {
   if (addsPresence) call.Query("addition", std::string("presence"));

@@ -194,7 +194,7 @@ Task<> InAppPurchaser::start() {
   PurchaserLog::Error(
       "Begin store initialization failed, result={0} code=initialization_failed category=native_plugin_failed",
       problem);
-  storeStarted_.tryDone(Failure("store initization failed"));
+  storeStarted_.tryDone(FailedResult("store initization failed"));
 }
 
 Task<Result<>> InAppPurchaser::startStore() {
@@ -247,7 +247,7 @@ void InAppPurchaser::OnServicesBack() {
 DiagnosticInfo InAppPurchaser::GetDiagnosticInfo() const {
   const auto started = storeStarted_.task();
   return {settings_->ActiveStoreName(), settings_->IsActiveStoreMobile(),
-          started.succeeded() && started.value().IsSuccessful(), IsDisposed() ? 0 : store().Saver().Saving(),
+          started.succeeded() && started.value().IsSuccessful(), IsDisposed() ? 0 : store().Saver().PendingSaves(),
           static_cast<int32_t>(unfinished_.size())};
 }
 
