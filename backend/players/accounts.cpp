@@ -222,8 +222,8 @@ void Accounts::removeLogin(const StoredLogin& login) {
 
 void Accounts::forgetPlayer(const std::string& player) {
   const sdk::Pid id(player);
-  const std::vector<std::shared_ptr<StoredLogin>> shard = shards_.get(keyOf(id)).Logins;
-  for (const auto& login : shard) {
+  const std::vector<std::shared_ptr<StoredLogin>> logins = shards_.get(keyOf(id)).Logins;
+  for (const auto& login : logins) {
     if (login->Player != id.Value()) continue;
     codes_.erase(login->Id);
     removeLogin(*login);

@@ -30,9 +30,9 @@ void AdsRunner::Start(TargetingContext& context, const base::OptText& appId, int
   if (ReceiverFactory()) ReceiverFactory()();
   GetLibrary() = plugins.Class("com.qorvane.sdk.mobileads.kiln.KilnHelper");
   if (!appId) return;
-  const auto permit = CallNative<NativeObjectPtr>(
+  const auto authorization = CallNative<NativeObjectPtr>(
       plugins.Class("com.qorvane.sdk.mobileads.auth.QapAnonymousAuthorization"), "getSharedInstance", {*appId});
-  CallNative(GetLibrary(), "start", {plugins.CurrentActivity(), permit, *appId, clientId, context.object_, config});
+  CallNative(GetLibrary(), "start", {plugins.CurrentActivity(), authorization, *appId, clientId, context.object_, config});
 }
 
 void AdsRunner::StartStandInAdLoad() {

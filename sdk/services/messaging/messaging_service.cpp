@@ -39,8 +39,8 @@ Task<Result<T, E>> readData(const ServiceOperation<E>& call, F read) {
   if (!call.IsAllowed()) co_return R::Error(E::PreconditionFailure, call.Checks.ErrorMessage());
   const Task<JsonResult> sendTask = call.SendJson();
   const Task<Result<E>> checked = ServiceUtils::CheckIfResponseSuccessful(sendTask, E::Unknown, E::InternalError);
-  const auto fine = co_await checked.inlined();
-  if (!fine.IsSuccessful()) co_return R::Error(E::InternalError, fine.ErrorInfo()->Message);
+  const auto success = co_await checked.inlined();
+  if (!success.IsSuccessful()) co_return R::Error(E::InternalError, success.ErrorInfo()->Message);
   const std::variant<T, std::string> value = read(Util::GetDictionaryOrDefault(sendTask.value().ResponseValue, "data"));
   if (const auto* reason = std::get_if<std::string>(&value)) co_return R::Error(E::InternalError, *reason);
   co_return R::Success(std::get<T>(value));
