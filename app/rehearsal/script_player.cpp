@@ -94,7 +94,8 @@ static void showCutOuts() {
 
 // After a restart of the program, the touches continue for the rest of the time.
 void ScriptPlayer::touchRandomly(double seconds, uint64_t seed) {
-  if (state_.randomTouchesEndAt == 0) state_.randomTouchesEndAt = (base::steadyNow() + base::TimeSpan::exactSeconds(seconds)).ticks;
+  if (state_.randomTouchesEndAt == 0)
+    state_.randomTouchesEndAt = (base::steadyNow() + base::TimeSpan::exactSeconds(seconds)).ticks;
   fingers_.touchRandomly({state_.randomTouchesEndAt}, seed);
   state_.randomTouchesEndAt = 0;
 }
@@ -149,7 +150,7 @@ const std::unordered_map<std::string_view, void (*)(ScriptPlayer&, const Step&)>
     {"random",
      [](auto& player, auto& step) {
        player.touchRandomly(readSeconds(step.text(0)),
-                   step.words.size() > 1 ? std::stoull(step.text(1)) : RehearsedGame::kRandomSeed);
+                            step.words.size() > 1 ? std::stoull(step.text(1)) : RehearsedGame::kRandomSeed);
      }},
     {"look", [](auto& player, auto& step) { player.fingers_.bringIntoView(step.text(0)); }},
     {"follow", [](auto& player, auto& step) { player.playUntilQuest(step.text(0), readSeconds(step.text(1))); }},

@@ -32,7 +32,8 @@ void AdsRunner::Start(TargetingContext& context, const base::OptText& appId, int
   if (!appId) return;
   const auto authorization = CallNative<NativeObjectPtr>(
       plugins.Class("com.qorvane.sdk.mobileads.auth.QapAnonymousAuthorization"), "getSharedInstance", {*appId});
-  CallNative(GetLibrary(), "start", {plugins.CurrentActivity(), authorization, *appId, clientId, context.object_, config});
+  CallNative(GetLibrary(), "start",
+             {plugins.CurrentActivity(), authorization, *appId, clientId, context.object_, config});
 }
 
 void AdsRunner::StartStandInAdLoad() {

@@ -31,6 +31,7 @@
 #include "game/social/social_screens.h"
 #include "game/social/visit.h"
 #include "game/social/visit_views.h"
+#include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/acknowledge_minigame_result.h"
 #include "game/transactions/actions/set_minigame_result.h"
 #include "game/transactions/actions/wander_citizen.h"
@@ -40,6 +41,7 @@
 #include "game/view/camera/gameboard_camera_system.h"
 #include "sdk/bootstrap/sdk.h"
 #include "tests/kit/changed_save.h"
+#include "tests/kit/game_server/game_calls.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/start/served.h"
 
@@ -141,8 +143,8 @@ TEST_F(Town, AVisitorLooksAroundAndLikesTheCityOnceAnHour) {
 
 TEST_F(Town, TheWinnerOfAContestHoldsThePrize) {
   playAs(ben);
-  backend.fault("game", "contestPoints", 1,
-                Value::map({{"player", std::to_string(playerId())}, {"contest", -1}, {"points", 900}}));
+  const int32_t lastContest = AcknowledgeContest::GetContestNum(base::offsetNow()) - 1;
+  kit::editSave(backend, sdk::Pid(playerId()), [&](PlayerBlob& blob) { blob.Rep.Set(lastContest, 900); });
   sync();
   game.run([&] { return AnyCompletedContests(root->LocalPlayerInfo->Blob); });
   ShowContestResults();
