@@ -224,7 +224,7 @@ Task<Unconsumed> InAppPurchaseService::FetchUnconsumed() const {
   return unconsumedIn(RequestJson(call), settings_->ActiveStoreName());
 }
 
-static Task<ConsumeResult> consumed(Task<PaymentsResponse> requestTask) {
+static Task<ConsumeResult> consumeResultOf(Task<PaymentsResponse> requestTask) {
   const PaymentsResponse response = co_await requestTask;
   co_return statusOf(response, ConsumeResult::Failed);
 }
@@ -234,7 +234,7 @@ Task<ConsumeResult> InAppPurchaseService::Consume(const std::string& transaction
   if (!hasPlayer()) return base::finished(ConsumeResult::Failed);
   ServiceLog::Debug("Calling Consume {0}", call.Path());
   call.Body(Value::map());
-  return consumed(RequestText(call));
+  return consumeResultOf(RequestText(call));
 }
 
 }  // namespace sdk::payments
