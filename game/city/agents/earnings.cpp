@@ -209,9 +209,9 @@ void CityEarnings::CollectAccumulatedGold(base::Date time) {
   if (suspended_.held() || (earned.empty() && tapToCollect_.empty() && surplus_.empty())) return;
   sinceBankingSeconds_ = std::fmod(sinceBankingSeconds_, kBankingSeconds);
   const base::OffsetDate now = base::OffsetDate::utc(time);
-  const std::string city = board_.CityId.Value();
+  const std::string cityId = board_.CityId.Value();
   for (const auto& [reason, payload] : earned)
-    bank(std::make_shared<CollectCityCurrency>(city, reason, pairs(payload), now));
+    bank(std::make_shared<CollectCityCurrency>(cityId, reason, pairs(payload), now));
   for (auto* waiting : {&tapToCollect_, &surplus_}) {
     if (waiting->empty()) continue;
     std::vector<ModifyTapToCollectBankAction> payloads;
@@ -220,7 +220,7 @@ void CityEarnings::CollectAccumulatedGold(base::Date time) {
       payloads.push_back({tile.x, tile.y, pairs(payload)});
     }
     const auto action = std::make_shared<BankTapToCollectCurrency>(
-        city, std::move(payloads), BankTapToCollectCurrency::CollectReason::NORMAL, now);
+        cityId, std::move(payloads), BankTapToCollectCurrency::CollectReason::NORMAL, now);
     action->IsReward = waiting == &surplus_;
     bank(action);
   }
