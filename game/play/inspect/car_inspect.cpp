@@ -42,7 +42,7 @@ class CarInspectController final : public InspectScreen {
 
  private:
   void Open() override {
-    if (InspectPanelViewModel* panel = Panel()) panel->ShowCar(*this, *root_.City, car_);
+    if (InspectPanelViewModel* panel = Panel()) panel->ShowCar(*this, *root_.Systems, car_);
     openedAt_ = engine::frameTime().now;
     agentSubscription_ = root_.CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) {
       if (&agent == car_.get())
