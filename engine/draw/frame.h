@@ -11,9 +11,9 @@ namespace engine {
 struct Frame {
   std::vector<View> views;  // drawn in order of depth
   std::vector<DrawItem> items;
-  ValueBlock globals;  // values for all shaders
-  float time = 0;      // seconds, for animated shaders
-  int layer = -1;      // set by canvases: overrides the layer of the objects being added
+  ValueBlock globals;      // values for all shaders
+  float time = 0;          // seconds, for animated shaders
+  int layerOverride = -1;  // set by canvases: overrides the layer of the objects being added
 
   void clear() {
     views.clear();
