@@ -216,6 +216,15 @@ class Reader {
   JsonCache cache_;
 };
 
+void writeDouble(std::string& out, double number) {
+  if (!std::isfinite(number)) throw BadArgument("JSON cannot represent " + toText(number));
+  char digits[32];
+  char* end = std::to_chars(digits, digits + sizeof digits, number).ptr;
+  out.append(digits, end);
+  // So that it is read back as a double.
+  if (std::string_view(digits, end - digits).find_first_of(".e") == std::string_view::npos) out += ".0";
+}
+
 void write(std::string& out, const Value& value, const JsonStyle& style, int depth) {
   const auto startLine = [&](int level) {
     if (style.indent == 0) return;
@@ -234,16 +243,9 @@ void write(std::string& out, const Value& value, const JsonStyle& style, int dep
       out.append(digits, std::to_chars(digits, digits + sizeof digits, value.asInt()).ptr);
       break;
     }
-    case Kind::Double: {
-      const double number = value.asDouble();
-      if (!std::isfinite(number)) throw BadArgument("JSON cannot represent " + toText(number));
-      char digits[32];
-      char* end = std::to_chars(digits, digits + sizeof digits, number).ptr;
-      out.append(digits, end);
-      // So that it is read back as a double.
-      if (std::string_view(digits, end - digits).find_first_of(".e") == std::string_view::npos) out += ".0";
+    case Kind::Double:
+      writeDouble(out, value.asDouble());
       break;
-    }
     case Kind::Text:
       appendJsonText(out, value.asText());
       break;
