@@ -17,7 +17,7 @@ constexpr const char* kRatesStoredFlag = "recalculating";  // a player flag; set
 constexpr float kMinProgress = 0.001f;
 
 // Guards against a division by 0 in the content, which would spoil all earnings.
-int32_t wholeAmount(float amount) {
+int32_t roundedUp(float amount) {
   if (!std::isfinite(amount)) return 0;
   return static_cast<int32_t>(std::clamp(std::ceil(static_cast<double>(amount)), -2147483648.0, 2147483647.0));
 }
@@ -83,7 +83,7 @@ float CitySimFast::coinsWith(const GameboardModelWrapper::Changes& changes) cons
 }
 
 int32_t CitySimFast::CoinsPerHourGained(const GameboardModelWrapper::Changes& changes) const {
-  return wholeAmount(coinsWith(changes)) - wholeAmount(coinsWith({}));
+  return roundedUp(coinsWith(changes)) - roundedUp(coinsWith({}));
 }
 
 engine::Routine CitySimFast::computeRates() {
@@ -153,7 +153,7 @@ void CitySimFast::report() {
   const LootTables loot(db_, board_.Blob() ? *board_.Blob() : session_.LocalBlob, board_.WithheldItem);
   for (const Currency& currency : kCurrencies)
     payload.push_back(
-        {currency.id, loot.FindUnlocked(currency.id) ? wholeAmount(totals_.valueOr(currency.id, 0.0f)) : 0});
+        {currency.id, loot.FindUnlocked(currency.id) ? roundedUp(totals_.valueOr(currency.id, 0.0f)) : 0});
   totals_.clear();
   if (session_.LocalBlob.GetFlag(kRatesStoredFlag) > 0 && !board_.IsVisiting()) {
     ++pendingReports_;

@@ -20,8 +20,10 @@ int32_t tileOfPart(int32_t source, const CitySimFast::JobData& job, int32_t numb
 
 // The car accelerates, drives at full speed and brakes; on short trips it never reaches full speed.
 float CitySimFast::CalculateCommuteSeconds(float acceleration, float maxSpeed, float distance) {
-  const float rising = maxSpeed / acceleration, ramp = acceleration * rising * rising;
-  return ramp < distance ? 2 * rising + (distance - ramp) / maxSpeed : 2 * std::sqrt(distance / acceleration);
+  const float rampSeconds = maxSpeed / acceleration;                 // until full speed, and again to brake
+  const float rampTiles = acceleration * rampSeconds * rampSeconds;  // for both
+  return rampTiles < distance ? 2 * rampSeconds + (distance - rampTiles) / maxSpeed
+                              : 2 * std::sqrt(distance / acceleration);
 }
 
 // Each car takes a share of the demand that the previous ones have left.

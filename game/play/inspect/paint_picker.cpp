@@ -29,7 +29,7 @@ bool InspectCakeViewModel::Show(const CitySystems& systems, TileCoordinates tile
   const bool mayBePainted = building.ZoneData && !(building.ZoneData->Type == ZoneType::SHOP && building.IsPremium(db));
   if (mayBePainted) offered_ = GetPalettesForBuilding(db, building.ZoneData->Type, building.ZoneData->SubType);
   savedPalette_ = palette_ =
-      mayBePainted ? ShownPalette(db, *systems.GameboardModel, *systems.BuildModeModel, tile) : "";
+      mayBePainted ? ShownPaletteId(db, *systems.GameboardModel, *systems.BuildModeModel, tile) : "";
   Initialize();
   OnPaintTabPressed();
   NotifyAllPropertiesChanged();

@@ -55,13 +55,14 @@ bool isNewLabel(const base::OptText& version) {
 }
 }  // namespace
 
-base::Task<PullResult> ClientTransactionProcessor::PullAsync(bool forceTakeRemoteBlob, std::function<void()> first) {
+base::Task<PullResult> ClientTransactionProcessor::PullAsync(bool forceTakeRemoteBlob,
+                                                             std::function<void()> beforePull) {
   const auto take = forceTakeRemoteBlob ? TakeServerSave::Always : TakeServerSave::IfDifferent;
   return operations_.Run<PullResult>(Exclusive::Server, "Starting Pull Operation",
-                                     [this, take, first = std::move(first)](Operation& operation) {
+                                     [this, take, beforePull = std::move(beforePull)](Operation& operation) {
                                        if (Owner.IsAnotherPlayer() && !Owner.AwaitsReplacement())
                                          return base::finished(PullResult{PullResultType::Suspended});
-                                       if (first && !isSuspended()) first();
+                                       if (beforePull && !isSuspended()) beforePull();
                                        return thenSave<PullResult>(operation, pull(operation, take));
                                      });
 }
@@ -158,8 +159,8 @@ base::Task<PullResult> ClientTransactionProcessor::handleInitAnswer(Operation& o
   if (auto unusable = readSave(answer, remote, log)) co_return std::move(*unusable);
 
   // For a deleted player the server keeps no city, only a deletion mark.
-  const bool isForgotten = remote.GDPRFlag.Value() > 0 && remote.Cities.Count() == 0;
-  if (!isForgotten && isAnotherCity(*answer, remote)) synced_.ServerIsBehind = true;
+  const bool isErased = remote.GDPRFlag.Value() > 0 && remote.Cities.Count() == 0;
+  if (!isErased && isAnotherCity(*answer, remote)) synced_.ServerIsBehind = true;
   if (synced_.ServerIsBehind) {
     log.AppendLineFormat(Error, "Pull: the server's save is older than what it had taken before: {0} < {1}",
                          toText(*answer->Cas), toText(*synced_.Cas));
@@ -170,18 +171,13 @@ base::Task<PullResult> ClientTransactionProcessor::handleInitAnswer(Operation& o
   std::vector<TransactionBatchPtr> settled;
   std::ranges::copy_if(Batcher.BatchList.Batches, std::back_inserter(settled),
                        [&](const auto& batch) { return response.Settled.contains(batch->Guid.text()); });
-  const int32_t checksum = remote.ComputeChecksum();
-  log.AppendLineFormat(Info, "Pull: Checksum = {0}", checksum);
-  const int32_t localChecksum = PrimaryPlayerBlob.ComputeChecksum();
-  // Two small changes can leave the checksum as it was.
-  const bool isSame =
-      synced_.Checksum == checksum && (!answer->Cas || !synced_.Cas || answer->Cas->Value == synced_.Cas->Value);
-  if (take == TakeServerSave::IfDifferent && settled.empty() && isSame && localChecksum == runner_.Checksum()) {
+  const bool isSame = hasSameSave(*answer, remote, log);
+  if (take == TakeServerSave::IfDifferent && settled.empty() && isSame) {
     if (LogBlobContents)
       log.AppendLineFormat(Info, "Pull: Keeping LocalBlob: {0}", PrimaryPlayerBlob.Serialize());
     else
       log.AppendLine(Info, "Pull: Keeping LocalBlob");
-    log.AppendLineFormat(Info, "Actual LocalBlob Checksum: {0}", localChecksum);
+    log.AppendLineFormat(Info, "Actual LocalBlob Checksum: {0}", runner_.Checksum());
     log.AppendLine(Info, "Pull: AlreadyInSync");
     Owner.SetIfMissing();
     co_return end(PullResultType::AlreadyInSync);
@@ -255,6 +251,16 @@ base::Task<PullResult> ClientTransactionProcessor::takeServerSave(Operation& ope
   log.AppendLineFormat(Info, "Pull: {0}", result.ToString());
   if (bringsOldCity) CityReturned.raise();
   co_return result;
+}
+
+// Whether the server's save is the one that both sides last agreed on, and this one has only changed by actions.
+bool ClientTransactionProcessor::hasSameSave(const InitResult& answer, const PlayerBlob& remote,
+                                             OperationLog& log) const {
+  const int32_t checksum = remote.ComputeChecksum();
+  log.AppendLineFormat(Info, "Pull: Checksum = {0}", checksum);
+  // Two small changes can leave the checksum as it was.
+  const bool isSameVersion = !answer.Cas || !synced_.Cas || answer.Cas->Value == synced_.Cas->Value;
+  return synced_.Checksum == checksum && isSameVersion && PrimaryPlayerBlob.ComputeChecksum() == runner_.Checksum();
 }
 
 bool ClientTransactionProcessor::hasUsableSave() const {
