@@ -32,7 +32,7 @@ static std::optional<glm::vec2> groundBelow(const UIContext& context, const glm:
 
 std::optional<glm::vec2> ShiftIntoView(const UIContext& context, const engine::Box& picture, const glm::vec2& margin) {
   const glm::vec2 centre = picture.centre(), foot(centre.x, picture.low.y);
-  const glm::vec2 shift = FreeRoom::Nearest(centre, picture.size() * 0.5f + margin) - centre;
+  const glm::vec2 shift = FreeRoom::NearestCentre(centre, picture.size() * 0.5f + margin) - centre;
   const auto now = groundBelow(context, foot), then = groundBelow(context, foot + shift);
   return now && then ? std::optional(*now - *then) : std::nullopt;
 }
@@ -53,7 +53,7 @@ void BringIntoView(const CityRoot& root, TileCoordinates tile, float roofHeight,
   const glm::vec2 walls = picture.size() / 8.0f;  // around the building's centre
   const bool isSeen = screen.contains(glm::clamp(screen.centre(), picture.low - walls, picture.high + walls));
   const glm::vec2 from = picture.centre(), reach = picture.size() * 0.5f;
-  if (!isSeen || glm::distance(from, FreeRoom::Nearest(from, reach)) < kShortestMove) return;
+  if (!isSeen || glm::distance(from, FreeRoom::NearestCentre(from, reach)) < kShortestMove) return;
   const auto shift = ShiftIntoView(context, picture, kMoveMargin);
   // Near the horizon a short way on the screen is half the city, so the move is limited to keep the current view.
   const float offset = std::min(screen.size().x, screen.size().y) * 0.6f;
@@ -160,7 +160,7 @@ void BringFreePlotIntoView(const CityRoot& root) {
       plots.emplace_back(glm::vec2(coordinates.x, coordinates.y) + 0.5f);
   }
   std::ranges::sort(plots, {}, [&](const glm::vec2& plot) { return glm::distance(plot, focus); });
-  const auto isBare = [&](const engine::Ray& ray) { return !TouchedBuilding(ray, *root.ShownBoard, *root.City); };
+  const auto isBare = [&](const engine::Ray& ray) { return !TouchedBuilding(ray, *root.ShownBoard, *root.Systems); };
   const auto isInSight = [&](const glm::vec2& plot) {
     return isSeen(*camera, plot, kLow, kHigh) &&
            isBare(camera->ray(glm::vec2(camera->worldToScreen({plot.x, 0, plot.y}))));

@@ -149,20 +149,20 @@ static engine::Box outline(const SceneObject& balloon, const engine::Transform& 
   return box;
 }
 
-static const HotAirBalloon* activeBalloon(const CitySystems& city) {
-  const ICritterView* view = city.CritterSystem->View();
+static const HotAirBalloon* activeBalloon(const CitySystems& systems) {
+  const ICritterView* view = systems.CritterSystem->View();
   const Critter* critter = view ? view->ActiveBalloon() : nullptr;
   return critter ? critter->object().get<HotAirBalloon>() : nullptr;
 }
 
-bool HotAirBalloon::IsShowingReward(const CitySystems& city) {
+bool HotAirBalloon::IsShowingReward(const CitySystems& systems) {
   constexpr double kPaymentSeconds = 4;  // until the coins have risen and flown
-  const HotAirBalloon* balloon = activeBalloon(city);
+  const HotAirBalloon* balloon = activeBalloon(systems);
   return balloon && engine::frameTime().now < balloon->poppedAt_ + kPaymentSeconds;
 }
 
-bool HotAirBalloon::IsWaitingForTap(const CitySystems& city, const UIContext& context) {
-  const HotAirBalloon* balloon = activeBalloon(city);
+bool HotAirBalloon::IsWaitingForTap(const CitySystems& systems, const UIContext& context) {
+  const HotAirBalloon* balloon = activeBalloon(systems);
   const auto& camera = context.CityCamera;
   if (!balloon || balloon->HasLeft || !camera) return false;
   const glm::vec3 point = camera->worldToViewport(balloon->transform().position());
@@ -179,7 +179,7 @@ glm::vec3 HotAirBalloon::KeepInView(const glm::vec3& position, float seconds) {
   const glm::vec2 interfacePosition(context->UICamera->screenToWorld({glm::vec2(point), 0}));
   const engine::Box box = outline(*Balloon, transform());
   const glm::vec2 middle = interfacePosition + box.centre();
-  const glm::vec2 wished = isOnScreen ? FreeRoom::Nearest(middle, box.size() * 0.5f) - middle : glm::vec2(0);
+  const glm::vec2 wished = isOnScreen ? FreeRoom::NearestCentre(middle, box.size() * 0.5f) - middle : glm::vec2(0);
   offset_ = glm::mix(offset_, wished, 1 - std::exp(-kAsideRate * seconds));
   const glm::vec3 moved = context->UICamera->worldToScreen({interfacePosition + offset_, 0});
   return camera.screenToWorld({glm::vec2(moved), point.z});
@@ -236,8 +236,8 @@ void HotAirBalloon::OnPointerClicked() {
   ++tapCount_;
   const bool pops = !hasPopped_ && tapCount_ >= kind.NumTaps;
   const int32_t gold = GetGoldForTap(tapCount_);
-  const EarnedWords words = gold > 0 ? pay(gold) : EarnedWords();
-  if (gold > 0 && !pops) ShowEarned(object(), words);
+  const EarningsText text = gold > 0 ? pay(gold) : EarningsText();
+  if (gold > 0 && !pops) ShowEarnings(object(), text);
   canTap_ = false;
   const engine::Ref<HotAirBalloon> self(this);
   if (hasPopped_) {
@@ -245,14 +245,14 @@ void HotAirBalloon::OnPointerClicked() {
     return show(tapEffect);
   }
   reactionRoutine_.stop();  // one swing at a time
-  reactionRoutine_ = start(pops ? popBalloon(self, words) : reactBalloon(self));
+  reactionRoutine_ = start(pops ? popBalloon(self, text) : reactBalloon(self));
   show(pops ? finalTapEffect : tapEffect);
   if (!pops) return;
   State().EarlyOut = true;
   poppedAt_ = engine::frameTime().now;
 }
 
-EarnedWords HotAirBalloon::pay(int32_t gold) {
+EarningsText HotAirBalloon::pay(int32_t gold) {
   const ModelRoot& root = ModelRoot::Instance();
   TrackCount({.counter = "game_action",
               .kingdom = hasPopped_ ? "glider" : "balloon",
@@ -260,11 +260,11 @@ EarnedWords HotAirBalloon::pay(int32_t gold) {
               .class_ = "click",
               .genus = std::to_string(root.GameboardModel->CityScore.Value()),
               .value = gold});
-  EarnedWords words = root.Purse->WordsForGift(gold);  // before paying fills the purse
+  EarningsText text = root.Purse->TextForGift(gold);  // before paying fills the purse
   if (root.Purse->Room() > 0) RaiseAudio({.id = "LastLands", .delaySeconds = 0.3f});
   root.CitySim->Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, kCoin, gold);
   root.CitySim->Earnings.CollectAccumulatedGold();
-  return words;
+  return text;
 }
 
 void HotAirBalloon::show(const std::string& effect) {
@@ -312,7 +312,7 @@ static engine::Routine unfold(engine::Ref<SceneObject> glider) {
 }
 
 // The last tap: it spins and falls apart, and its glider flies on. No dialog opens meanwhile.
-engine::Routine HotAirBalloon::popBalloon(engine::Ref<HotAirBalloon> self, EarnedWords words) {
+engine::Routine HotAirBalloon::popBalloon(engine::Ref<HotAirBalloon> self, EarningsText text) {
   const float duration = (self->tapReactSpinDuration + self->tapReactFlashDuration) * 0.5f;
   const float from = self->transform().localEuler().y, to = self->State().StateFloat;
   self->start(FlashReact(self->Balloon, self->tapReactFlashDuration));
@@ -331,7 +331,7 @@ engine::Routine HotAirBalloon::popBalloon(engine::Ref<HotAirBalloon> self, Earne
   if (self->Balloon) self->Balloon->setActive(false);
   if (self->Glider) self->start(unfold(self->Glider));
   self->hasPopped_ = true;
-  if (words.amount > 0) ShowEarned(self->object(), words);
+  if (text.amount > 0) ShowEarnings(self->object(), text);
 }
 
 engine::Routine HotAirBalloon::reactGlider(engine::Ref<HotAirBalloon> self) {
@@ -354,17 +354,17 @@ void BalloonAction::OnInit(CritterState& state, engine::Transform& transform) co
   state.Target = state.Start;
   state.Duration = 0;
   if (!state.System) return;
-  const CityDimensions& city = state.System->Land();
+  const CityDimensions& border = state.System->Border();
   const auto edge = [](int32_t value, float margin) { return static_cast<float>(value) + margin; };
   const glm::vec3& start = state.Start;
-  if (start.x < edge(city.MinX, -0.1f) || start.x > edge(city.MaxX, 0.1f)) {
+  if (start.x < edge(border.MinX, -0.1f) || start.x > edge(border.MaxX, 0.1f)) {
     state.Target.x = -start.x;
-  } else if (start.z < edge(city.MinZ, -0.1f) || start.z > edge(city.MaxZ, 0.1f)) {
+  } else if (start.z < edge(border.MinZ, -0.1f) || start.z > edge(border.MaxZ, 0.1f)) {
     state.Target.z = -start.z;
   } else {
-    state.Target.x = edge(city.MaxX, 5);
+    state.Target.x = edge(border.MaxX, 5);
   }
-  const bool startsOutside = state.Target.x != edge(city.MaxX, 5);
+  const bool startsOutside = state.Target.x != edge(border.MaxX, 5);
   state.Duration = startsOutside ? glm::length(state.Target - start) / speed : 0;
   transform.setRotation(engine::lookRotation(state.Target - start));
   state.StateFloat = transform.localEuler().y;

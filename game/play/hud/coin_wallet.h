@@ -47,7 +47,7 @@ class CoinWalletViewModel final : public ViewModelBase {
   }
 
  private:
-  void follow(const CitySystems& city);
+  void follow(const CitySystems& systems);
   float purseShareAfter(int32_t spent) const;
   bool showsRates() const;
   void updatePurseMeter();
@@ -61,7 +61,7 @@ class CoinWalletViewModel final : public ViewModelBase {
   void notifyFullText();
   void announceRate();
 
-  const CitySystems* city_ = nullptr;  // null without a session
+  const CitySystems* systems_ = nullptr;  // null without a session
   FillingMeterModel purse_;
   int32_t visibleSpeed_ = 0;
   bool announcesRise_ = false;

@@ -41,11 +41,11 @@ class HappinessInspectController final : public InspectScreen {
 
  private:
   void Open() override {
-    if (InspectPanelViewModel* panel = Panel()) panel->ShowHappiness(*this, *root_.City);
+    if (InspectPanelViewModel* panel = Panel()) panel->ShowHappiness(*this, *root_.Systems);
     const GameboardModel& board = *root_.GameboardModel;
     for (const auto& [tileIndex, strength] : root_.HappinessSystem->GetAllCoords()) {
       if (board.happinessTargets.contains(tileIndex) || board.happinessSources.contains(tileIndex))
-        root_.ShownBoard->city.SwapMaterials(TileCoordinates(tileIndex), MaterialMapType::BRIGHT);
+        root_.ShownBoard->buildings.SwapMaterials(TileCoordinates(tileIndex), MaterialMapType::BRIGHT);
     }
     ground_.Show(root_.ShownBoard->root, happinessColors(board, *root_.HappinessSystem));
     lights_.Begin(lights());
@@ -85,7 +85,7 @@ class HappinessInspectController final : public InspectScreen {
     lights_.End();
     ground_.Hide();
     // The camera stays; it only zooms back into its normal range.
-    root_.GameboardCameraSystem->TakeOverExtraZoom(kCameraMoveSeconds);
+    root_.GameboardCameraSystem->KeepExtraZoom(kCameraMoveSeconds);
   }
 
   Light LitArea() override { return {{0, 0}, {0, 0.001f}}; }  // no ground light: only the glowing parts are bright

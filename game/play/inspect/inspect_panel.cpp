@@ -19,9 +19,9 @@
 
 namespace game {
 
-void InspectPanelViewModel::showContent(InspectScreen& screen, const CitySystems& city, Content content) {
+void InspectPanelViewModel::showContent(InspectScreen& screen, const CitySystems& systems, Content content) {
   screen_ = std::static_pointer_cast<InspectScreen>(screen.shared_from_this());
-  city_ = &city;
+  systems_ = &systems;
   content_ = content;
   tile_.reset();
   nextCarSubscription_.end();
@@ -35,19 +35,20 @@ void InspectPanelViewModel::DropPaintChoice() {
   if (auto* paints = picker()) paints->DropPaintChoice();
 }
 
-void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, const CitySystems& city, TileCoordinates coord) {
-  showContent(screen, city, Content::WORDS);
+void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, const CitySystems& systems, TileCoordinates coord) {
+  showContent(screen, systems, Content::WORDS);
   tile_ = coord;
-  const bool isOwned = !city.GameboardModel->IsVisiting() && city.LandSubdivisionSystem->IsUnlocked(coord.index);
+  const bool isOwned = !systems.GameboardModel->IsVisiting() && systems.LandSubdivisionSystem->IsUnlocked(coord.index);
   auto* paints = picker();
-  if (isOwned && paints && BuffHelper::Apply(city.Session.ProtoDB, city.Session.LocalBlob, BuffType::PAINT, 0) > 0 &&
-      paints->Show(city, coord))
+  if (isOwned && paints &&
+      BuffHelper::Apply(systems.Session.ProtoDB, systems.Session.LocalBlob, BuffType::PAINT, 0) > 0 &&
+      paints->Show(systems, coord))
     content_ = Content::PAINT;
   if (delivers()) {
-    setCar(std::dynamic_pointer_cast<Car>(city.CitySim->FindAgentByHomeCoord(coord.index)));
+    setCar(std::dynamic_pointer_cast<Car>(systems.CitySim->FindAgentByHomeCoord(coord.index)));
     // Follow each new car that leaves the building.
-    nextCarSubscription_ = city.CitySim->OnAgentCreated.on(engine::safely([this](Agent& agent) {
-      const GameboardModel& board = *city_->GameboardModel;
+    nextCarSubscription_ = systems.CitySim->OnAgentCreated.on(engine::safely([this](Agent& agent) {
+      const GameboardModel& board = *systems_->GameboardModel;
       if (board.GetOriginTile(TileCoordinates(agent.HomeCoord())) != board.GetOriginTile(*tile_)) return;
       setCar(std::dynamic_pointer_cast<Car>(agent.shared_from_this()));
       NotifyAllPropertiesChanged();
@@ -56,26 +57,27 @@ void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, const CitySystem
   NotifyAllPropertiesChanged();
 }
 
-void InspectPanelViewModel::ShowCar(InspectScreen& screen, const CitySystems& city, std::shared_ptr<Car> car) {
-  showContent(screen, city, Content::WORDS);
+void InspectPanelViewModel::ShowCar(InspectScreen& screen, const CitySystems& systems, std::shared_ptr<Car> car) {
+  showContent(screen, systems, Content::WORDS);
   setCar(std::move(car));
   NotifyAllPropertiesChanged();
 }
 
-void InspectPanelViewModel::ShowHappiness(InspectScreen& screen, const CitySystems& city) {
-  showContent(screen, city, Content::HAPPINESS);
-  subscriptions_ += city.HappinessSystem->OnHappinessChanged.on(engine::safely([this](int32_t, int32_t) {
+void InspectPanelViewModel::ShowHappiness(InspectScreen& screen, const CitySystems& systems) {
+  showContent(screen, systems, Content::HAPPINESS);
+  subscriptions_ += systems.HappinessSystem->OnHappinessChanged.on(engine::safely([this](int32_t, int32_t) {
     for (const char* name : {"GetHappy", "GetGloomy"}) NotifyPropertyChanged(name);
   }));
   NotifyAllPropertiesChanged();
 }
 
 int32_t InspectPanelViewModel::GetHappy() const {
-  const auto isHappy = [this](int32_t tileIndex) { return city_->HappinessSystem->GetHappiness(tileIndex) > 0; };
-  return city_ ? static_cast<int32_t>(std::ranges::count_if(city_->GameboardModel->happinessTargets, isHappy)) : 0;
+  const auto isHappy = [this](int32_t tileIndex) { return systems_->HappinessSystem->GetHappiness(tileIndex) > 0; };
+  return systems_ ? static_cast<int32_t>(std::ranges::count_if(systems_->GameboardModel->happinessTargets, isHappy))
+                  : 0;
 }
 int32_t InspectPanelViewModel::GetGloomy() const {
-  return city_ ? static_cast<int32_t>(city_->GameboardModel->happinessTargets.size()) - GetHappy() : 0;
+  return systems_ ? static_cast<int32_t>(systems_->GameboardModel->happinessTargets.size()) - GetHappy() : 0;
 }
 
 void InspectPanelViewModel::setCar(std::shared_ptr<Car> car) {
@@ -84,7 +86,7 @@ void InspectPanelViewModel::setCar(std::shared_ptr<Car> car) {
   updateHasCar();
   if (!car_) return;
   subscriptions_ += car_->Changed.on(engine::safely([this] { NotifyPropertyChanged("GetWords"); }));
-  subscriptions_ += city_->CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) {
+  subscriptions_ += systems_->CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) {
     if (&agent != car_.get()) return;
     if (tile_) setCar(nullptr);  // for an inspected car, keep its text after it is gone
     NotifyAllPropertiesChanged();
@@ -93,15 +95,15 @@ void InspectPanelViewModel::setCar(std::shared_ptr<Car> car) {
 
 bool InspectPanelViewModel::delivers() const {
   const TilePtr tileData = Tile();
-  return tileData && !city_->GameboardModel->IsVisiting() && !IsLocked() &&
-         tileData->Building(city_->Session.ProtoDB).RoutingData.has_value();
+  return tileData && !systems_->GameboardModel->IsVisiting() && !IsLocked() &&
+         tileData->Building(systems_->Session.ProtoDB).RoutingData.has_value();
 }
 
 InspectCakeViewModel* InspectPanelViewModel::picker() const {
   return object().below<InspectCakeViewModel>(engine::Search::All);
 }
 
-TilePtr InspectPanelViewModel::Tile() const { return tile_ ? city_->GameboardModel->Get(*tile_) : nullptr; }
+TilePtr InspectPanelViewModel::Tile() const { return tile_ ? systems_->GameboardModel->Get(*tile_) : nullptr; }
 
 std::string InspectPanelViewModel::carWords() const {
   const auto placeName = [](const std::string& id, bool isAnother) {
@@ -123,8 +125,8 @@ const char* InspectPanelViewModel::obstacleKey() const {
   if (land && land->LandType == SubdivisionType::LockedFTUE) return "LockedQuestSubdivision_desc";
   if (IsLocked())
     return HasPrice() && GetScore() >= GetRequired() ? "WaitingSubdivision_desc" : "LockedSubdivision_desc";
-  const IProtoDatabase& db = city_->Session.ProtoDB;
-  const GameboardModel& board = *city_->GameboardModel;
+  const IProtoDatabase& db = systems_->Session.ProtoDB;
+  const GameboardModel& board = *systems_->GameboardModel;
   const bool isOwn = tile_ && !board.IsVisiting();
   if (isOwn && IsCutOff(db, board, *tile_)) return "Complaint_Roads";
   if (isOwn && IsOnSeparateStreet(db, board, *tile_)) return "StreetApart";
@@ -133,31 +135,31 @@ const char* InspectPanelViewModel::obstacleKey() const {
 
 std::string InspectPanelViewModel::GetWords() const {
   if (car_ && !car_->CurrentJob().key.empty()) return carWords();
-  if (!city_) return "";
+  if (!systems_) return "";
   if (const char* key = obstacleKey()) return T("Dialogs", key);
   const TilePtr tileData = Tile();
   return tileData ? T("Dialogs", tileData->Id.value_or("") + "_desc") : "";
 }
 
 bool InspectPanelViewModel::IsLocked() const {
-  return tile_ && !city_->GameboardModel->IsVisiting() && !city_->LandSubdivisionSystem->IsUnlocked(tile_->index);
+  return tile_ && !systems_->GameboardModel->IsVisiting() && !systems_->LandSubdivisionSystem->IsUnlocked(tile_->index);
 }
 
 const ProtoSubdivision* InspectPanelViewModel::Land() const {
-  return IsLocked() ? city_->LandSubdivisionSystem->GetSubdivision(tile_->index) : nullptr;
+  return IsLocked() ? systems_->LandSubdivisionSystem->GetSubdivision(tile_->index) : nullptr;
 }
-int32_t InspectPanelViewModel::GetScore() const { return city_ ? city_->GameboardModel->CityScore.Value() : 0; }
+int32_t InspectPanelViewModel::GetScore() const { return systems_ ? systems_->GameboardModel->CityScore.Value() : 0; }
 int32_t InspectPanelViewModel::GetRequired() const { return Land() ? Land()->UnlockAmount : 0; }
 int32_t InspectPanelViewModel::GetTiles() const { return Land() ? static_cast<int32_t>(Land()->Tiles.size()) : 0; }
 
 bool InspectPanelViewModel::ShouldShowRotate() const {
-  return tile_ && !city_->GameboardModel->IsVisiting() && !IsLocked();
+  return tile_ && !systems_->GameboardModel->IsVisiting() && !IsLocked();
 }
 
 bool InspectPanelViewModel::ShouldShowHappiness() const {
   const TilePtr tileData = Tile();
-  if (!tileData || city_->GameboardModel->IsVisiting() || !ViewAllHappiness) return false;
-  const ProtoBuilding& building = tileData->Building(city_->Session.ProtoDB);
+  if (!tileData || systems_->GameboardModel->IsVisiting() || !ViewAllHappiness) return false;
+  const ProtoBuilding& building = tileData->Building(systems_->Session.ProtoDB);
   return building.AffectedByHappiness() || building.HappinessRange != 0;
 }
 
@@ -166,13 +168,13 @@ void InspectPanelViewModel::OnCloseClick() {
 }
 
 void InspectPanelViewModel::OnLikeClick() {
-  if (tile_ && city_->GameboardModel->SendLike) city_->GameboardModel->SendLike(*tile_, "like");
+  if (tile_ && systems_->GameboardModel->SendLike) systems_->GameboardModel->SendLike(*tile_, "like");
 }
 
 void InspectPanelViewModel::OnRotateButton() {
   if (!ShouldShowRotate()) return;
   if (auto* paints = picker()) paints->SaveChoice();  // turning rebuilds it
-  RotateBuilding(*city_, *tile_);
+  RotateBuilding(*systems_, *tile_);
 }
 
 void InspectPanelViewModel::OnViewHappinessClick() {

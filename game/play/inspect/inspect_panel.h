@@ -18,9 +18,9 @@ class InspectPanelViewModel final : public ViewModelBase {
   // What the panel shows.
   enum class Content : int32_t { WORDS, PAINT, HAPPINESS };
 
-  void ShowBuilding(InspectScreen& screen, const CitySystems& city, TileCoordinates tile);
-  void ShowCar(InspectScreen& screen, const CitySystems& city, std::shared_ptr<Car> car);
-  void ShowHappiness(InspectScreen& screen, const CitySystems& city);
+  void ShowBuilding(InspectScreen& screen, const CitySystems& systems, TileCoordinates tile);
+  void ShowCar(InspectScreen& screen, const CitySystems& systems, std::shared_ptr<Car> car);
+  void ShowHappiness(InspectScreen& screen, const CitySystems& systems);
   void DropPaintChoice();  // drops the chosen colour, as its building is gone
   // If set, replaces what the button for all happiness does.
   std::function<void()> ViewAllHappiness;
@@ -59,7 +59,7 @@ class InspectPanelViewModel final : public ViewModelBase {
   void onDisabled() override;
 
  private:
-  void showContent(InspectScreen& screen, const CitySystems& city, Content content);
+  void showContent(InspectScreen& screen, const CitySystems& systems, Content content);
   void setCar(std::shared_ptr<Car> car);
   void updateHasCar();
   std::string carWords() const;     // where it is going
@@ -68,7 +68,7 @@ class InspectPanelViewModel final : public ViewModelBase {
   InspectCakeViewModel* picker() const;
 
   std::weak_ptr<InspectScreen> screen_;
-  const CitySystems* city_ = nullptr;
+  const CitySystems* systems_ = nullptr;
   Content content_ = Content::WORDS;
   std::optional<TileCoordinates> tile_;
   std::shared_ptr<Car> car_;

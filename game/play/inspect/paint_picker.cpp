@@ -17,18 +17,19 @@
 
 namespace game {
 
-bool InspectCakeViewModel::Show(const CitySystems& city, TileCoordinates tile) {
-  city_ = &city;
+bool InspectCakeViewModel::Show(const CitySystems& systems, TileCoordinates tile) {
+  systems_ = &systems;
   tile_ = tile;
   offered_.clear();
   tab_ = ContentState::None;
-  const IProtoDatabase& db = city.Session.ProtoDB;
-  const TilePtr tileData = city.GameboardModel->Get(tile);
+  const IProtoDatabase& db = systems.Session.ProtoDB;
+  const TilePtr tileData = systems.GameboardModel->Get(tile);
   if (!tileData) return false;
   const ProtoBuilding& building = tileData->Building(db);
   const bool mayBePainted = building.ZoneData && !(building.ZoneData->Type == ZoneType::SHOP && building.IsPremium(db));
   if (mayBePainted) offered_ = GetPalettesForBuilding(db, building.ZoneData->Type, building.ZoneData->SubType);
-  savedPalette_ = palette_ = mayBePainted ? ShownPalette(db, *city.GameboardModel, *city.BuildModeModel, tile) : "";
+  savedPalette_ = palette_ =
+      mayBePainted ? ShownPaletteId(db, *systems.GameboardModel, *systems.BuildModeModel, tile) : "";
   Initialize();
   OnPaintTabPressed();
   NotifyAllPropertiesChanged();
@@ -42,7 +43,7 @@ int32_t InspectCakeViewModel::ChosenPlace() const {
 
 engine::SceneObject* InspectCakeViewModel::building() const {
   const ModelRoot* root = ModelRoot::Current();
-  return root && root->ShownBoard ? root->ShownBoard->city.GetBuilding(tile_) : nullptr;
+  return root && root->ShownBoard ? root->ShownBoard->buildings.GetBuilding(tile_) : nullptr;
 }
 
 void InspectCakeViewModel::open(ContentState tab) {
@@ -66,14 +67,15 @@ std::vector<int32_t> InspectCakeViewModel::GetIcons() const {
 }
 
 void InspectCakeViewModel::OnPaintSelect(const std::string& palette) {
-  if (palette == palette_ || !city_) return;
+  if (palette == palette_ || !systems_) return;
   if (!_paintSwapSound.empty()) RaiseAudio(_paintSwapSound);
   palette_.clear();
   Deselect.raise();
   palette_ = palette;
-  if (engine::SceneObject* model = building()) PaintModel(*model, GetPaletteByProtoId(city_->Session.ProtoDB, palette));
-  const TilePtr tileData = city_->GameboardModel->Get(tile_);  // null if the server has just replaced the save
-  if (tileData) TrackBuildingUse(city_->Session, tileData->Id.value_or(""), "paint", palette);
+  if (engine::SceneObject* model = building())
+    PaintModel(*model, GetPaletteByProtoId(systems_->Session.ProtoDB, palette));
+  const TilePtr tileData = systems_->GameboardModel->Get(tile_);  // null if the server has just replaced the save
+  if (tileData) TrackBuildingUse(systems_->Session, tileData->Id.value_or(""), "paint", palette);
 }
 
 void InspectCakeViewModel::OnIconSelect(int32_t icon) {
@@ -86,9 +88,9 @@ void InspectCakeViewModel::OnIconSelect(int32_t icon) {
 }
 
 void InspectCakeViewModel::SaveChoice() {
-  if (!city_ || palette_.empty() || palette_ == savedPalette_) return;
+  if (!systems_ || palette_.empty() || palette_ == savedPalette_) return;
   savedPalette_ = palette_;
-  city_->BuildModeModel->ChangeBuildingPalette(tile_, palette_);
+  systems_->BuildModeModel->ChangeBuildingPalette(tile_, palette_);
 }
 
 // Keeps the colour only once: another building may be there next time.

@@ -17,7 +17,7 @@ class InspectCakeViewModel final : public ViewModelBase {
   std::string _paintSwapSound, _iconSwapSound;
   base::Event<> Deselect;  // clears the marks before a new choice
 
-  bool Show(const CitySystems& city, TileCoordinates tile);  // false: there is nothing to choose
+  bool Show(const CitySystems& systems, TileCoordinates tile);  // false: there is nothing to choose
   void DropPaintChoice() { palette_.clear(); }
   void SaveChoice();
   void OnClose();
@@ -46,7 +46,7 @@ class InspectCakeViewModel final : public ViewModelBase {
   engine::SceneObject* building() const;
   void open(ContentState tab);
 
-  const CitySystems* city_ = nullptr;
+  const CitySystems* systems_ = nullptr;
   TileCoordinates tile_;
   ContentState tab_ = ContentState::None;
   std::vector<std::string> offered_;

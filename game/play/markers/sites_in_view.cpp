@@ -14,11 +14,11 @@
 
 namespace game {
 
-void SitesInView::Update(const CitySystems& city, const GameboardViewCity& view) {
+void SitesInView::Update(const CitySystems& systems, const GameboardViewCity& view) {
   constexpr double kSeenSeconds = 2.5;  // seconds after completion
   constexpr float kMinSiteHeight = 0.8f;
   const UIContext& context = UIContext::Instance();
-  const GameboardModel& board = *city.GameboardModel;
+  const GameboardModel& board = *systems.GameboardModel;
   if (!context.CityCamera || !context.UICamera || board.IsVisiting()) return sites_.clear();
   const double now = engine::frameTime().now;
   for (const int32_t site : board.constructing) sites_[site].until = now + kSeenSeconds;
@@ -33,7 +33,7 @@ void SitesInView::Update(const CitySystems& city, const GameboardViewCity& view)
     if (view.WaitsForTap(coordinates)) continue;  // it has its own bubble then
     const engine::Ref<engine::SceneObject> object(view.GetBuilding(coordinates));
     if (object != std::exchange(site.object, object)) site.roofHeight = object ? HeightOfRoof(*object) : 0;
-    site.place.Take(OverCity::Site, ScreenBoxOf(board, coordinates, std::max(kMinSiteHeight, site.roofHeight)));
+    site.place.Take(OverlayKind::Site, ScreenBoxOf(board, coordinates, std::max(kMinSiteHeight, site.roofHeight)));
   }
 }
 

@@ -15,7 +15,7 @@ namespace game {
 constexpr double kSeenSeconds = 0.9;  // the pause set in the records follows
 
 std::optional<GameboardViewCity::Newest> NewestUnseen(const ShownBoard* shown) {
-  const auto newest = shown ? shown->city.GetNewest() : std::nullopt;
+  const auto newest = shown ? shown->buildings.GetNewest() : std::nullopt;
   return newest && newest->paintedAt + kSeenSeconds > engine::frameTime().now ? newest : std::nullopt;
 }
 
@@ -30,14 +30,14 @@ engine::Routine UntilBuildingSeen(const ShownBoard* shown) {
   const engine::Wait seen([startedAt = engine::frameTime().now] {
     const double elapsedSeconds = engine::frameTime().now - startedAt;
     return elapsedSeconds > kReadSeconds ||
-           !(elapsedSeconds > kRiseSeconds ? Flyoff::IsAnyToBeRead() : Flyoff::IsAnyRising());
+           !(elapsedSeconds > kRiseSeconds ? Flyoff::IsAnyUnread() : Flyoff::IsAnyRising());
   });
   co_yield seen;
 }
 
-double SecondsUntilBuilt(const CitySystems& city, double begunWithinSeconds) {
+double SecondsUntilBuilt(const CitySystems& systems, double begunWithinSeconds) {
   constexpr double kShortSeconds = 25, kTogetherSeconds = 15;  // constructions begun together end one after the other
-  const GameboardModel& board = *city.GameboardModel;
+  const GameboardModel& board = *systems.GameboardModel;
   const auto now = base::offsetNow();
   double longestSeconds = 0;
   for (const int32_t site : board.constructing) {

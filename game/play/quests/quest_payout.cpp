@@ -10,7 +10,7 @@
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_screens.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "game/ui/pickups/reward_run.h"
+#include "game/ui/pickups/doober_worker.h"
 
 namespace game {
 
@@ -74,7 +74,7 @@ void QuestPayout::Forget() {
   hasMissedRewards_ = false;
 }
 
-void QuestPayout::FlyRewards(const CitySystems& city, const ProtoQuest& quest, bool isLast) {
+void QuestPayout::FlyRewards(const CitySystems& systems, const ProtoQuest& quest, bool isLast) {
   const std::shared_ptr<base::Hold> frozen = isLast ? std::exchange(purseHold_, nullptr) : purseHold_;
   const QuestViewModel* card = QuestViewModel::Instance();
   const auto anchor = card ? card->DooberAnchor : engine::Ref<engine::SceneObject>();
@@ -88,11 +88,11 @@ void QuestPayout::FlyRewards(const CitySystems& city, const ProtoQuest& quest, b
     coins = std::clamp(arrived, 0, coins);
   }
   if (coins > 0) {
-    const auto run = std::make_shared<DooberWorker>(city, DooberWorker::Winnings{{kCoin, coins}});
+    const auto run = std::make_shared<DooberWorker>(systems, DooberWorker::Winnings{{kCoin, coins}});
     const auto from = [anchor](const std::string&) { return anchor.get(); };
     const auto flight = std::make_shared<bool>(true);
     flight_ = flight;
-    run->Run(from, {.least = 2, .after = 0.6f}, [frozen, flight] {});  // released when they have arrived
+    run->Run(from, {.minimum = 2, .after = 0.6f}, [frozen, flight] {});  // released when they have arrived
   }
   if (EndsWithScene(quest)) return;  // its other rewards flew from that scene
   for (const ProtoQuestReward& reward : quest.Rewards) {

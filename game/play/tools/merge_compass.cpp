@@ -57,19 +57,20 @@ void MergeCompassViewModel::onLateUpdate() {
   }
   if (std::exchange(count_, count) != count) NotifyAllPropertiesChanged();
   if (count == 0) {
-    if (content) ShowPiece(*content, false);
+    if (content) ShowAnimated(*content, false);
     return;
   }
   const glm::vec2 middle(context.CityCamera->worldToViewport(sum / static_cast<float>(count)));
-  const bool hasRoom = PlaceAtEdge(object(), *context.UICamera, middle, distanceFromEdge, arrow, overCity_);
-  if (content) ShowPiece(*content, hasRoom);
+  const bool hasRoom = PlaceAtEdge(object(), *context.UICamera, middle, distanceFromEdge, arrow, overlayPlace_);
+  if (content) ShowAnimated(*content, hasRoom);
 }
 
 void MergeCompassViewModel::OnClick() {
   constexpr float kCameraMoveSeconds = 0.6f, kUnitsOverRoof = 170;  // so that the words leave it in sight
   if (count_ == 0 || !root_->ShownBoard) return;
   const TileCoordinates tile = TileCoordinates::At(nearest_.x, nearest_.z);
-  engine::SceneObject* roof = RoofOf(root_->ShownBoard->city.GetBuilding(root_->GameboardModel->GetOriginTile(tile)));
+  engine::SceneObject* roof =
+      RoofAnchor(root_->ShownBoard->buildings.GetBuilding(root_->GameboardModel->GetOriginTile(tile)));
   Tooltip::Show(roof ? *roof : object(), {0, roof ? kUnitsOverRoof : 0, 0}, "", "", "MergeCompass_Tip");
   root_->GameboardCameraSystem->LookAtMe({nearest_.x, nearest_.z}, kCameraMoveSeconds);
 }

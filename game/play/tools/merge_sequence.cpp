@@ -27,7 +27,7 @@
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/view/animation/accents.h"
-#include "game/view/board/kept_tiles.h"
+#include "game/view/board/frozen_tiles.h"
 #include "game/view/board/shown_board.h"
 #include "game/view/buildings/combined_scale.h"
 #include "game/view/buildings/roof_height.h"
@@ -61,7 +61,7 @@ struct Jumper {
 };
 
 void resize(const Ref<SceneObject>& object, const glm::vec3& size) {
-  if (object) CombinedScale::Set(*object, CombinedScale::By::Merging, size);
+  if (object) CombinedScale::Set(*object, CombinedScale::Cause::Merging, size);
 }
 
 void bleach(const Ref<SceneObject>& object, float share) {
@@ -84,7 +84,7 @@ SceneObject& anchorOver(const CityRoot& root, const glm::vec3& position) {
   SceneObject& anchor = engine::makeObject("flyoffAnchor", &root.ShownBoard->root);
   engine::destroyLater(&anchor, 3);
   const TileCoordinates tile = TileCoordinates::At(position.x, position.z);
-  const SceneObject* object = root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(tile));
+  const SceneObject* object = root.ShownBoard->buildings.GetBuilding(root.GameboardModel->GetOriginTile(tile));
   const float roof = object ? HeightOfRoof(*object) : 0;
   anchor.transform().setLocalPosition({position.x, std::max(position.y, roof), position.z});
   return anchor;
@@ -185,7 +185,7 @@ void offerPlots(CityRoot& root, const std::vector<FreedTile>& plots, ZoneType zo
   for (const auto& [tile, palette] : plots) {
     const ProtoBuilding* building =
         ProtoBuilding::GetCakeRandom(*root.ProtoDB, zone, 0, base::random().between(0, 65535));
-    if (building) root.City->OfferedHouses->Offer(tile, *building, rotation, palette, OfferExpiry::OneMinute);
+    if (building) root.Systems->OfferedHouses->Offer(tile, *building, rotation, palette, OfferExpiry::OneMinute);
   }
 }
 
@@ -240,10 +240,10 @@ void scatterResults(const Merge& merge, const ProtoBuilding& building, const std
   const auto placeOf = [&](int32_t i) { return TileCoordinates(group[static_cast<size_t>(i)]); };
   ShownBoard& shown = *merge.root->ShownBoard;
   for (int32_t i = 1; i < yield.results; ++i)
-    shown.city.AnimateNext(placeOf(i), {.motion = PlacementAnimation::Motion::Leap,
-                                        .from = middle,
-                                        .leapHeight = kLeapHeight,
-                                        .delaySeconds = leapsAfter(i)});
+    shown.buildings.AnimateNext(placeOf(i), {.motion = PlacementAnimation::Motion::Leap,
+                                             .from = middle,
+                                             .leapHeight = kLeapHeight,
+                                             .delaySeconds = leapsAfter(i)});
   const int32_t gifts = yield.results - yield.withoutBonus;
   if (gifts < 1) return;
   const glm::vec3 overGift =
@@ -259,11 +259,11 @@ class Gathering {
   Gathering(ShownBoard& shown, const std::vector<int32_t>& group, const glm::vec3& middle, Ref<SceneObject> model)
       : middle_(middle),
         model_(std::move(model)),
-        targetBuilding_(shown.city.GetBuilding(TileCoordinates(group.front()))),
-        liftedBuilding_(shown.city.GetBuilding(TileCoordinates(group.back()))),
+        targetBuilding_(shown.buildings.GetBuilding(TileCoordinates(group.front()))),
+        liftedBuilding_(shown.buildings.GetBuilding(TileCoordinates(group.back()))),
         hiddenDecorations_(targetBuilding_) {
     for (size_t i = 1; i + 1 < group.size(); ++i) {
-      SceneObject* object = shown.city.GetBuilding(TileCoordinates(group[i]));
+      SceneObject* object = shown.buildings.GetBuilding(TileCoordinates(group[i]));
       if (!object) continue;
       shown.merge.SetBend(TileCoordinates(group[i]), 0);
       jumpers_.push_back({object, object->transform().localPosition(),
@@ -271,7 +271,7 @@ class Gathering {
     }
     if (model_) model_->setParent(&shown.root, engine::Keep::World);
     from_ = model_ ? model_->transform().localPosition() : middle;
-    const SceneObject* ridge = RoofOf(targetBuilding_.get());
+    const SceneObject* ridge = RoofAnchor(targetBuilding_.get());
     if (ridge) roof_ = ridge->transform().position().y;
     resize(liftedBuilding_, glm::vec3(0));  // hidden, as the held model is shown instead
   }
@@ -362,12 +362,13 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   const glm::vec3 middle = FootprintCentre(target, building, held.Rotation());
   Lawns lawns;
   for (const int32_t tileIndex : std::span(group).subspan(1))
-    lawns.all.emplace_back(shown.city.LayLawn(TileCoordinates(tileIndex)));
+    lawns.all.emplace_back(shown.buildings.CoverWithLawn(TileCoordinates(tileIndex)));
   const MergeYield yield = MergeYield::Of(static_cast<int32_t>(group.size()));
   const std::vector<FreedTile> freed = freedBy(group, yield, *root.GameboardModel);
 
   // The save changes at once; the board shows the result when the group has come together.
-  std::array keptTiles{KeptTiles::Keep(shown.city.object(), group), KeptTiles::Keep(shown.land.object(), group)};
+  std::array frozenTiles{FrozenTiles::Freeze(shown.buildings.object(), group),
+                         FrozenTiles::Freeze(shown.land.object(), group)};
   Gathering gathering(shown, group, middle, merge->model);
   playMergeSound(db, building, gathering.length());
   auto wasAnswered = std::make_shared<bool>(false);
@@ -386,7 +387,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   while (hasBegun && !*wasAnswered) co_yield engine::NextFrame{};
   if (!root.ShownBoard) co_return;
   engine::destroy(merge->model);
-  for (base::Hold& layer : keptTiles) layer.release();
+  for (base::Hold& layer : frozenTiles) layer.release();
   const TilePtr result = root.GameboardModel->Get(target);
   if (!result || result->Id != upgrade->id) {  // the merge was refused: restore everything
     gathering.undo();

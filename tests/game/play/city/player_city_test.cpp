@@ -32,7 +32,7 @@
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/free_room.h"
-#include "game/ui/context/place_over_city.h"
+#include "game/ui/context/overlay_place.h"
 #include "game/ui/pickups/doober.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/open_screens.h"
@@ -71,7 +71,7 @@ TEST_F(Play, ThePlayerLaysRoadsMergesHomesAndCollectsCoins) {
 
   // A long press lifts it; where the touch ends it is placed, or merged with a matching building.
   stage.frames(600, 0.1);  // while they are built
-  auto* home = root->ShownBoard->city.GetBuilding({-5, 0});
+  auto* home = root->ShownBoard->buildings.GetBuilding({-5, 0});
   ASSERT_TRUE(home);
   EXPECT_TRUE(home->below<Mood>(engine::Search::All)) << "new residents must show their mood";
   bool isWarned = false;
@@ -249,7 +249,7 @@ TEST_F(Play, TheFirstRichCarCarriesABubbleAndATruckJumps) {
     const auto bubbles = stage.app->world().all<GuitarPick>();
     return std::ranges::any_of(bubbles, [&](const GuitarPick* bubble) { return bubble->Owner.get() == &car; });
   };
-  const auto& hint = *root->City->CarTapReminder;
+  const auto& hint = *root->Systems->CarTapReminder;
   for (int i = 0; i < 9000 && !hint.TaggedCar(); ++i) stage.frame(0.05);
   ASSERT_TRUE(hint.TaggedCar());
   stage.frames(2);
@@ -335,7 +335,7 @@ TEST_F(Play, ABubbleOverAHeroDoesNotBlink) {
   EXPECT_TRUE(GuitarPick::OwnedBy(*life.ViewOf(*hero)).empty());
   start.until([&] {
     const engine::SceneObject* view = life.ViewOf(*hero);
-    return view && !view->get<Mover>()->Jumping();
+    return view && !view->get<Mover>()->IsJumping();
   });  // one hop is enough
 }
 
@@ -371,7 +371,7 @@ TEST_F(Play, WhatGuestsBringRisesOverALandmarkFromEachOfItsTiles) {
       root->GameboardModel->CityId.Value(),
       std::vector<ModifyCityAction>{{first.x, first.y, library}, {second.x, second.y, rest}}));
   stage.frames(5);
-  engine::SceneObject* object = root->ShownBoard->city.GetBuilding(first);
+  engine::SceneObject* object = root->ShownBoard->buildings.GetBuilding(first);
   ASSERT_TRUE(object);
   const auto& coin = *root->ProtoDB->GetDataByTypeAndId<ProtoCityItem>("Coin");
   for (const TileCoordinates tile : {first, second})
@@ -399,7 +399,7 @@ TEST_F(Play, TheCameraShowsAnUnwrappedLandmarkAndComesBackToTheTown) {
     if (root->LandSubdivisionSystem->IsUnlocked(plot) && TileCoordinates(plot).x > site.x) site = TileCoordinates(plot);
   start.place(site, "BuildingLighthouse", 1);
   stage.frames(90);
-  ASSERT_TRUE(root->ShownBoard->city.HandlePop(site));
+  ASSERT_TRUE(root->ShownBoard->buildings.HandlePop(site));
   const glm::vec2 middle = glm::vec2(site.x, site.y) + 0.5f;
   EXPECT_LT(glm::distance(camera.FocusTarget(), middle), 0.1f);
   start.skipDialogs();
@@ -416,7 +416,7 @@ TEST_F(Play, NeighboursThatAreUnwrappedTogetherShowTheSumOfTheirScores) {
   };
   for (const int32_t x : {-5, -4, -3}) start.place({x, 0}, "BuildingPostOffice", 1);
   stage.frames(90);
-  const auto unwrap = [&](int32_t x) { ASSERT_TRUE(root->ShownBoard->city.HandlePop({x, 0})) << x; };
+  const auto unwrap = [&](int32_t x) { ASSERT_TRUE(root->ShownBoard->buildings.HandlePop({x, 0})) << x; };
   unwrap(-5);  // the first of its kind is also named
   start.until([&] { return !scores().empty(); });
   const int32_t each = scores()[0];
@@ -459,7 +459,7 @@ TEST_F(Play, ACarBehindATreeIsNotTapped) {
   const engine::SceneObject* car = nullptr;
   const auto isSeen = [&](const engine::SceneObject* object) {
     return object && object->active() &&
-           IsOnTop(camera->ray(glm::vec2(camera->worldToScreen(middleOf(*object)))), *object, *root->ShownBoard);
+           IsFrontmost(camera->ray(glm::vec2(camera->worldToScreen(middleOf(*object)))), *object, *root->ShownBoard);
   };
   for (int i = 0; i < 9000 && !car; ++i) {
     stage.frame(0.05);
@@ -470,7 +470,7 @@ TEST_F(Play, ACarBehindATreeIsNotTapped) {
   const glm::vec3 position = middleOf(*car), toPlayer = glm::normalize(camera->transform().position() - position);
   const glm::vec2 finger(camera->worldToScreen(position));
   engine::SceneObject& tree = engine::copy(*engine::load<engine::SceneObject>("models/tree_street"),
-                                           root->ShownBoard->city.GetBuilding(TileCoordinates(-5, 2)));
+                                           root->ShownBoard->buildings.GetBuilding(TileCoordinates(-5, 2)));
   tree.transform().setPosition(position + toPlayer - glm::vec3(0, 0.12f, 0));
   EXPECT_FALSE(life.Tap(*camera, finger));
   engine::destroyNow(&tree);
@@ -487,9 +487,9 @@ TEST_F(Play, ASignThatHopsWhileItMakesWayComesBackWhole) {
   const auto size = [&sign] { return sign.transform().localScale().x; };
   const float fullSize = size();
   ASSERT_GE(fullSize, 1);
-  PlaceOverCity speech;
+  OverlayPlace speech;
   for (int frame = 0; frame < 90; ++frame) {
-    speech.Take(OverCity::Answer, {glm::vec2(-1e5f), glm::vec2(1e5f)});
+    speech.Take(OverlayKind::Opened, {glm::vec2(-1e5f), glm::vec2(1e5f)});
     if (frame == 30) Bounce::Begin(sign);
     stage.frame();
     ASSERT_TRUE(frame < 20 || size() < 0.01f) << frame;

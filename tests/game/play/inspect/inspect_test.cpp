@@ -167,14 +167,14 @@ TEST_F(Inspecting, ChangesNothingInTheCity) {
   EXPECT_NEAR(glm::distance(camera.FocusPoint.Value(), focus), 0, 1e-3) << "the camera must return to its place";
   EXPECT_EQ(camera.Zoom.Value(), zoom);
   EXPECT_EQ(camera.ExtraZoom.Value(), 0);
-  EXPECT_NEAR(camera.LeastPitch.Value(), 0, 1e-3);
+  EXPECT_NEAR(camera.MinPitch.Value(), 0, 1e-3);
   EXPECT_NEAR(glm::length(camera.Offset.Value()), 0, 1e-5);
 }
 
 TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
   constexpr TileCoordinates kPark(-5, 0), kBeside(-5, 1), kHome(-5, 2);
   const auto looksSad = [&] {
-    return std::ranges::any_of(root.ShownBoard->city.GetBuilding(kHome)->all<HappinessSettings>(),
+    return std::ranges::any_of(root.ShownBoard->buildings.GetBuilding(kHome)->all<HappinessSettings>(),
                                [](const HappinessSettings* piece) { return piece->Level1 && !piece->Level2; });
   };
   EXPECT_TRUE(looksSad());
@@ -214,9 +214,9 @@ TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
                                [](const GuitarPick* bubble) { return bubble->object().name(); }),
             root.GameboardModel->happinessTargets.size())
       << "every home without a park must show its bad mood";
-  PlaceOverCity hand;
+  OverlayPlace hand;
   for (int frame = 0; frame < 20; ++frame) {  // they shrink first
-    hand.Take(OverCity::Hand, {glm::vec2(-1e4f), glm::vec2(1e4f)});
+    hand.Take(OverlayKind::Hand, {glm::vec2(-1e4f), glm::vec2(1e4f)});
     stage.frame();
   }
   EXPECT_EQ(faces(), 0) << "no face may cover the hand of a lesson";
@@ -268,7 +268,7 @@ TEST_F(Inspecting, EndsWhenOfflineEarningsAreWaiting) {
 TEST_F(Inspecting, KeepsThePaintThatWasChosenLast) {
   inspectTile(shop);
   auto& paints = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
-  ASSERT_TRUE(paints.Show(*root.City, shop));  // as if the player had won the paint
+  ASSERT_TRUE(paints.Show(*root.Systems, shop));  // as if the player had won the paint
   const std::string chosen = paints.GetPalettes().back();
   ASSERT_NE(paintOf(shop), chosen);
   paints.OnPaintSelect(chosen);
@@ -298,7 +298,7 @@ TEST_F(Inspecting, AHouseInItsFirstColoursGetsThemBack) {
   ASSERT_TRUE(house);
   inspectTile(*house);
   auto& paints = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
-  ASSERT_TRUE(paints.Show(*root.City, *house));
+  ASSERT_TRUE(paints.Show(*root.Systems, *house));
   const std::string ownPalette = paints.SelectedPalette();
   EXPECT_EQ(ownPalette, "palette_own");
   paints.OnPaintSelect(paints.GetPalettes().front());
@@ -312,12 +312,12 @@ TEST_F(Inspecting, AHouseInItsFirstColoursGetsThemBack) {
 TEST_F(Inspecting, AShopTriesAnotherSign) {
   inspectTile(shop);
   auto& choices = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
-  ASSERT_TRUE(choices.Show(*root.City, shop));
+  ASSERT_TRUE(choices.Show(*root.Systems, shop));
   const auto paints = choices.GetPalettes();
   choices.OnIconTabPressed();
   EXPECT_EQ(choices.GetIcons().size(), 16u);
   EXPECT_TRUE(choices.GetPalettes().empty());
-  const engine::SceneObject& object = *root.ShownBoard->city.GetBuilding(shop);
+  const engine::SceneObject& object = *root.ShownBoard->buildings.GetBuilding(shop);
   auto* sign = object.find("Sign icon")->get<engine::MeshRenderer>();
   const auto shownIcon = [&] {
     engine::ValueBlock values;
@@ -605,7 +605,7 @@ TEST_F(Inspecting, TheCameraComesCloseToTheCarThatItFollows) {
 TEST_F(Inspecting, PaintsNothingInAnotherCityThatReplacesThisOne) {
   inspectTile(shop);
   auto& paints = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
-  ASSERT_TRUE(paints.Show(*root.City, shop));
+  ASSERT_TRUE(paints.Show(*root.Systems, shop));
   const base::OptText before = paintOf(shop);
   paints.OnPaintSelect(paints.GetPalettes().back());
   auto& cities = root.LocalPlayerInfo->Blob.Cities;

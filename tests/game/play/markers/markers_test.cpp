@@ -30,13 +30,13 @@
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/free_room.h"
-#include "game/ui/context/place_over_city.h"
+#include "game/ui/context/overlay_place.h"
 #include "game/ui/pickups/doober.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/purse.h"
 #include "game/ui/screens/back_button.h"
 #include "game/ui/screens/to_do_list.h"
-#include "game/view/board/kept_tiles.h"
+#include "game/view/board/frozen_tiles.h"
 #include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/bounce.h"
@@ -88,7 +88,7 @@ struct Markers : testing::Test, kit::PlayedCity {
 struct ComplaintBubbles : Markers {
   ComplaintBubbles() { root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1); }
   size_t shown() { return shownBubbles("Complaint").size(); }
-  ComplaintSystem& system = *root->City->ComplaintSystemHappiness;
+  ComplaintSystem& system = *root->Systems->ComplaintSystemHappiness;
   const int32_t home = firstHome();
 };
 
@@ -131,7 +131,7 @@ TEST_F(ComplaintBubbles, OfALandmarkComeHoweverManyHomesComplain) {
   place(plotFarFromRoads(), "BuildingPostOffice");
   for (const int32_t step : {0, 1})
     system.SpawnComplaint.raise((TileCoordinates(home) + TileCoordinates(step, 0)).index);
-  root->City->CitySimFast->OnReport.raise();
+  root->Systems->CitySimFast->OnReport.raise();
   until([&] { return std::ranges::count(shownBubbles("Complaint"), "ComplaintGuitarPickRoads") == 1; });
 }
 
@@ -157,7 +157,7 @@ TEST_F(Markers, ABuildingWithoutARoadOffersToLayOne) {
   kit::acceptSave(*root->TransactionProcessor);
   place(tile, "BuildingHomeBasic_0");
   stage.frames(2);
-  root->City->ComplaintSystemIsolated->SpawnComplaint.raise(tile.index);
+  root->Systems->ComplaintSystemIsolated->SpawnComplaint.raise(tile.index);
   ASSERT_EQ(shownBubbles("Complaint"), std::vector<std::string>{"ComplaintGuitarPickRoads"});
   tapBubble("Complaint");
   stage.frames(30);
@@ -178,7 +178,7 @@ TEST_F(Markers, ABuildingWithoutARoadOffersToLayOne) {
 
 TEST_F(Markers, WhatAComplaintSaysIsShownBelowTheCountersFromAnyDistance) {
   root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
-  root->City->ComplaintSystemHappiness->SpawnComplaint.raise(firstHome());
+  root->Systems->ComplaintSystemHappiness->SpawnComplaint.raise(firstHome());
   for (const float zoom : {0.0f, 0.5f, 1.0f}) {
     root->GameboardCameraSystem->Zoom.SetValue(zoom);
     ASSERT_EQ(shownBubbles("Complaint").size(), 1u);
@@ -243,7 +243,7 @@ TEST_F(Markers, AHeroIsBusyOverTheMiddleOfALargeBuilding) {
   action->EndTime = base::offsetNow();
   root->GameboardModel->CitizenActions.Add(action);
   ASSERT_EQ(shownBubbles("CitizenAction"), std::vector<std::string>{"CitizenActionGuitarPick"});
-  const glm::vec3 middle = root->ShownBoard->city.GetBuilding(first)->transform().position(),
+  const glm::vec3 middle = root->ShownBoard->buildings.GetBuilding(first)->transform().position(),
                   marked = bubble("CitizenAction").Follow->transform().position();
   EXPECT_EQ(glm::vec2(marked.x, marked.z), glm::vec2(middle.x, middle.z));
   EXPECT_TRUE(root->ShownBoard->root.below<BuildingMarkers>()->HandleTap(first)) << "a tap on the building counts";
@@ -282,8 +282,8 @@ TEST_F(Markers, ABubbleWaitsForTheRoofThatItBelongsTo) {
   const TileCoordinates tile(-5, -1);
   const auto park = std::make_shared<TileData>("BuildingPark_0", 7);
   park->Xp = 8;
-  GameboardViewCity& city = root->ShownBoard->city;
-  base::Hold asBefore = KeptTiles::Keep(city.object(), {tile.index});  // as during a merge
+  GameboardViewCity& city = root->ShownBoard->buildings;
+  base::Hold asBefore = FrozenTiles::Freeze(city.object(), {tile.index});  // as during a merge
   root->GameboardModel->City()->TileDict.Set(tile.index, park);
   stage.frames(30);
   asBefore.release();
@@ -537,10 +537,10 @@ TEST_F(Markers, BubblesMakeRoomForEachOther) {
 
   root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
   const TileCoordinates sad = home + TileCoordinates(1, 1);
-  root->City->ComplaintSystemHappiness->SpawnComplaint.raise(sad.index);
+  root->Systems->ComplaintSystemHappiness->SpawnComplaint.raise(sad.index);
   ASSERT_EQ(bubblesAt(0).size(), 1u);
   EXPECT_EQ(bubblesAt(0).front()->object().name(), "ComplaintGuitarPickHappiness");
-  root->City->ComplaintSystemHappiness->CloseComplaint.raise(sad.index);
+  root->Systems->ComplaintSystemHappiness->CloseComplaint.raise(sad.index);
 
   ASSERT_EQ(bubblesAt(0).size(), 1u);
   engine::PointerEvent event;
@@ -553,16 +553,16 @@ TEST_F(Markers, NothingIsLeftOfABubbleUnderTheCounters) {
   engine::SceneObject& free = engine::makeObject("Free");
   free.add<engine::Rect>().setSizeDelta({200, 200});
   free.add<FreeRoom>();
-  EXPECT_EQ(FreeRoom::ShareFor({{-50, -50}, {50, 100}}), 1);
-  EXPECT_EQ(FreeRoom::ShareFor({{60, 0}, {110, 50}}), 0.5f) << "it shrinks as it leaves the area";
-  EXPECT_EQ(FreeRoom::ShareFor({{80, 0}, {180, 50}}), 0);
-  EXPECT_EQ(FreeRoom::Nearest({300, 0}, {30, 20}), glm::vec2(70, 0));
+  EXPECT_EQ(FreeRoom::VisibleShare({{-50, -50}, {50, 100}}), 1);
+  EXPECT_EQ(FreeRoom::VisibleShare({{60, 0}, {110, 50}}), 0.5f) << "it shrinks as it leaves the area";
+  EXPECT_EQ(FreeRoom::VisibleShare({{80, 0}, {180, 50}}), 0);
+  EXPECT_EQ(FreeRoom::NearestCentre({300, 0}, {30, 20}), glm::vec2(70, 0));
 }
 
 // A hero who walks along the border of the free room hops over it with each step.
 TEST_F(Markers, ABubbleAtTheBorderIsHiddenOnceAndDoesNotFlicker) {
   root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
-  root->City->ComplaintSystemHappiness->SpawnComplaint.raise(firstHome());
+  root->Systems->ComplaintSystemHappiness->SpawnComplaint.raise(firstHome());
   ASSERT_EQ(shownBubbles("Complaint").size(), 1u);
   const GuitarPick& complaint = bubble("Complaint");
   float right = -1e9f;
@@ -655,9 +655,9 @@ TEST_F(Markers, ASumRisesBesideABubbleAndABubbleKeepsAwayFromASign) {
   EXPECT_FALSE(Overlap({words - 20.0f, words + 20.0f}, face)) << words.x << " " << words.y;
   EXPECT_TRUE(bubble.Content->activeSelf());
 
-  PlaceOverCity sign;
+  OverlayPlace sign;
   for (int i = 0; i < 30; ++i) {
-    sign.Take(OverCity::Sign, face);
+    sign.Take(OverlayKind::Sign, face);
     stage.frame();
   }
   EXPECT_FALSE(bubble.Content->activeSelf());

@@ -14,8 +14,8 @@
 #include "game/play/tools/tool_screens.h"
 #include "game/transactions/actions/collect_city_currency.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/doober_worker.h"
 #include "game/ui/pickups/flyoff.h"
-#include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/out_of_currency.h"
 #include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -117,7 +117,7 @@ TEST_F(QuestRewards, TheCameraStaysUntilTheCoinsOfABalloonHaveBeenSeen) {
     while (engine::frameTime().now < start + seconds) city.stage.frame();
   };
   wait(4);
-  auto* balloon = city.root->City->CritterSystem->View()->ActiveBalloon()->object().get<HotAirBalloon>();
+  auto* balloon = city.root->Systems->CritterSystem->View()->ActiveBalloon()->object().get<HotAirBalloon>();
   while (!balloon->HasPopped() && routine.running()) {
     balloon->OnPointerClicked();
     city.stage.frame();
@@ -155,7 +155,7 @@ TEST_F(QuestRewards, AdvisorsWaitForABalloonsCoins) {
   until([&] { return !routine.running(); });
   reachGoal();
   city.stage.frames(120);
-  auto* balloon = city.root->City->CritterSystem->View()->ActiveBalloon()->object().get<HotAirBalloon>();
+  auto* balloon = city.root->Systems->CritterSystem->View()->ActiveBalloon()->object().get<HotAirBalloon>();
   for (int tap = 0; tap < 60 && !balloon->HasPopped(); ++tap) {
     balloon->OnPointerClicked();
     city.stage.frames(10);
@@ -168,12 +168,12 @@ TEST_F(QuestRewards, AdvisorsWaitForABalloonsCoins) {
 
 TEST_F(QuestRewards, AdvisorsWaitWhileCoinsFlyToThePurse) {
   city.skipDialogs();
-  std::make_shared<DooberWorker>(*city.root->City, DooberWorker::Winnings{{"Coin", 200}})
-      ->OnlyFly([&](const std::string&) { return &card.object(); });
+  std::make_shared<DooberWorker>(*city.root->Systems, DooberWorker::Winnings{{"Coin", 200}})
+      ->FlyWithoutCounting([&](const std::string&) { return &card.object(); });
   reachGoal();
-  ASSERT_TRUE(Flyoff::IsAnyToBeRead());
+  ASSERT_TRUE(Flyoff::IsAnyUnread());
   until([&] { return top() == "AdvisorScene"; });
-  EXPECT_FALSE(Flyoff::IsAnyToBeRead());
+  EXPECT_FALSE(Flyoff::IsAnyUnread());
 }
 
 TEST_F(QuestRewards, RewardsFlyFromTheClosingDialogToWhereTheyAreUsed) {

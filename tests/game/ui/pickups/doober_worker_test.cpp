@@ -1,4 +1,4 @@
-#include "game/ui/pickups/reward_run.h"
+#include "game/ui/pickups/doober_worker.h"
 
 #include <gtest/gtest.h>
 
@@ -169,8 +169,8 @@ TEST(ItemCap, OfADeliveryIsWhatItNeedsOfThisItem) {
     delivery.goal2 = {"EPGreen", 2};
   });
   town.board.DynamicQuestId.SetValue("picnic");
-  EXPECT_EQ(GetDynamicQuestItemCap(town.city, "Coin"), 100);
-  EXPECT_EQ(GetDynamicQuestItemCap(town.city, "EPGreen"), 2);
+  EXPECT_EQ(GetDynamicQuestItemCap(town.systems, "Coin"), 100);
+  EXPECT_EQ(GetDynamicQuestItemCap(town.systems, "EPGreen"), 2);
 }
 
 }  // namespace
