@@ -140,6 +140,7 @@ void GameboardViewCritters::SpawnHotAirBalloon(const ProtoCritter& balloon, Tile
   HotAirBalloon* newBalloon = spawn<HotAirBalloon>(balloon, tile, kBalloonHeight);
   if (!newBalloon) return;
   newBalloon->UsePresetColors = usePresetColors;
+  newBalloon->Root = root_;
   newBalloon->Init(balloon, city_->CritterSystem.get());
   balloons_.emplace(balloons_.begin(), newBalloon);
 }
@@ -186,7 +187,7 @@ void GameboardViewCritters::OnEmptyTileFilled(TileCoordinates tile) {
 
 void GameboardViewCritters::ClearAllCritters() {
   for (const auto& animal : wildAnimals_) {
-    if (animal && animal->IsOnItsWay()) collectUnseen(*animal);
+    if (animal && animal->IsFlyingToPark()) collectUnseen(*animal);
     toDelete_.emplace_back(animal.get());
   }
   for (const auto& [tileIndex, animal] : parkAnimals_) toDelete_.emplace_back(animal.get());
