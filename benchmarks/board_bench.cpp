@@ -49,7 +49,7 @@ const Figure change(
       const auto startup = session.PerformStartupBlobCheckAsync();
       while (!startup.ended()) stage.frame();
       game::ModelRoot& root = session.Root;
-      game::ShowBoard(*root.City);
+      game::ShowBoard(*root.Systems);
       stage.frames(400, 0.1);  // until the rates are known and nothing else moves
       const int32_t home = game::TileCoordinates::Index(-3, 0);
       auto& tiles = root.GameboardModel->City()->TileDict;

@@ -49,7 +49,7 @@ double replaceHouse(int buildings) {
     ++other->Seed;
     city->board.City()->TileDict.Set(home, other);
     city->stage.frame();
-    city->city.Update(1.0f / 60);
+    city->systems.Update(1.0f / 60);
   });
 }
 
@@ -65,8 +65,8 @@ double search(int side) {
   }
   city.device.blob().Cities.Set("0", plan);
   return milliseconds(30, [&] {
-    city.city.RoutingSystem->ClearRoutes();
-    city.city.RoutingSystem->Route(TileCoordinates::Index(0, 0));
+    city.systems.RoutingSystem->ClearRoutes();
+    city.systems.RoutingSystem->Route(TileCoordinates::Index(0, 0));
   });
 }
 

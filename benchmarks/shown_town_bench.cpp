@@ -32,7 +32,7 @@ struct ShownTown {
   game::InputLimits limits;
   game::BackButtonStack backButton;
   game::ToDoList screens{engine::makeObject("Host"), backButton};
-  game::GameboardInputSystem inputSystem{town.db, town.board, *town.city.BuildModeModel, limits,
+  game::GameboardInputSystem inputSystem{town.db, town.board, *town.systems.BuildModeModel, limits,
                                          screens};  // no touches
   engine::Frame frame;
   std::optional<game::ShownBoard> shown;
@@ -48,7 +48,7 @@ struct ShownTown {
     root.GameboardModel = &town.board;
     root.GameboardCameraSystem = &cameraSystem;
     root.GameboardInputSystem = &inputSystem;
-    root.ShownBoard = &shown.emplace(game::ShowBoard(town.city));
+    root.ShownBoard = &shown.emplace(game::ShowBoard(town.systems));
     engine::makeObject("Life", &shown->root).add<game::CityLife>().Initialize(root);
     engine::Camera& camera = engine::makeObject("Camera").add<engine::Camera>();
     camera.fieldOfView = 27.5f, camera.shadowDistance = 90;
@@ -62,7 +62,7 @@ struct ShownTown {
 
   void next() {
     town.stage.frame();
-    town.city.Update(1.0f / 60);
+    town.systems.Update(1.0f / 60);
     engine::collectVisible(frame);
   }
 };
@@ -100,14 +100,14 @@ const Figure plans(
       size_t tileCount = 0;
       for (const auto& [index, tile] : *shownTown.town.board.AllTiles()) {
         if (!shownTown.town.board.IsRoad(game::TileCoordinates(index)) && ++tileCount % 2 == 0 && tileCount <= 300)
-          shownTown.town.city.BuildModeModel->Set(game::TileCoordinates(index),
-                                                  std::make_shared<game::TileData>("BuildingHomeBasic_0", index));
+          shownTown.town.systems.BuildModeModel->Set(game::TileCoordinates(index),
+                                                     std::make_shared<game::TileData>("BuildingHomeBasic_0", index));
       }
-      shownTown.town.city.BuildModeModel->BuildMode.SetValue(game::BuildModeType::ZONE);
-      shownTown.town.city.BuildModeModel->IsBuildPanel.SetValue(true);
+      shownTown.town.systems.BuildModeModel->BuildMode.SetValue(game::BuildModeType::ZONE);
+      shownTown.town.systems.BuildModeModel->IsBuildPanel.SetValue(true);
       auto& camera = engine::makeObject("Camera").add<game::GameboardCameraController>();
       auto& viewClearer = engine::makeObject("ViewClearer").add<game::ViewClearer>();
-      viewClearer.Initialize(*shownTown.shown, shownTown.town.city, camera);
+      viewClearer.Initialize(*shownTown.shown, shownTown.town.systems, camera);
       shownTown.next();
       camera.transform().setEuler({40, 45, 0});
       camera.transform().setPosition(camera.transform().forward() * -12.0f);

@@ -28,7 +28,7 @@ using namespace game;
 using wire::Codec;
 using wire::Field;
 using wire::Message;
-using Form = Codec::Form;
+using Encoding = Codec::Encoding;
 
 namespace {
 
@@ -55,17 +55,17 @@ class FieldChecks {
   }
 
   void visit(const std::string& path, const FieldFacts& facts, const Codec& codec, void* value) {
-    if (codec.form == Form::Message) return walk(path, *codec.message, value);
-    if (codec.form == Form::Held) {
+    if (codec.encoding == Encoding::Message) return walk(path, *codec.message, value);
+    if (codec.encoding == Encoding::Optional) {
       if (void* content = codec.container->get(value)) visit(path, facts, *codec.element, content);
-    } else if (codec.form == Form::List) {
+    } else if (codec.encoding == Encoding::List) {
       if (facts.isSoundList) checkSounds(path, *static_cast<const std::vector<std::string>*>(value));
       for (size_t i = 0, size = codec.container->size(value); i < size; ++i) {
         visit(path + "[" + std::to_string(i) + "]", facts, *codec.element, codec.container->at(value, i));
       }
-    } else if (codec.form == Form::Text && facts.refersTo) {
+    } else if (codec.encoding == Encoding::Text && facts.refersTo) {
       checkReference(path, *static_cast<const std::string*>(value), facts.refersTo());
-    } else if (codec.form == Form::Text && facts.isResourcePath) {
+    } else if (codec.encoding == Encoding::Text && facts.isResourcePath) {
       const auto& asset = *static_cast<const std::string*>(value);
       if (!asset.empty()) paths.insert(asset);
     }

@@ -16,7 +16,7 @@ using base::Value;
 using game::wire::Codec;
 using game::wire::Field;
 using game::wire::Message;
-using Form = Codec::Form;
+using Encoding = Codec::Encoding;
 
 namespace {
 
@@ -78,7 +78,7 @@ class RecordReader {
 
   void read(const Field& field, void* to, const Value& source) {
     const Codec& codec = *field.codec;
-    if (codec.form != Form::List) return value(codec, game::FactsOf(*field.entry), to, source);
+    if (codec.encoding != Encoding::List) return value(codec, game::FactsOf(*field.entry), to, source);
     if (!source.isList()) throw Wrong{"must be a list"};
     codec.container->clear(to);
     size_t index = 0;
@@ -123,15 +123,15 @@ class RecordReader {
       }
     });
     if (isPlain) return;
-    switch (codec.form) {
-      case Form::Message:
+    switch (codec.encoding) {
+      case Encoding::Message:
         message(*codec.message, to, source);
         break;
-      case Form::Surrogate:
+      case Encoding::Surrogate:
         if (codec.type != &base::typeOf<game::ProtoExpression>()) throw Wrong{"cannot be written in a source"};
         *static_cast<game::ProtoExpression*>(to) = readExpression(source.asText());
         break;
-      case Form::Held:
+      case Encoding::Optional:
         if (source.isNull())
           codec.container->clear(to);
         else

@@ -10,7 +10,7 @@ using base::Value;
 using game::wire::Codec;
 using game::wire::Field;
 using game::wire::Message;
-using Form = Codec::Form;
+using Encoding = Codec::Encoding;
 
 namespace {
 
@@ -44,19 +44,19 @@ Value writeValue(const Codec& codec, const game::FieldFacts& facts, const void* 
     }
   });
   if (isPlain) return written;
-  switch (codec.form) {
-    case Form::Surrogate:
+  switch (codec.encoding) {
+    case Encoding::Surrogate:
       return writeExpression(*static_cast<const game::ProtoExpression*>(value));
-    case Form::Message: {
+    case Encoding::Message: {
       base::ValueMap fields;
       writeFields(*codec.message, value, fields);
       return fields;
     }
-    case Form::Held: {
+    case Encoding::Optional: {
       const void* content = codec.container->get(const_cast<void*>(value));
       return content ? writeValue(*codec.element, facts, content) : Value();
     }
-    case Form::List: {
+    case Encoding::List: {
       base::ValueList items;
       for (size_t i = 0, size = codec.container->size(value); i < size; ++i) {
         items.push_back(writeValue(*codec.element, facts, codec.container->at(const_cast<void*>(value), i)));

@@ -2,9 +2,11 @@
 // board, the first one, only raises events: `followBoard` in city_systems.cpp defines what each event sets in motion,
 // and in which order. Systems that no other one needs, such as complaints, may also subscribe to the board themselves.
 //
-//   CitySystems city({db, blob, object, &processor});
-//   co_await city.GameboardModel->Start();
-//   city.Update(seconds);  // each frame
+// Each member has the name of its class, as in `CityRoot`, so the types need `game::` here.
+//
+//   CitySystems systems({db, blob, object, &processor});
+//   co_await systems.GameboardModel->Start();
+//   systems.Update(seconds);  // each frame
 #pragma once
 
 #include <memory>

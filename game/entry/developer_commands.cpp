@@ -22,7 +22,7 @@ enum Section { Play, Content, Assets, Log, Services, Disasters };
 
 std::string onOffText(const char* name, bool isOn) { return std::string(name) + (isOn ? ": on" : ": off"); }
 
-void addPlay(DebugMenu& menu, GameComponent& game) {
+void addGraphics(DebugMenu& menu, GameComponent& game) {
   menu.Add({"Show the frame rate",
             [&game] {
               if (ModelRoot* root = game.Root()) root->FrameRateSystem->ToggleDisplayMode();
@@ -58,6 +58,9 @@ void addPlay(DebugMenu& menu, GameComponent& game) {
               return onOffText("Particles", !none);
             },
             Play});
+}
+
+void addPlay(DebugMenu& menu, GameComponent& game) {
   menu.Add({"Lessons",
             [] {
               FTUESystem::SetFTUEDisabled(!FTUESystem::IsFTUEDisabled());
@@ -217,6 +220,7 @@ void AddDeveloperCommands(DebugMenu& menu, GameComponent& game) {
   sdk::Config::RegisterAppender("screen", std::make_shared<InGameConsoleAppender>());
   sdk::Config::RegisterAppender(
       "file", std::make_shared<FileAppender>(base::joinPath(GameLocations::Current().player, "game.log")));
+  addGraphics(menu, game);
   addPlay(menu, game);
   addContent(menu, game);
   addAssets(menu);

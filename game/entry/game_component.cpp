@@ -66,7 +66,7 @@ void GameComponent::onCreated() {
   if (BuildInfo) packages_->SetBuild(BuildInfo->GitCommitSha);
   subscriptions_ += packages_->Login().StartOverRequested.on([this] {
     noteEarlyExit();
-    retry();
+    restart();
   });
   InputModule::Install(InputSystem::Instance());
   InputModule::PinsWithSpace = BuildInfo && BuildInfo->IsDevelopment();

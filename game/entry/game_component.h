@@ -68,9 +68,9 @@ class GameComponent final : public engine::Component {
   void enterCity();
   void followContent();
   base::Task<> loadNewRelease();
-  void block();
+  void blockStart();
   void handleFailure(const std::exception_ptr& error);
-  void retry();
+  void restart();  // from the logo
   void noteEarlyExit();
   void showProgress(const char* state, float progress);
 
@@ -91,7 +91,7 @@ class GameComponent final : public engine::Component {
   std::optional<Session> session_;
   std::optional<DebugMenu> debugMenu_;  // only in development builds
   std::shared_ptr<GameController> firstLook_;
-  engine::Ref<LoadingScreenController> loading_;
+  engine::Ref<LoadingScreenController> loadingScreen_;
   base::TimeSpan foregroundDuration_{}, resumedAt_{};
   base::Date updatedAt_ = base::utcNow();  // so that a session's first step covers the whole start
   base::Subscriptions subscriptions_;

@@ -161,7 +161,7 @@ struct PlayedCity {
                  .LocalPlayer = [&player = saved.player] { return player.Pid.Value(); }}),
         minigames(db, saved.player.Blob, board),
         purse(saved.player.Blob, board) {
-    entries.Add(root.City, &systems);
+    entries.Add(root.Systems, &systems);
     entries.Add(root.GameboardModel, &board);
     entries.Add(root.InventoryHelper, &board.InventoryHelper);
     entries.Add(root.BuildModeModel, systems.BuildModeModel.get());
@@ -191,13 +191,13 @@ struct PlayedCity {
 
 // Screens, touches on the city, and sounds.
 struct Interface {
-  Interface(ModelRoot& root, const IProtoDatabase& db, PerformanceSystem& performance, CitySystems& city,
+  Interface(ModelRoot& root, const IProtoDatabase& db, PerformanceSystem& performance, CitySystems& systems,
             engine::SceneObject& host)
       : screens(root, host, db),
-        touches(db, *city.GameboardModel, *city.BuildModeModel, root.InputSystem->Limits, screens.Inner),
+        touches(db, *systems.GameboardModel, *systems.BuildModeModel, root.InputSystem->Limits, screens.Inner),
         sounds(host, db),
         gameSounds(sounds, screens.BackButton, screens.LoadingScreen),
-        citySoundSubscriptions(PlayCitySounds(city)) {
+        citySoundSubscriptions(PlayCitySounds(systems)) {
     entries.Add(root.ScreenRequests, &requests);
     entries.Add(root.GameboardInputSystem, &touches);
     entries.Add(root.SoundSystem, &sounds);

@@ -91,24 +91,24 @@ base::Task<> GameComponent::showLogo() {
     const LoadingStep step(&LoadReport, "LogoScreen");
     logo = engine::Ref<engine::SceneObject>(showBuiltIn(LogoPrefabName));
     if (logo) {
-      const auto moment = base::delay(LogoDurationSeconds);
-      co_await base::within(life_, moment);
+      const auto waiting = base::delay(LogoDurationSeconds);
+      co_await base::within(life_, waiting);
     }
   }
   const LoadingStep step(&LoadReport, "LoadingScreen");
   if (engine::SceneObject* screen = showBuiltIn(LoadingPrefabName)) {
-    loading_ = engine::Ref<LoadingScreenController>(screen->below<LoadingScreenController>());
+    loadingScreen_ = engine::Ref<LoadingScreenController>(screen->below<LoadingScreenController>());
   }
   if (logo) engine::destroy(*logo);
   if (PlayerPrefsManager::DoneWithBlackBackground.Value().empty()) {
     PlayerPrefsManager::DoneWithBlackBackground.Set("1");
-  } else if (loading_) {
-    loading_->DisableBlackBackground();
+  } else if (loadingScreen_) {
+    loadingScreen_->DisableBlackBackground();
   }
 }
 
 void GameComponent::showProgress(const char* state, float progress) {
-  if (loading_) loading_->UpdateProgress(state, progress);
+  if (loadingScreen_) loadingScreen_->UpdateProgress(state, progress);
 }
 
 base::Task<> GameComponent::start() {
@@ -124,7 +124,7 @@ base::Task<> GameComponent::start() {
   content_.emplace(GameLocations::Current(), BuildInfo ? *BuildInfo : unknown, ProtoDB, *assets_, *texts_, *packages_);
   {
     const LoadingStep step(&LoadReport, "Tier0DLCStartup");
-    const auto loading = content_->Tier0DLCStartup(loading_, kTier0Share, kLoginShare);
+    const auto loading = content_->Tier0DLCStartup(loadingScreen_, kTier0Share, kLoginShare);
     co_await base::within(life_, loading);
   }
   content_->Coordinator.AskForNewRelease();
@@ -138,10 +138,10 @@ base::Task<> GameComponent::start() {
     const auto initializing = initialize();
     co_await base::within(life_, initializing);
   }
-  if (session_->Root.ComplianceHelper->CheckGDPRFlag()) co_return block();
+  if (session_->Root.ComplianceHelper->CheckGDPRFlag()) co_return blockStart();
   const bool hasStore = sdk::DeviceInfo::Platform() != sdk::Platform::Unknown;  // a desktop has none
   if (hasStore && ForceUpgrade::IsForceUpgradeRequired(ProtoDB)) {
-    block();
+    blockStart();
     ForceUpgrade::Show();
     content_->Coordinator.FetchNewReleases();  // if the demand was a mistake, a corrected release ends it
     co_return;
@@ -149,15 +149,15 @@ base::Task<> GameComponent::start() {
   showProgress("CheckingForNewContent", kNewContentShare);
   {
     const LoadingStep step(&LoadReport, "Tier1DLCStartup");
-    const auto loading = content_->Tier1DLCStartup(loading_, kNewContentShare, kDoneShare);
+    const auto loading = content_->Tier1DLCStartup(loadingScreen_, kNewContentShare, kDoneShare);
     co_await base::within(life_, loading);
   }
   enterCity();
 }
 
 // Shows the city behind the dialog that explains the block.
-void GameComponent::block() {
-  if (loading_) loading_->Leave();
+void GameComponent::blockStart() {
+  if (loadingScreen_) loadingScreen_->Leave();
   firstLook_->Exit();
   content_->Coordinator.CrashRecovery.OnGameLoadBlocked();
   DLCStartupBlocked.SetValue(true);
@@ -187,11 +187,11 @@ base::Task<> GameComponent::initialize() {
 
 // The save can be loaded neither here nor from the server: ask the player whether to try again.
 base::Task<bool> GameComponent::askToRetrySave() {
-  if (!loading_) co_return false;
-  const auto question = loading_->ShowCorruptProgressMessageAsync();
+  if (!loadingScreen_) co_return false;
+  const auto question = loadingScreen_->ShowCorruptProgressMessageAsync();
   const auto chosen = co_await base::within(life_, question);
   const bool triesAgain = chosen == LoadingScreenController::ButtonType::TryAgain;
-  loading_->DismissError();
+  loadingScreen_->DismissError();
   if (triesAgain) showProgress("SaveUnreadable", kSaveShare);
   co_return triesAgain;
 }
@@ -225,8 +225,8 @@ void GameComponent::enterCity() {
   performance.Initialize();
   if (!performance.UseReducedAudio()) session_->Root.SoundSystem->PreCacheGameSounds();  // they take a lot of memory
   performance.OnLoadingTransitionStartingToFinish();
-  if (loading_) {
-    loading_->Leave([this] { object().start(lowerCamera(*session_->Root.GameboardCameraSystem, firstLook_)); });
+  if (loadingScreen_) {
+    loadingScreen_->Leave([this] { object().start(lowerCamera(*session_->Root.GameboardCameraSystem, firstLook_)); });
   } else {
     firstLook_->Exit();
   }
@@ -270,7 +270,7 @@ base::Task<> GameComponent::loadNewRelease() {
   try {
     std::rethrow_exception(failure);
   } catch (const RestartRequiredException&) {
-    co_return retry();  // the next start repairs damaged files
+    co_return restart();  // the next start repairs damaged files
   } catch (const OutOfStorageException&) {
     state = DLCDialogState::OutOfStorage;
   } catch (const base::IoError&) {  // an error of this device; network errors have other types
@@ -290,14 +290,14 @@ void GameComponent::handleFailure(const std::exception_ptr& error) {
   // The next start checks every file. After its second failure, a new release makes way for the last good one.
   const bool needsFreshStart =
       base::errorAs<RestartRequiredException>(error) || (recovery && recovery->Releases.IsOnTrial());
-  if ((needsFreshStart && failedStarts <= kMaxFreshStarts) || !loading_) return retry();
-  subscriptions_ += loading_->ButtonClicked.on([this](auto) { retry(); });
-  loading_->HandleException(error, hasFailedAgain);
+  if ((needsFreshStart && failedStarts <= kMaxFreshStarts) || !loadingScreen_) return restart();
+  subscriptions_ += loadingScreen_->ButtonClicked.on([this](auto) { restart(); });
+  loadingScreen_->HandleException(error, hasFailedAgain);
 }
 
 // Restarts the game from the beginning, with the files that are on the device by now.
-void GameComponent::retry() {
-  if (loading_) engine::destroy(loading_->object().root());
+void GameComponent::restart() {
+  if (loadingScreen_) engine::destroy(loadingScreen_->object().root());
   engine::destroy(object());
   engine::App::current().scenes().load("Tallmast");
 }

@@ -48,14 +48,14 @@ struct Shown {
   }
 
   void value(const wire::Codec& codec, const void* data) {
-    switch (codec.form) {
-      case wire::Codec::Form::Message:
+    switch (codec.encoding) {
+      case wire::Codec::Encoding::Message:
         return object(*codec.message, data);
-      case wire::Codec::Form::Held:
+      case wire::Codec::Encoding::Optional:
         if (const void* inner = codec.container->get(const_cast<void*>(data))) return value(*codec.element, inner);
         text += "null";
         return;
-      case wire::Codec::Form::List:
+      case wire::Codec::Encoding::List:
         text += '[';
         for (size_t i = 0, size = codec.container->size(data); i < size; ++i) {
           if (i) text += ", ";
@@ -63,10 +63,10 @@ struct Shown {
         }
         text += ']';
         return;
-      case wire::Codec::Form::Set:
-      case wire::Codec::Form::Map:
+      case wire::Codec::Encoding::Set:
+      case wire::Codec::Encoding::Map:
         return entries(codec, data);
-      case wire::Codec::Form::Bytes:
+      case wire::Codec::Encoding::Bytes:
         text += std::to_string(static_cast<const std::vector<uint8_t>*>(data)->size()) + " bytes";
         return;
       default:

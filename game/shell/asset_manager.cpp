@@ -24,8 +24,8 @@ base::Task<base::OptText> fetchBytes(std::string address) {
   const auto request = std::make_shared<base::HttpRequest>(base::HttpCall{.url = std::move(address)});
   request->send();
   while (!request->isDone()) {
-    const auto moment = base::delay(0.01);
-    co_await moment;
+    const auto waiting = base::delay(0.01);
+    co_await waiting;
   }
   co_return request->error().empty() ? base::OptText(request->bytes()) : std::nullopt;
 }
@@ -124,7 +124,7 @@ void JXAssetManager::FinishUnloading() {
     engine::Assets::current().close(bundle, engine::Unload::Keep);
 }
 
-// ---- words --------------------------------------------------------------------------------------------------------
+// ---- texts --------------------------------------------------------------------------------------------------------
 
 void JXAssetManager::RemoveLocale(const FileRef& file) {
   const auto found = std::find(locales_.begin(), locales_.end(), file);

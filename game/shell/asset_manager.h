@@ -72,7 +72,7 @@ class JXAssetManager final : public sdk::localization::LocaleAssets {
   void UnloadBundle(std::string_view name);
   void FinishUnloading();
 
-  // ---- words ----
+  // ---- texts ----
   void AddLocale(const sdk::content::FileRef& file) { locales_.push_back(file); }
   void RemoveLocale(const sdk::content::FileRef& file);
   // Reads a file of the device's language in advance, and adds it.

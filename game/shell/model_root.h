@@ -77,7 +77,7 @@ struct CityRoot {
   game::Purse* Purse = nullptr;
 
   // ---- the city ----
-  CitySystems* City = nullptr;  // owns the systems below
+  CitySystems* Systems = nullptr;  // owns the systems below
   game::GameboardModel* GameboardModel = nullptr;
   game::BuildModeModel* BuildModeModel = nullptr;
   game::ToolBox* ToolBox = nullptr;

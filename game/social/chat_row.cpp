@@ -182,7 +182,7 @@ std::string ChatMessageViewModel::GetRankLocKey() const {
 int32_t ChatMessageViewModel::GetRep() const { return contest_ ? contest_->GetScore(sender()) : 0; }
 
 int32_t ChatMessageViewModel::GetQuestsUntilContest() const {
-  return contest_ && IsSelf() ? Deliveries::QuestsUntilUnlocked(*root_->City) : 0;
+  return contest_ && IsSelf() ? Deliveries::QuestsUntilUnlocked(*root_->Systems) : 0;
 }
 
 void RegisterChatRow() { engine::registerComponent<ChatMessageViewModel>(); }

@@ -30,10 +30,10 @@ constexpr float kStickingPixels = 75, kPulledOutPixels = 150;  // of a screen 19
 constexpr float kHoverUnits = 92;  // units from the roof to its middle, so that it doesn't cover the house
 constexpr float kPlacedScale = 0.42f, kLandingOvershoot = 1.2f;  // size once placed; overshoot on landing
 
-Footprint footprintAt(const CitySystems& city, TileCoordinates tile) {
-  const TilePtr currentTile = city.GameboardModel->Get(tile.index);
+Footprint footprintAt(const CitySystems& systems, TileCoordinates tile) {
+  const TilePtr currentTile = systems.GameboardModel->Get(tile.index);
   const auto* building =
-      currentTile ? city.Session.ProtoDB.GetDataByTypeAndId<ProtoBuilding>(currentTile->Id.value_or("")) : nullptr;
+      currentTile ? systems.Session.ProtoDB.GetDataByTypeAndId<ProtoBuilding>(currentTile->Id.value_or("")) : nullptr;
   return building ? Footprint(*building, currentTile->Rotation) : Footprint();
 }
 double now() { return base::utcNow().unixSeconds(); }
@@ -156,7 +156,7 @@ std::optional<TileCoordinates> EmojiHandleViewModel::buildingAt(const glm::vec2&
   const engine::Ray ray = camera->ray(point);
   std::optional<TileCoordinates> nearest;
   float distance = 1e9f;
-  shown->city.ForEach([&](TileCoordinates tile, const GameboardView::Data& view) {
+  shown->buildings.ForEach([&](TileCoordinates tile, const GameboardView::Data& view) {
     const auto met = view.object ? DistanceToBoxes(ray, *view.object) : std::nullopt;
     if (!met || *met >= distance) return;
     distance = *met;
@@ -178,7 +178,7 @@ void EmojiHandleViewModel::markHovered(const engine::PointerEvent& event) {
   hovered_ = tile;
   if (!footprint) return;
   if (!marker_) marker_ = &engine::copy(*footprint, &root_->ShownBoard->root);
-  const Footprint ground = footprintAt(*root_->City, *tile);
+  const Footprint ground = footprintAt(*root_->Systems, *tile);
   const float x = static_cast<float>(tile->x), z = static_cast<float>(tile->y);
   marker_->transform().setLocalPosition({x + ground.CentreX(), 0.05f, z + ground.CentreZ()});
   marker_->transform().setLocalScale({static_cast<float>(ground.x), 1, static_cast<float>(ground.z)});
@@ -188,11 +188,11 @@ void EmojiHandleViewModel::dropOnBuilding(TileCoordinates tile) {
   const ShownBoard* shown = root_->ShownBoard;
   if (!shown) return;
   placedTile_ = tile;
-  const Footprint ground = footprintAt(*root_->City, tile);
+  const Footprint ground = footprintAt(*root_->Systems, tile);
   const glm::vec3 middle(static_cast<float>(tile.x) + ground.CentreX(), 0,
                          static_cast<float>(tile.y) + ground.CentreZ());
   roofPosition_ = shown->root.transform().toWorld(middle);
-  if (const engine::SceneObject* roof = RoofOf(shown->city.GetBuilding(tile)))
+  if (const engine::SceneObject* roof = RoofOf(shown->buildings.GetBuilding(tile)))
     roofPosition_.y = roof->transform().position().y;
   if (!emojiSoundId.empty()) RaiseAudio(emojiSoundId);
   setState(State::PLACED);
@@ -215,7 +215,7 @@ void EmojiHandleViewModel::dropOnBuilding(TileCoordinates tile) {
 void EmojiHandleViewModel::celebrate(TileCoordinates tile, const glm::vec3& middle) const {
   const ShownBoard* shown = root_->ShownBoard;
   if (!shown) return;
-  if (engine::SceneObject* loved = shown->city.GetBuilding(tile)) Bounce::Begin(*loved);
+  if (engine::SceneObject* loved = shown->buildings.GetBuilding(tile)) Bounce::Begin(*loved);
   if (MergeEffectPrefab) engine::copy(*MergeEffectPrefab, &shown->root).transform().setLocalPosition(middle);
 }
 

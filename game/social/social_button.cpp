@@ -65,7 +65,7 @@ void SocialButtonViewModel::onDestroyed() {
 
 // Until the player knows the neighbours, no badge distracts from the first lessons.
 std::string SocialButtonViewModel::GetNews() const {
-  return !root_ || !HasBadge() || !Deliveries::IsUnlocked(*root_->City) ? "" : GetBadge() < 1 ? "NOTIF" : "NUMBER";
+  return !root_ || !HasBadge() || !Deliveries::IsUnlocked(*root_->Systems) ? "" : GetBadge() < 1 ? "NOTIF" : "NUMBER";
 }
 
 void SocialButtonViewModel::notifyBadge() {

@@ -224,7 +224,7 @@ engine::Routine VisitController::load() {
         phase_ = Phase::Failed;
       engine::guarded("visit", [this, left] {
         if (!root_.ShownBoard) return;
-        root_.ShownBoard->city.HandleLoadingSlice(left);
+        root_.ShownBoard->buildings.HandleLoadingSlice(left);
         root_.ShownBoard->land.HandleLoadingSlice(left);
       });
       --left;
@@ -299,7 +299,7 @@ void VisitController::ShowMinigamePick(float cameraSeconds) {
   const glm::vec3 middle = FootprintCentre(tile, board.BuildingAt(tile), board.Get(tile)->Rotation);
   SceneObject& handle = engine::makeObject("VisitPickHandle", &shown->root);
   handle.transform().setLocalPosition(middle);
-  if (const SceneObject* roof = RoofOf(shown->city.GetBuilding(tile))) {
+  if (const SceneObject* roof = RoofOf(shown->buildings.GetBuilding(tile))) {
     const glm::vec3 position = handle.transform().position();
     handle.transform().setPosition({position.x, roof->transform().position().y, position.z});
   }
@@ -309,8 +309,8 @@ void VisitController::ShowMinigamePick(float cameraSeconds) {
   GuitarPick& ball = SpawnMinigamePick(minigameId_, handle, handle);
   ball.SetLayer(*this);
   if (SceneObject* hand = ball.object().find("Face/Hand")) hand->setActive(true);  // a hint, as the player came to play
-  if (auto* city = engine::World::current().first<CityHand>()) {
-    city->GuestTapHandler = [self = std::weak_ptr(self), tile](TileCoordinates tapped) {
+  if (auto* hand = engine::World::current().first<CityHand>()) {
+    hand->GuestTapHandler = [self = std::weak_ptr(self), tile](TileCoordinates tapped) {
       const auto visit = tapped == tile ? self.lock() : nullptr;
       if (visit) visit->PlayMinigame();
       return visit != nullptr;
@@ -321,7 +321,7 @@ void VisitController::ShowMinigamePick(float cameraSeconds) {
 
 void VisitController::removePick() {
   if (!minigamePick_) return;
-  if (auto* city = engine::World::current().first<CityHand>()) city->GuestTapHandler = nullptr;
+  if (auto* hand = engine::World::current().first<CityHand>()) hand->GuestTapHandler = nullptr;
   GuitarPick::Kill(*minigamePick_);
   engine::destroy(std::exchange(minigamePick_, {}));
 }

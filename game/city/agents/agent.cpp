@@ -14,7 +14,7 @@
 namespace game {
 
 namespace {
-constexpr float kJoinSeconds = 0.35f;  // as long as a jump
+constexpr float kRerouteBlendSeconds = 0.35f;  // from the old position to the new route; as long as a jump
 constexpr float kRouteSampleSeconds = 0.05f;
 
 // How far an agent moves from the plot's edge until it is inside the building. It goes straight on, even if its route
@@ -34,7 +34,8 @@ float secondsInGate(const Agent::GatePassage& gate, float time) {
 
 Trip::Pose Agent::Sample() const {
   Trip::Pose pose = PoseAt(secondsUnderWay_);
-  if (secondsUnderWay_ < kJoinSeconds) pose.position += rerouteOffset_ * (1 - secondsUnderWay_ / kJoinSeconds);
+  if (secondsUnderWay_ < kRerouteBlendSeconds)
+    pose.position += rerouteOffset_ * (1 - secondsUnderWay_ / kRerouteBlendSeconds);
   return pose;
 }
 

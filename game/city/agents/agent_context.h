@@ -4,7 +4,7 @@
 
 #include "game/city/agents/earnings.h"
 #include "game/city/agents/gated_way.h"
-#include "game/city/agents/taxis.h"
+#include "game/city/agents/taxi_fleet.h"
 #include "game/city/agents/trip_planner.h"
 #include "game/city/traffic/traffic_system.h"
 
@@ -28,8 +28,8 @@ class AgentContext {
   ITrafficSystem& Traffic;
   TripPlanner Trips;
   CityEarnings Earnings;
-  game::Taxis Taxis;
-  game::HasGate HasGate;  // set by the view, which knows the walls; while empty, every building can be entered
+  TaxiFleet Taxis;
+  GateCheck HasGate;  // set by the view, which knows the walls; while empty, every building can be entered
 
   const std::vector<AgentPtr>& Agents() const { return agents_; }
   void AddAgent(AgentPtr agent);

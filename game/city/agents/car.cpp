@@ -17,9 +17,9 @@ constexpr float kCarRadius = 0.075f, kLongCarRadius = 0.087f;  // kept free arou
 constexpr float kLongCarLength = 0.45f;  // two of them do not fit into a bend side by side, so that one has to wait
 constexpr float kTurningRate = 2.25f;    // a corner takes 0.7 seconds
 constexpr float kOutingWaitSeconds = 3, kDeliveryWaitSeconds = 10, kHurriedWaitSeconds = 0.3f;  // for a free street
-// Not a limit: while more cars than this are out, one that has waited too long for a free street earns its money
-// without driving. `ShouldDelaySpawn` limits how many set out.
-constexpr int32_t kManyCars = 45;
+// While more cars than this are out, one that has waited too long for a free street earns its money without driving.
+// This is no limit of the cars: see `ShouldDelaySpawn`.
+constexpr int32_t kSkipTripsAboveCars = 45;
 constexpr const char *kSmallTruck = "CarMovingTruckCompact", *kTruck = "CarMovingTruck",
                      *kLargeTruck = "CarMovingTruckOversized";
 
@@ -84,10 +84,13 @@ Car::Car(AgentContext& context, Purpose purpose, game::Route route, const ProtoC
 
 const std::string& Car::TemplatePath() const { return data_.Prefab; }
 const std::string& Car::TapSound() const { return data_.TapSound; }
+
+// A limit for all cars of the city would belong here. It must be higher than `kSkipTripsAboveCars`: otherwise the cars
+// that wait would never be paid.
 bool Car::ShouldDelaySpawn() const {
   return !isTruck() && (!building_ || context_.ActiveCars(home_) >= building_->NumCars);
 }
-bool Car::ShouldCull() const { return !isTruck() && context_.TotalCars() > kManyCars; }
+bool Car::ShouldCull() const { return !isTruck() && context_.TotalCars() > kSkipTripsAboveCars; }
 
 void Car::countAsSent() {
   if (isTruck())

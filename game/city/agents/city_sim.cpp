@@ -39,10 +39,10 @@ void CitySim::Update(float seconds) {
 
 void CitySim::step(float seconds) {
   Trips.Timeline.Update(seconds);
-  const std::weak_ptr city = Trips.CityToken();
+  const std::weak_ptr cityToken = Trips.CityToken();
   for (size_t i = 0; i < agents_.size(); ++i) {
     agents_[i]->Update(seconds);
-    if (city.expired()) return;  // another city was loaded
+    if (cityToken.expired()) return;  // another city was loaded
   }
   for (size_t i = agents_.size(); i-- > 0;) {
     if (agents_[i]->Timeline.HasEvents()) continue;

@@ -3,7 +3,7 @@
 // itself.
 //
 // building_action.h decides when a building sends a car, and where to; trip_planner.h finds the route; agent.h is what
-// then moves. heroes.h and taxis.h send agents that belong to no building, walkers.h the people from the trucks.
+// then moves. heroes.h and taxi_fleet.h send agents that belong to no building, walkers.h the people from the trucks.
 #pragma once
 
 #include "base/data/hold.h"

@@ -19,11 +19,11 @@ namespace {
 constexpr float kBankingSeconds = 5, kAutoCollectCheckSeconds = 1;
 constexpr float kMinDrawRange = 1'000'000, kMaxEarnings = 2'000'000'000;  // limits for values from the content
 
-int32_t wholeOf(float amount) {
+int32_t truncated(float amount) {
   return std::isfinite(amount) ? static_cast<int32_t>(std::clamp(amount, -kMaxEarnings, kMaxEarnings)) : 0;
 }
 
-std::vector<CurrencyPair> pairs(const CityEarnings::Payload& payload) {
+std::vector<CurrencyPair> currencyPairs(const CityEarnings::Payload& payload) {
   std::vector<CurrencyPair> list;
   for (const auto& [id, amount] : payload) list.push_back({id, amount});
   return list;
@@ -37,14 +37,14 @@ CityEarnings::Payload CityEarnings::drawLoot(const std::string& item, float amou
       .Expand(
           item, amount,
           [&](const std::string& id, float count) {
-            int32_t wholeCount = wholeOf(count);
+            int32_t wholeCount = truncated(count);
             const float fraction = count - static_cast<float>(wholeCount);
             if (fraction > 0 && static_cast<float>(random_(1000)) / 1000 < fraction) ++wholeCount;
             payload.set(id, base::saturatingAdd(payload.valueOr(id, 0), wholeCount));
           },
           [&](const auto& group, float total, const auto& take) {
             const float scale = std::max(1.0f, kMinDrawRange / total);
-            float left = static_cast<float>(random_(wholeOf(total * scale))) / scale;
+            float left = static_cast<float>(random_(truncated(total * scale))) / scale;
             for (const auto* drop : group) {
               if ((left -= drop->Weighted->Weight) < 0) return take(*drop, 1);
             }
@@ -133,8 +133,8 @@ void CityEarnings::Update(float seconds) {
   sinceBankingSeconds_ += seconds;
   if (sinceBankingSeconds_ > kBankingSeconds) CollectAccumulatedGold();
   if ((sinceCheckSeconds_ += seconds) > kAutoCollectCheckSeconds) CheckAutoCollect();
-  nextAutoCollectSeconds_ -= seconds;
-  while (!toAutoCollect_.empty() && nextAutoCollectSeconds_ <= 0) autoCollectNext();
+  untilAutoCollectSeconds_ -= seconds;
+  while (!toAutoCollect_.empty() && untilAutoCollectSeconds_ <= 0) autoCollectNext();
 }
 
 bool CityEarnings::mayAutoCollect() const {
@@ -144,7 +144,7 @@ bool CityEarnings::mayAutoCollect() const {
 // Collects from one building at a time, so that the player sees where it comes from. Large cities go faster.
 void CityEarnings::autoCollectNext() {
   if (!mayAutoCollect()) return toAutoCollect_.clear();  // the next look finds them again
-  nextAutoCollectSeconds_ += autoCollectPauseSeconds_;
+  untilAutoCollectSeconds_ += autoCollectPauseSeconds_;
   const TileCoordinates tile = toAutoCollect_.front();
   toAutoCollect_.pop_front();
   Collect(tile);
@@ -190,7 +190,7 @@ void CityEarnings::CheckAutoCollect() {
   constexpr float kLongestPauseSeconds = 0.4f, kAllPausesSeconds = 2.4f;
   autoCollectPauseSeconds_ =
       std::min(kLongestPauseSeconds, kAllPausesSeconds / static_cast<float>(toAutoCollect_.size()));
-  nextAutoCollectSeconds_ = 0;
+  untilAutoCollectSeconds_ = 0;
   autoCollectNext();
 }
 
@@ -209,18 +209,18 @@ void CityEarnings::CollectAccumulatedGold(base::Date time) {
   if (suspended_.held() || (earned.empty() && tapToCollect_.empty() && surplus_.empty())) return;
   sinceBankingSeconds_ = std::fmod(sinceBankingSeconds_, kBankingSeconds);
   const base::OffsetDate now = base::OffsetDate::utc(time);
-  const std::string city = board_.CityId.Value();
+  const std::string cityId = board_.CityId.Value();
   for (const auto& [reason, payload] : earned)
-    bank(std::make_shared<CollectCityCurrency>(city, reason, pairs(payload), now));
+    bank(std::make_shared<CollectCityCurrency>(cityId, reason, currencyPairs(payload), now));
   for (auto* waiting : {&tapToCollect_, &surplus_}) {
     if (waiting->empty()) continue;
     std::vector<ModifyTapToCollectBankAction> payloads;
     for (const auto& [index, payload] : std::exchange(*waiting, {})) {
       const TileCoordinates tile(index);
-      payloads.push_back({tile.x, tile.y, pairs(payload)});
+      payloads.push_back({tile.x, tile.y, currencyPairs(payload)});
     }
     const auto action = std::make_shared<BankTapToCollectCurrency>(
-        city, std::move(payloads), BankTapToCollectCurrency::CollectReason::NORMAL, now);
+        cityId, std::move(payloads), BankTapToCollectCurrency::CollectReason::NORMAL, now);
     action->IsReward = waiting == &surplus_;
     bank(action);
   }

@@ -79,7 +79,7 @@ class CityEarnings {
   base::OrderedMap<int32_t, Payload> surplus_;       // by building: coins of rewards that the purse could not hold
   float sinceBankingSeconds_ = 0, sinceCheckSeconds_ = 0;
   std::deque<TileCoordinates> toAutoCollect_;  // buildings still to be collected from, in this order
-  float nextAutoCollectSeconds_ = 0, autoCollectPauseSeconds_ = 0;
+  float untilAutoCollectSeconds_ = 0, autoCollectPauseSeconds_ = 0;
   base::HoldCounter suspended_;
 };
 

@@ -51,8 +51,8 @@ void endAtGate(const BoardTiles& board, const HasGateAt& hasGate, Way& way, size
 }
 }  // namespace
 
-void LeadThroughGates(const BoardTiles& board, const HasGate& gates, bool drives, Route& route) {
-  const HasGateAt hasGate = [&](TileCoordinates road, TileCoordinates plot) { return gates(road, plot, drives); };
+void LeadThroughGates(const BoardTiles& board, const GateCheck& canEnter, bool drives, Route& route) {
+  const HasGateAt hasGate = [&](TileCoordinates road, TileCoordinates plot) { return canEnter(road, plot, drives); };
   Way& way = route.data;
   const auto moveAll = [&route](const auto& change) {
     for (Route::Waypoint& waypoint : route.waypoints) change(waypoint.routeIndex);

@@ -14,8 +14,8 @@ class BoardTiles;
 constexpr float kFarthestWallTiles = 0.36f;
 
 // Whether a car, or a person, can enter the building on `plot` from `road`. False for open land.
-using HasGate = std::function<bool(TileCoordinates road, TileCoordinates plot, bool drives)>;
+using GateCheck = std::function<bool(TileCoordinates road, TileCoordinates plot, bool drives)>;
 
-void LeadThroughGates(const BoardTiles& board, const HasGate& hasGate, bool drives, Route& route);
+void LeadThroughGates(const BoardTiles& board, const GateCheck& canEnter, bool drives, Route& route);
 
 }  // namespace game

@@ -1,5 +1,5 @@
-// When agents set out, and where to: what building_action.h, heroes.h, taxis.h and walkers.h need to send them. A trip
-// leads from home to some targets, preferring near ones, and back.
+// When agents set out, and where to: what building_action.h, heroes.h, taxi_fleet.h and walkers.h need to send them. A
+// trip leads from home to some targets, preferring near ones, and back.
 #pragma once
 
 #include <list>

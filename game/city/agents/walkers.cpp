@@ -29,16 +29,17 @@ void Walkers::Spawn(int32_t people, float x, float z) {
   for (size_t i = 0; i < homes.size(); ++i) scaled[homes[i]] = i < std::size(kDistances) ? kDistances[i] : kTooFar;
 
   base::OrderedMap<int32_t, std::vector<size_t>> chosen;  // families by home
-  std::vector<int32_t> doors;
+  std::vector<int32_t> familyHomes;
   for (int32_t i = 0; i < std::min(kMaxWalkers, people); ++i) {
     const RoutingCoord* home =
         RoutingSystem::SelectTarget(*routes, homes, context_.Random(RoutingSystem::kRandomRange), &scaled);
     if (!home) break;
-    chosen[home->coord].push_back(doors.size());
-    doors.push_back(context_.OriginOf(home->coord));
+    chosen[home->coord].push_back(familyHomes.size());
+    familyHomes.push_back(context_.OriginOf(home->coord));
   }
-  if (doors.empty()) doors.push_back(tileIndex);  // no home can be reached from here, so they move in anywhere
-  const auto moveIn = std::make_shared<EmitPopulation>(context_.Board.CityId.Value(), people, std::move(doors));
+  if (familyHomes.empty())
+    familyHomes.push_back(tileIndex);  // no home can be reached from here, so they move in anywhere
+  const auto moveIn = std::make_shared<EmitPopulation>(context_.Board.CityId.Value(), people, std::move(familyHomes));
   context_.Commit(moveIn);
   if (routes->size() == 0) return;
   LeftTruck.raise(x, z);

@@ -70,20 +70,20 @@ void CritterSystem::SpawnParkCritter(const std::string& critterId, TileCoordinat
 void CritterSystem::SpawnHotAirBalloon(bool usePresetColors) {
   const ProtoCritter* balloon = view_ ? pickRandomCritter(CritterType::Balloon) : nullptr;
   if (!balloon) return;
-  const CityDimensions& city = board_.CityDimensions;
+  const CityDimensions& border = board_.CityDimensions;
   const auto randomBetween = [](int32_t from, int32_t to) {
     return base::random().between(from + kFromCornersTiles, to - kFromCornersTiles);
   };
   TileCoordinates start;
   if (board_.Blob() && board_.Blob()->GetFlag("has_tapped_balloon") > 0) {
-    const TileCoordinates sides[] = {{city.MaxX + kOutsideBorderTiles, randomBetween(city.MinZ, city.MaxZ)},
-                                     {city.MinX - kOutsideBorderTiles, randomBetween(city.MinZ, city.MaxZ)},
-                                     {randomBetween(city.MinX, city.MaxX), city.MaxZ + kOutsideBorderTiles},
-                                     {randomBetween(city.MinX, city.MaxX), city.MinZ - kOutsideBorderTiles}};
+    const TileCoordinates sides[] = {{border.MaxX + kOutsideBorderTiles, randomBetween(border.MinZ, border.MaxZ)},
+                                     {border.MinX - kOutsideBorderTiles, randomBetween(border.MinZ, border.MaxZ)},
+                                     {randomBetween(border.MinX, border.MaxX), border.MaxZ + kOutsideBorderTiles},
+                                     {randomBetween(border.MinX, border.MaxX), border.MinZ - kOutsideBorderTiles}};
     start = sides[base::random().between(0, 4)];
   } else {
     const auto centre = FindNamedTile(db_, kTownCentre);
-    start = {city.MinX - 1, centre ? centre->y : 0};
+    start = {border.MinX - 1, centre ? centre->y : 0};
   }
   view_->SpawnHotAirBalloon(*balloon, start, usePresetColors);
   if (Critter* activeBalloon = view_->ActiveBalloon()) BalloonSpawned.raise(*activeBalloon);

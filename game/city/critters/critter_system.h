@@ -58,7 +58,7 @@ class CritterSystem {
   bool IsEmptyTile(TileCoordinates tile) const { return board_.empty.contains(tile.index); }
   bool IsInland(TileCoordinates tile) const;                    // not at the edge of the city's land
   bool HasWilderness() const { return !board_.empty.empty(); }  // animals come from plots without buildings
-  const CityDimensions& Land() const { return board_.CityDimensions; }
+  const CityDimensions& Border() const { return board_.CityDimensions; }
 
   // ---- events of the board ----
   void UpdateFilledParks(TileCoordinates tile, bool isPark, bool isFilled);

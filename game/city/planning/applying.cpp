@@ -19,7 +19,7 @@ void BuildModeModel::announce(TileCoordinates tile, const TileData& building) co
 
 // The tile as it will be committed, with its finish time. Null if it would not change.
 std::shared_ptr<TileData> BuildModeModel::prepareTile(int32_t tileIndex, const TileData& planned,
-                                                      base::OrderedMap<std::string, int32_t>& extra,
+                                                      base::OrderedMap<std::string, int32_t>& newDecorations,
                                                       const base::OffsetDate& now, int32_t& siteCount,
                                                       const HowToApply& options) const {
   const ZoneType zone = planned.ZoneType(db_);
@@ -32,9 +32,10 @@ std::shared_ptr<TileData> BuildModeModel::prepareTile(int32_t tileIndex, const T
   if (tileData->Offset == TileReference::O && !tileData->IsEmptyPlot()) {
     // Construction time applies to decorations beyond the number ever placed, and to other buildings unless they were
     // only moved.
-    const bool isNewlyBuilt = zone == ZoneType::FROSTING ? extra.valueOr(building.id, 0) > 0 : !tileData->Moved;
+    const bool isNewlyBuilt =
+        zone == ZoneType::FROSTING ? newDecorations.valueOr(building.id, 0) > 0 : !tileData->Moved;
     if (isNewlyBuilt) seconds = building.ConstructionData.ConstructionSeconds;
-    if (zone == ZoneType::FROSTING && isNewlyBuilt) --extra[building.id];
+    if (zone == ZoneType::FROSTING && isNewlyBuilt) --newDecorations[building.id];
   }
   if (tileData->Rebuild) seconds += kRebuildSeconds;
   const bool takesTime = seconds > 0;
@@ -51,18 +52,18 @@ std::shared_ptr<TileData> BuildModeModel::prepareTile(int32_t tileIndex, const T
 }
 
 void BuildModeModel::ApplyPlanning(Done callback, const HowToApply& options) {
-  base::OrderedMap<std::string, int32_t> extra;  // decorations by id beyond the highest number ever placed
+  base::OrderedMap<std::string, int32_t> newDecorations;  // decorations by id beyond the highest number ever placed
   for (const auto& [tileIndex, planned] : changes_) {
     if (planned->Offset != TileReference::O || planned->ZoneType(db_) != ZoneType::FROSTING) continue;
     const std::string id = planned->Id.value_or("");
-    extra.set(id, std::max(0, GetExactZoneCount(id) - session_.LocalBlob.MaxPlaced.Items().valueOr(id, 0)));
+    newDecorations.set(id, std::max(0, GetExactZoneCount(id) - session_.LocalBlob.MaxPlaced.Items().valueOr(id, 0)));
   }
   const base::OffsetDate now = base::offsetNow();
   std::vector<ModifyCityAction> actions;
   std::vector<int32_t> unchangedTiles;  // no action reports them, so the views must be notified here
   int32_t siteCount = 0;
   for (const auto& [tileIndex, planned] : changes_) {
-    const auto tileData = prepareTile(tileIndex, *planned, extra, now, siteCount, options);
+    const auto tileData = prepareTile(tileIndex, *planned, newDecorations, now, siteCount, options);
     if (!tileData) {
       unchangedTiles.push_back(tileIndex);
       continue;

@@ -75,8 +75,9 @@ class BuildModeModel final : public ITileGetter, public BuildingChanges, public 
   void notify(TileCoordinates tile) const;
 
   std::shared_ptr<TileData> prepareTile(int32_t tileIndex, const TileData& planned,
-                                        base::OrderedMap<std::string, int32_t>& extra, const base::OffsetDate& now,
-                                        int32_t& siteCount, const HowToApply& options) const;
+                                        base::OrderedMap<std::string, int32_t>& newDecorations,
+                                        const base::OffsetDate& now, int32_t& siteCount,
+                                        const HowToApply& options) const;
   void announce(TileCoordinates tile, const TileData& building) const;
 
   Changes changes_;

@@ -38,7 +38,7 @@ ProjectMonitoringSystem::ProjectMonitoringSystem(const CitySession& session, Gam
 const ProtoProjectSchedule* ProjectMonitoringSystem::findBook(std::string_view id) const {
   return session_.ProtoDB.GetDataByTypeAndId<ProtoProjectSchedule>(id);
 }
-int32_t ProjectMonitoringSystem::progress(const std::string& bookId) const {
+int32_t ProjectMonitoringSystem::pageOf(const std::string& bookId) const {
   return std::max(0, session_.LocalBlob.ProjectScheduleProgress.Items().valueOr(bookId, 0));
 }
 const std::string* ProjectMonitoringSystem::recordedNext(const std::string& bookId) const {
@@ -64,7 +64,7 @@ int32_t ProjectMonitoringSystem::GetMinimumCoinReqForProjectChoice(const ProtoPr
   };
   const std::string* recorded = recordedNext(book.id);
   if (recorded && price(*recorded) != kNoPrice) return price(*recorded);
-  const auto page = static_cast<size_t>(progress(book.id));
+  const auto page = static_cast<size_t>(pageOf(book.id));
   if (page >= book.ProjectChoices.size()) return kNoPrice;
   return std::min(price(book.ProjectChoices[page].Project1), price(book.ProjectChoices[page].Project2));
 }
@@ -73,7 +73,7 @@ bool ProjectMonitoringSystem::IsUnlocked(const ProtoProjectSchedule& book) const
   return session_.LocalBlob.DiscoveredIds.Contains(book.ItemId);
 }
 bool ProjectMonitoringSystem::IsComplete(const ProtoProjectSchedule& book) const {
-  return static_cast<size_t>(progress(book.id)) >= book.ProjectChoices.size();
+  return static_cast<size_t>(pageOf(book.id)) >= book.ProjectChoices.size();
 }
 bool ProjectMonitoringSystem::HasNew(const ProtoProjectSchedule& book) const {
   const base::OffsetDate* newSince = session_.LocalBlob.NewProjects.find(book.id);
@@ -114,8 +114,7 @@ bool ProjectMonitoringSystem::MeetsProjectPointRequirement(const ProtoProject& p
   if (!book || static_cast<size_t>(project.ProjectIndex) >= book->ProjectChoices.size()) return false;
   // A recorded project may be the other half of a choice; its requirement is that of the player's current page.
   const std::string* recorded = recordedNext(book->id);
-  const auto page =
-      static_cast<size_t>(recorded && *recorded == project.id ? progress(book->id) : project.ProjectIndex);
+  const auto page = static_cast<size_t>(recorded && *recorded == project.id ? pageOf(book->id) : project.ProjectIndex);
   return page < book->ProjectChoices.size() && shownAmount(book->ItemId) >= book->ProjectChoices[page].Points;
 }
 
@@ -149,7 +148,7 @@ bool ProjectMonitoringSystem::updateState(ProjectState& state, const ProtoProjec
   const ProjectScheduleState before = state.State;
   if (!IsUnlocked(book)) return std::exchange(state.State, LOCKED) != LOCKED;
   if (IsComplete(book)) return std::exchange(state.State, ALL_COMPLETE) != ALL_COMPLETE;
-  const int32_t page = progress(book.id);
+  const int32_t page = pageOf(book.id);
   const int32_t required = book.ProjectChoices[static_cast<size_t>(page)].Points, amount = shownAmount(book.ItemId);
   const ProjectScheduleState now = before == LOCKED && !initialLoad ? JUST_UNLOCKED
                                    : amount >= required             ? COMPLETE
@@ -170,8 +169,7 @@ bool ProjectMonitoringSystem::updateState(ProjectState& state, const ProtoProjec
 
 void ProjectMonitoringSystem::trackReady(const ProtoProjectSchedule& book) const {
   const std::string* recorded = recordedNext(book.id);
-  const base::OptText pair =
-      book.StatProjectPair(progress(book.id), recorded ? base::OptText(*recorded) : std::nullopt);
+  const base::OptText pair = book.StatProjectPair(pageOf(book.id), recorded ? base::OptText(*recorded) : std::nullopt);
   const int32_t score = DailyTaskHelper::CalculateCityScore(session_.ProtoDB, session_.LocalBlob);
   TrackCount({.counter = "hud_click",
               .kingdom = "project",

@@ -49,7 +49,7 @@ class ProjectMonitoringSystem {
 
  private:
   const ProtoProjectSchedule* findBook(std::string_view id) const;
-  int32_t progress(const std::string& bookId) const;
+  int32_t pageOf(const std::string& bookId) const;
   const std::string* recordedNext(const std::string& bookId) const;  // project id; null if the save names none
   int32_t shownAmount(const std::string& item) const;
   double secondsSince(const base::OffsetDate& start) const;

@@ -17,7 +17,7 @@ constexpr const char* kRatesStoredFlag = "recalculating";  // a player flag; set
 constexpr float kMinProgress = 0.001f;
 
 // Guards against a division by 0 in the content, which would spoil all earnings.
-int32_t wholeAmount(float amount) {
+int32_t roundedUp(float amount) {
   if (!std::isfinite(amount)) return 0;
   return static_cast<int32_t>(std::clamp(std::ceil(static_cast<double>(amount)), -2147483648.0, 2147483647.0));
 }
@@ -30,7 +30,7 @@ void CitySimFast::Recalculate() {
   minProgress_ = std::max(kMinProgress, Progress.Value());
   computeRoutine_.stop();
   computeRoutine_ = {};
-  city_.Clear();
+  assumedBoard_.Clear();
   isSimulating_ = true;
   Progress.SetValue(minProgress_);
 }
@@ -44,20 +44,21 @@ void CitySimFast::collectSources(Run& run) const {
   if (const BoardTiles::Tiles* tiles = board_.AllTiles()) {
     for (const auto& [tileIndex, tileData] : *tiles) {
       if (tileData->Offset != TileReference::O) continue;
-      const std::string* assumed = city_.Assumed().find(tileIndex);
+      const std::string* assumed = assumedBoard_.Assumed().find(tileIndex);
       const ProtoBuilding& building = ProtoBuilding::Find(db_, assumed ? *assumed : tileData->Id.value_or(""));
       if (!building.RoutingData) continue;
       run.deliverySources.push_back(tileIndex);
       run.totalSteps += Footprint(building, 0).size() + 2;
     }
   }
-  run.outingSources = city_.OutingSources();
+  run.outingSources = assumedBoard_.OutingSources();
   run.totalSteps += 4 * static_cast<int32_t>(run.outingSources.size());
 }
 
 RouteMapPtr CitySimFast::routesFrom(int32_t source) {
   if (!skipsWaiting_) return routing_.FindAllRoutes(source);
-  if (!city_.Assumed().contains(source) || board_.ZoneAt(source) != ZoneType::EMPTY) return routing_.Route(source);
+  if (!assumedBoard_.Assumed().contains(source) || board_.ZoneAt(source) != ZoneType::EMPTY)
+    return routing_.Route(source);
   RouteMapPtr& routes = assumedRoutes_[source];
   if (!routes) routes = routing_.RouteIfBuilt(source);
   return routes;
@@ -72,7 +73,7 @@ static void runToEnd(engine::Routine& work) {
 
 float CitySimFast::coinsWith(const GameboardModelWrapper::Changes& changes) const {
   CitySimFast trial(session_, board_, routing_, happiness_);
-  trial.city_.Assume(changes);
+  trial.assumedBoard_.Assume(changes);
   trial.skipsWaiting_ = true;
   Run run;
   trial.collectSources(run);
@@ -82,7 +83,7 @@ float CitySimFast::coinsWith(const GameboardModelWrapper::Changes& changes) cons
 }
 
 int32_t CitySimFast::CoinsPerHourGained(const GameboardModelWrapper::Changes& changes) const {
-  return wholeAmount(coinsWith(changes)) - wholeAmount(coinsWith({}));
+  return roundedUp(coinsWith(changes)) - roundedUp(coinsWith({}));
 }
 
 engine::Routine CitySimFast::computeRates() {
@@ -152,7 +153,7 @@ void CitySimFast::report() {
   const LootTables loot(db_, board_.Blob() ? *board_.Blob() : session_.LocalBlob, board_.WithheldItem);
   for (const Currency& currency : kCurrencies)
     payload.push_back(
-        {currency.id, loot.FindUnlocked(currency.id) ? wholeAmount(totals_.valueOr(currency.id, 0.0f)) : 0});
+        {currency.id, loot.FindUnlocked(currency.id) ? roundedUp(totals_.valueOr(currency.id, 0.0f)) : 0});
   totals_.clear();
   if (session_.LocalBlob.GetFlag(kRatesStoredFlag) > 0 && !board_.IsVisiting()) {
     ++pendingReports_;

@@ -81,7 +81,7 @@ class CitySimFast {
   RoutingSystem& routing_;
   const HappinessSystem& happiness_;
   const CitySession& session_;
-  GameboardModelWrapper city_{db_, board_};
+  GameboardModelWrapper assumedBoard_{db_, board_};
   base::OrderedMap<int32_t, JobData> jobs_;
   Yields totals_;
   base::OrderedMap<int32_t, Yields> yieldsByTile_;

@@ -20,8 +20,10 @@ int32_t tileOfPart(int32_t source, const CitySimFast::JobData& job, int32_t numb
 
 // The car accelerates, drives at full speed and brakes; on short trips it never reaches full speed.
 float CitySimFast::CalculateCommuteSeconds(float acceleration, float maxSpeed, float distance) {
-  const float rising = maxSpeed / acceleration, ramp = acceleration * rising * rising;
-  return ramp < distance ? 2 * rising + (distance - ramp) / maxSpeed : 2 * std::sqrt(distance / acceleration);
+  const float rampSeconds = maxSpeed / acceleration;                 // until full speed, and again to brake
+  const float rampTiles = acceleration * rampSeconds * rampSeconds;  // for both
+  return rampTiles < distance ? 2 * rampSeconds + (distance - rampTiles) / maxSpeed
+                              : 2 * std::sqrt(distance / acceleration);
 }
 
 // Each car takes a share of the demand that the previous ones have left.
@@ -43,7 +45,7 @@ float CitySimFast::commuteSecondsFor(const ProtoBuilding& building, float distan
 
 engine::Routine CitySimFast::computeOutingJob(int32_t source) {
   if (jobs_.contains(source)) co_return;
-  const auto [building, ground] = city_.Get(source);
+  const auto [building, ground] = assumedBoard_.Get(source);
   JobData job;
   job.ground = ground;
   if (!building || building->RoutingData) {
@@ -53,13 +55,13 @@ engine::Routine CitySimFast::computeOutingJob(int32_t source) {
   RouteMapPtr routes;
   while (!(routes = routesFrom(source))) co_yield engine::NextFrame{};
   const int32_t farthest = db_.SettingAsInt("maxOutingDistance") + 1;
-  job.outingTargets =
-      routing_.FindValidTargets(source, city_.OutingTargets(), RoutingSystem::Reachable(routes, farthest), true);
+  job.outingTargets = routing_.FindValidTargets(source, assumedBoard_.OutingTargets(),
+                                                RoutingSystem::Reachable(routes, farthest), true);
   for (const int32_t target : job.outingTargets)
     job.outingWeights.push_back(RoutingSystem::RouteWeight(routes->find(target)->distance));
   job.idealCarsSent = building->CarsPerHour;
   TileSet demolished;
-  for (const auto& [tileIndex, id] : city_.Assumed()) {
+  for (const auto& [tileIndex, id] : assumedBoard_.Assumed()) {
     if (id.empty()) demolished.add(tileIndex);
   }
   const auto happiness = static_cast<float>(happiness_.GetHappinessWithout(demolished, source));
@@ -80,13 +82,13 @@ engine::Routine CitySimFast::computeOutingJob(int32_t source) {
 
 engine::Routine CitySimFast::computeDeliveryJob(int32_t source) {
   if (jobs_.contains(source)) co_return;
-  const auto [building, ground] = city_.Get(source);
+  const auto [building, ground] = assumedBoard_.Get(source);
   JobData job;
   job.ground = ground;
   if (building && building->RoutingData) {
     const ProtoBuildingRouting& routing = *building->RoutingData;
     const std::vector<int32_t> targets =
-        routing_.FindValidTargets(source, city_.GetDeliveryTargets(routing.TargetTag), {}, true);
+        routing_.FindValidTargets(source, assumedBoard_.GetDeliveryTargets(routing.TargetTag), {}, true);
     const float stops =
         static_cast<float>(routing.MinTargets) + static_cast<float>(routing.MaxTargets - routing.MinTargets) * 0.5f;
     float seconds = 0;  // sum over all tiles where a tour can start
@@ -153,8 +155,8 @@ engine::Routine CitySimFast::addOutings(Run* run) {
     co_yield engine::NextFrame{};
   }
   // ...reduces how many others come.
-  for (const int32_t tileIndex : city_.OutingTargets()) {
-    const ProtoBuilding* building = city_.Get(tileIndex).building;
+  for (const int32_t tileIndex : assumedBoard_.OutingTargets()) {
+    const ProtoBuilding* building = assumedBoard_.Get(tileIndex).building;
     const float maxGuests = building ? static_cast<float>(building->OutingData.MaxCrowd) : 0;
     run->comingShare[tileIndex] =
         maxGuests > 0 ? std::pow(kShareDespiteCrowd, run->tripSeconds[tileIndex] / 3600 / maxGuests) : 0;
@@ -178,8 +180,8 @@ engine::Routine CitySimFast::addOutings(Run* run) {
     countStep(*run);
     co_yield engine::NextFrame{};
   }
-  for (const int32_t tileIndex : city_.OutingTargets()) {
-    const ProtoBuilding* building = city_.Get(tileIndex).building;
+  for (const int32_t tileIndex : assumedBoard_.OutingTargets()) {
+    const ProtoBuilding* building = assumedBoard_.Get(tileIndex).building;
     if (const auto guests = run->arrivingCars.find(tileIndex); guests != run->arrivingCars.end()) {
       if (building) addLoot(tileIndex, "", building->OutingData.LootDrops, guests->second, CountFor::City);
       addYield(tileIndex, "CarArrive", guests->second, CountFor::CityAndTile);
@@ -196,7 +198,7 @@ engine::Routine CitySimFast::addDeliveries(Run* run) {
     co_yield engine::NextFrame{};
     const JobData job = *jobs_.find(source);
     addCarsSent(source, job);
-    const ProtoBuilding* building = city_.Get(source).building;
+    const ProtoBuilding* building = assumedBoard_.Get(source).building;
     if (!building || !building->RoutingData) continue;
     const ProtoBuildingRouting& routing = *building->RoutingData;
     for (int32_t number = job.ground.size() - 1; number >= 0; --number) {
@@ -205,7 +207,7 @@ engine::Routine CitySimFast::addDeliveries(Run* run) {
       co_yield engine::NextFrame{};
       while (!(routes = routesFrom(start))) co_yield engine::NextFrame{};
       const std::vector<int32_t> targets =
-          routing_.FindValidTargets(start, city_.GetDeliveryTargets(routing.TargetTag), {}, true);
+          routing_.FindValidTargets(start, assumedBoard_.GetDeliveryTargets(routing.TargetTag), {}, true);
       float targetCount = 0;
       RoutingSystem::ForEachTarget(*routes, targets, [&](int32_t, const RoutingCoord&, float) { ++targetCount; });
       if (targetCount < 1 || job.numTiles < 1) continue;

@@ -154,13 +154,13 @@ std::vector<int32_t> RoutingSystem::FindValidTargets(int32_t source, const std::
 }
 
 RouteValidation RoutingSystem::Reachable(RouteMapPtr routes) {
-  return [routes = std::move(routes)](int32_t, int32_t check, const TileData&) {
-    return routes && routes->contains(check);
+  return [routes = std::move(routes)](int32_t, int32_t target, const TileData&) {
+    return routes && routes->contains(target);
   };
 }
 RouteValidation RoutingSystem::Reachable(RouteMapPtr routes, int32_t maxDistance) {
-  return [routes = std::move(routes), maxDistance](int32_t, int32_t check, const TileData&) {
-    const RoutingCoord* route = routes ? routes->find(check) : nullptr;
+  return [routes = std::move(routes), maxDistance](int32_t, int32_t target, const TileData&) {
+    const RoutingCoord* route = routes ? routes->find(target) : nullptr;
     return route && route->distance > 1 && route->distance <= maxDistance;
   };
 }

@@ -41,7 +41,7 @@ class RouteMap {
 // Stays valid while it is held, even after a road has changed.
 using RouteMapPtr = std::shared_ptr<const RouteMap>;
 
-using RouteValidation = std::function<bool(int32_t source, int32_t check, const TileData& data)>;
+using RouteValidation = std::function<bool(int32_t source, int32_t target, const TileData& data)>;
 using ScaledDistances = std::unordered_map<int32_t, int32_t>;  // distances by tile that replace the map's own
 
 class RoutingSystem {

@@ -118,7 +118,7 @@ bool BuildTool::BeginStroke(TileCoordinates tile) {
                        (mode() == BuildModeType::ZONE && shownZone == zone() && shownZone != ZoneType::EMPTY);
   lastStrokeTile_ = matches ? std::optional(tile) : std::nullopt;
   beforeStroke_ = plan_.Planned();
-  reported_.clear();
+  reportedRefusals_.clear();
   return matches;
 }
 
@@ -141,7 +141,7 @@ void BuildTool::Stroke(TileCoordinates tile) {
 }
 
 void BuildTool::refuse(Refusal refusal, TileCoordinates tile) {
-  if (reported_.insert(refusal).second) Refused.raise(refusal, tile);
+  if (reportedRefusals_.insert(refusal).second) Refused.raise(refusal, tile);
 }
 
 void BuildTool::planTile(TileCoordinates tile) {

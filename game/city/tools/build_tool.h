@@ -51,7 +51,7 @@ class BuildTool {
   const LandSubdivisionSystem& land_;
   std::optional<TileCoordinates> lastStrokeTile_;  // last tile of the current stroke
   BuildModeModel::Changes beforeStroke_;
-  std::set<Refusal> reported_;                    // each is reported once per stroke
+  std::set<Refusal> reportedRefusals_;            // each is reported once per stroke
   std::vector<BuildModeModel::Changes> history_;  // the plan before each step
 };
 

@@ -8,7 +8,7 @@
 namespace game {
 
 namespace {
-constexpr int32_t kBeginRotation = 1;  // for buildings without a rotation
+constexpr int32_t kDefaultRotation = 1;  // for buildings without a rotation
 
 bool isBuildingZone(ZoneType zone) {
   return zone != ZoneType::EMPTY && zone != ZoneType::ROAD && zone != ZoneType::HOLE;
@@ -24,7 +24,7 @@ HeldBuilding::HeldBuilding(const IProtoDatabase& db, GameboardModel& board, Buil
       origin_(board.GetOriginTile(tile)),
       heldTile_(board.Get(origin_)),
       targetTile_(origin_),
-      rotation_(heldTile_ && heldTile_->Rotation >= 0 ? heldTile_->Rotation : kBeginRotation) {
+      rotation_(heldTile_ && heldTile_->Rotation >= 0 ? heldTile_->Rotation : kDefaultRotation) {
   if (!heldTile_ || !isBuildingZone(heldTile_->ZoneType(db))) throw base::BadArgument("There is no building to lift.");
   plan_.Erase(origin_, false);
   plan_.BuildMode.SetValue(BuildModeType::MERGE);
@@ -40,7 +40,7 @@ HeldBuilding::HeldBuilding(const IProtoDatabase& db, GameboardModel& board, Buil
       origin_(origin),
       heldTile_(std::move(newBuilding)),
       targetTile_(origin),
-      rotation_(heldTile_->Rotation >= 0 ? heldTile_->Rotation : kBeginRotation) {}
+      rotation_(heldTile_->Rotation >= 0 ? heldTile_->Rotation : kDefaultRotation) {}
 
 HeldBuilding::~HeldBuilding() {
   if (isNew_) return;

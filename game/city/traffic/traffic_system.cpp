@@ -138,6 +138,34 @@ class Surroundings {
   const TrafficCapsuleChain& trip_;
   std::vector<Other> others_;
 };
+
+// How a search has reached the samples of a trip, each with all delays that an agent may have collected by then.
+class ReachedSamples {
+ public:
+  enum class By : uint8_t { Nothing, Moving, Waiting };
+  static constexpr size_t kLongestDelaySamples = 80;
+
+  explicit ReachedSamples(size_t length) : steps_(length * (kLongestDelaySamples + 1)), length_(length) {}
+  By& at(size_t sample, size_t delaySamples) { return steps_[sample * (kLongestDelaySamples + 1) + delaySamples]; }
+
+  // Goes back to the start. Returns for each sample of the trip how many samples the agent has waited there.
+  std::vector<size_t> waitsUntil(size_t sample, size_t delaySamples) {
+    std::vector<size_t> waits(length_);
+    while (sample > 0 || delaySamples > 0) {
+      if (at(sample, delaySamples) == By::Waiting) {
+        ++waits[sample];
+        --delaySamples;
+      } else {
+        --sample;
+      }
+    }
+    return waits;
+  }
+
+ private:
+  std::vector<By> steps_;
+  size_t length_;
+};
 }  // namespace
 
 TrafficCapsule::TrafficCapsule(const Trip::Pose& pose, float length, float radius)
@@ -317,7 +345,6 @@ void TrafficSystem::Update(float stepSeconds) {
 // 1: so the car sets out two samples late, and the result is {2, 0, 0, 0, …}. But after `startsWithin` seconds, waiting
 // at home costs 2 * 20: then it waits right before the crossing, and the result is {0, 0, 2, 0, …}.
 TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, float startsWithin) {
-  constexpr size_t kLongestDelaySamples = 80;
   constexpr uint32_t kTouchCost = 1000, kLateStartCost = 20, kWaitCost = 2, kIndoorWaitCost = 1;  // of each sample
   const size_t length = chain.data.size();
   if (length == 0) return {};
@@ -331,8 +358,7 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
   // The cheapest way to each place of the trip, for each delay. Of equally cheap ways, the one that has come farthest
   // is continued first, so that an agent waits right before what blocks it. Whether a step touches others is only
   // computed once it would be the cheapest: most trips need few waits.
-  enum : uint8_t { kNotYet, kMoved, kWaited };
-  std::vector<uint8_t> reached(length * (kLongestDelaySamples + 1));
+  ReachedSamples reached(length);
   struct Step {
     uint32_t cost;
     size_t samplesLeft, delaySamples;
@@ -351,15 +377,15 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
     Step step = openSteps.top();
     openSteps.pop();
     const size_t sample = length - 1 - step.samplesLeft;
-    uint8_t& state = reached[sample * (kLongestDelaySamples + 1) + step.delaySamples];
-    if (state != kNotYet) continue;
+    ReachedSamples::By& reachedBy = reached.at(sample, step.delaySamples);
+    if (reachedBy != ReachedSamples::By::Nothing) continue;
     if (!std::exchange(step.isCostKnown, true) && ++checksThisFrame_ &&
         surroundings.wouldTouch(step.isWait ? sample : sample - 1, step.delaySamples - step.isWait, step.isWait)) {
       step.cost += kTouchCost;
       openSteps.push(step);
       continue;
     }
-    state = step.isWait ? kWaited : kMoved;
+    reachedBy = step.isWait ? ReachedSamples::By::Waiting : ReachedSamples::By::Moving;
     if (sample > farthest.first) farthest = {sample, step.delaySamples};
     if (step.samplesLeft == 0) {
       isFree = step.cost < kTouchCost;
@@ -369,22 +395,13 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
     const uint32_t waitCost = sample <= firstSeen && step.delaySamples >= inTime ? kLateStartCost
                               : sample > 0 && chain.data[sample].isVisible       ? kWaitCost
                                                                                  : kIndoorWaitCost;
-    if (step.delaySamples < kLongestDelaySamples)
+    if (step.delaySamples < ReachedSamples::kLongestDelaySamples)
       openSteps.push({.cost = step.cost + waitCost,
                       .samplesLeft = step.samplesLeft,
                       .delaySamples = step.delaySamples + 1,
                       .isWait = true});
   }
-  std::vector<size_t> waits(length);
-  for (auto [sample, delaySamples] = farthest; sample > 0 || delaySamples > 0;) {
-    if (reached[sample * (kLongestDelaySamples + 1) + delaySamples] == kWaited) {
-      ++waits[sample];
-      --delaySamples;
-    } else {
-      --sample;
-    }
-  }
-  return {std::move(waits), isFree};
+  return {reached.waitsUntil(farthest.first, farthest.second), isFree};
 }
 
 // An agent that has waited too long for a free street gives way to all who are there already. Even if the street seemed

@@ -53,9 +53,11 @@ class ITrafficEntity {
  public:
   virtual ~ITrafficEntity() = default;
   virtual bool ShouldDelaySpawn() const = 0;  // true: must not start yet, even if the way is free
-  virtual bool ShouldCull() const = 0;        // true: after too long a wait, it need not drive
   virtual void Spawn() = 0;                   // starts the trip
-  virtual void Cull() = 0;                    // ends the wait without a drive; a car still earns its money
+  // Asked once it has waited too long. If true, it leaves the queue, and `Cull` replaces the trip: a car earns its
+  // money without driving.
+  virtual bool ShouldCull() const = 0;
+  virtual void Cull() = 0;
   virtual void Collide(float time, const TrafficCapsuleChain::Ptr& other, bool isColliding) = 0;
   virtual const std::vector<int32_t>& TileMask() const = 0;  // all tiles of the trip, without duplicates
   virtual const Trip& PlannedTrip() const = 0;

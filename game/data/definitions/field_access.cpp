@@ -14,7 +14,7 @@ using base::Parse;
 using base::Shape;
 using wire::Codec;
 using wire::Message;
-using Form = Codec::Form;
+using Encoding = Codec::Encoding;
 
 template <class T>
 T parsed(std::string_view text) {
@@ -52,14 +52,15 @@ Place placeInList(const wire::Field& field, void* list, std::string_view path) {
   }
   const Codec* codec = field.codec->element;
   void* element = field.codec->container->at(list, static_cast<size_t>(index));
-  if (codec->form == Form::Held) {
+  if (codec->encoding == Encoding::Optional) {
     element = codec->container->get(element);
     codec = codec->element;
     if (!element) throw base::NoObject("The element is missing.");
   }
-  return codec->form == Form::Message ? placeIn(*codec->message, element, path,
-                                                field.marks & wire::kSubtypesOnly ? Subtype::Known : Subtype::Unknown)
-                                      : Place{codec, element};
+  return codec->encoding == Encoding::Message
+             ? placeIn(*codec->message, element, path,
+                       field.marks & wire::kSubtypesOnly ? Subtype::Known : Subtype::Unknown)
+             : Place{codec, element};
 }
 
 Place placeIn(const Message& message, void* object, std::string_view path, Subtype known) {
@@ -82,15 +83,15 @@ Place placeIn(const Message& message, void* object, std::string_view path, Subty
   if (!field) return {};
   void* value = field->In(object);
   const Codec* codec = field->codec;
-  if (codec->form == Form::List) return placeInList(*field, value, path);
-  if (codec->form == Form::Held) {
+  if (codec->encoding == Encoding::List) return placeInList(*field, value, path);
+  if (codec->encoding == Encoding::Optional) {
     codec = codec->element;
-    if (codec->form == Form::Surrogate) return {};
+    if (codec->encoding == Encoding::Surrogate) return {};
     value = field->codec->container->get(value);
     if (!value) throw base::NoObject("Field " + std::to_string(number) + " is missing.");
   }
-  if (codec->form == Form::Message) return placeIn(*codec->message, value, path);
-  if (codec->form == Form::Surrogate || codec->IsRepeated()) return {};
+  if (codec->encoding == Encoding::Message) return placeIn(*codec->message, value, path);
+  if (codec->encoding == Encoding::Surrogate || codec->IsRepeated()) return {};
   return {codec, value};
 }
 
@@ -176,7 +177,7 @@ void store(const Place& place, const Any& value) {
 // An optional text is returned as a text or as no value.
 Any read(const Place& place) {
   if (!place.codec) return {};
-  if (place.codec->form != Form::MaybeText) return Any::copyOf(*place.codec->type, place.value);
+  if (place.codec->encoding != Encoding::OptionalText) return Any::copyOf(*place.codec->type, place.value);
   const auto& text = *static_cast<const base::OptText*>(place.value);
   return text ? Any(*text) : Any();
 }

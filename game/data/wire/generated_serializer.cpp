@@ -34,9 +34,9 @@ void* GeneratedSerializer::readObject(const wire::Message& message, std::string_
 }
 
 static const wire::Surrogate& requireSurrogate(const base::Type& type) {
-  const wire::Surrogate* form = wire::SurrogateOf(type);
-  if (!form) throw base::BadArgument("Invalid type!");
-  return *form;
+  const wire::Surrogate* surrogate = wire::SurrogateOf(type);
+  if (!surrogate) throw base::BadArgument("Invalid type!");
+  return *surrogate;
 }
 
 std::string GeneratedSerializer::writeSurrogate(const base::Type& type, const void* value) {

@@ -13,7 +13,7 @@ namespace game::wire {
 namespace {
 
 using base::Shape;
-using Form = Codec::Form;
+using Encoding = Codec::Encoding;
 
 // All tables of the process. They are created once and never destroyed.
 class Tables {
@@ -48,7 +48,7 @@ class Tables {
       const std::ptrdiff_t offset = static_cast<char*>(entry.member(address)) - address;
       const Codec& codec = this->codec(entry.type());
       const auto tag = static_cast<uint32_t>(entry.number) << 3 | static_cast<uint32_t>(codec.GetWireType());
-      message.fields.push_back({entry.number, entry.marks, offset, &codec, &entry, codec.form, tag});
+      message.fields.push_back({entry.number, entry.marks, offset, &codec, &entry, codec.encoding, tag});
     }
     // A subtype's own fields come first, because reading them may reset the object.
     std::sort(message.fields.begin(), message.fields.end(), [](const Field& a, const Field& b) {
@@ -80,49 +80,50 @@ class Tables {
       throw base::BadArgument("Invalid type! " + std::string(type.name) + " cannot be written.");
     };
     codec.surrogate = SurrogateOf(type);
-    if (codec.surrogate) return codec.form = Form::Surrogate, codec;
+    if (codec.surrogate) return codec.encoding = Encoding::Surrogate, codec;
     switch (type.shape) {
       case Shape::Bool:
-        codec.form = Form::Boolean;
+        codec.encoding = Encoding::Boolean;
         break;
       case Shape::Enum:
       case Shape::Int:
         if (type.size != 4 && type.size != 8) refuse();
-        codec.form = type.size == 4 ? Form::Int32 : Form::Int64;
+        codec.encoding = type.size == 4 ? Encoding::Int32 : Encoding::Int64;
         break;
       case Shape::Real:
-        codec.form = type.size == 4 ? Form::Single : Form::Double;
+        codec.encoding = type.size == 4 ? Encoding::Single : Encoding::Double;
         break;
       case Shape::Text:
-        codec.form = Form::Text;
+        codec.encoding = Encoding::Text;
         break;
       case Shape::Record:
-        codec.form = Form::Message;
+        codec.encoding = Encoding::Message;
         codec.message = &message(type);
         break;
       case Shape::Optional:
       case Shape::Pointer:
-        codec.form = Form::Held;
+        codec.encoding = Encoding::Optional;
         break;
       case Shape::List:
-        codec.form = Form::List;
+        codec.encoding = Encoding::List;
         break;
       case Shape::Set:
-        codec.form = Form::Set;
+        codec.encoding = Encoding::Set;
         break;
       case Shape::Map:
-        codec.form = Form::Map;
+        codec.encoding = Encoding::Map;
         break;
       default:
         refuse();
     }
     if (!type.container) return codec;
-    if (&type == &base::typeOf<std::vector<uint8_t>>()) return codec.form = Form::Bytes, codec;
-    if (&type == &base::typeOf<base::OptText>()) return codec.form = Form::MaybeText, codec;
+    if (&type == &base::typeOf<std::vector<uint8_t>>()) return codec.encoding = Encoding::Bytes, codec;
+    if (&type == &base::typeOf<base::OptText>()) return codec.encoding = Encoding::OptionalText, codec;
     codec.element = &this->codec(type.container->element());
     if (codec.element->IsRepeated()) refuse();
-    const bool isMap = codec.form == Form::Map, isSet = codec.form == Form::Set;
-    if ((isMap && type.container->key().shape != Shape::Text) || (isSet && codec.element->form != Form::Text)) refuse();
+    const bool isMap = codec.encoding == Encoding::Map, isSet = codec.encoding == Encoding::Set;
+    if ((isMap && type.container->key().shape != Shape::Text) || (isSet && codec.element->encoding != Encoding::Text))
+      refuse();
     return codec;
   }
 
@@ -139,17 +140,17 @@ const Message& MessageOf(const base::Type& type) {
 }
 
 WireType Codec::GetWireType() const {
-  switch (form) {
-    case Form::Boolean:
-    case Form::Int32:
-    case Form::Int64:
+  switch (encoding) {
+    case Encoding::Boolean:
+    case Encoding::Int32:
+    case Encoding::Int64:
       return WireType::Variant;
-    case Form::Single:
+    case Encoding::Single:
       return WireType::Fixed32;
-    case Form::Double:
+    case Encoding::Double:
       return WireType::Fixed64;
-    case Form::Held:
-    case Form::List:
+    case Encoding::Optional:
+    case Encoding::List:
       return element->GetWireType();
     default:
       return WireType::String;

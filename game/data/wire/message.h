@@ -58,30 +58,30 @@ struct Surrogate;
 
 // How the values of one C++ type are encoded.
 struct Codec {
-  enum class Form : uint8_t {
+  enum class Encoding : uint8_t {
     Boolean,
     Int32,
     Int64,
     Single,
     Double,
     Text,
-    MaybeText,
+    OptionalText,
     Bytes,
     Surrogate,
     Message,
-    Held,
+    Optional,  // or a pointer
     List,
     Set,
     Map
   };
-  Form form;
+  Encoding encoding;
   const base::Type* type;
-  const base::Container* container = nullptr;  // Held, List, Set, Map
+  const base::Container* container = nullptr;  // Optional, List, Set, Map
   const Codec* element = nullptr;              // for the same
   const Message* message = nullptr;            // for Message
   const Surrogate* surrogate = nullptr;
 
-  bool IsRepeated() const { return form >= Form::List; }
+  bool IsRepeated() const { return encoding >= Encoding::List; }
   WireType GetWireType() const;  // for a list: that of its elements
 };
 
@@ -91,8 +91,8 @@ struct Field {
   std::ptrdiff_t offset;
   const Codec* codec;
   const base::Entry* entry;
-  Codec::Form form;  // same as codec->form
-  uint32_t tag;      // number and wire type, as written before the value
+  Codec::Encoding encoding;  // same as codec->encoding
+  uint32_t tag;              // number and wire type, as written before the value
 
   void* In(void* object) const { return static_cast<char*>(object) + offset; }
   const void* In(const void* object) const { return static_cast<const char*>(object) + offset; }

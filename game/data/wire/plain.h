@@ -17,23 +17,23 @@ bool VisitPlain(const Codec& codec, V* value, Use&& use) {
     use(*static_cast<std::conditional_t<std::is_const_v<V>, const T, T>*>(value));
     return true;
   };
-  using Form = Codec::Form;
-  switch (codec.form) {
-    case Form::Boolean:
+  using Encoding = Codec::Encoding;
+  switch (codec.encoding) {
+    case Encoding::Boolean:
       return as(std::type_identity<bool>());
-    case Form::Int32:  // enumerations too
+    case Encoding::Int32:  // enumerations too
       return as(std::type_identity<int32_t>());
-    case Form::Int64:
+    case Encoding::Int64:
       return as(std::type_identity<int64_t>());
-    case Form::Single:
+    case Encoding::Single:
       return as(std::type_identity<float>());
-    case Form::Double:
+    case Encoding::Double:
       return as(std::type_identity<double>());
-    case Form::Text:
+    case Encoding::Text:
       return as(std::type_identity<std::string>());
-    case Form::MaybeText:
+    case Encoding::OptionalText:
       return as(std::type_identity<base::OptText>());
-    case Form::Bytes:
+    case Encoding::Bytes:
       return as(std::type_identity<std::vector<uint8_t>>());
     default:
       return false;

@@ -10,7 +10,7 @@ namespace game::wire {
 
 namespace {
 
-using Form = Codec::Form;
+using Encoding = Codec::Encoding;
 
 // Fresh: the value is default-constructed, so a message need not reset it.
 enum class Target : uint8_t { Fresh, Used };
@@ -56,8 +56,8 @@ void requireSubtype(const Codec& element, void* value) {
 void readElement(const Field& field, void* list, ProtoReader& in, base::CollisionGuard& guard) {
   const Codec& codec = *field.codec;
   in.CountPart();
-  if (codec.form == Form::Map) return readEntry(codec, list, in, guard);
-  if (codec.form == Form::Set) return void(put(codec, list, in.ReadString(), guard));
+  if (codec.encoding == Encoding::Map) return readEntry(codec, list, in, guard);
+  if (codec.encoding == Encoding::Set) return void(put(codec, list, in.ReadString(), guard));
   void* added = codec.container->add(list);
   readValue(*codec.element, added, Target::Fresh, in);
   if (field.marks & kSubtypesOnly) requireSubtype(*codec.element, added);
@@ -85,21 +85,21 @@ struct PlainReader {
 
 void readValue(const Codec& codec, void* value, Target target, ProtoReader& in) {
   if (VisitPlain(codec, value, PlainReader{in})) return;
-  switch (codec.form) {
-    case Form::Surrogate: {
+  switch (codec.encoding) {
+    case Encoding::Surrogate: {
       const auto token = in.StartSubItem();
       codec.surrogate->read(value, in);
       in.EndSubItem(token);
       break;
     }
-    case Form::Message: {
+    case Encoding::Message: {
       if (target == Target::Used) codec.type->assign(value, codec.message->defaultValue);
       const auto token = in.StartSubItem();
       ReadMessage(*codec.message, value, in);
       in.EndSubItem(token);
       break;
     }
-    case Form::Held:
+    case Encoding::Optional:
       if (const Message* message = codec.element->message; message && message->HasSubclasses()) {
         const auto token = in.StartSubItem();
         void* object = ReadObject(*message, in);

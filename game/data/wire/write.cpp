@@ -8,11 +8,11 @@ namespace game::wire {
 
 namespace {
 
-using Form = Codec::Form;
+using Encoding = Codec::Encoding;
 
 // Single values equal to their type's zero are left out; classes and surrogates are always written.
 bool isZero(const Codec& codec, const void* value) {
-  bool isZero = codec.form == Form::Held && !codec.container->get(const_cast<void*>(value));
+  bool isZero = codec.encoding == Encoding::Optional && !codec.container->get(const_cast<void*>(value));
   VisitPlain(codec, value, [&isZero]<class T>(const T& plain) { isZero = plain == T(); });
   return isZero;
 }
@@ -34,20 +34,20 @@ struct PlainWriter {
 
 void writeValue(const Codec& codec, const void* value, ProtoWriter& out) {
   if (VisitPlain(codec, value, PlainWriter{out})) return;
-  switch (codec.form) {
-    case Form::Surrogate: {
+  switch (codec.encoding) {
+    case Encoding::Surrogate: {
       const auto token = out.StartSubItem();
       codec.surrogate->write(value, out);
       out.EndSubItem(token);
       break;
     }
-    case Form::Message: {
+    case Encoding::Message: {
       const auto token = out.StartSubItem();
       WriteMessage(*codec.message, value, out);
       out.EndSubItem(token);
       break;
     }
-    case Form::Held: {
+    case Encoding::Optional: {
       const void* inner = codec.container->get(const_cast<void*>(value));
       const Message* message = codec.element->message;
       if (inner && !(message && message->HasSubclasses())) return writeValue(*codec.element, inner, out);
@@ -71,7 +71,7 @@ void writeEntries(const Field& field, const void* map, ProtoWriter& out) {
   field.codec->container->each(map, &context, [](void* context, const void* key, void* value) {
     const auto& [field, out] = *static_cast<Context*>(context);
     out.WriteFieldHeader(field.tag);
-    if (field.form == Form::Set) return out.WriteString(*static_cast<const std::string*>(key));
+    if (field.encoding == Encoding::Set) return out.WriteString(*static_cast<const std::string*>(key));
     const auto token = out.StartSubItem();
     out.WriteFieldHeader(1, WireType::String);
     out.WriteString(*static_cast<const std::string*>(key));
@@ -97,19 +97,19 @@ void WriteMessage(const Message& message, const void* object, ProtoWriter& out) 
   for (const Field& field : message.fields) {
     const void* value = field.In(object);
     // Fast path for the common types.
-    if (field.form == Form::Int32) {
+    if (field.encoding == Encoding::Int32) {
       const int32_t number = *static_cast<const int32_t*>(value);
       if (number == 0) continue;
       out.WriteFieldHeader(field.tag);
       out.WriteInt32(number);
-    } else if (field.form == Form::Text) {
+    } else if (field.encoding == Encoding::Text) {
       const std::string& text = *static_cast<const std::string*>(value);
       if (text.empty() && !message.writesEmptyTexts) continue;
       out.WriteFieldHeader(field.tag);
       out.WriteString(text);
-    } else if (field.form == Form::List) {
+    } else if (field.encoding == Encoding::List) {
       writeList(field, value, out);
-    } else if (field.form > Form::List) {
+    } else if (field.encoding > Encoding::List) {
       writeEntries(field, value, out);
     } else if (!isZero(*field.codec, value)) {
       out.WriteFieldHeader(field.tag);

@@ -34,7 +34,7 @@ void CityHand::Initialize(const CityRoot& root, GameboardCameraController& contr
   requests_ = root.ScreenRequests;
   camera_ = engine::Ref<GameboardCameraController>(&controller);
   shown_.emplace(*root.ShownBoard);
-  systems_ = root.City;
+  systems_ = root.Systems;
   markers_ = engine::Ref<BuildingMarkers>(&markers);
   // While a button is being explained, the city only responds to touches with an effect.
   listen(root.InputSystem->Refused, [this](const PointerEvent& event) {
@@ -109,8 +109,8 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   if (tapAsGuest(tap)) return;    // everything in a neighbour's city
 
   const bool allowsBuildingTaps = !AllowsBuildingTaps || AllowsBuildingTaps();
-  if (systems_->OfferedHouses->Accept(*tile) ||                      // builds an offered house
-      (allowsBuildingTaps && shown_->city.HandlePop(tap.origin))) {  // unwraps a finished building
+  if (systems_->OfferedHouses->Accept(*tile) ||                           // builds an offered house
+      (allowsBuildingTaps && shown_->buildings.HandlePop(tap.origin))) {  // unwraps a finished building
     CollapseComplaints();
     return;
   }
@@ -160,8 +160,8 @@ bool CityHand::tapAsGuest(const Tap& tap) const {
 
 bool CityHand::tapAction(const Tap& tap) const {
   const GameboardView::Data* land = shown_->land.Find(tap.origin);
-  for (const engine::SceneObject* object :
-       {shown_->city.GetBuilding(tap.origin), shown_->land.SignAt(tap.origin), land ? land->object.get() : nullptr}) {
+  for (const engine::SceneObject* object : {shown_->buildings.GetBuilding(tap.origin), shown_->land.SignAt(tap.origin),
+                                            land ? land->object.get() : nullptr}) {
     auto* action = object ? object->get<IBuildingAction>() : nullptr;
     if (action && action->HandleTap(tap.origin)) return true;
   }

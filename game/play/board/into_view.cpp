@@ -160,7 +160,7 @@ void BringFreePlotIntoView(const CityRoot& root) {
       plots.emplace_back(glm::vec2(coordinates.x, coordinates.y) + 0.5f);
   }
   std::ranges::sort(plots, {}, [&](const glm::vec2& plot) { return glm::distance(plot, focus); });
-  const auto isBare = [&](const engine::Ray& ray) { return !TouchedBuilding(ray, *root.ShownBoard, *root.City); };
+  const auto isBare = [&](const engine::Ray& ray) { return !TouchedBuilding(ray, *root.ShownBoard, *root.Systems); };
   const auto isInSight = [&](const glm::vec2& plot) {
     return isSeen(*camera, plot, kLow, kHigh) &&
            isBare(camera->ray(glm::vec2(camera->worldToScreen({plot.x, 0, plot.y}))));

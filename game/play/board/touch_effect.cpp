@@ -88,7 +88,7 @@ Sway* touchedSway(const ShownBoard& shown, const engine::Camera& camera, const g
     if (entry.object) entry.object->each<Sway>(consider);
   };
   shown.land.ForEach(searchObject);
-  shown.city.ForEach(searchObject);
+  shown.buildings.ForEach(searchObject);
   return found;
 }
 
@@ -122,7 +122,7 @@ void ShowTouchEffect(const ShownBoard& shown, const CitySystems& systems, TileCo
   const TileCoordinates origin = systems.GameboardModel->GetOriginTile(tile);
   const TilePtr data = systems.GameboardModel->Get(origin);
   const ZoneType zone = data ? data->ZoneType(systems.Session.ProtoDB) : ZoneType::EMPTY;
-  const GameboardView& layer = sign ? static_cast<const GameboardView&>(shown.land) : shown.city;
+  const GameboardView& layer = sign ? static_cast<const GameboardView&>(shown.land) : shown.buildings;
   const GameboardView::Data* touched = layer.Find(origin);
   if (!touched || !touched->object || (!sign && (zone == ZoneType::EMPTY || zone == ZoneType::ROAD)))
     return ShowGroundEffect(shown, camera, point);

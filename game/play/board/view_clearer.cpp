@@ -65,7 +65,7 @@ void ViewClearer::Initialize(const ShownBoard& shown, const CitySystems& systems
 }
 
 engine::SceneObject* ViewClearer::objectOnTile(TileCoordinates tile) const {
-  if (engine::SceneObject* built = shown_->city.GetBuilding(tile)) return built;
+  if (engine::SceneObject* built = shown_->buildings.GetBuilding(tile)) return built;
   const GameboardView::Data* land = shown_->land.Find(tile);
   return land ? land->object.get() : nullptr;
 }
@@ -93,7 +93,7 @@ void ViewClearer::addBetween(Tiles& found, const glm::vec3& from, const glm::vec
       if (hasTrees)
         roof = systems_->GameboardModel->IsRoad(origin) ? kStallHeight : kTreeHeight;
       else
-        roof = foldsBuildings ? heightOf(shown_->city.GetBuilding(origin)) : 0;
+        roof = foldsBuildings ? heightOf(shown_->buildings.GetBuilding(origin)) : 0;
     }
     if (roof > glm::mix(from.y, to.y, share) && std::ranges::find(found, origin) == found.end())
       found.push_back(origin);
@@ -104,7 +104,7 @@ void ViewClearer::addBetween(Tiles& found, const glm::vec3& from, const glm::vec
 bool ViewClearer::isBehind(TileCoordinates origin, const glm::vec3& from, const glm::vec3& to) const {
   constexpr float kGardenTiles = 0.2f, kStepTiles = 0.05f;
   const TilePtr tileData = systems_->GameboardModel->Get(origin);
-  const engine::SceneObject* object = shown_->city.GetBuilding(origin);
+  const engine::SceneObject* object = shown_->buildings.GetBuilding(origin);
   const engine::SceneObject* roof = RoofOf(object);
   if (!tileData || !roof) return false;
   const Footprint ground(tileData->Building(systems_->Session.ProtoDB), tileData->Rotation);
@@ -180,7 +180,7 @@ void ViewClearer::addInFrontOfMergeHints(Tiles& found) const {
 void ViewClearer::addInFrontOfNewest(Tiles& found) const {
   constexpr double kSeenSeconds = 1.5;
   constexpr float kWallHeight = 1.2f;  // how much of it must be visible
-  const auto& newest = shown_->city.GetNewest();
+  const auto& newest = shown_->buildings.GetNewest();
   if (!newest || engine::frameTime().now >= newest->paintedAt + kSeenSeconds) return;
   const glm::vec3 from = camera_->transform().position(), wall(0, kWallHeight, 0);
   addBetween(found, from, newest->place + wall, kOwnTiles);
@@ -208,7 +208,7 @@ void ViewClearer::onLateUpdate() {
   }
   // A merge may create two buildings: neither folds for the other.
   std::erase_if(folded, [this](TileCoordinates tile) {
-    const engine::SceneObject* object = shown_->city.GetBuilding(tile);
+    const engine::SceneObject* object = shown_->buildings.GetBuilding(tile);
     const auto* animation = object ? object->get<PlacementAnimation>() : nullptr;
     return animation && animation->IsNew();
   });

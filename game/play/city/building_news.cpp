@@ -120,7 +120,7 @@ void announceUnwrapped(CityRoot& root, ShownBoard& shown, const GameboardViewCit
 
 base::Subscriptions AnnounceBuildings(CityRoot& root, ShownBoard& shown) {
   base::Subscriptions subscriptions;
-  subscriptions += shown.city.Unwrapped.on(engine::safely(
+  subscriptions += shown.buildings.Unwrapped.on(engine::safely(
       [&root, &shown](const GameboardViewCity::Unwrapping& news) { announceUnwrapped(root, shown, news); }));
   // Announces buildings that were already finished when placed. Roads are not announced.
   const auto announcedTypes = std::make_shared<std::set<std::string>>();  // each type is announced only once

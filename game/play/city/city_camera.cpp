@@ -19,18 +19,18 @@
 
 namespace game {
 
-void KeepCameraOverCity(const CitySystems& city, GameboardCameraSettings& camera) {
+void KeepCameraOverCity(const CitySystems& systems, GameboardCameraSettings& camera) {
   glm::vec2 low(1e9f), high(-1e9f);
-  const BoardTiles::Tiles* tiles = city.GameboardModel->AllTiles();
+  const BoardTiles::Tiles* tiles = systems.GameboardModel->AllTiles();
   if (!tiles) return;
   for (const int32_t index : tiles->Keys()) {
-    if (!city.LandSubdivisionSystem->IsUnlocked(index)) continue;
+    if (!systems.LandSubdivisionSystem->IsUnlocked(index)) continue;
     const TileCoordinates coordinates(index);
     low = glm::min(low, glm::vec2(coordinates.x, coordinates.y));
     high = glm::max(high, glm::vec2(coordinates.x + 1, coordinates.y + 1));
   }
-  for (const ProtoSubdivision* area : city.LandSubdivisionSystem->GetActiveSignSubdivisions()) {
-    if (!area->SignCoordinate || city.GameboardModel->CityScore.Value() < area->UnlockAmount) continue;
+  for (const ProtoSubdivision* area : systems.LandSubdivisionSystem->GetActiveSignSubdivisions()) {
+    if (!area->SignCoordinate || systems.GameboardModel->CityScore.Value() < area->UnlockAmount) continue;
     const TileCoordinates tile = area->SignCoordinate->ToTileCoordinates();
     low = glm::min(low, glm::vec2(tile.x, tile.y));
     high = glm::max(high, glm::vec2(tile.x + 1, tile.y + 1));

@@ -12,7 +12,7 @@ class GameboardCameraSettings;
 class HotAirBalloon;
 
 // Keeps the camera over land that is open or can be opened; beyond it there is only blank paper.
-void KeepCameraOverCity(const CitySystems& city, GameboardCameraSettings& camera);
+void KeepCameraOverCity(const CitySystems& systems, GameboardCameraSettings& camera);
 
 // Moves the camera close enough to see the land unfold and to read its name.
 engine::Routine PresentLand(const CityRoot& root, const ProtoSubdivision& area);

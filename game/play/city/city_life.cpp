@@ -45,7 +45,7 @@ enum class Place : uint8_t { Inside, Outside };
 void CityLife::Initialize(CityRoot& root) {
   root_ = &root;
   listen(root.CitySim->OnAgentGone, [this](const Agent& agent) { forget(agent); });
-  gates_.emplace(*root.GameboardModel, root.ShownBoard->city, object());
+  gates_.emplace(*root.GameboardModel, root.ShownBoard->buildings, object());
   root.CitySim->HasGate = [life = engine::Ref<CityLife>(this)](TileCoordinates road, TileCoordinates plot,
                                                                bool drives) {
     return !life || life->gates_->FitsBetween(road, plot, drives);
@@ -175,7 +175,7 @@ void CityLife::showMoney(const Agent& agent, const SceneObject& view) {
   const bool isWorthATap =
       isTruck ? !mover->Jumping()
               : (wasTapped || car->VisualState() == Car::State::MONEY) && root_->CitySim->CarBlingEnabled;
-  const bool hasBubble = root_->City && root_->City->CarTapReminder->TaggedCar() == car;
+  const bool hasBubble = root_->Systems && root_->Systems->CarTapReminder->TaggedCar() == car;
   const bool showsCoin = isWorthATap && !hasBubble && view.active() && !board.IsVisiting() && board.AreCarTapsEnabled();
   engine::Ref<SceneObject>& coin = coins_[&agent];
   if (showsCoin && !coin) coin = engine::spawn(isTruck ? "city/truck_sparks" : "city/car_coin", &object());
@@ -196,7 +196,7 @@ void CityLife::prepareInteractions(Agent& agent, SceneObject& view) {
     if (!original || !original->get<CarBuildingInteraction>()) continue;
     SceneObject* object =
         root_->ShownBoard
-            ? root_->ShownBoard->city.GetBuilding(root_->GameboardModel->GetOriginTile(interaction.building))
+            ? root_->ShownBoard->buildings.GetBuilding(root_->GameboardModel->GetOriginTile(interaction.building))
             : nullptr;
     if (!object) continue;
     SceneObject* roof = RoofOf(object);  // a child of the building, so that both are removed together
@@ -282,7 +282,7 @@ void CityLife::reactToTap(Agent& agent, SceneObject& view) {
   }
   auto* car = dynamic_cast<Car*>(&agent);
   if (!car) return;
-  if (car->VisualState() == Car::State::MONEY) root_->City->CarTapReminder->ConsumeCarTapReminder();
+  if (car->VisualState() == Car::State::MONEY) root_->Systems->CarTapReminder->ConsumeCarTapReminder();
   const CarTapResult result = TapCar(*root_->CitySim, *car);
   if (result.outcome == CarTapOutcome::Inspect)
     return root_->GameboardInputSystem->InspectCar(agent.shared_from_this());
@@ -300,7 +300,9 @@ void CityLife::reactToTap(Agent& agent, SceneObject& view) {
     BlipQueue::Of(view).AddBlip(*item, amount, tell);  // one after the other
   }
   if (winnings.empty()) return;
-  std::make_shared<DooberWorker>(*root_->City, std::move(winnings))->OnlyFly([&](const std::string&) { return &view; });
+  std::make_shared<DooberWorker>(*root_->Systems, std::move(winnings))->OnlyFly([&](const std::string&) {
+    return &view;
+  });
 }
 
 }  // namespace game

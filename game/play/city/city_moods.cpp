@@ -26,12 +26,12 @@ using engine::SceneObject;
 
 namespace {
 
-void addMood(const CitySystems& city, const GameboardViewCity& view, TileCoordinates tile, SceneObject& object) {
+void addMood(const CitySystems& systems, const GameboardViewCity& view, TileCoordinates tile, SceneObject& object) {
   const GameboardView::Data* entry = view.Find(tile);  // uses the view's data, as the save is updated later
   if (!entry || !entry->data || !IsBuilt(*entry->data) ||
-      !entry->data->Building(city.Session.ProtoDB).AffectedByHappiness())
+      !entry->data->Building(systems.Session.ProtoDB).AffectedByHappiness())
     return;
-  Mood::ShowOn(object, city.HappinessSystem->GetHappiness(tile.index));
+  Mood::ShowOn(object, systems.HappinessSystem->GetHappiness(tile.index));
 }
 
 // Only one at a time per building.
@@ -42,34 +42,36 @@ void showHeart(SceneObject& object, bool isHappier) {
   if (blip) blip->rename("HeartBlip");
 }
 
-void showNewResidents(const CitySystems& city, const ShownBoard& shown, TileCoordinates home, int32_t people) {
+void showNewResidents(const CitySystems& systems, const ShownBoard& shown, TileCoordinates home, int32_t people) {
   RaiseAudio("PopulationFill");
-  SceneObject* object = shown.city.GetBuilding(home);
-  if (!object || !object->active() || city.BuildModeModel->IsBuildPanel.Value()) return;
+  SceneObject* object = shown.buildings.GetBuilding(home);
+  if (!object || !object->active() || systems.BuildModeModel->IsBuildPanel.Value()) return;
   Bounce::Welcome(*object);
   SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", *object).Initialize("PopulationFlyoff", people);
 }
 
 }  // namespace
 
-base::Subscriptions ShowMoods(const CitySystems& city, ShownBoard& shown, const CityLife& life) {
+base::Subscriptions ShowMoods(const CitySystems& systems, ShownBoard& shown, const CityLife& life) {
   base::Subscriptions subscriptions;
-  subscriptions += shown.city.Spawned.on(engine::safely(
-      [&city, &shown](TileCoordinates tile, SceneObject& object) { addMood(city, shown.city, tile, object); }));
   subscriptions +=
-      city.HappinessSystem->OnHappinessChanged.on(engine::safely([&city, &shown](int32_t tileIndex, int32_t happiness) {
-        SceneObject* object = shown.city.GetBuilding(TileCoordinates(tileIndex));
+      shown.buildings.Spawned.on(engine::safely([&systems, &shown](TileCoordinates tile, SceneObject& object) {
+        addMood(systems, shown.buildings, tile, object);
+      }));
+  subscriptions += systems.HappinessSystem->OnHappinessChanged.on(
+      engine::safely([&systems, &shown](int32_t tileIndex, int32_t happiness) {
+        SceneObject* object = shown.buildings.GetBuilding(TileCoordinates(tileIndex));
         auto* mood = object ? object->below<Mood>(engine::Search::All) : nullptr;
-        const float delaySeconds = city.Session.ProtoDB.SettingAsFloat("happinessAccentDelaySeconds");
+        const float delaySeconds = systems.Session.ProtoDB.SettingAsFloat("happinessAccentDelaySeconds");
         if (mood) mood->SetHappiness(happiness, delaySeconds, true);
       }));
-  subscriptions += city.HappinessSystem->HeartBlip.on(engine::safely([&shown](int32_t tileIndex, bool isHappier) {
-    if (SceneObject* object = shown.city.GetBuilding(TileCoordinates(tileIndex))) showHeart(*object, isHappier);
+  subscriptions += systems.HappinessSystem->HeartBlip.on(engine::safely([&shown](int32_t tileIndex, bool isHappier) {
+    if (SceneObject* object = shown.buildings.GetBuilding(TileCoordinates(tileIndex))) showHeart(*object, isHappier);
   }));
-  subscriptions += city.CitySim->Earnings.Earned.on(
-      engine::safely([&city, &shown, &life](const Earner& earner, const ProtoCityItem& item, int32_t amount) {
+  subscriptions += systems.CitySim->Earnings.Earned.on(
+      engine::safely([&systems, &shown, &life](const Earner& earner, const ProtoCityItem& item, int32_t amount) {
         const auto buildingOn = [&](int32_t tileIndex) {
-          return shown.city.GetBuilding(city.GameboardModel->GetOriginTile(TileCoordinates(tileIndex)));
+          return shown.buildings.GetBuilding(systems.GameboardModel->GetOriginTile(TileCoordinates(tileIndex)));
         };
         SceneObject* owner = earner.agent     ? life.ViewOf(*earner.agent)
                              : earner.shownAt ? buildingOn(*earner.shownAt)
@@ -77,19 +79,20 @@ base::Subscriptions ShowMoods(const CitySystems& city, ShownBoard& shown, const 
         if (owner) BlipQueue::Of(*owner).AddBlip(item, amount);
       }));
   // Earnings collected without a dialog: only shows the icons.
-  subscriptions += city.GameboardModel->OfflineEarningsBanked.on(engine::safely([&city](const auto& earned) {
+  subscriptions += systems.GameboardModel->OfflineEarningsBanked.on(engine::safely([&systems](const auto& earned) {
     SceneObject* middle = UIContext::Instance().FlyoffRoot.get();
-    if (middle) std::make_shared<DooberWorker>(city, earned)->OnlyFly([middle](const std::string&) { return middle; });
+    if (middle)
+      std::make_shared<DooberWorker>(systems, earned)->OnlyFly([middle](const std::string&) { return middle; });
   }));
-  subscriptions += city.CitySim->Walkers.LeftTruck.on(engine::safely([&shown](float x, float z) {
+  subscriptions += systems.CitySim->Walkers.LeftTruck.on(engine::safely([&shown](float x, float z) {
     shown.ShowEffect("effects/sparkle", {x, 0.1f, z});  // under the truck, on its tile
   }));
-  subscriptions += city.CitySim->Walkers.MovedIn.on(engine::safely(
-      [&city, &shown](TileCoordinates home, int32_t people) { showNewResidents(city, shown, home, people); }));
-  subscriptions += city.BuildModeModel->Upgraded.on(engine::safely([&city, &shown](TileCoordinates park) {
-    const TilePtr tileData = city.GameboardModel->Get(park);
+  subscriptions += systems.CitySim->Walkers.MovedIn.on(engine::safely(
+      [&systems, &shown](TileCoordinates home, int32_t people) { showNewResidents(systems, shown, home, people); }));
+  subscriptions += systems.BuildModeModel->Upgraded.on(engine::safely([&systems, &shown](TileCoordinates park) {
+    const TilePtr tileData = systems.GameboardModel->Get(park);
     if (!tileData) return;
-    const ProtoBuilding& building = tileData->Building(city.Session.ProtoDB);
+    const ProtoBuilding& building = tileData->Building(systems.Session.ProtoDB);
     const Footprint ground(building, tileData->Rotation);  // scales the effect to the park's size
     shown.ShowEffect("effects/merge", FootprintCentre(park, building, tileData->Rotation), {ground.x, 1, ground.z});
   }));

@@ -12,6 +12,6 @@ struct ShownBoard;
 class CityLife;
 
 // The arguments must outlive the subscriptions.
-base::Subscriptions ShowMoods(const CitySystems& city, ShownBoard& shown, const CityLife& life);
+base::Subscriptions ShowMoods(const CitySystems& systems, ShownBoard& shown, const CityLife& life);
 
 }  // namespace game

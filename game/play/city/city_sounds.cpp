@@ -9,13 +9,13 @@
 
 namespace game {
 
-base::Subscriptions PlayCitySounds(const CitySystems& city) {
+base::Subscriptions PlayCitySounds(const CitySystems& systems) {
   const auto play = [](const char* id) { return engine::safely([id](const auto&...) { RaiseAudio(id); }); };
   base::Subscriptions subscriptions;
-  subscriptions += city.GameboardModel->OnGameboardInitialized.on(play("MainTheme"));
-  subscriptions += city.GameboardModel->MilestoneReached.on(play("PopulationMilestoneReady"));
-  subscriptions += city.BuildModeModel->Upgraded.on(play("ParkLevelUp"));
-  subscriptions += city.CitySim->Walkers.LeftTruck.on(play("PopulationBurst"));
+  subscriptions += systems.GameboardModel->OnGameboardInitialized.on(play("MainTheme"));
+  subscriptions += systems.GameboardModel->MilestoneReached.on(play("PopulationMilestoneReady"));
+  subscriptions += systems.BuildModeModel->Upgraded.on(play("ParkLevelUp"));
+  subscriptions += systems.CitySim->Walkers.LeftTruck.on(play("PopulationBurst"));
   return subscriptions;
 }
 

@@ -7,6 +7,6 @@ namespace game {
 
 class CitySystems;
 
-base::Subscriptions PlayCitySounds(const CitySystems& city);
+base::Subscriptions PlayCitySounds(const CitySystems& systems);
 
 }  // namespace game

@@ -24,8 +24,8 @@ constexpr float kGateOpensSeconds = 0.35f;
 glm::vec2 middleOfTile(TileCoordinates tile) { return glm::vec2(tile.x, tile.y) + 0.5f; }
 }  // namespace
 
-Gates::Gates(const BoardTiles& board, const GameboardViewCity& city, engine::SceneObject& parent)
-    : board_(board), city_(city), parent_(parent) {}
+Gates::Gates(const BoardTiles& board, const GameboardViewCity& buildings, engine::SceneObject& parent)
+    : board_(board), buildings_(buildings), parent_(parent) {}
 
 Gates::Key Gates::keyOf(const Side& side) {
   const auto inHalves = [](float coordinate) { return static_cast<int32_t>(std::lround(coordinate * 2)); };
@@ -35,7 +35,7 @@ Gates::Key Gates::keyOf(const Side& side) {
 bool Gates::FitsBetween(TileCoordinates road, TileCoordinates plot, bool drives) {
   if (road.x != plot.x && road.y != plot.y) return false;  // across a corner
   const TileCoordinates origin = board_.GetOriginTile(plot);
-  if (!city_.GetBuilding(origin)) return IsHomeOrWorkplace(board_.ZoneAt(origin.index));  // the city is loading
+  if (!buildings_.GetBuilding(origin)) return IsHomeOrWorkplace(board_.ZoneAt(origin.index));  // the city is loading
   const glm::vec2 from = middleOfTile(road), to = middleOfTile(plot);
   const Wall& wall = wallAt({(from + to) / 2.0f, to - from});
   return (drives ? wall.forCars : wall.forPeople).has_value();
@@ -43,7 +43,7 @@ bool Gates::FitsBetween(TileCoordinates road, TileCoordinates plot, bool drives)
 
 const Gates::Wall& Gates::wallAt(const Side& side) {
   const TileCoordinates plot = board_.GetOriginTile(TileUnder(side.edge + side.inside * 0.5f));
-  engine::SceneObject* shown = city_.GetBuilding(plot);
+  engine::SceneObject* shown = buildings_.GetBuilding(plot);
   const bool isHidden = shown && !shown->active();  // the player plans to clear the plot
   const engine::Ref<engine::SceneObject> object(isHidden ? nullptr : shown);
   const glm::vec3 pose = object ? object->transform().vectorToWorld({0, 1, 1}) : glm::vec3(0);

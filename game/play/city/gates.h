@@ -16,7 +16,7 @@ class GameboardViewCity;
 class Gates {
  public:
   // All of them must outlive this.
-  Gates(const BoardTiles& board, const GameboardViewCity& city, engine::SceneObject& parent);
+  Gates(const BoardTiles& board, const GameboardViewCity& buildings, engine::SceneObject& parent);
   // Whether the building on `plot` has a wall towards `road` that is wide enough for a car, or for a person.
   bool FitsBetween(TileCoordinates road, TileCoordinates plot, bool drives);
   // Opens a gate of this height, and returns its distance from the plot's edge, or nothing where there is no wall. Call
@@ -46,7 +46,7 @@ class Gates {
   void measure(const Side& side, Wall& wall) const;
 
   const BoardTiles& board_;
-  const GameboardViewCity& city_;
+  const GameboardViewCity& buildings_;
   engine::SceneObject& parent_;
   std::map<Key, Wall> walls_;
   std::map<Key, Gate> gates_;

@@ -60,7 +60,7 @@ class LandAnnouncer {
     co_yield engine::Seconds{kUnpackedSeconds};
     const engine::Wait quiet([&root] { return IsTimeFor(Notice::News, root); });
     co_yield quiet;
-    const auto newest = root.ShownBoard ? root.ShownBoard->city.GetNewest() : std::nullopt;
+    const auto newest = root.ShownBoard ? root.ShownBoard->buildings.GetNewest() : std::nullopt;
     if (const double left = newest ? newest->paintedAt + kSeenSeconds - engine::frameTime().now : 0; left > 0)
       co_yield engine::Seconds{left};
     co_yield UntilBuildingSeen(root.ShownBoard);

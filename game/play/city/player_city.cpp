@@ -46,7 +46,7 @@ namespace game {
 
 void PlayerCity::Initialize(ModelRoot& root) {
   root_ = &root;
-  root.ShownBoard = &shown_.emplace(ShowBoard(*root.City, &object()));
+  root.ShownBoard = &shown_.emplace(ShowBoard(*root.Systems, &object()));
   auto& life = engine::makeObject("Life", &shown_->root).add<CityLife>();
   life.Initialize(root);
   auto* notice = engine::World::current().first<TroubleNotice>();
@@ -57,18 +57,18 @@ void PlayerCity::Initialize(ModelRoot& root) {
     notice->Initialize(*root.TransactionProcessor);
   }
   auto& clearer = engine::makeObject("ViewClearer", &shown_->root).add<ViewClearer>();
-  clearer.Initialize(*shown_, *root.City, *controller);
+  clearer.Initialize(*shown_, *root.Systems, *controller);
   clearer.Watched = [&root] { return WatchedPlace(root); };
   attachHand(*controller, life);
   connectCamera(*controller);
   root.UIContext->Add(LocatorType::TRAFFIC_ROOT, life.object());
-  root.UIContext->Add(LocatorType::BUILDING_ROOT, shown_->city.object());
+  root.UIContext->Add(LocatorType::BUILDING_ROOT, shown_->buildings.object());
   root.UIContext->Add(LocatorType::CITY_PLANNING, shown_->plan.object());
   subscriptions_.push_back(ConnectMergeScreens(root));
   subscriptions_.push_back(AnnounceBuildings(root, *shown_));
   subscriptions_.push_back(AnnounceLand(root, *shown_));
-  subscriptions_.push_back(ShowCarHint(*root.City->CarTapReminder, life));
-  subscriptions_.push_back(ShowMoods(*root.City, *shown_, life));
+  subscriptions_.push_back(ShowCarHint(*root.Systems->CarTapReminder, life));
+  subscriptions_.push_back(ShowMoods(*root.Systems, *shown_, life));
   subscriptions_.push_back(ConnectInspectScreens(*root.GameboardInputSystem, *root.ScreenRequests));
   connectQuests(life);
   root.OuterToDoList->Enable();  // the interface is ready for queued dialogs
@@ -90,7 +90,7 @@ void PlayerCity::Initialize(ModelRoot& root) {
 // Anything that moves or grows in the city gets a touch before the ground behind it.
 void PlayerCity::attachHand(GameboardCameraController& camera, CityLife& life) {
   auto& markers = engine::makeObject("Markers", &shown_->root).add<BuildingMarkers>();
-  markers.Initialize({*root_->City, shown_->city, *root_->Purse, *root_->ScreenRequests, *root_->InnerToDoList,
+  markers.Initialize({*root_->Systems, shown_->buildings, *root_->Purse, *root_->ScreenRequests, *root_->InnerToDoList,
                       root_->PlayerNameCache});
   listen(root_->BackButtonStack->PressedInCity, [](bool& hasClosed) { hasClosed |= CollapseComplaints(); });
   listen(root_->GameboardInputSystem->OnPickedUp,
@@ -128,7 +128,7 @@ void PlayerCity::connectCamera(GameboardCameraController& camera) {
   auto* settings = camera.object().below<GameboardCameraSettings>();
   if (!settings) return;
   const auto limitCamera = [&root, settings = engine::Ref<GameboardCameraSettings>(settings)] {
-    if (settings) KeepCameraOverCity(*root.City, *settings);
+    if (settings) KeepCameraOverCity(*root.Systems, *settings);
   };
   limitCamera();
   listen(root.GameboardModel->OnGameboardInitialized, limitCamera);
@@ -166,13 +166,13 @@ void PlayerCity::connectQuests(CityLife& life) {
   story->ViewOfAgent = [life = engine::Ref<CityLife>(&life)](const Agent& agent) {
     return life ? life->ViewOf(agent) : nullptr;
   };
-  shown_->city.MayUnwrap = [root = root_] { return mayUnwrap(*root); };
+  shown_->buildings.MayUnwrap = [root = root_] { return mayUnwrap(*root); };
   const auto land = engine::Ref<GameboardViewEmpty>(&shown_->land);
   land->IsAnnouncementPending = [story](const std::string& id) { return story->WillOpen(id); };
   story->PresentGift = [root = root_, land](const ProtoQuestReward& gift) -> engine::RoutineRef {
     if (!land || !root->ShownBoard) return {};
     if (gift.sideEffect == ProtoQuestRewardEffect::TRIGGER_BALLOON) {
-      root->City->CritterSystem->SpawnHotAirBalloon(true);
+      root->Systems->CritterSystem->SpawnHotAirBalloon(true);
       const auto& animals = root->UIContext->CritterRoot;
       const auto* critters = animals ? animals->get<GameboardViewCritters>() : nullptr;
       const Critter* critter = critters ? critters->ActiveBalloon() : nullptr;

@@ -42,13 +42,13 @@ static const ProtoBuilding* shownByQuest(const CityRoot& root, TileCoordinates g
 }
 
 // The sign of open land in the middle of the screen.
-static std::optional<ViewClearer::Watch> watchedSign(const CitySystems& city, const glm::vec2& middleOfScreen) {
+static std::optional<ViewClearer::Watch> watchedSign(const CitySystems& systems, const glm::vec2& middleOfScreen) {
   constexpr float kHalfSignWidth = 0.6f, kPostHeight = 0.5f;
   const glm::vec2 corner = glm::floor(middleOfScreen);
   const int32_t tileIndex = TileCoordinates(static_cast<int32_t>(corner.x), static_cast<int32_t>(corner.y)).index;
-  const LandSubdivisionSystem& lands = *city.LandSubdivisionSystem;
+  const LandSubdivisionSystem& lands = *systems.LandSubdivisionSystem;
   const ProtoSubdivision* land = lands.IsActiveSign(tileIndex) ? lands.GetSubdivision(tileIndex) : nullptr;
-  if (!land || city.GameboardModel->CityScore.Value() < land->UnlockAmount) return std::nullopt;
+  if (!land || systems.GameboardModel->CityScore.Value() < land->UnlockAmount) return std::nullopt;
   return ViewClearer::Watch{corner + 0.5f, kHalfSignWidth, kPostHeight};
 }
 
@@ -67,7 +67,7 @@ std::optional<ViewClearer::Watch> WatchedPlace(const CityRoot& root) {
   constexpr float kHalfBuildingTiles = 0.4f, kDoorHeight = 0.4f;
   const engine::SceneObject* object =
       input.inspectCoords.Value() && root.ShownBoard
-          ? root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(*input.inspectCoords.Value()))
+          ? root.ShownBoard->buildings.GetBuilding(root.GameboardModel->GetOriginTile(*input.inspectCoords.Value()))
           : nullptr;
   if (object) {
     const glm::vec3 position = object->transform().position();
@@ -86,7 +86,7 @@ std::optional<ViewClearer::Watch> WatchedPlace(const CityRoot& root) {
   const glm::vec2 middleOfScreen = root.GameboardCameraSystem->FocusPoint.Value();
   constexpr double kSeenSeconds = 3;
   constexpr float kNearTiles = 0.8f, kRoofHeight = 1.2f;  // only towers make way for it
-  const auto newest = root.ShownBoard ? root.ShownBoard->city.GetNewest() : std::nullopt;
+  const auto newest = root.ShownBoard ? root.ShownBoard->buildings.GetNewest() : std::nullopt;
   const glm::vec2 position = newest ? glm::vec2(newest->place.x, newest->place.z) : glm::vec2(0);
   if (newest && glm::distance(position, middleOfScreen) < kNearTiles) {
     const TileCoordinates ground = TileAt(root.ShownBoard->root.transform(), newest->place);
@@ -99,7 +99,7 @@ std::optional<ViewClearer::Watch> WatchedPlace(const CityRoot& root) {
     if (engine::frameTime().now < newest->paintedAt + kSeenSeconds)
       return ViewClearer::Watch{position, halfWidth, kRoofHeight};
   }
-  return watchedSign(*root.City, middleOfScreen);
+  return watchedSign(*root.Systems, middleOfScreen);
 }
 
 }  // namespace game

@@ -149,20 +149,20 @@ static engine::Box outline(const SceneObject& balloon, const engine::Transform& 
   return box;
 }
 
-static const HotAirBalloon* activeBalloon(const CitySystems& city) {
-  const ICritterView* view = city.CritterSystem->View();
+static const HotAirBalloon* activeBalloon(const CitySystems& systems) {
+  const ICritterView* view = systems.CritterSystem->View();
   const Critter* critter = view ? view->ActiveBalloon() : nullptr;
   return critter ? critter->object().get<HotAirBalloon>() : nullptr;
 }
 
-bool HotAirBalloon::IsShowingReward(const CitySystems& city) {
+bool HotAirBalloon::IsShowingReward(const CitySystems& systems) {
   constexpr double kPaymentSeconds = 4;  // until the coins have risen and flown
-  const HotAirBalloon* balloon = activeBalloon(city);
+  const HotAirBalloon* balloon = activeBalloon(systems);
   return balloon && engine::frameTime().now < balloon->poppedAt_ + kPaymentSeconds;
 }
 
-bool HotAirBalloon::IsWaitingForTap(const CitySystems& city, const UIContext& context) {
-  const HotAirBalloon* balloon = activeBalloon(city);
+bool HotAirBalloon::IsWaitingForTap(const CitySystems& systems, const UIContext& context) {
+  const HotAirBalloon* balloon = activeBalloon(systems);
   const auto& camera = context.CityCamera;
   if (!balloon || balloon->HasLeft || !camera) return false;
   const glm::vec3 point = camera->worldToViewport(balloon->transform().position());
@@ -353,17 +353,17 @@ void BalloonAction::OnInit(CritterState& state, engine::Transform& transform) co
   state.Target = state.Start;
   state.Duration = 0;
   if (!state.System) return;
-  const CityDimensions& city = state.System->Land();
+  const CityDimensions& border = state.System->Border();
   const auto edge = [](int32_t value, float margin) { return static_cast<float>(value) + margin; };
   const glm::vec3& start = state.Start;
-  if (start.x < edge(city.MinX, -0.1f) || start.x > edge(city.MaxX, 0.1f)) {
+  if (start.x < edge(border.MinX, -0.1f) || start.x > edge(border.MaxX, 0.1f)) {
     state.Target.x = -start.x;
-  } else if (start.z < edge(city.MinZ, -0.1f) || start.z > edge(city.MaxZ, 0.1f)) {
+  } else if (start.z < edge(border.MinZ, -0.1f) || start.z > edge(border.MaxZ, 0.1f)) {
     state.Target.z = -start.z;
   } else {
-    state.Target.x = edge(city.MaxX, 5);
+    state.Target.x = edge(border.MaxX, 5);
   }
-  const bool startsOutside = state.Target.x != edge(city.MaxX, 5);
+  const bool startsOutside = state.Target.x != edge(border.MaxX, 5);
   state.Duration = startsOutside ? glm::length(state.Target - start) / speed : 0;
   transform.setRotation(engine::lookRotation(state.Target - start));
   state.StateFloat = transform.localEuler().y;

@@ -32,9 +32,9 @@ class HotAirBalloon final : public Critter {
   bool HasPopped() const { return hasPopped_; }
   bool HasLeft = false;  // it has crossed the city or was popped
   // Whether the player sees one and may still want to tap it.
-  static bool IsWaitingForTap(const CitySystems& city, const UIContext& context);
+  static bool IsWaitingForTap(const CitySystems& systems, const UIContext& context);
   // Whether one has just been popped, and the player sees what it brought.
-  static bool IsShowingReward(const CitySystems& city);
+  static bool IsShowingReward(const CitySystems& systems);
   // Moves it to a visible place nearby if it would be behind the counters or a quest's card.
   glm::vec3 KeepInView(const glm::vec3& position, float seconds);
   int32_t GetGoldForTap(int32_t tap) const;

@@ -45,14 +45,14 @@ TileCoordinates tileBelow(const glm::vec3& position) { return TileCoordinates::A
 }  // namespace
 
 void GameboardViewCritters::Initialize(const CityRoot& root) {
-  const CitySystems& city = *root.City;
+  const CitySystems& systems = *root.Systems;
   const ShownBoard& shown = *root.ShownBoard;
   root_ = &root;
-  city_ = &city;
+  systems_ = &systems;
   shown_ = &shown;
-  nextAnimalSeconds_ = static_cast<float>(city.CritterSystem->PauseBetweenAnimals());
+  nextAnimalSeconds_ = static_cast<float>(systems.CritterSystem->PauseBetweenAnimals());
   nextBalloonSeconds_ = static_cast<float>(CritterSystem::PauseBetweenBalloons());
-  city.CritterSystem->SetView(this);
+  systems.CritterSystem->SetView(this);
   // Also applies to balloons on cards.
   if (const auto material = engine::load<engine::MaterialAsset>("materials/balloon");
       material && !BalloonColors.empty())
@@ -62,47 +62,49 @@ void GameboardViewCritters::Initialize(const CityRoot& root) {
       if (animal && tileBelow(animal->transform().position()) == tile) animal->Leap();
     }
   });
-  listen(shown.city.Spawned, [this](TileCoordinates tile, SceneObject&) { populate(tile); });
-  listen(shown.city.AnimalChanged, [this](TileCoordinates tile, const std::string& animalId) {
+  listen(shown.buildings.Spawned, [this](TileCoordinates tile, SceneObject&) { populate(tile); });
+  listen(shown.buildings.AnimalChanged, [this](TileCoordinates tile, const std::string& animalId) {
     const auto resident = parkAnimals_.find(tile.index);  // one that has just moved in stays
     if (resident == parkAnimals_.end() || !resident->second || resident->second->ProtoData().id != animalId)
       populate(tile);
   });
-  listen(city.CritterSystem->BalloonSpawned, [this](Critter& balloon) { showCompass(balloon); });
+  listen(systems.CritterSystem->BalloonSpawned, [this](Critter& balloon) { showCompass(balloon); });
 }
 
 // Shows a park's animal as soon as the park itself is shown.
 void GameboardViewCritters::populate(TileCoordinates tile) {
-  const GameboardView::Data* park = shown_->city.Find(tile);
+  const GameboardView::Data* park = shown_->buildings.Find(tile);
   const std::string animalId = park && park->data && IsBuilt(*park->data) ? park->data->CritterId.value_or("") : "";
   OnParkTileChanged(tile);
-  if (!animalId.empty()) city_->CritterSystem->SpawnParkCritter(animalId, tile);
+  if (!animalId.empty()) systems_->CritterSystem->SpawnParkCritter(animalId, tile);
 }
 
 void GameboardViewCritters::onDestroyed() {
   const ModelRoot* root = ModelRoot::Current();
-  if (city_ && root && root->City == city_) city_->CritterSystem->SetView(nullptr);
+  if (systems_ && root && root->Systems == systems_) systems_->CritterSystem->SetView(nullptr);
   if (compass_) engine::destroy(compass_->object());
 }
 
 // ---- which animals may come ----
 
 bool GameboardViewCritters::CanSpawnWildernessCritters() const {
-  const GameboardModel& board = *city_->GameboardModel;
-  return !board.IsVisiting() && BuffHelper::Apply(city_->Session.ProtoDB, *board.Blob(), BuffType::CRITTERS, 0) > 0 &&
-         static_cast<int32_t>(wildAnimals_.size()) < city_->Session.ProtoDB.SettingAsInt("critterWildernessCap");
+  const GameboardModel& board = *systems_->GameboardModel;
+  return !board.IsVisiting() &&
+         BuffHelper::Apply(systems_->Session.ProtoDB, *board.Blob(), BuffType::CRITTERS, 0) > 0 &&
+         static_cast<int32_t>(wildAnimals_.size()) < systems_->Session.ProtoDB.SettingAsInt("critterWildernessCap");
 }
 
 bool GameboardViewCritters::CanSpawnHotAirBalloon() const {
-  GameboardModel& board = *city_->GameboardModel;
+  GameboardModel& board = *systems_->GameboardModel;
   const GameController* top = root_->InnerToDoList->Controller();
-  return !board.IsVisiting() && BuffHelper::Apply(city_->Session.ProtoDB, *board.Blob(), BuffType::MERGE_CAP, 0) > 0 &&
+  return !board.IsVisiting() &&
+         BuffHelper::Apply(systems_->Session.ProtoDB, *board.Blob(), BuffType::MERGE_CAP, 0) > 0 &&
          !(top && top->GetPriority() == GameController::MINIGAME) &&
-         board.GetInventoryObservable(kCoin).Value() < city_->Session.ProtoDB.SettingAsInt("balloonSpawnCoinLimit");
+         board.GetInventoryObservable(kCoin).Value() < systems_->Session.ProtoDB.SettingAsInt("balloonSpawnCoinLimit");
 }
 
 bool GameboardViewCritters::HoldsBalloon() const {
-  return city_->BuildModeModel->IsBuildPanel.Value() || CityCoverHolds().held();
+  return systems_->BuildModeModel->IsBuildPanel.Value() || CityCoverHolds().held();
 }
 
 // ---- coming and going ----
@@ -123,7 +125,7 @@ T* GameboardViewCritters::spawn(const ProtoCritter& critter, TileCoordinates til
 void GameboardViewCritters::SpawnWildernessCritter(const ProtoCritter& critter, TileCoordinates tile) {
   Animal* animal = spawn<Animal>(critter, tile, 0);
   if (!animal) return;
-  animal->Init(critter, city_->CritterSystem.get());
+  animal->Init(critter, systems_->CritterSystem.get());
   wildAnimals_.emplace_back(animal);
 }
 
@@ -131,7 +133,7 @@ void GameboardViewCritters::SpawnParkCritter(const ProtoCritter& critter, TileCo
   Animal* animal = spawn<Animal>(critter, tile, 0);
   if (!animal) return;
   OnParkTileChanged(tile);
-  animal->Init(critter, city_->CritterSystem.get());
+  animal->Init(critter, systems_->CritterSystem.get());
   moveIntoPark(*animal, tile);
 }
 
@@ -141,7 +143,7 @@ void GameboardViewCritters::SpawnHotAirBalloon(const ProtoCritter& balloon, Tile
   if (!newBalloon) return;
   newBalloon->UsePresetColors = usePresetColors;
   newBalloon->Root = root_;
-  newBalloon->Init(balloon, city_->CritterSystem.get());
+  newBalloon->Init(balloon, systems_->CritterSystem.get());
   balloons_.emplace(balloons_.begin(), newBalloon);
 }
 
@@ -158,10 +160,10 @@ void GameboardViewCritters::showCompass(Critter& balloon) {
 // Registers the animal with its park and tells it how the park is laid out.
 void GameboardViewCritters::moveIntoPark(Animal& animal, TileCoordinates tile) {
   parkAnimals_[tile.index] = engine::Ref<Animal>(&animal);
-  const TilePtr data = city_->GameboardModel->Get(tile);
+  const TilePtr data = systems_->GameboardModel->Get(tile);
   if (!data) return animal.SetParkDetails(0, nullptr);
-  const ProtoBuilding& building = data->Building(city_->Session.ProtoDB);
-  GameboardRandom random = city_->GameboardModel->GetRNG(*data);
+  const ProtoBuilding& building = data->Building(systems_->Session.ProtoDB);
+  GameboardRandom random = systems_->GameboardModel->GetRNG(*data);
   const auto prefab = BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random).Prefab;
   for (const ParkSpot& spot : ParkSpots) {
     if (prefab && spot.Building == prefab->name()) return animal.SetParkDetails(data->Rotation & 3, spot.Offset.get());
@@ -192,7 +194,7 @@ void GameboardViewCritters::ClearAllCritters() {
   }
   for (const auto& [tileIndex, animal] : parkAnimals_) toDelete_.emplace_back(animal.get());
   // Nobody earns anything in a neighbour's city, so balloons must not offer their coins there.
-  if (city_->GameboardModel->IsVisiting()) toDelete_.insert(toDelete_.end(), balloons_.begin(), balloons_.end());
+  if (systems_->GameboardModel->IsVisiting()) toDelete_.insert(toDelete_.end(), balloons_.begin(), balloons_.end());
   wildAnimals_.clear();
   parkAnimals_.clear();
   toClaim_.clear();
@@ -201,7 +203,7 @@ void GameboardViewCritters::ClearAllCritters() {
 // ---- each frame ----
 
 void GameboardViewCritters::onUpdate() {
-  if (!city_) return;
+  if (!systems_) return;
   const auto seconds = engine::frameSeconds();
   std::erase_if(wildAnimals_, [](const auto& animal) { return !animal; });
   std::erase_if(balloons_, [](const auto& balloon) { return !balloon; });
@@ -218,7 +220,7 @@ void GameboardViewCritters::onUpdate() {
 }
 
 void GameboardViewCritters::spawnWhenDue(float seconds) {
-  CritterSystem& system = *city_->CritterSystem;
+  CritterSystem& system = *systems_->CritterSystem;
   if ((nextAnimalSeconds_ -= seconds) <= 0) {
     system.TrySpawnWildernessCritter();
     nextAnimalSeconds_ = static_cast<float>(system.PauseBetweenAnimals());
@@ -235,9 +237,9 @@ void GameboardViewCritters::spawnWhenDue(float seconds) {
 void GameboardViewCritters::markAnimalForEmptyPark(float seconds) {
   constexpr float kLongestAtEdgeSeconds = 20;
   const auto isInland = [this](const engine::Ref<Animal>& animal) {
-    return animal && city_->CritterSystem->IsInland(tileBelow(animal->transform().position()));
+    return animal && systems_->CritterSystem->IsInland(tileBelow(animal->transform().position()));
   };
-  const bool hasEmptyPark = city_->CritterSystem->HasEmptyPark();
+  const bool hasEmptyPark = systems_->CritterSystem->HasEmptyPark();
   if (!hasEmptyPark && markedAnimal_) {
     GuitarPick::Kill(markedAnimal_->object());
     markedAnimal_ = nullptr;
@@ -264,21 +266,22 @@ static constexpr double kArrivalSeconds = 1;
 
 void GameboardViewCritters::OnZoopStart(const glm::vec3& park, float seconds) {
   root_->GameboardCameraSystem->LookAtMe({park.x, park.z}, seconds);
-  shown_->city.RevealPlace(park, seconds + kArrivalSeconds);  // houses fold down to show its new home
+  shown_->buildings.RevealPlace(park, seconds + kArrivalSeconds);  // houses fold down to show its new home
 }
 
 // The board already shows another city, perhaps a neighbour's, but the park is in the player's own.
 void GameboardViewCritters::collectUnseen(Animal& animal) const {
   const TileCoordinates park = tileBelow(animal.State().Target);
-  if (!city_->CritterSystem->IsPark(park)) return;
-  CommitDetached(city_->Session.Processor, std::make_shared<CollectCritter>("0", park.x, park.y, animal.ProtoData().id,
-                                                                            !parkAnimals_.contains(park.index)));
+  if (!systems_->CritterSystem->IsPark(park)) return;
+  CommitDetached(
+      systems_->Session.Processor,
+      std::make_shared<CollectCritter>("0", park.x, park.y, animal.ProtoData().id, !parkAnimals_.contains(park.index)));
 }
 
 void GameboardViewCritters::claim(Critter& critter) {
   const TileCoordinates tile = tileBelow(critter.transform().position());
   auto* animal = dynamic_cast<Animal*>(&critter);
-  if (animal && !city_->CritterSystem->IsPark(tile)) return animal->OnParkRemoved();
+  if (animal && !systems_->CritterSystem->IsPark(tile)) return animal->OnParkRemoved();
   const ProtoCritter& kind = critter.ProtoData();
   RaiseAudio("CritterClaim");
   if (markedAnimal_.get() == &critter) {
@@ -294,25 +297,25 @@ void GameboardViewCritters::claim(Critter& critter) {
   } else {
     engine::destroy(critter.object());
   }
-  city_->BuildModeModel->AddCritterXP(tile, kind.id, !isOccupied);
+  systems_->BuildModeModel->AddCritterXP(tile, kind.id, !isOccupied);
 }
 
 const TileData* GameboardViewCritters::growingPark(TileCoordinates tile) const {
-  const TilePtr data = city_->GameboardModel->Get(tile);
+  const TilePtr data = systems_->GameboardModel->Get(tile);
   if (!data) return nullptr;
-  const auto& construction = data->Building(city_->Session.ProtoDB).ConstructionData;
+  const auto& construction = data->Building(systems_->Session.ProtoDB).ConstructionData;
   return construction.UpgradeTo.empty() || data->Xp >= construction.UpgradeXp ? nullptr : data.get();
 }
 
 engine::Routine GameboardViewCritters::celebrate(TileCoordinates tile, const ProtoCritter& kind) {
-  const engine::Ref<SceneObject> object(shown_->city.GetBuilding(tile));
+  const engine::Ref<SceneObject> object(shown_->buildings.GetBuilding(tile));
   if (!object) co_return;
   Bounce::Welcome(*object);
   const TileData* park = growingPark(tile);
   if (!park) co_return;
-  const ProtoBuilding& home = park->Building(city_->Session.ProtoDB);
+  const ProtoBuilding& home = park->Building(systems_->Session.ProtoDB);
   const int32_t currentXp = park->Xp, neededXp = home.ConstructionData.UpgradeXp,
-                level = home.Level(city_->Session.ProtoDB) + 1;
+                level = home.Level(systems_->Session.ProtoDB) + 1;
   float waitSeconds = 1;
   if (kind.Xp >= 1) {
     SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", *object).Initialize("CritterXpFlyoff", kind.Xp);
@@ -322,8 +325,8 @@ engine::Routine GameboardViewCritters::celebrate(TileCoordinates tile, const Pro
   }
   if (currentXp + kind.Xp < neededXp) co_return;
   co_yield engine::Seconds{waitSeconds};
-  if (!object || shown_->city.GetBuilding(tile) != object.get()) co_return;
-  shown_->city.ShowSheen(tile, true);
+  if (!object || shown_->buildings.GetBuilding(tile) != object.get()) co_return;
+  shown_->buildings.ShowSheen(tile, true);
   RaiseAudio("ParkLevelReady");
 }
 
@@ -348,7 +351,7 @@ bool GameboardViewCritters::Tap(const engine::Camera& cityCamera, const glm::vec
     const glm::vec3 middle = critter->transform().position() + glm::vec3(0, height, 0),
                     at = cityCamera.worldToScreen(middle);
     const float away = glm::distance(glm::vec2(at), point) / (finger * cityCamera.pixels().y);
-    if (at.z > 0 && away < nearestDistance && !IsBehindBuilding(from, middle, *shown_, *city_)) {
+    if (at.z > 0 && away < nearestDistance && !IsBehindBuilding(from, middle, *shown_, *systems_)) {
       nearestDistance = away;
       nearest = critter;
     }

@@ -66,7 +66,7 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   const TileData* growingPark(TileCoordinates tile) const;  // a park below its last level
 
   const CityRoot* root_ = nullptr;
-  const CitySystems* city_ = nullptr;
+  const CitySystems* systems_ = nullptr;
   const ShownBoard* shown_ = nullptr;
   Animals wildAnimals_;
   std::map<int32_t, engine::Ref<Animal>> parkAnimals_;  // by tile

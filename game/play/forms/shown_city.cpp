@@ -26,7 +26,7 @@ static void withCity(const F& use) {
 
 SceneObject* ShownCity::GetBuilding(TileCoordinates tile) {
   SceneObject* found = nullptr;
-  withCity([&](ShownBoard& shown, ModelRoot&) { found = shown.city.GetBuilding(tile); });
+  withCity([&](ShownBoard& shown, ModelRoot&) { found = shown.buildings.GetBuilding(tile); });
   return found;
 }
 
@@ -42,12 +42,12 @@ SceneObject* ShownCity::ForceSpawnEmpty(TileCoordinates tile) {
   SceneObject* building = GetBuilding(tile);
   if (!building) return nullptr;
   building->setActive(false);
-  return ModelRoot::Instance().ShownBoard->city.LayLawn(tile);
+  return ModelRoot::Instance().ShownBoard->buildings.LayLawn(tile);
 }
 
 void ShownCity::LoadingSlice(int32_t frames) {
   withCity([&](ShownBoard& shown, ModelRoot&) {
-    for (GameboardView* layer : std::initializer_list<GameboardView*>{&shown.city, &shown.land})
+    for (GameboardView* layer : std::initializer_list<GameboardView*>{&shown.buildings, &shown.land})
       layer->HandleLoadingSlice(frames);
   });
 }
@@ -55,10 +55,10 @@ void ShownCity::LoadingSlice(int32_t frames) {
 // ---- colours and light
 
 void ShownCity::SwapMaterials(int32_t tile, MaterialMapType type) {
-  withCity([&](ShownBoard& shown, ModelRoot&) { shown.city.SwapMaterials(TileCoordinates(tile), type); });
+  withCity([&](ShownBoard& shown, ModelRoot&) { shown.buildings.SwapMaterials(TileCoordinates(tile), type); });
 }
 void ShownCity::RestoreAllMaterials() {
-  withCity([](ShownBoard& shown, ModelRoot&) { shown.city.RestoreAllMaterials(); });
+  withCity([](ShownBoard& shown, ModelRoot&) { shown.buildings.RestoreAllMaterials(); });
 }
 void ShownCity::SetRoadGlow(int32_t road, int32_t level) {
   withCity([&](ShownBoard& shown, ModelRoot&) { shown.glow.SetRoadGlow(TileCoordinates(road), level); });
@@ -95,34 +95,34 @@ void ShownCity::OnDismissPick(TileCoordinates tile) {
   });
 }
 void ShownCity::SpawnComplaintHappiness(int32_t tile) {
-  withCity([&](ShownBoard&, ModelRoot& root) { root.City->ComplaintSystemHappiness->SpawnComplaint.raise(tile); });
+  withCity([&](ShownBoard&, ModelRoot& root) { root.Systems->ComplaintSystemHappiness->SpawnComplaint.raise(tile); });
 }
 void ShownCity::SpawnComplaintCrowded(int32_t tile) {
-  withCity([&](ShownBoard&, ModelRoot& root) { root.City->ComplaintSystemCrowded->SpawnComplaint.raise(tile); });
+  withCity([&](ShownBoard&, ModelRoot& root) { root.Systems->ComplaintSystemCrowded->SpawnComplaint.raise(tile); });
 }
 void ShownCity::SpawnComplaintIsolated(int32_t tile) {
-  withCity([&](ShownBoard&, ModelRoot& root) { root.City->ComplaintSystemIsolated->SpawnComplaint.raise(tile); });
+  withCity([&](ShownBoard&, ModelRoot& root) { root.Systems->ComplaintSystemIsolated->SpawnComplaint.raise(tile); });
 }
 void ShownCity::TryCloseComplaint(int32_t tile) {
   withCity([&](ShownBoard&, ModelRoot& root) {
-    const CitySystems& city = *root.City;
+    const CitySystems& systems = *root.Systems;
     for (ComplaintSystem* kind : std::initializer_list<ComplaintSystem*>{
-             &*city.ComplaintSystemHappiness, &*city.ComplaintSystemCrowded, &*city.ComplaintSystemIsolated})
+             &*systems.ComplaintSystemHappiness, &*systems.ComplaintSystemCrowded, &*systems.ComplaintSystemIsolated})
       kind->CloseComplaint.raise(tile);
   });
 }
 void ShownCity::SpawnGhostCupcake(int32_t tile, const ProtoBuilding& building, int32_t rotation,
                                   const base::OptText& paletteId, bool immortal) {
   withCity([&](ShownBoard&, ModelRoot& root) {
-    root.City->OfferedHouses->Offer(TileCoordinates(tile), building, rotation, paletteId,
-                                    immortal ? OfferExpiry::Never : OfferExpiry::OneMinute);
+    root.Systems->OfferedHouses->Offer(TileCoordinates(tile), building, rotation, paletteId,
+                                       immortal ? OfferExpiry::Never : OfferExpiry::OneMinute);
   });
 }
 
 base::Subscription ShownCity::GhostCupcakesChanged(std::function<void()> heard) {
   base::Subscription following;
   withCity([&](ShownBoard&, ModelRoot& root) {
-    following = root.City->OfferedHouses->Changed.on([heard = std::move(heard)](TileCoordinates) { heard(); });
+    following = root.Systems->OfferedHouses->Changed.on([heard = std::move(heard)](TileCoordinates) { heard(); });
   });
   return following;
 }
@@ -139,7 +139,7 @@ void ShownPlan::SwapPlanningMaterials(int32_t tile, MaterialMapType type) {
   ShownCity::SwapMaterials(originOf(tile).index, type);
 }
 void ShownPlan::RestorePlanningMaterials(int32_t tile) {
-  withCity([&](ShownBoard& shown, ModelRoot&) { shown.city.RestoreMaterials(originOf(tile)); });
+  withCity([&](ShownBoard& shown, ModelRoot&) { shown.buildings.RestoreMaterials(originOf(tile)); });
 }
 void ShownPlan::TrySwapMaterials(int32_t tile) {
   if (auto* open = dynamic_cast<MergeController*>(ToDoList::Instance().Controller()))
@@ -148,7 +148,7 @@ void ShownPlan::TrySwapMaterials(int32_t tile) {
 base::Subscription ShownPlan::OnMergedBuildingSpawned(std::function<void()> heard) {
   base::Subscription following;
   withCity([&](ShownBoard& shown, ModelRoot&) {
-    following = shown.city.Spawned.on([heard = std::move(heard), last = int64_t{-1}](auto, auto&) mutable {
+    following = shown.buildings.Spawned.on([heard = std::move(heard), last = int64_t{-1}](auto, auto&) mutable {
       const int64_t now = engine::frameTime().frame;
       if (std::exchange(last, now) != now) heard();
     });

@@ -14,7 +14,7 @@ using engine::SceneObject;
 TileLayer& TileLayer::Make(SceneObject& parent) {
   const ModelRoot& root = ModelRoot::Instance();
   TileLayer& made = engine::makeObject("Tiles", &parent).add<TileLayer>();
-  made.Initialize(*root.City, engine::load<BoardLook>("board/look"));
+  made.Initialize(*root.Systems, engine::load<BoardLook>("board/look"));
   return made;
 }
 

@@ -105,19 +105,19 @@ bool InspectPanelViewModel::ShouldShowFlavor() const {
          !panel.ShouldShowFollowCar() && !panel.ShouldShowFindCar() && !panel.ShouldNotShowFindCar();
 }
 
-bool InspectBuildingViewModel::ShowRotate() const { return !bubble.City().GameboardModel->IsVisiting(); }
+bool InspectBuildingViewModel::ShowRotate() const { return !bubble.Systems().GameboardModel->IsVisiting(); }
 
 void InspectBuildingViewModel::OnRotateButton() const {
-  if (ShowRotate()) RotateBuilding(bubble.City(), bubble.Tile());
+  if (ShowRotate()) RotateBuilding(bubble.Systems(), bubble.Tile());
 }
 
 const ProtoCar* InspectBuildingViewModel::GetVehicleData() const {
-  const IProtoDatabase& db = bubble.City().Session.ProtoDB;
+  const IProtoDatabase& db = bubble.Systems().Session.ProtoDB;
   const std::string& own = bubble.Building().CarType;
   return own.empty() ? ProtoCar::GetRandomCar(db, CarType::HOME, 0) : db.GetDataByTypeAndId<ProtoCar>(own);
 }
 int32_t InspectBuildingViewModel::GetHappinessInternal() const {
-  return bubble.City().HappinessSystem->GetHappiness(bubble.Tile().index);
+  return bubble.Systems().HappinessSystem->GetHappiness(bubble.Tile().index);
 }
 glm::vec2 InspectBuildingViewModel::GetInspectPosition() const {
   const Footprint ground(bubble.Building(), bubble.Data().Rotation);
@@ -129,7 +129,7 @@ int32_t InspectBuildingViewModel::GetCurrencyPerHour(const std::string& key, boo
   const Footprint ground(bubble.Building(), bubble.Data().Rotation);
   float sum = 0;
   for (int32_t i = 0; i < (all ? ground.size() : 1); ++i)
-    sum += bubble.City().CitySimFast->GetTileAcc((bubble.Tile() + ground.OffsetAt(i)).index).valueOr(key, 0.0f);
+    sum += bubble.Systems().CitySimFast->GetTileAcc((bubble.Tile() + ground.OffsetAt(i)).index).valueOr(key, 0.0f);
   return RoundRateForDisplay(sum);
 }
 
@@ -139,17 +139,17 @@ std::string InspectRevenueTooltipViewModel::GetDescriptionKey() const {
          (zone && zone->Type == ZoneType::FACTORY ? "Factory" : "");
 }
 const ProtoCityItem* InspectRevenueTooltipCellViewModel::item() const {
-  return bubble.City().Session.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(currencyId);
+  return bubble.Systems().Session.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(currencyId);
 }
 
 InspectHappinessViewModel::State InspectHappinessViewModel::GetState() const {
   const bool more = GetExtraCars() > 0;
-  if (bubble.City().HappinessSystem->IsBlighted(bubble.Tile().index))
+  if (bubble.Systems().HappinessSystem->IsBlighted(bubble.Tile().index))
     return more ? State::BLIGHTED_EXTRA_CARS : State::BLIGHTED_NO_EXTRA_CARS;
   return more ? State::NORMAL_EXTRA_CARS : State::NORMAL_NO_EXTRA_CARS;
 }
 int32_t InspectHappinessViewModel::GetHappiness() const {
-  return bubble.City().HappinessSystem->GetHappiness(bubble.Tile().index);
+  return bubble.Systems().HappinessSystem->GetHappiness(bubble.Tile().index);
 }
 
 }  // namespace game::forms

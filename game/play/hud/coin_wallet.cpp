@@ -23,7 +23,7 @@ static constexpr float kOnePaymentSeconds = 0.3f;  // payments this close togeth
 void CoinWalletViewModel::onStarted() {
   engine::singleton<CoinWalletViewModel> = this;
   const ModelRoot* root = ModelRoot::Current();
-  root_ = root && root->City ? root : nullptr;
+  root_ = root && root->Systems ? root : nullptr;
   if (root_) follow(*root_);
   updatePurseMeter();
   Initialize();

@@ -74,8 +74,8 @@ class CollectViewModel final : public ScreenModel {
     // saw them counted.
     const DooberWorker::Winnings minigameWinnings = mode == Mode::MINIGAME ? winnings : DooberWorker::Winnings();
     keepsPoints_ = std::ranges::any_of(
-        minigameWinnings, [&](const auto& kind) { return kind.second > 0 && waitsForBook(*root.City, kind.first); });
-    worker_ = std::make_shared<DooberWorker>(*root.City, std::move(winnings));
+        minigameWinnings, [&](const auto& kind) { return kind.second > 0 && waitsForBook(*root.Systems, kind.first); });
+    worker_ = std::make_shared<DooberWorker>(*root.Systems, std::move(winnings));
     showPrizes(minigameWinnings);
     track("view");
   }
@@ -182,10 +182,10 @@ class CollectViewModel final : public ScreenModel {
     row.object().getOrAdd<engine::LayoutWish>().ignored = true;
   }
   // Points whose book is not on the screen yet fly to an empty corner.
-  static bool waitsForBook(const CitySystems& city, const std::string& item) {
-    const bool hasBooks = city.GameboardModel->AreProjectBooksOpen();
-    return std::ranges::any_of(city.Session.ProtoDB.GetDataByType<ProtoProjectSchedule>(), [&](const auto& book) {
-      return book.ItemId == item && (!hasBooks || !city.ProjectMonitoringSystem->IsUnlocked(book));
+  static bool waitsForBook(const CitySystems& systems, const std::string& item) {
+    const bool hasBooks = systems.GameboardModel->AreProjectBooksOpen();
+    return std::ranges::any_of(systems.Session.ProtoDB.GetDataByType<ProtoProjectSchedule>(), [&](const auto& book) {
+      return book.ItemId == item && (!hasBooks || !systems.ProjectMonitoringSystem->IsUnlocked(book));
     });
   }
   // Does not promise coins that do not fit into the purse.
@@ -280,8 +280,8 @@ class CollectOfflineDialogController final : public CollectDialogController {
     return now - board.City()->LastBankTime.Value() > GameboardModel::OfflineCollectMinimumDuration &&
            CollectBank::AnythingToCollect(*root_.ProtoDB, root_.LocalPlayerInfo->Blob, *board.City(), now);
   }
-  static void creditEarnings(GameboardModel& board, const std::string& city) {
-    sdk::LogExceptions(board.CollectBankAction(city, base::offsetNow()));
+  static void creditEarnings(GameboardModel& board, const std::string& cityId) {
+    sdk::LogExceptions(board.CollectBankAction(cityId, base::offsetNow()));
   }
   void fill(CollectViewModel& model) override {
     const PlayerBlob& blob = root_.LocalPlayerInfo->Blob;
@@ -293,8 +293,8 @@ class CollectOfflineDialogController final : public CollectDialogController {
         bank.set(id, amount);
     }
     model.InitializeFor(root_, CollectViewModel::Mode::OFFLINE, std::move(bank),
-                        [&board = *root_.GameboardModel, screen = weak_from_this(), city = cityId_](int32_t) {
-                          creditEarnings(board, city);
+                        [&board = *root_.GameboardModel, screen = weak_from_this(), cityId = cityId_](int32_t) {
+                          creditEarnings(board, cityId);
                           const auto open = std::static_pointer_cast<CollectOfflineDialogController>(screen.lock());
                           if (!open) return;
                           open->isCredited_ = true;
@@ -303,7 +303,7 @@ class CollectOfflineDialogController final : public CollectDialogController {
   }
   // Points of a finished book. The player gets them, but nothing needs them any more.
   bool isLeftOver(const std::string& item) const {
-    return GetDynamicQuestItemCap(*root_.City, item) < 1 &&
+    return GetDynamicQuestItemCap(*root_.Systems, item) < 1 &&
            std::ranges::any_of(root_.ProtoDB->GetDataByType<ProtoProjectSchedule>(), [&](const auto& book) {
              return book.ItemId == item && root_.ProjectMonitoringSystem->IsComplete(book);
            });
@@ -336,14 +336,14 @@ class CollectMinigameDialogController final : public CollectDialogController {
     const int32_t coins = winnings.valueOr(kCoin, 0);
     const auto self = std::static_pointer_cast<CollectMinigameDialogController>(shared_from_this());
     model.InitializeFor(root_, CollectViewModel::Mode::MINIGAME, std::move(winnings),
-                        [&root = root_, weak = std::weak_ptr(self), city = cityId_, id = minigame_,
+                        [&root = root_, weak = std::weak_ptr(self), cityId = cityId_, id = minigame_,
                          whenCollected = onCollected_, coins](int32_t flown) {
                           root.GameboardModel->BankEarnings();  // first, so that recent earnings stay on the counter
                           root.CitySim->Earnings.KeepSurplus(TileCoordinates(), coins, flown);
                           const auto paused =
                               std::make_shared<base::Hold>(root.GameboardModel->PauseGoldAccumulation());
                           CommitDetached(root.TransactionProcessor,
-                                         std::make_shared<AcknowledgeMinigameResult>(city, id, base::offsetNow()),
+                                         std::make_shared<AcknowledgeMinigameResult>(cityId, id, base::offsetNow()),
                                          [weak, paused, whenCollected] {
                                            paused->release();
                                            if (whenCollected) whenCollected();

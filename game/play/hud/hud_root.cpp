@@ -119,7 +119,7 @@ void UIRootViewModel::onStarted() {
   Initialize();
   addParts();
   const ModelRoot* root = ModelRoot::Current();
-  if (!root || !root->City || !root->LocalPlayerInfo) return NotifyAllPropertiesChanged();
+  if (!root || !root->Systems || !root->LocalPlayerInfo) return NotifyAllPropertiesChanged();
   root_ = root;
   HUDTween::Hide(pieces::kDiagram);  // no diagram is open yet
   GameboardModel& board = *root_->GameboardModel;

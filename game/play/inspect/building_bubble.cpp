@@ -33,16 +33,16 @@ std::string withIcon(const ProtoCityItem& item, const std::string& amount) {
 
 // ---- the bubble
 
-void InspectBuildingViewModel::Initialize(const CitySystems& city, TileCoordinates tile) {
-  city_ = &city;
+void InspectBuildingViewModel::Initialize(const CitySystems& systems, TileCoordinates tile) {
+  systems_ = &systems;
   tile_ = tile;
   knowsRates_ = false;
   chooseRows();
-  listen(city.CitySimFast->OnSimulatingFinished, [this] { refresh(); });
-  listen(city.CitySimFast->Progress.Changed, [this, was = IsRecalculating()]() mutable {
+  listen(systems.CitySimFast->OnSimulatingFinished, [this] { refresh(); });
+  listen(systems.CitySimFast->Progress.Changed, [this, was = IsRecalculating()]() mutable {
     if (std::exchange(was, IsRecalculating()) != was) refresh();
   });
-  listen(city.GameboardModel->TilesChanged, [this] { refresh(); });
+  listen(systems.GameboardModel->TilesChanged, [this] { refresh(); });
   Initialize();
   NotifyAllPropertiesChanged();
 }
@@ -59,32 +59,32 @@ void InspectBuildingViewModel::refresh() {
 
 const TileData& InspectBuildingViewModel::Data() const {
   static const TileData emptyTile;
-  const TilePtr tileData = city_ ? city_->GameboardModel->Get(tile_) : nullptr;
+  const TilePtr tileData = systems_ ? systems_->GameboardModel->Get(tile_) : nullptr;
   return tileData ? *tileData : emptyTile;
 }
 
-const ProtoBuilding& InspectBuildingViewModel::Building() const { return Data().Building(city_->Session.ProtoDB); }
+const ProtoBuilding& InspectBuildingViewModel::Building() const { return Data().Building(systems_->Session.ProtoDB); }
 
 void InspectBuildingViewModel::chooseRows() {
   rows_.clear();
   const ProtoBuilding& building = Building();
   if (!knowsRates_ || !IsRecalculating()) {
-    rates_.emplace(city_->Session.ProtoDB, *city_->GameboardModel, city_->Session.LocalBlob, *city_->CitySimFast,
-                   tile_);
+    rates_.emplace(systems_->Session.ProtoDB, *systems_->GameboardModel, systems_->Session.LocalBlob,
+                   *systems_->CitySimFast, tile_);
     knowsRates_ = !IsRecalculating();
   }
   const BuildingRates& rates = *rates_;
   const auto row = [this](InspectRow kind, bool isWanted) {
     if (isWanted) rows_.push_back(kind);
   };
-  row(InspectRow::GAME, building.id == PlayerNameCache::kMinigameBuilding && !city_->GameboardModel->IsVisiting());
-  row(InspectRow::LAND, city_->LandSubdivisionSystem->IsActiveSign(tile_.index));
-  if (!city_->GameboardModel->IsVisiting()) {  // a neighbour's city has no traffic figures
+  row(InspectRow::GAME, building.id == PlayerNameCache::kMinigameBuilding && !systems_->GameboardModel->IsVisiting());
+  row(InspectRow::LAND, systems_->LandSubdivisionSystem->IsActiveSign(tile_.index));
+  if (!systems_->GameboardModel->IsVisiting()) {  // a neighbour's city has no traffic figures
     row(InspectRow::EARNED, !rates.fromGuests.empty());
     row(InspectRow::ARRIVING, RoundRateForDisplay(rates.guests) > 0 || !rates.fromGuests.empty());
     row(InspectRow::LOADS, !rates.fromCars.empty() && rates.fromGuests.empty());  // a shop lives on its guests
     // A home earns one coin with each trip: the row above already shows that number.
-    const bool isFactory = Data().ZoneType(city_->Session.ProtoDB) == ZoneType::FACTORY;
+    const bool isFactory = Data().ZoneType(systems_->Session.ProtoDB) == ZoneType::FACTORY;
     row(InspectRow::LEAVING,
         rates.fromCars.empty() ? RoundRateForDisplay(rates.cars) > 0 || building.NumCars > 0 : isFactory);
   }
@@ -93,16 +93,16 @@ void InspectBuildingViewModel::chooseRows() {
   row(InspectRow::FAME, HasCityScore());
 }
 
-bool InspectBuildingViewModel::IsRecalculating() const { return city_ && city_->CitySimFast->Simulating(); }
+bool InspectBuildingViewModel::IsRecalculating() const { return systems_ && systems_->CitySimFast->Simulating(); }
 
 base::OptText InspectBuildingViewModel::lockedLand() const {
-  if (!city_ || city_->GameboardModel->IsVisiting()) return {};
-  const LandSubdivisionSystem& land = *city_->LandSubdivisionSystem;
+  if (!systems_ || systems_->GameboardModel->IsVisiting()) return {};
+  const LandSubdivisionSystem& land = *systems_->LandSubdivisionSystem;
   return land.IsUnlocked(tile_.index) ? base::OptText() : land.GetSubdivisionId(tile_.index);
 }
 
 std::string InspectBuildingViewModel::GetTypeName() const {
-  return city_ ? Capitalized(T("Dialogs", lockedLand().value_or(Building().id) + "_name")) : "";
+  return systems_ ? Capitalized(T("Dialogs", lockedLand().value_or(Building().id) + "_name")) : "";
 }
 std::string InspectBuildingViewModel::GetLandWords() const {
   const base::OptText land = lockedLand();
@@ -110,7 +110,7 @@ std::string InspectBuildingViewModel::GetLandWords() const {
 }
 
 std::string InspectBuildingViewModel::GetPoints() const {
-  if (!city_ || !knowsRates_ || city_->GameboardModel->IsVisiting()) return "";
+  if (!systems_ || !knowsRates_ || systems_->GameboardModel->IsVisiting()) return "";
   const auto& earnings = rates_->fromGuests.empty() ? rates_->fromCars : rates_->fromGuests;
   std::string points;
   for (const auto& earning : earnings) {
@@ -121,30 +121,32 @@ std::string InspectBuildingViewModel::GetPoints() const {
 }
 
 std::string InspectBuildingViewModel::GetMood() const {
-  if (!city_) return "";
-  if (city_->HappinessSystem->IsBlighted(tile_.index)) return "sad";
-  return city_->HappinessSystem->GetHappiness(tile_.index) > 0 ? "happy" : "park";
+  if (!systems_) return "";
+  if (systems_->HappinessSystem->IsBlighted(tile_.index)) return "sad";
+  return systems_->HappinessSystem->GetHappiness(tile_.index) > 0 ? "happy" : "park";
 }
 
 bool InspectBuildingViewModel::IsShop() const {
-  return city_ && Data().Id && Data().ZoneType(city_->Session.ProtoDB) == ZoneType::SHOP;
+  return systems_ && Data().Id && Data().ZoneType(systems_->Session.ProtoDB) == ZoneType::SHOP;
 }
 int32_t InspectBuildingViewModel::GetShopSign() const {
-  return IsShop() ? ShopIconOf(*city_->GameboardModel, Data()) : 0;
+  return IsShop() ? ShopIconOf(*systems_->GameboardModel, Data()) : 0;
 }
 
-bool InspectBuildingViewModel::ShowLevel() const { return city_ && Building().HasLevels(); }
-int32_t InspectBuildingViewModel::LevelNum() const { return city_ ? Building().Level(city_->Session.ProtoDB) + 1 : 1; }
-int32_t InspectBuildingViewModel::CityScore() const { return city_ ? Building().CityScore : 0; }
+bool InspectBuildingViewModel::ShowLevel() const { return systems_ && Building().HasLevels(); }
+int32_t InspectBuildingViewModel::LevelNum() const {
+  return systems_ ? Building().Level(systems_->Session.ProtoDB) + 1 : 1;
+}
+int32_t InspectBuildingViewModel::CityScore() const { return systems_ ? Building().CityScore : 0; }
 
 static bool growsByItself(const ProtoBuilding& building) {
   return building.ConstructionData.UpgradeXpProgression != BuildingXPProgression::NONE;
 }
 bool InspectBuildingViewModel::ShowLevelSlider() const {
-  return city_ && growsByItself(Building()) && !Building().ConstructionData.UpgradeTo.empty();
+  return systems_ && growsByItself(Building()) && !Building().ConstructionData.UpgradeTo.empty();
 }
 bool InspectBuildingViewModel::IsMaxLevel() const {
-  return city_ && growsByItself(Building()) && Building().ConstructionData.UpgradeTo.empty();
+  return systems_ && growsByItself(Building()) && Building().ConstructionData.UpgradeTo.empty();
 }
 float InspectBuildingViewModel::SliderFill() const {
   if (!ShowLevelSlider()) return 1;
@@ -180,10 +182,12 @@ ZoneKeys zoneKeysOf(const TileData& tileData, const IProtoDatabase& db) {
 }
 }  // namespace
 
-std::string InspectBuildingViewModel::GetBuildingKey() const { return zoneKeysOf(Data(), city_->Session.ProtoDB).key; }
+std::string InspectBuildingViewModel::GetBuildingKey() const {
+  return zoneKeysOf(Data(), systems_->Session.ProtoDB).key;
+}
 
 std::string InspectBuildingViewModel::GetPopulationIcon() const {
-  return zoneKeysOf(Data(), city_->Session.ProtoDB).icon;
+  return zoneKeysOf(Data(), systems_->Session.ProtoDB).icon;
 }
 
 std::string InspectBuildingViewModel::GetCar() const {
@@ -192,12 +196,12 @@ std::string InspectBuildingViewModel::GetCar() const {
 }
 
 std::string InspectBuildingViewModel::GetCarIcon() const {
-  const auto* car = city_->Session.ProtoDB.GetDataByTypeAndId<ProtoCar>(GetCar());
+  const auto* car = systems_->Session.ProtoDB.GetDataByTypeAndId<ProtoCar>(GetCar());
   return car && !car->DepartIcon.empty() ? car->DepartIcon : "car";
 }
 
 std::string InspectBuildingViewModel::GetGuestTextKey() const {
-  return zoneKeysOf(Data(), city_->Session.ProtoDB).guest;
+  return zoneKeysOf(Data(), systems_->Session.ProtoDB).guest;
 }
 
 std::string InspectBuildingViewModel::GetLocKey(const std::string& prefix, const std::string& suffix) const {
@@ -241,7 +245,7 @@ void InspectRowViewModel::Initialize(ViewModelBase* parent, std::span<const base
   ViewModelBase::Initialize(parent, models);
   if (auto* button = object().get<TooltipButton>(); button && bubble()) {
     const bool isBlighted =
-        row_ == InspectRow::MOOD && bubble()->City().HappinessSystem->IsBlighted(bubble()->Tile().index);
+        row_ == InspectRow::MOOD && bubble()->Systems().HappinessSystem->IsBlighted(bubble()->Tile().index);
     const bool isEarnings = row_ == InspectRow::EARNED || row_ == InspectRow::LOADS;
     button->headerKey =
         bubble()->GetLocKey("TooltipInspect", std::string(isEarnings ? "Revenue" : keySuffixOf(row_)) + "_title");
@@ -302,7 +306,7 @@ std::string InspectRowViewModel::GetValue() const {
                                  : T("Dialogs", "InspectPlayNow");
     }
     case InspectRow::LAND: {
-      const ProtoSubdivision* land = bubble()->City().LandSubdivisionSystem->GetSubdivision(bubble()->Tile().index);
+      const ProtoSubdivision* land = bubble()->Systems().LandSubdivisionSystem->GetSubdivision(bubble()->Tile().index);
       return number(land ? land->UnlockAmount : 0);
     }
     case InspectRow::EARNED:
@@ -336,7 +340,7 @@ static std::string nearbyParksText(int32_t parks) {
 
 // The parks nearby, and the extra cars thanks to happiness.
 std::string InspectRowViewModel::moodText() const {
-  const HappinessSystem& happiness = *bubble()->City().HappinessSystem;
+  const HappinessSystem& happiness = *bubble()->Systems().HappinessSystem;
   const int32_t tileIndex = bubble()->Tile().index, parks = happiness.GetHappiness(tileIndex),
                 more = bubble()->Rates().ExtraCars();
   const std::string cars = more > 0 ? "  <sprite name=\"" + bubble()->GetCarIcon() + "\"> +" + number(more) : "";
@@ -364,7 +368,7 @@ static InspectTooltipViewModel::Words explainEarnings(const InspectBuildingViewM
            {"cars", base::Any(number(cars, "0.#"))},
            {"all", base::Any(withIcon(*earning.item, number(RoundRateForDisplay(earning.perHour))))}}));
   words.car = std::move(car);
-  const bool isFactory = bubble.Data().ZoneType(bubble.City().Session.ProtoDB) == ZoneType::FACTORY;
+  const bool isFactory = bubble.Data().ZoneType(bubble.Systems().Session.ProtoDB) == ZoneType::FACTORY;
   words.advice = T("Dialogs", std::string("InspectRevenueTooltipTipDescription") + (isFactory ? "Factory" : ""));
   return words;
 }
@@ -399,7 +403,7 @@ InspectTooltipViewModel::Words InspectRowViewModel::explanation() const {
       words.car = bubble()->GetCar();
       break;
     case InspectRow::MOOD:
-      if (const int32_t parks = bubble()->City().HappinessSystem->GetHappiness(bubble()->Tile().index); parks > 0)
+      if (const int32_t parks = bubble()->Systems().HappinessSystem->GetHappiness(bubble()->Tile().index); parks > 0)
         words.lines.push_back(nearbyParksText(parks));
       tellMoreCars();
       break;

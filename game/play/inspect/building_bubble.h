@@ -53,7 +53,7 @@ class OverInspectSheet final : public ViewportFollower {
 class InspectBuildingViewModel final : public ViewModelBase {
  public:
   using ViewModelBase::Initialize;
-  void Initialize(const CitySystems& city, TileCoordinates tile);
+  void Initialize(const CitySystems& systems, TileCoordinates tile);
 
   std::vector<InspectRow> GetRows() const { return rows_; }
   std::string GetTypeName() const;
@@ -82,7 +82,7 @@ class InspectBuildingViewModel final : public ViewModelBase {
   const BuildingRates& Rates() const { return *rates_; }
   bool IsRecalculating() const;
   bool KnowsRates() const { return knowsRates_; }  // maybe those from before a change, until the new ones are known
-  const CitySystems& City() const { return *city_; }
+  const CitySystems& Systems() const { return *systems_; }
   TileCoordinates Tile() const { return tile_; }
   const TileData& Data() const;
   const ProtoBuilding& Building() const;
@@ -98,7 +98,7 @@ class InspectBuildingViewModel final : public ViewModelBase {
   void chooseRows();
   base::OptText lockedLand() const;
   void refresh();
-  const CitySystems* city_ = nullptr;
+  const CitySystems* systems_ = nullptr;
   TileCoordinates tile_;
   std::optional<BuildingRates> rates_;
   bool knowsRates_ = false;

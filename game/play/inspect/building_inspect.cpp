@@ -58,12 +58,12 @@ BuildingInspectController::BuildingInspectController(CityRoot& root, TileCoordin
 // Highlights the buildings a park makes happy, and the streets between.
 void BuildingInspectController::highlight() {
   const GameboardModel& board = *root_.GameboardModel;
-  root_.ShownBoard->city.RestoreAllMaterials();
+  root_.ShownBoard->buildings.RestoreAllMaterials();
   const auto reachedTiles = root_.HappinessSystem->GetCoords(tile_);
   if (reachedTiles.empty()) return lights_.End();
   for (const auto& [tileIndex, strength] : reachedTiles) {
     if (board.happinessTargets.contains(tileIndex) || board.happinessSources.contains(tileIndex))
-      root_.ShownBoard->city.SwapMaterials(TileCoordinates(tileIndex), MaterialMapType::BRIGHT);
+      root_.ShownBoard->buildings.SwapMaterials(TileCoordinates(tileIndex), MaterialMapType::BRIGHT);
   }
   const float speed = root_.ProtoDB->SettingAsFloat("happinessTilesPerSecond");
   lights_.Begin(GlowOfPark(board, *root_.HappinessSystem, tile_),
@@ -90,15 +90,15 @@ void BuildingInspectController::Open() {
     };
     panel->NotifyPropertyChanged("ShouldShowHappiness");
   }
-  const engine::SceneObject* roof = RoofOf(root_.ShownBoard->city.GetBuilding(tile_));
+  const engine::SceneObject* roof = RoofOf(root_.ShownBoard->buildings.GetBuilding(tile_));
   const glm::vec2 middle = LitArea().middle;
   // A house that lies folded on its plot is about to rise to its full height.
   const float height = roof ? std::max(roof->transform().position().y, roof->transform().localPosition().y) : 0;
   const glm::vec3 anchor(middle.x, height, middle.y);
   moveCamera(anchor);
-  TrackBuildingUse(root_.City->Session, data->Id.value_or(""), "click", "inspect");
+  TrackBuildingUse(root_.Systems->Session, data->Id.value_or(""), "click", "inspect");
   if (isLocked_) root_.LandSubdivisionSystem->OnInspect(tile_, true);
-  if (ICritterView* critters = root_.City->CritterSystem->View()) critters->OnInspect(tile_);
+  if (ICritterView* critters = root_.Systems->CritterSystem->View()) critters->OnInspect(tile_);
   showBubble(anchor);
   happinessSubscription_ = root_.HappinessSystem->OnHappinessChanged.on(
       engine::safely([this](int32_t, int32_t) { hasHappinessChanged_ = true; }));
@@ -128,7 +128,7 @@ void BuildingInspectController::showBubble(const glm::vec3& anchor) {
   bubble.Owner = bubble.Follow = bubbleAnchor_;
   bubble.SetLayer(*this);
   if (auto* viewModel = bubble.object().below<InspectBuildingViewModel>(engine::Search::All))
-    viewModel->Initialize(*root_.City, tile_);
+    viewModel->Initialize(*root_.Systems, tile_);
   enabledUI_.emplace_back(&bubble.object());
 }
 
@@ -138,7 +138,7 @@ void BuildingInspectController::Leave() {
   lights_.End();
   GuitarPick::KillLayer(*this);
   if (bubbleAnchor_) engine::destroy(bubbleAnchor_);
-  if (ICritterView* critters = root_.City->CritterSystem->View()) critters->OnInspect({});
+  if (ICritterView* critters = root_.Systems->CritterSystem->View()) critters->OnInspect({});
   if (isLocked_) root_.LandSubdivisionSystem->OnInspect(tile_, false);
 }
 

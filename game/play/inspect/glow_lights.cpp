@@ -49,14 +49,14 @@ void GlowLights::lightTile(const Glow& glow) {
   if (glow.kind == Glow::Kind::Road) return roads.SetRoadGlow(glow.at, glow.level);
   if (glow.kind == Glow::Kind::Arm)
     return roads.SpawnRoadGlowTerminator(glow.at, glow.towards, glow.isFromSource, glow.level);
-  engine::SceneObject* roof = RoofOf(root_.ShownBoard->city.GetBuilding(glow.at));
+  engine::SceneObject* roof = RoofOf(root_.ShownBoard->buildings.GetBuilding(glow.at));
   if (!roof) return;
   GuitarPick& face = GuitarPick::Spawn("InspectForPark");
   face.Owner = face.Follow = engine::Ref<engine::SceneObject>(roof);
   face.SetLayer(screen_);
   face.isVisible = [this, &face] { return hasRoom(face); };
   if (auto* viewModel = face.object().below<InspectBuildingViewModel>(engine::Search::All))
-    viewModel->Initialize(*root_.City, glow.at);
+    viewModel->Initialize(*root_.Systems, glow.at);
   faces_.emplace_back(&face);
 }
 

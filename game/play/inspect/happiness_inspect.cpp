@@ -45,7 +45,7 @@ class HappinessInspectController final : public InspectScreen {
     const GameboardModel& board = *root_.GameboardModel;
     for (const auto& [tileIndex, strength] : root_.HappinessSystem->GetAllCoords()) {
       if (board.happinessTargets.contains(tileIndex) || board.happinessSources.contains(tileIndex))
-        root_.ShownBoard->city.SwapMaterials(TileCoordinates(tileIndex), MaterialMapType::BRIGHT);
+        root_.ShownBoard->buildings.SwapMaterials(TileCoordinates(tileIndex), MaterialMapType::BRIGHT);
     }
     ground_.Show(root_.ShownBoard->root, happinessColors(board, *root_.HappinessSystem));
     lights_.Begin(lights());

@@ -173,7 +173,7 @@ void InspectPanelViewModel::OnLikeClick() {
 void InspectPanelViewModel::OnRotateButton() {
   if (!ShouldShowRotate()) return;
   if (auto* paints = picker()) paints->SaveChoice();  // turning rebuilds it
-  RotateBuilding(*root_->City, *tile_);
+  RotateBuilding(*root_->Systems, *tile_);
 }
 
 void InspectPanelViewModel::OnViewHappinessClick() {

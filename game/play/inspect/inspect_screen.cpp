@@ -92,7 +92,7 @@ void InspectScreen::Exit() {
   subscriptions_.end();
   Leave();
   if (anchor_) returnCamera();
-  if (root_.ShownBoard) root_.ShownBoard->city.RestoreAllMaterials();
+  if (root_.ShownBoard) root_.ShownBoard->buildings.RestoreAllMaterials();
   GameController::Exit();
 }
 

@@ -41,7 +41,7 @@ int32_t InspectCakeViewModel::ChosenPlace() const {
 }
 
 engine::SceneObject* InspectCakeViewModel::building() const {
-  return root_ && root_->ShownBoard ? root_->ShownBoard->city.GetBuilding(tile_) : nullptr;
+  return root_ && root_->ShownBoard ? root_->ShownBoard->buildings.GetBuilding(tile_) : nullptr;
 }
 
 void InspectCakeViewModel::open(ContentState tab) {
@@ -72,7 +72,7 @@ void InspectCakeViewModel::OnPaintSelect(const std::string& palette) {
   palette_ = palette;
   if (engine::SceneObject* model = building()) PaintModel(*model, GetPaletteByProtoId(*root_->ProtoDB, palette));
   const TilePtr tileData = root_->GameboardModel->Get(tile_);  // null if the server has just replaced the save
-  if (tileData) TrackBuildingUse(root_->City->Session, tileData->Id.value_or(""), "paint", palette);
+  if (tileData) TrackBuildingUse(root_->Systems->Session, tileData->Id.value_or(""), "paint", palette);
 }
 
 void InspectCakeViewModel::OnIconSelect(int32_t icon) {

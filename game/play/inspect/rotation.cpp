@@ -46,13 +46,13 @@ std::vector<ModifyCityAction> PlanRotation(const IProtoDatabase& db, const Gameb
   return changes;
 }
 
-void RotateBuilding(const CitySystems& city, TileCoordinates tile) {
-  const GameboardModel& board = *city.GameboardModel;
-  std::vector<ModifyCityAction> changes = PlanRotation(city.Session.ProtoDB, board, tile);
+void RotateBuilding(const CitySystems& systems, TileCoordinates tile) {
+  const GameboardModel& board = *systems.GameboardModel;
+  std::vector<ModifyCityAction> changes = PlanRotation(systems.Session.ProtoDB, board, tile);
   if (changes.empty()) return;
   const std::string id = board.Get(tile)->Id.value_or("");
-  CommitDetached(city.Session.Processor, std::make_shared<ModifyCity>(board.CityId.Value(), std::move(changes)));
-  TrackBuildingUse(city.Session, id, "rotate");
+  CommitDetached(systems.Session.Processor, std::make_shared<ModifyCity>(board.CityId.Value(), std::move(changes)));
+  TrackBuildingUse(systems.Session, id, "rotate");
 }
 
 }  // namespace game

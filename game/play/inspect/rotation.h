@@ -8,7 +8,7 @@ namespace game {
 
 class CitySystems;
 
-void RotateBuilding(const CitySystems& city, TileCoordinates tile);  // the building's first tile
+void RotateBuilding(const CitySystems& systems, TileCoordinates tile);  // the building's first tile
 std::vector<ModifyCityAction> PlanRotation(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile);
 
 }  // namespace game

@@ -29,13 +29,13 @@ void BuildingMarkers::Initialize(const MarkerContext& given) {
   kinds_.push_back(MakeWrappedMarkers(context));
   AddComplaintMarkers(
       context, [this] { Refresh(); }, kinds_);
-  GameboardModel& board = *context.city.GameboardModel;
+  GameboardModel& board = *context.systems.GameboardModel;
   listen(board.OnGameboardInitialized, [this] { Refresh(); });
   listen(board.CitizenActions.CollectionModified, [this](const auto&) { Refresh(); });
   listen(board.VisitData.CollectionModified, [this](const auto&) { Refresh(); });
   listen(board.TilesChanged, [this] { Refresh(); });
   listen(board.CityScore.Changed, [this] { Refresh(); });
-  listen(context.city.LandSubdivisionSystem->SubdivisionUnlock, [this](const std::string&) { Refresh(); });
+  listen(context.systems.LandSubdivisionSystem->SubdivisionUnlock, [this](const std::string&) { Refresh(); });
   listen(board.TapToCollectData.CollectionModified, [this](const auto&) { Refresh(); });
 }
 
@@ -46,7 +46,7 @@ void BuildingMarkers::onDestroyed() {
 
 void BuildingMarkers::onLateUpdate() {
   if (!context_) return;
-  sites_.Update(context_->city, context_->view);
+  sites_.Update(context_->systems, context_->view);
   if (engine::frameTime().now >= nextCheckAt_) {
     nextCheckAt_ = engine::frameTime().now + 1;
     areOutdated_ = true;
@@ -72,12 +72,13 @@ void BuildingMarkers::showBubble(Marker& marker, const MarkedTile& tile) {
 
 // An invisible object over the middle of the building, at roof height.
 SceneObject& BuildingMarkers::makeAnchor(TileCoordinates tile) {
-  const CitySystems& city = context_->city;
-  const TilePtr tileData = city.GameboardModel->Get(tile);
-  glm::vec3 position =
-      !tileData ? MiddleOf(tile) : FootprintCentre(tile, tileData->Building(city.Session.ProtoDB), tileData->Rotation);
+  const CitySystems& systems = context_->systems;
+  const TilePtr tileData = systems.GameboardModel->Get(tile);
+  glm::vec3 position = !tileData
+                           ? MiddleOf(tile)
+                           : FootprintCentre(tile, tileData->Building(systems.Session.ProtoDB), tileData->Rotation);
   if (const SceneObject* roof = RoofOf(context_->view.GetBuilding(tile))) position.y = roof->transform().position().y;
-  if (city.LandSubdivisionSystem->IsActiveSign(tile.index)) position.y = kHeightOverSign;
+  if (systems.LandSubdivisionSystem->IsActiveSign(tile.index)) position.y = kHeightOverSign;
   SceneObject& anchor = engine::makeObject("BuildingPickHandle", &object());
   anchor.transform().setPosition(position);
   return anchor;
@@ -96,7 +97,7 @@ void BuildingMarkers::updateMarkers() {
 }
 
 void BuildingMarkers::mark(IMarkerKind& kind, std::set<int32_t>& markedTiles) {
-  if (context_->city.GameboardModel->IsVisiting() || !kind.CanSpawn()) return;
+  if (context_->systems.GameboardModel->IsVisiting() || !kind.CanSpawn()) return;
   for (const MarkedTile& tile : kind.GetTiles()) {
     if (!markedTiles.insert(tile.index).second) continue;
     Marker& marker = markers_[tile.index];

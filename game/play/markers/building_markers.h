@@ -20,12 +20,12 @@ struct ScreenRequests;
 
 // What markers can use. Kinds and their components may keep a reference: it lives as long as `BuildingMarkers`.
 struct MarkerContext {
-  const CitySystems& city;   // the board and what happens there; `city.Session` has the save and what changes it
-  GameboardViewCity& view;   // the buildings as they are shown
-  const Purse& purse;        // room for the coins that a tap collects
-  ScreenRequests& requests;  // opens tools and screens
-  const ToDoList& screens;   // what is open now
-  PlayerNameCache* names;    // of other players; may be null
+  const CitySystems& systems;  // the board and what happens there; `systems.Session` has the save and what changes it
+  GameboardViewCity& view;     // the buildings as they are shown
+  const Purse& purse;          // room for the coins that a tap collects
+  ScreenRequests& requests;    // opens tools and screens
+  const ToDoList& screens;     // what is open now
+  PlayerNameCache* names;      // of other players; may be null
 };
 
 struct MarkedTile {

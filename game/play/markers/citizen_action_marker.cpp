@@ -35,7 +35,7 @@ class CitizenActionDataController final : public engine::Component, public engin
     context_ = &context;
     const bool isSame = data_ && data_->ActionNumber == data->ActionNumber;
     data_ = data;
-    kind_ = context.city.Session.ProtoDB.GetDataByTypeAndId<ProtoCitizenAction>(data->Id.value_or(""));
+    kind_ = context.systems.Session.ProtoDB.GetDataByTypeAndId<ProtoCitizenAction>(data->Id.value_or(""));
     if (isSame) return;
     ActionState.SetValue(State::WAITING);
     waitedSeconds_ = 0;
@@ -43,7 +43,7 @@ class CitizenActionDataController final : public engine::Component, public engin
   }
   std::string RewardIcon() const {
     const auto* item =
-        kind_ ? context_->city.Session.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(kind_->LootItem) : nullptr;
+        kind_ ? context_->systems.Session.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(kind_->LootItem) : nullptr;
     return item ? item->Icon : std::string();
   }
   // Nothing is shown here until the citizen arrives.
@@ -58,7 +58,7 @@ class CitizenActionDataController final : public engine::Component, public engin
       return;
     }
     if (ActionState.Value() == State::WAITING) {
-      if (context_->city.CitySim->Heroes.IsWandering(data_->Number)) {
+      if (context_->systems.CitySim->Heroes.IsWandering(data_->Number)) {
         lastSeenWalkingAt_ = engine::frameTime().now;
         return;
       }
@@ -104,7 +104,7 @@ class CitizenActionDataController final : public engine::Component, public engin
     DooberWorker::Winnings loot;
     loot.set(kind_->LootItem, *amount);
     const engine::Ref<SceneObject> from(&object());
-    std::make_shared<DooberWorker>(context_->city, std::move(loot))
+    std::make_shared<DooberWorker>(context_->systems, std::move(loot))
         ->Run([from](const std::string&) { return from.get(); }, {},
               [number = data_->ActionNumber, self = engine::Ref<CitizenActionDataController>(this)] {
                 const ModelRoot* root = ModelRoot::Current();
@@ -154,7 +154,7 @@ namespace {
 class CitizenActionMarkers final : public IMarkerKind {
  public:
   explicit CitizenActionMarkers(const MarkerContext& context)
-      : context_(context), board_(*context.city.GameboardModel) {}
+      : context_(context), board_(*context.systems.GameboardModel) {}
   std::vector<MarkedTile> GetTiles() override {
     std::vector<MarkedTile> tiles;
     for (const auto& action : board_.CitizenActions.Items())

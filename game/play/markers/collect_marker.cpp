@@ -68,8 +68,8 @@ class BuildingCollectDataController final : public engine::Component, public eng
   }
 
  private:
-  GameboardModel& board() const { return *context_->city.GameboardModel; }
-  CityEarnings& earnings() const { return context_->city.CitySim->Earnings; }
+  GameboardModel& board() const { return *context_->systems.GameboardModel; }
+  CityEarnings& earnings() const { return context_->systems.CitySim->Earnings; }
 
   void sendIcons();
   bool isDiscovery(const std::string& id) const;
@@ -110,7 +110,7 @@ void BuildingCollectDataController::sendIcons() {
 
 // Whether the player gets such an item for the first time. It doesn't fly, as it is presented separately.
 bool BuildingCollectDataController::isDiscovery(const std::string& id) const {
-  const CitySession& session = context_->city.Session;
+  const CitySession& session = context_->systems.Session;
   const auto* item = session.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id);
   return item && item->Celebrate && !session.LocalBlob.DiscoveredIds.Contains(id);
 }
@@ -118,7 +118,7 @@ bool BuildingCollectDataController::isDiscovery(const std::string& id) const {
 void BuildingCollectDataController::showBlips(const DooberWorker::Winnings& waiting) const {
   SceneObject* object = context_->view.GetBuilding(TileCoordinates(tile_));
   for (const auto& [id, amount] : waiting) {
-    const auto* item = context_->city.Session.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id);
+    const auto* item = context_->systems.Session.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id);
     if (object && item) BlipQueue::Of(*object).AddBlip(*item, amount);
   }
 }
@@ -150,7 +150,7 @@ void BuildingCollectDataController::startFlight(DooberWorker::Winnings flying) {
   }
   // They leave early, as they would cover the sum, but not before a newly merged house has its colours.
   const bool isMerging = !showsSum_ && IsMergeScreenOnTop();
-  std::make_shared<DooberWorker>(context_->city, std::move(flying))
+  std::make_shared<DooberWorker>(context_->systems, std::move(flying))
       ->Run([from](const std::string&) { return from.get(); },
             {.before = isMerging ? kNewBuildingSeconds : 0, .between = secondsBetween, .atOnce = true}, {});
 }
@@ -170,7 +170,7 @@ namespace {
 
 class CollectMarkers final : public IMarkerKind {
  public:
-  explicit CollectMarkers(const MarkerContext& context) : context_(context), board_(*context.city.GameboardModel) {}
+  explicit CollectMarkers(const MarkerContext& context) : context_(context), board_(*context.systems.GameboardModel) {}
 
   std::vector<MarkedTile> GetTiles() override {
     const bool collectsByItself = board_.IsAutoCollectEnabled(kCoin);
@@ -233,7 +233,7 @@ class CollectMarkers final : public IMarkerKind {
  private:
   // Whether the quest asks for points that this building has earned.
   bool isWanted(int32_t tileIndex) const {
-    const CitySession& session = context_.city.Session;
+    const CitySession& session = context_.systems.Session;
     const ProtoQuest* quest = QuestHelper::GetQuest(session.LocalBlob, session.ProtoDB);
     const auto* waiting = board_.TapToCollectData.TryGetValue(tileIndex);
     return quest && waiting && QuestHelper::AsksForPoints(*quest) &&

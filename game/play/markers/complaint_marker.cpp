@@ -86,7 +86,7 @@ class ComplaintDataController final : public engine::Component, public engine::I
 
 // The building looks like many others, so a bubble marks it until the player puts the road tool away.
 static engine::Routine markMissingRoad(const MarkerContext& context, SceneObject& markers, glm::vec3 roof) {
-  const BuildModeModel& plan = *context.city.BuildModeModel;
+  const BuildModeModel& plan = *context.systems.BuildModeModel;
   constexpr double kPanelOpensWithinSeconds = 3;
   const engine::Wait opened([&, until = engine::frameTime().now + kPanelOpensWithinSeconds] {
     return (plan.IsBuildPanel.Value() && context.screens.Controller()) || engine::frameTime().now > until;
@@ -128,7 +128,7 @@ class ComplaintViewModel final : public ViewModelBase {
     NotifyAllPropertiesChanged();
   }
   bool IsExpanded() const { return controller_ && controller_->expanded.Value(); }
-  bool IsBlighted() const { return controller_ && context_->city.HappinessSystem->IsBlighted(controller_->Tile()); }
+  bool IsBlighted() const { return controller_ && context_->systems.HappinessSystem->IsBlighted(controller_->Tile()); }
   void Close() {  // the player has dismissed it
     if (!controller_) return;
     controller_->OnClose();
@@ -180,7 +180,7 @@ class ComplaintMarkers final : public IMarkerKind {
                    std::shared_ptr<ComplaintLimit> limit, std::function<void()> changed,
                    std::shared_ptr<const ComplaintSystem> owned)
       : context_(context),
-        board_(*context.city.GameboardModel),
+        board_(*context.systems.GameboardModel),
         kind_(kind),
         limit_(std::move(limit)),
         changed_(std::move(changed)),
@@ -238,18 +238,19 @@ class ComplaintMarkers final : public IMarkerKind {
 
 void AddComplaintMarkers(const MarkerContext& context, const std::function<void()>& changed,
                          std::vector<std::unique_ptr<IMarkerKind>>& kinds) {
-  const CitySystems& city = context.city;
+  const CitySystems& systems = context.systems;
   const auto limit = std::make_shared<ComplaintLimit>(), landmarkLimit = std::make_shared<ComplaintLimit>();
   const auto add = [&](ComplaintSystem& system, const ComplaintKind& kind,
                        const std::shared_ptr<ComplaintLimit>& kindLimit,
                        std::shared_ptr<const ComplaintSystem> owned = {}) {
     kinds.push_back(std::make_unique<ComplaintMarkers>(context, system, kind, kindLimit, changed, std::move(owned)));
   };
-  add(*city.ComplaintSystemHappiness, {"happyness", "ComplaintGuitarPickHappiness"}, limit);
-  add(*city.ComplaintSystemCrowded, {"crowded", "ComplaintGuitarPickCrowded"}, limit);
-  add(*city.ComplaintSystemIsolated, {"isolated", "ComplaintGuitarPickIsolated", "ComplaintGuitarPickRoads"}, limit);
+  add(*systems.ComplaintSystemHappiness, {"happyness", "ComplaintGuitarPickHappiness"}, limit);
+  add(*systems.ComplaintSystemCrowded, {"crowded", "ComplaintGuitarPickCrowded"}, limit);
+  add(*systems.ComplaintSystemIsolated, {"isolated", "ComplaintGuitarPickIsolated", "ComplaintGuitarPickRoads"}, limit);
   // Landmarks have a limit of their own: a quest may need what their guests leave, however many complaints there are.
-  const auto cutOff = std::make_shared<ComplaintSystemCutOff>(city.Session, *city.GameboardModel, *city.CitySimFast);
+  const auto cutOff =
+      std::make_shared<ComplaintSystemCutOff>(systems.Session, *systems.GameboardModel, *systems.CitySimFast);
   add(*cutOff, {"isolated", "ComplaintGuitarPickRoads"}, landmarkLimit, cutOff);
 }
 

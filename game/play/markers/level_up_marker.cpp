@@ -15,16 +15,16 @@ class LevelUpMarkers final : public TapMarkers {
 
   std::vector<MarkedTile> GetTiles() override {
     std::vector<MarkedTile> ready;
-    for (const auto& [index, tileData] : city_.GameboardModel->City()->TileDict.Items()) {
+    for (const auto& [index, tileData] : systems_.GameboardModel->City()->TileDict.Items()) {
       if (!tileData || tileData->Xp <= 0) continue;  // only a building's first tile has points
-      const auto& construction = tileData->Building(city_.Session.ProtoDB).ConstructionData;
+      const auto& construction = tileData->Building(systems_.Session.ProtoDB).ConstructionData;
       if (!construction.UpgradeTo.empty() && tileData->Xp >= construction.UpgradeXp) ready.push_back(index);
     }
     return ready;
   }
 
  private:
-  void OnTapped(TileCoordinates tile) override { city_.BuildModeModel->UpgradeBuildingLevel(tile); }
+  void OnTapped(TileCoordinates tile) override { systems_.BuildModeModel->UpgradeBuildingLevel(tile); }
 };
 
 }  // namespace

@@ -14,11 +14,11 @@
 
 namespace game {
 
-void SitesInView::Update(const CitySystems& city, const GameboardViewCity& view) {
+void SitesInView::Update(const CitySystems& systems, const GameboardViewCity& view) {
   constexpr double kSeenSeconds = 2.5;  // seconds after completion
   constexpr float kMinSiteHeight = 0.8f;
   const UIContext& context = UIContext::Instance();
-  const GameboardModel& board = *city.GameboardModel;
+  const GameboardModel& board = *systems.GameboardModel;
   if (!context.CityCamera || !context.UICamera || board.IsVisiting()) return sites_.clear();
   const double now = engine::frameTime().now;
   for (const int32_t site : board.constructing) sites_[site].until = now + kSeenSeconds;

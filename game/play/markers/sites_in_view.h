@@ -14,7 +14,8 @@ class GameboardViewCity;
 
 class SitesInView {
  public:
-  void Update(const CitySystems& city, const GameboardViewCity& view);  // call each frame, after the camera has moved
+  void Update(const CitySystems& systems,
+              const GameboardViewCity& view);  // call each frame, after the camera has moved
 
  private:
   struct Site {

@@ -20,9 +20,9 @@ class TapMarkers : public IMarkerKind {
   void CollectBeforeMove(engine::SceneObject&) override {}
 
  protected:
-  TapMarkers(const MarkerContext& context, const char* bubble) : city_(context.city), bubble_(bubble) {}
+  TapMarkers(const MarkerContext& context, const char* bubble) : systems_(context.systems), bubble_(bubble) {}
   virtual void OnTapped(TileCoordinates tile) = 0;
-  const CitySystems& city_;
+  const CitySystems& systems_;
 
  private:
   const char* const bubble_;

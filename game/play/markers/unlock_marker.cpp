@@ -16,15 +16,15 @@ class UnlockMarkers final : public TapMarkers {
 
   std::vector<MarkedTile> GetTiles() override {
     std::vector<MarkedTile> ready;
-    for (const ProtoSubdivision* area : city_.LandSubdivisionSystem->GetActiveSignSubdivisions()) {
-      if (area->SignCoordinate && city_.GameboardModel->CityScore.Value() >= area->UnlockAmount)
+    for (const ProtoSubdivision* area : systems_.LandSubdivisionSystem->GetActiveSignSubdivisions()) {
+      if (area->SignCoordinate && systems_.GameboardModel->CityScore.Value() >= area->UnlockAmount)
         ready.push_back(area->SignCoordinate->GetIndex());
     }
     return ready;
   }
 
  private:
-  void OnTapped(TileCoordinates sign) override { city_.LandSubdivisionSystem->TryUnlockSubdivision(sign); }
+  void OnTapped(TileCoordinates sign) override { systems_.LandSubdivisionSystem->TryUnlockSubdivision(sign); }
 };
 
 }  // namespace

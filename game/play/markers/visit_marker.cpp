@@ -30,10 +30,10 @@ class VisitDataController final : public engine::Component, public engine::IClic
     if (context->names && object().parent())
       object().parent()->start(showVisitor(*context, *object().parent(), transform().position(), visitor));
     // The same player may have come twice: the next visit can be taken after this one.
-    const CitySystems& city = context->city;
+    const CitySystems& systems = context->systems;
     CommitDetached(
-        city.Session.Processor,
-        std::make_shared<AcknowledgeVisit>(city.GameboardModel->CityId.Value(), TileCoordinates(tile), visitor),
+        systems.Session.Processor,
+        std::make_shared<AcknowledgeVisit>(systems.GameboardModel->CityId.Value(), TileCoordinates(tile), visitor),
         [self = engine::Ref<VisitDataController>(this)] {
           if (self) self->isTaken_ = false;
         });
@@ -60,7 +60,7 @@ namespace {
 
 class VisitMarkers final : public IMarkerKind {
  public:
-  explicit VisitMarkers(const MarkerContext& context) : context_(context), board_(*context.city.GameboardModel) {}
+  explicit VisitMarkers(const MarkerContext& context) : context_(context), board_(*context.systems.GameboardModel) {}
   // Not during the first lessons, when there is hardly a city to visit.
   bool CanSpawn() const override { return board_.AreCarTapsEnabled(); }
   std::vector<MarkedTile> GetTiles() override {

@@ -18,14 +18,14 @@ class WrappedMarkers final : public TapMarkers {
 
   std::vector<MarkedTile> GetTiles() override {
     std::vector<MarkedTile> ready;
-    for (const int32_t site : city_.GameboardModel->constructing) {
+    for (const int32_t site : systems_.GameboardModel->constructing) {
       if (view_.WaitsForTap(TileCoordinates(site))) ready.push_back(site);
     }
     return ready;
   }
   GuitarPick* SpawnBubble(engine::SceneObject& anchor, int32_t tileIndex) override {
     constexpr double kJustBuiltSeconds = 3;  // no sound for buildings finished while the player was away
-    const TilePtr site = city_.GameboardModel->Get(TileCoordinates(tileIndex));
+    const TilePtr site = systems_.GameboardModel->Get(TileCoordinates(tileIndex));
     const auto now = base::offsetNow();
     if (site && (now - site->ConstructionTime).totalSeconds() < kJustBuiltSeconds) RaiseAudio("Knock");
     return TapMarkers::SpawnBubble(anchor, tileIndex);

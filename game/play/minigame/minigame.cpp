@@ -63,7 +63,7 @@ class MinigameController final : public DialogController {
     if (ShownBoard* shown = root_.ShownBoard) shown->land.FinishUnlocks();
     RaiseAudio("MinigameMusic");
     game->Controller = std::static_pointer_cast<ModalController>(shared_from_this());
-    game->Initialize(root_.City->Session, host_, cityId_, Name());
+    game->Initialize(root_.Systems->Session, host_, cityId_, Name());
     game_ = engine::Ref<Minigame>(game);
     if (game->Host() > 0) setClosed(Name(), false);
   }

@@ -37,7 +37,7 @@ std::vector<Ref<SceneObject>> sightsOf(const ShownBoard& shown, const std::strin
            (!side || (piece.transform().localPosition().z > 0) == (*side == 1));
   };
   for (const TileCoordinates tile : shown.sights.TilesOf(project)) {
-    SceneObject* street = shown.city.GetBuilding(tile);
+    SceneObject* street = shown.buildings.GetBuilding(tile);
     if (!street) continue;
     for (SceneObject* piece : street->children()) {
       if (isFromProject(*piece)) found.emplace_back(piece);
@@ -126,7 +126,7 @@ engine::Routine presentSights(const CityRoot& root, std::vector<Ref<SceneObject>
     for (const Ref<SceneObject>& sight : sights)
       places.push_back(sight->transform().position() - glm::vec3(0, kBelowWallsTiles, 0));
   if (!areAtHomes)
-    root.ShownBoard->city.RevealPlace(middle, durationSeconds, places);  // for homes, no neighbour folds down
+    root.ShownBoard->buildings.RevealPlace(middle, durationSeconds, places);  // for homes, no neighbour folds down
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   base::Hold presentation = camera.Present();
   camera.LookAtMe({middle.x, middle.z}, kWaySeconds);

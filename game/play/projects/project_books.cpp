@@ -24,8 +24,8 @@ namespace game {
 using engine::SceneObject;
 using Direction = CustomScrollRect::FocusDirection;
 
-void TrackBook(const CitySystems& city, const ProtoProjectSchedule& book, const char* phylum) {
-  const PlayerBlob& blob = city.Session.LocalBlob;
+void TrackBook(const CitySystems& systems, const ProtoProjectSchedule& book, const char* phylum) {
+  const PlayerBlob& blob = systems.Session.LocalBlob;
   const base::OptText* next = blob.ProjectChoiceNext.TryGetValue(book.id);
   TrackCount({.counter = "hud_click",
               .kingdom = "project",
@@ -33,21 +33,21 @@ void TrackBook(const CitySystems& city, const ProtoProjectSchedule& book, const 
               .class_ = book.id,
               .family = book.StatProjectPair(blob.ProjectScheduleProgress.Items().valueOr(book.id, 0),
                                              next ? *next : std::nullopt),
-              .genus = std::to_string(DailyTaskHelper::CalculateCityScore(city.Session.ProtoDB, blob))});
+              .genus = std::to_string(DailyTaskHelper::CalculateCityScore(systems.Session.ProtoDB, blob))});
 }
 
 // ---- a page --------------------------------------------------------------------------------------------------------
 
-void EnhancementSubPanelViewModel::Initialize(const CitySystems& city, EnhancementDialogViewModel& dialog) {
+void EnhancementSubPanelViewModel::Initialize(const CitySystems& systems, EnhancementDialogViewModel& dialog) {
   dialog_ = engine::Ref<EnhancementDialogViewModel>(&dialog);
-  const auto* schedule = city.Session.ProtoDB.GetDataByTypeAndId<ProtoProjectSchedule>(_projectScheduleId);
-  if (!schedule || !city.ProjectMonitoringSystem->IsUnlocked(*schedule)) return object().setActive(false);
-  setSchedule(city, schedule);
+  const auto* schedule = systems.Session.ProtoDB.GetDataByTypeAndId<ProtoProjectSchedule>(_projectScheduleId);
+  if (!schedule || !systems.ProjectMonitoringSystem->IsUnlocked(*schedule)) return object().setActive(false);
+  setSchedule(systems, schedule);
   ViewModelBase::Initialize();
 
-  const PlayerBlob& blob = city.Session.LocalBlob;
-  const auto project = [&city](const std::string& id) {
-    return city.Session.ProtoDB.GetDataByTypeAndId<ProtoProject>(id);
+  const PlayerBlob& blob = systems.Session.LocalBlob;
+  const auto project = [&systems](const std::string& id) {
+    return systems.Session.ProtoDB.GetDataByTypeAndId<ProtoProject>(id);
   };
   const base::OptText* next = blob.ProjectChoiceNext.TryGetValue(schedule->id);
   const auto step = static_cast<size_t>(std::max(0, blob.ProjectScheduleProgress.Items().valueOr(schedule->id, 0)));
@@ -76,9 +76,9 @@ void EnhancementSubPanelViewModel::showProjects(std::initializer_list<const Prot
   const auto views = instance.all<EnhancementContentViewModel>(engine::Search::All);
   const auto lineHeight = std::make_shared<Observable<float>>();  // two offers side by side share their line height
   for (size_t i = 0; i < std::min(views.size(), projects.size()); ++i)
-    views[i]->Initialize(*city_, dialog_.get(), *schedule_, projects.begin()[i], lineHeight);
+    views[i]->Initialize(*systems_, dialog_.get(), *schedule_, projects.begin()[i], lineHeight);
   if (auto* gauge = instance.below<EnhancementTempViewModel>(engine::Search::All))
-    gauge->Initialize(*city_, *schedule_);
+    gauge->Initialize(*systems_, *schedule_);
 }
 
 std::string EnhancementSubPanelViewModel::SpeechBubbleKey() const {
@@ -98,11 +98,11 @@ std::string EnhancementSubPanelViewModel::SpeechBubbleKey() const {
 }
 
 std::string EnhancementSubPanelViewModel::AdvisorImage() const {
-  return schedule_ ? AdvisorPicture(city_->Session.ProtoDB, schedule_->Advisor) : "";
+  return schedule_ ? AdvisorPicture(systems_->Session.ProtoDB, schedule_->Advisor) : "";
 }
 
 bool EnhancementSubPanelViewModel::AllComplete() const {
-  return schedule_ && city_->ProjectMonitoringSystem->IsComplete(*schedule_);
+  return schedule_ && systems_->ProjectMonitoringSystem->IsComplete(*schedule_);
 }
 
 void EnhancementSubPanelViewModel::CloseDialog() {
@@ -116,11 +116,11 @@ base::Event<const std::string&>& EnhancementDialogViewModel::OnEnhancementFocuse
   return focused;
 }
 
-void EnhancementDialogViewModel::Initialize(const CitySystems& city) {
-  city_ = &city;
+void EnhancementDialogViewModel::Initialize(const CitySystems& systems) {
+  systems_ = &systems;
   int hidden = 0;
   for (auto* page : object().all<EnhancementSubPanelViewModel>(engine::Search::All)) {
-    page->Initialize(city, *this);
+    page->Initialize(systems, *this);
     const bool isShown = page->object().activeSelf();
     pageOfBook_.push_back(isShown ? static_cast<int>(pageModels_.size()) - hidden : -1);
     hidden += !isShown;
@@ -174,7 +174,7 @@ void EnhancementDialogViewModel::onPageFocused(int page, Direction direction) {
       engine::Search::All);
   OnEnhancementFocused().raise(pageModel._projectScheduleId);
   if (direction != Direction::Exit && direction != Direction::Cancel)
-    sdk::LogExceptions(city_->ProjectMonitoringSystem->MarkProjectAsViewed(pageModel._projectScheduleId));
+    sdk::LogExceptions(systems_->ProjectMonitoringSystem->MarkProjectAsViewed(pageModel._projectScheduleId));
 }
 
 void EnhancementDialogViewModel::onDestroyed() {
@@ -189,15 +189,15 @@ namespace {
 
 class EnhancementDialogController final : public Screen<EnhancementDialogViewModel, PanelController> {
  public:
-  EnhancementDialogController(const CitySystems& city, GameboardInputSystem& board,
+  EnhancementDialogController(const CitySystems& systems, GameboardInputSystem& board,
                               const ProtoProjectSchedule& schedule)
       : Screen({screens::kBooks},
                [this](EnhancementDialogViewModel& model) {
                  model_ = engine::Ref<EnhancementDialogViewModel>(&model);
                  model.startingIndex = schedule_.UISortIndex;
-                 model.Initialize(city_);
+                 model.Initialize(systems_);
                }),
-        city_(city),
+        systems_(systems),
         board_(board),
         schedule_(schedule) {}
 
@@ -232,12 +232,12 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
 
   void Exit() override {
     boardSubscriptions_.end();
-    if (std::exchange(isOpen_, false)) TrackBook(city_, schedule_, "close");
+    if (std::exchange(isOpen_, false)) TrackBook(systems_, schedule_, "close");
     Screen::Exit();
   }
 
  private:
-  const CitySystems& city_;
+  const CitySystems& systems_;
   GameboardInputSystem& board_;
   const ProtoProjectSchedule& schedule_;
   engine::Ref<EnhancementDialogViewModel> model_;
@@ -257,7 +257,7 @@ void ShowProjectBooks(const ProtoProjectSchedule* schedule) {
     return open->Shows(*schedule) ? open->Close() : open->Focus(*schedule);
   const ModelRoot& root = ModelRoot::Instance();
   ToDoList::Instance().Add(
-      std::make_shared<EnhancementDialogController>(*root.City, *root.GameboardInputSystem, *schedule));
+      std::make_shared<EnhancementDialogController>(*root.Systems, *root.GameboardInputSystem, *schedule));
 }
 
 void CloseProjectBooks() {

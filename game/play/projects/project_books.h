@@ -21,7 +21,7 @@ const ProtoCityItem* PointsOf(const IProtoDatabase& db, const ProtoProjectSchedu
 engine::Color32 ColorOf(const ProtoCityItem* points);
 bool HasProjectText(const std::string& key);  // whether the texts of the projects have this key
 // Tells the statistics that the player has opened ("view") or closed ("close") the book.
-void TrackBook(const CitySystems& city, const ProtoProjectSchedule& book, const char* phylum);
+void TrackBook(const CitySystems& systems, const ProtoProjectSchedule& book, const char* phylum);
 
 // Base of everything that shows the progress of a book's points.
 class ProjectPointsViewModel : public ViewModelBase {
@@ -37,8 +37,8 @@ class ProjectPointsViewModel : public ViewModelBase {
   void FreezeNumbers(bool isFrozen);  // until the page has closed
 
  protected:
-  void setSchedule(const CitySystems& city, const ProtoProjectSchedule* schedule);
-  const CitySystems* city_ = nullptr;
+  void setSchedule(const CitySystems& systems, const ProtoProjectSchedule* schedule);
+  const CitySystems* systems_ = nullptr;
   const ProtoProjectSchedule* schedule_ = nullptr;
   bool isFrozen_ = false;
 
@@ -51,7 +51,7 @@ class ProjectPointsViewModel : public ViewModelBase {
 class EnhancementTempViewModel final : public ProjectPointsViewModel {
  public:
   using ViewModelBase::Initialize;
-  void Initialize(const CitySystems& city, const ProtoProjectSchedule& schedule);
+  void Initialize(const CitySystems& systems, const ProtoProjectSchedule& schedule);
 };
 
 // One line about a project's benefits.
@@ -59,7 +59,7 @@ class EnhancementInfoViewModel final : public ViewModelBase {
  public:
   using LineHeight = std::shared_ptr<Observable<float>>;  // the largest height of the lines that share it
   using ViewModelBase::Initialize;
-  void Initialize(const CitySystems& city, std::string locKey, const ProtoProjectDescriptionIcon* icon,
+  void Initialize(const CitySystems& systems, std::string locKey, const ProtoProjectDescriptionIcon* icon,
                   bool hasDarkBackground, LineHeight lineHeight);
   std::string GetLocKey() const { return locKey_; }
   int32_t GetPurse() const;  // the coins that it holds now
@@ -73,7 +73,7 @@ class EnhancementInfoViewModel final : public ViewModelBase {
  private:
   float height() const;
   void growToLineHeight();
-  const CitySystems* city_ = nullptr;
+  const CitySystems* systems_ = nullptr;
   std::string locKey_;
   const ProtoProjectDescriptionIcon* icon_ = nullptr;
   bool isDark_ = false;
@@ -90,7 +90,7 @@ class EnhancementContentViewModel final : public ProjectPointsViewModel {
   bool UseDarkInfoBackgrounds = false;
 
   using ViewModelBase::Initialize;
-  void Initialize(const CitySystems& city, EnhancementDialogViewModel* dialog, const ProtoProjectSchedule& schedule,
+  void Initialize(const CitySystems& systems, EnhancementDialogViewModel* dialog, const ProtoProjectSchedule& schedule,
                   const ProtoProject* project, EnhancementInfoViewModel::LineHeight lineHeight);
 
   std::string TitleKey() const { return project_ ? project_->Title() : ""; }
@@ -132,7 +132,7 @@ class EnhancementSubPanelViewModel final : public ProjectPointsViewModel {
   engine::Ref<engine::SceneObject> SingleChoicePrefab, TwoChoicePrefab, ContentAnchor;
 
   using ViewModelBase::Initialize;
-  void Initialize(const CitySystems& city, EnhancementDialogViewModel& dialog);
+  void Initialize(const CitySystems& systems, EnhancementDialogViewModel& dialog);
   const ProtoProjectSchedule* Schedule() const { return schedule_; }
   std::string SpeechBubbleKey() const;
   std::string AdvisorImage() const;
@@ -154,7 +154,7 @@ class EnhancementDialogViewModel final : public ScreenModel {
 
   int startingIndex = -1;  // index of the book
   using ViewModelBase::Initialize;
-  void Initialize(const CitySystems& city);
+  void Initialize(const CitySystems& systems);
   void FocusOnEnhancement(int sortIndex);
   int CurrentFocusIndex() const;
   std::string CurrentFocus() const;
@@ -166,7 +166,7 @@ class EnhancementDialogViewModel final : public ScreenModel {
   int sortIndexOf(int page) const;
   void onPageFocused(int page, CustomScrollRect::FocusDirection direction);
 
-  const CitySystems* city_ = nullptr;
+  const CitySystems* systems_ = nullptr;
   engine::Ref<CustomScrollRect> scroll_;
   std::vector<engine::Ref<EnhancementSubPanelViewModel>> pageModels_;
   std::vector<int> pageOfBook_;  // by the book's index; -1: hidden

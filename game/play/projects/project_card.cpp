@@ -33,11 +33,11 @@ class HUDProjectCardViewModel final : public ViewModelBase {
   // Of several new pages, only the one that came last is marked.
   bool IsNewest() const {
     if (!ShouldShowNotif()) return false;
-    const auto& came = city_->Session.LocalBlob.NewProjects;
+    const auto& came = systems_->Session.LocalBlob.NewProjects;
     const base::OffsetDate* ownDate = came.find(_projectScheduleId);
     return ownDate && std::ranges::none_of(came, [&](const auto& other) {
              const auto& [id, since] = other;
-             const auto* state = city_->ProjectMonitoringSystem->GetProgress(id);
+             const auto* state = systems_->ProjectMonitoringSystem->GetProgress(id);
              return state && state->State == ProjectScheduleState::NEW &&
                     (since > *ownDate || (since == *ownDate && id > _projectScheduleId));
            });
@@ -57,15 +57,15 @@ class HUDProjectCardViewModel final : public ViewModelBase {
 
   void OnProjectCardPressed() {
     if (CurrentState == ProjectScheduleState::LOCKED || !schedule()) return;
-    TrackBook(*city_, *schedule(), "view");
+    TrackBook(*systems_, *schedule(), "view");
     ShowProjectBooks(schedule());
   }
 
   void onStarted() override {
-    if (const ModelRoot* root = ModelRoot::Current()) city_ = root->City;
+    if (const ModelRoot* root = ModelRoot::Current()) systems_ = root->Systems;
     Initialize();
-    if (!city_) return;
-    ProjectMonitoringSystem& projects = *city_->ProjectMonitoringSystem;
+    if (!systems_) return;
+    ProjectMonitoringSystem& projects = *systems_->ProjectMonitoringSystem;
     const auto update = [this, &projects] { show(projects.GetProgress(_projectScheduleId)); };
     listen(projects.OnProjectStatusChanged, [this, update](const std::string& id) {
       if (id == _projectScheduleId) return update();
@@ -78,9 +78,9 @@ class HUDProjectCardViewModel final : public ViewModelBase {
 
  private:
   const ProtoProjectSchedule* schedule() const {
-    return city_ ? city_->Session.ProtoDB.GetDataByTypeAndId<ProtoProjectSchedule>(_projectScheduleId) : nullptr;
+    return systems_ ? systems_->Session.ProtoDB.GetDataByTypeAndId<ProtoProjectSchedule>(_projectScheduleId) : nullptr;
   }
-  const ProtoCityItem* points() const { return city_ ? PointsOf(city_->Session.ProtoDB, schedule()) : nullptr; }
+  const ProtoCityItem* points() const { return systems_ ? PointsOf(systems_->Session.ProtoDB, schedule()) : nullptr; }
   // Both numbers have the unit of the second, "0.4/1.6M", which leaves room for large letters.
   static std::string ratioText(int32_t points, int32_t goal) {
     constexpr int64_t kFirstShortened = 1000;  // as the card is small
@@ -106,7 +106,7 @@ class HUDProjectCardViewModel final : public ViewModelBase {
     canBePaid_ = MeetsGoldRequirements || CurrentState == ProjectScheduleState::JUST_UNLOCKED;
     NotifyAllPropertiesChanged();
   }
-  const CitySystems* city_ = nullptr;
+  const CitySystems* systems_ = nullptr;
   int32_t price_ = 0;  // coins
   bool canBePaid_ = true;
 };

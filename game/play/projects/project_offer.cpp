@@ -47,47 +47,47 @@ bool HasProjectText(const std::string& key) {
   return Localization() && Localization()->Translator().Exists("Enhancements", key);
 }
 
-void ProjectPointsViewModel::setSchedule(const CitySystems& city, const ProtoProjectSchedule* schedule) {
-  city_ = &city;
+void ProjectPointsViewModel::setSchedule(const CitySystems& systems, const ProtoProjectSchedule* schedule) {
+  systems_ = &systems;
   schedule_ = schedule;
   progressSubscription_ =
-      city.ProjectMonitoringSystem->OnProjectStatusChanged.on(engine::safely([this](const std::string& id) {
+      systems.ProjectMonitoringSystem->OnProjectStatusChanged.on(engine::safely([this](const std::string& id) {
         if (!isFrozen_ && schedule_ && id == schedule_->id) NotifyAllPropertiesChanged();
       }));
 }
 
-static const ProjectMonitoringSystem::ProjectState* stateOf(const CitySystems* city,
+static const ProjectMonitoringSystem::ProjectState* stateOf(const CitySystems* systems,
                                                             const ProtoProjectSchedule* schedule) {
-  return schedule ? city->ProjectMonitoringSystem->GetProgress(schedule->id) : nullptr;
+  return schedule ? systems->ProjectMonitoringSystem->GetProgress(schedule->id) : nullptr;
 }
 
 const ProtoCityItem* ProjectPointsViewModel::points() const {
-  return schedule_ ? PointsOf(city_->Session.ProtoDB, schedule_) : nullptr;
+  return schedule_ ? PointsOf(systems_->Session.ProtoDB, schedule_) : nullptr;
 }
 
 std::string ProjectPointsViewModel::ProjectPointIcon() const { return points() ? points()->Icon2 : ""; }
 std::string ProjectPointsViewModel::EPRatio() const {
-  const auto* state = stateOf(city_, schedule_);
+  const auto* state = stateOf(systems_, schedule_);
   if (!state) return "0/0";
   return T("Dialogs", "RatioBold",
            {{"num1", base::Any(BriefNumber(std::min(state->Current, state->Max)))},
             {"num2", base::Any(BriefNumber(state->Max))}});
 }
 float ProjectPointsViewModel::SliderProgress() const {
-  const auto* state = stateOf(city_, schedule_);
+  const auto* state = stateOf(systems_, schedule_);
   if (!state) return 0;
   return state->Max > 0 ? std::min(1.0f, static_cast<float>(state->Current) / static_cast<float>(state->Max)) : 1;
 }
 bool ProjectPointsViewModel::MeetsEPRequirements() const {
-  const auto* state = stateOf(city_, schedule_);
+  const auto* state = stateOf(systems_, schedule_);
   return state && state->Current >= state->Max;
 }
 std::string ProjectPointsViewModel::GetHint() const {
-  const auto* state = stateOf(city_, schedule_);
+  const auto* state = stateOf(systems_, schedule_);
   if (!state) return "";
   if (state->State == ProjectScheduleState::COMPLETE && state->Current > state->Max)
     return T("Dialogs", "PageTakesAll");
-  const int32_t perHour = city_->GameboardModel->GetAverageCurrencyPerHourObservable(schedule_->ItemId).Value();
+  const int32_t perHour = systems_->GameboardModel->GetAverageCurrencyPerHourObservable(schedule_->ItemId).Value();
   if (state->Current >= state->Max || perHour <= 0) return "";
   return T("Dialogs", "PageFillsItself", {{"num", base::Any(BriefNumber(perHour))}});
 }
@@ -99,19 +99,19 @@ void ProjectPointsViewModel::ShowTooltip() {
   if (schedule_) ShowProjectPointsTooltip(*schedule_);
 }
 
-void EnhancementTempViewModel::Initialize(const CitySystems& city, const ProtoProjectSchedule& schedule) {
-  if (!city.ProjectMonitoringSystem->IsUnlocked(schedule)) return object().setActive(false);
-  setSchedule(city, &schedule);
+void EnhancementTempViewModel::Initialize(const CitySystems& systems, const ProtoProjectSchedule& schedule) {
+  if (!systems.ProjectMonitoringSystem->IsUnlocked(schedule)) return object().setActive(false);
+  setSchedule(systems, &schedule);
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
 }
 
 // ---- its benefits ---------------------------------------------------------------------------------------------------
 
-void EnhancementInfoViewModel::Initialize(const CitySystems& city, std::string locKey,
+void EnhancementInfoViewModel::Initialize(const CitySystems& systems, std::string locKey,
                                           const ProtoProjectDescriptionIcon* icon, bool hasDarkBackground,
                                           LineHeight lineHeight) {
-  city_ = &city;
+  systems_ = &systems;
   locKey_ = std::move(locKey);
   icon_ = icon;
   isDark_ = hasDarkBackground;
@@ -144,12 +144,12 @@ void EnhancementInfoViewModel::growToLineHeight() {
 }
 
 int32_t EnhancementInfoViewModel::GetPurse() const {
-  return BuffHelper::GetMaxGold(city_->Session.ProtoDB, city_->Session.LocalBlob);
+  return BuffHelper::GetMaxGold(systems_->Session.ProtoDB, systems_->Session.LocalBlob);
 }
 
 std::string EnhancementInfoViewModel::GetIcon() const {
   if (!icon_) return "";
-  const auto* item = city_->Session.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(icon_->CityItemId);
+  const auto* item = systems_->Session.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(icon_->CityItemId);
   return item && !item->Icon.empty() ? item->Icon : icon_->Icon;
 }
 
@@ -158,16 +158,16 @@ std::string EnhancementInfoViewModel::GetModel() const {
   return !icon_->CritterId.empty() ? icon_->CritterId : !icon_->BuildingId.empty() ? icon_->BuildingId : icon_->CarId;
 }
 
-void EnhancementContentViewModel::Initialize(const CitySystems& city, EnhancementDialogViewModel* dialog,
+void EnhancementContentViewModel::Initialize(const CitySystems& systems, EnhancementDialogViewModel* dialog,
                                              const ProtoProjectSchedule& schedule, const ProtoProject* project,
                                              EnhancementInfoViewModel::LineHeight lineHeight) {
   dialog_ = engine::Ref<EnhancementDialogViewModel>(dialog);
   project_ = project;
-  if (!city.ProjectMonitoringSystem->IsUnlocked(schedule)) return object().setActive(false);
-  setSchedule(city, &schedule);
+  if (!systems.ProjectMonitoringSystem->IsUnlocked(schedule)) return object().setActive(false);
+  setSchedule(systems, &schedule);
   ViewModelBase::Initialize(dialog);
   if (project) {
-    listen(city.GameboardModel->GetInventoryObservable(kCoin).Changed, [this] {
+    listen(systems.GameboardModel->GetInventoryObservable(kCoin).Changed, [this] {
       if (isFrozen_) return;
       for (const char* name : {"MeetsGoldRequirements", "MeetsAllRequirements"}) NotifyPropertyChanged(name);
     });
@@ -189,7 +189,7 @@ void EnhancementContentViewModel::showLines(const EnhancementInfoViewModel::Line
     if (!hasWords) continue;
     const auto& icons = project_->DescriptionIcons;
     const auto index = static_cast<size_t>(lineCount_++);
-    line->Initialize(*city_, key, index < icons.size() && icons[index] ? &*icons[index] : nullptr,
+    line->Initialize(*systems_, key, index < icons.size() && icons[index] ? &*icons[index] : nullptr,
                      UseDarkInfoBackgrounds, lineHeight);
   }
 }
@@ -204,13 +204,13 @@ std::string EnhancementContentViewModel::SpeechBubbleKey() const {
 }
 
 bool EnhancementContentViewModel::IsScheduleComplete() const {
-  return schedule_ && city_->ProjectMonitoringSystem->IsComplete(*schedule_);
+  return schedule_ && systems_->ProjectMonitoringSystem->IsComplete(*schedule_);
 }
 bool EnhancementContentViewModel::MeetsGoldRequirements() const {
-  return project_ && city_->ProjectMonitoringSystem->MeetsGoldRequirement(*project_);
+  return project_ && systems_->ProjectMonitoringSystem->MeetsGoldRequirement(*project_);
 }
 bool EnhancementContentViewModel::MeetsAllRequirements() const {
-  return project_ && city_->ProjectMonitoringSystem->MeetsAllRequirements(*project_);
+  return project_ && systems_->ProjectMonitoringSystem->MeetsAllRequirements(*project_);
 }
 
 // ---- buying it ------------------------------------------------------------------------------------------------------
@@ -218,7 +218,7 @@ bool EnhancementContentViewModel::MeetsAllRequirements() const {
 void EnhancementContentViewModel::TryCompleteProject() {
   if (!project_ || isCompleting_) return;
   if (MeetsAllRequirements()) return sdk::LogExceptions(completeProject());
-  const int32_t coins = city_->GameboardModel->GetInventoryObservable(kCoin).Value();
+  const int32_t coins = systems_->GameboardModel->GetInventoryObservable(kCoin).Value();
   if (coins < project_->GoldCost) return ShowOutOfCurrency(project_->GoldCost - coins);
   TempDisabledBuyButtonPressed();
 }
@@ -226,7 +226,7 @@ void EnhancementContentViewModel::TryCompleteProject() {
 base::Task<> EnhancementContentViewModel::completeProject() {
   const engine::Ref<EnhancementContentViewModel> self(this);
   const engine::Ref<EnhancementDialogViewModel> dialog = dialog_;
-  const CitySystems& city = *city_;
+  const CitySystems& systems = *systems_;
   const ModelRoot* root = ModelRoot::Current();
   const ProtoProject& project = *project_;
   const auto freeze = [books = engine::Ref<SceneObject>(dialog ? &dialog->object() : &object())](bool isFrozen) {
@@ -245,9 +245,9 @@ base::Task<> EnhancementContentViewModel::completeProject() {
   } guard{self, freeze};
   isCompleting_ = true;
   freeze(true);
-  city.GameboardModel->BankEarnings();
-  base::Hold paused = city.GameboardModel->PauseGoldAccumulation();
-  const auto committing = city.Session.Processor->CommitAsync(
+  systems.GameboardModel->BankEarnings();
+  base::Hold paused = systems.GameboardModel->PauseGoldAccumulation();
+  const auto committing = systems.Session.Processor->CommitAsync(
       std::make_shared<CompleteProject>(schedule_->id, project.id, base::offsetNow()));
   const TransactionResultPtr result = co_await committing;
   paused.release();
@@ -258,7 +258,7 @@ base::Task<> EnhancementContentViewModel::completeProject() {
        .phylum = "complete",
        .class_ = project.ProjectScheduleId,
        .family = project.id,
-       .genus = std::to_string(DailyTaskHelper::CalculateCityScore(city.Session.ProtoDB, city.Session.LocalBlob)),
+       .genus = std::to_string(DailyTaskHelper::CalculateCityScore(systems.Session.ProtoDB, systems.Session.LocalBlob)),
        .value = project.GoldCost});
   guard.isClosing = static_cast<bool>(dialog);
   if (dialog) dialog->Close();

@@ -26,20 +26,20 @@ namespace game {
 namespace {
 
 // Highlights the tools for buildings that are now allowed.
-void hintZones(const CitySystems& city, const std::string& buffId) {
-  const auto* buff = city.Session.ProtoDB.GetDataByTypeAndId<ProtoBuff>(buffId);
+void hintZones(const CitySystems& systems, const std::string& buffId) {
+  const auto* buff = systems.Session.ProtoDB.GetDataByTypeAndId<ProtoBuff>(buffId);
   for (const ProtoBuffEffectGeneral& effect : buff ? buff->TileData : std::vector<ProtoBuffEffectGeneral>()) {
     if (effect.Op != BuffOperation::ADD || effect.Type != BuffType::ZONE_CAP || !effect.Tile) continue;
     const ZoneType zone = effect.Tile->TileType;
-    if (city.GameboardModel->GetZoneLimit(zone) != effect.Amount) continue;
-    city.ToolBox->ForceLockZone(zone, false);
+    if (systems.GameboardModel->GetZoneLimit(zone) != effect.Amount) continue;
+    systems.ToolBox->ForceLockZone(zone, false);
     if (QuestHints* hints = QuestHints::Instance()) hints->HintTool(zone, 2);
   }
 }
 
-void openBookOf(const CitySystems& city, const std::string& item) {
-  for (const ProtoProjectSchedule& schedule : city.Session.ProtoDB.GetDataByType<ProtoProjectSchedule>()) {
-    if (schedule.ItemId == item && city.ProjectMonitoringSystem->IsUnlocked(schedule))
+void openBookOf(const CitySystems& systems, const std::string& item) {
+  for (const ProtoProjectSchedule& schedule : systems.Session.ProtoDB.GetDataByType<ProtoProjectSchedule>()) {
+    if (schedule.ItemId == item && systems.ProjectMonitoringSystem->IsUnlocked(schedule))
       return ShowProjectBooks(&schedule);
   }
 }
@@ -61,8 +61,8 @@ void afterTheStory(QuestStory* story, std::function<void()> act) {
   }
 }
 
-bool canPayFor(const CitySystems& city, ZoneType zone) {
-  return city.GameboardModel->GetInventoryObservable(kCoin).Value() >= city.ToolBox->CakeCost(zone);
+bool canPayFor(const CitySystems& systems, ZoneType zone) {
+  return systems.GameboardModel->GetInventoryObservable(kCoin).Value() >= systems.ToolBox->CakeCost(zone);
 }
 
 // A quest that asks for roads needs the tools itself; then the new tool is only highlighted.
@@ -96,25 +96,25 @@ void ShowProjectResult(const CityRoot& root, const ProtoProject& project, bool i
       if (project.BuildingReward) OfferWonBuilding(root, project.BuildingReward->BuildingId);
       break;
     case ShowNewAdvisor:
-      if (project.CurrencyReward) openBookOf(*root.City, project.CurrencyReward->ItemId);
+      if (project.CurrencyReward) openBookOf(*root.Systems, project.CurrencyReward->ItemId);
       break;
     case StartZonePlacement:
       if (!isPlayerFree) break;
       afterTheStory(root.QuestStory, [&root, zone = zoneWithRaisedLimit(*root.ProtoDB, project.BuffReward)] {
-        if (questAsksForRoads(*root.ProtoDB, root.QuestStory) || !canPayFor(*root.City, zone)) return;
+        if (questAsksForRoads(*root.ProtoDB, root.QuestStory) || !canPayFor(*root.Systems, zone)) return;
         const BuildModeType mode = zone == ZoneType::EMPTY ? BuildModeType::NONE : BuildModeType::ZONE;
         root.ScreenRequests->BuildRequested.raise({mode, zone});
       });
       break;
     case SendBalloon:
-      root.City->CritterSystem->SpawnHotAirBalloon(true);
+      root.Systems->CritterSystem->SpawnHotAirBalloon(true);
       break;
     case CheckAutoCollect:
       root.CitySim->Earnings.CheckAutoCollect();
       root.CitySimFast->Recalculate();
       break;
   }
-  hintZones(*root.City, project.BuffReward);
+  hintZones(*root.Systems, project.BuffReward);
 }
 
 void ShowProjectComplete(const ProtoProject& project) {

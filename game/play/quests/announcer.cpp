@@ -21,7 +21,7 @@ class Announcer final : public engine::Component {
  public:
   void onStarted() override {
     const ModelRoot* root = ModelRoot::Current();
-    if (!root || !root->City || !root->LocalPlayerInfo) return;
+    if (!root || !root->Systems || !root->LocalPlayerInfo) return;
     listen(root->ScreenRequests->MilestoneReached, [] { ShowAnnouncement(AnnouncementType::CityPopulationMilestone); });
     const auto& discovered = root->LocalPlayerInfo->Blob.DiscoveredIds;
     const auto readDiscovered = [this, &discovered] {

@@ -229,14 +229,14 @@ void ProjectCompleteViewModel::Leave() {
     engine::SceneObject& from = engine::makeObject("gift", root->UIContext->DooberRoot.get());
     from.transform().setPosition(_capRaiseAnchor->transform().position());  // remains after the sheet is gone
     engine::destroyLater(&from, 5);
-    std::make_shared<DooberWorker>(*root->City, DooberWorker::Winnings{{kCoin, gift()}})
+    std::make_shared<DooberWorker>(*root->Systems, DooberWorker::Winnings{{kCoin, gift()}})
         ->Run([place = engine::Ref<engine::SceneObject>(&from)](const std::string&) { return place.get(); },
               {.least = 1, .after = 1}, [held = std::exchange(purseHold, nullptr)] { MilestoneCelebrated().raise(); });
     areCoinsFlying_ = true;
   }
   if (type != Type::EPDiscovered) return;
   const auto run =
-      std::make_shared<DooberWorker>(*root->City, DooberWorker::Winnings{{subject, 1}}, subject + "Unlock");
+      std::make_shared<DooberWorker>(*root->Systems, DooberWorker::Winnings{{subject, 1}}, subject + "Unlock");
   run->OnlyFly([this](const std::string&) { return _buildingAnchor.get(); });
 }
 
@@ -249,7 +249,7 @@ static engine::Routine holdBackDialogs(float seconds) {
 static void lookAtBuilding(const CityRoot& root, const std::string& newBuilding) {
   constexpr float kCameraMoveSeconds = 0.6f, kCelebratedSeconds = 4;
   const auto tile = root.GameboardModel->TryFindBuilding(newBuilding);
-  const engine::SceneObject* object = tile && root.ShownBoard ? root.ShownBoard->city.GetBuilding(*tile) : nullptr;
+  const engine::SceneObject* object = tile && root.ShownBoard ? root.ShownBoard->buildings.GetBuilding(*tile) : nullptr;
   const auto& camera = root.UIContext->CityCamera;
   if (!object || !camera) return;
   const glm::vec3 position = object->transform().position(), ahead = camera->transform().forward();

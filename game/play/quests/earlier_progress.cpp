@@ -15,9 +15,9 @@ namespace game {
 
 // Goals reached before the quest began count, too, and so does a score that grew by itself; but only an action can
 // complete a quest. This commits one that changes nothing: it writes an empty plot as it is.
-void CompleteReachedQuest(const CitySystems& city) {
-  const CitySession& session = city.Session;
-  const GameboardModel& board = *city.GameboardModel;
+void CompleteReachedQuest(const CitySystems& systems) {
+  const CitySession& session = systems.Session;
+  const GameboardModel& board = *systems.GameboardModel;
   const ProtoQuest* quest = QuestHelper::GetQuest(session.LocalBlob, session.ProtoDB);
   if (!quest || !QuestHelper::IsReached(session.LocalBlob, session.ProtoDB, *quest)) return;
   if (!board.City() || board.IsVisiting()) return;
@@ -33,11 +33,11 @@ void CompleteReachedQuest(const CitySystems& city) {
 }
 
 // That may already complete the new quest.
-void CreditEarlierProgress(const CitySystems& city, const ProtoQuest& quest) {
-  CompleteReachedQuest(city);
-  const CitySession& session = city.Session;
-  if (quest.goalType == QuestGoalType::COINS_PER_HOUR) city.CitySimFast->Recalculate();
-  if (quest.goalType != QuestGoalType::PROJECT_COMPLETE || city.GameboardModel->IsVisiting()) return;
+void CreditEarlierProgress(const CitySystems& systems, const ProtoQuest& quest) {
+  CompleteReachedQuest(systems);
+  const CitySession& session = systems.Session;
+  if (quest.goalType == QuestGoalType::COINS_PER_HOUR) systems.CitySimFast->Recalculate();
+  if (quest.goalType != QuestGoalType::PROJECT_COMPLETE || systems.GameboardModel->IsVisiting()) return;
   if (QuestHelper::OffersProject(session.LocalBlob, session.ProtoDB)) return;
   for (const ProtoProjectSchedule& book : session.ProtoDB.GetDataByType<ProtoProjectSchedule>())
     return CommitDetached(session.Processor, std::make_shared<ViewProject>(book.id));

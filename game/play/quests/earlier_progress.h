@@ -6,7 +6,7 @@ namespace game {
 class CitySystems;
 struct ProtoQuest;
 
-void CompleteReachedQuest(const CitySystems& city);
-void CreditEarlierProgress(const CitySystems& city, const ProtoQuest& quest);  // call when a quest begins
+void CompleteReachedQuest(const CitySystems& systems);
+void CreditEarlierProgress(const CitySystems& systems, const ProtoQuest& quest);  // call when a quest begins
 
 }  // namespace game

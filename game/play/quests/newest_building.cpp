@@ -15,7 +15,7 @@ namespace game {
 constexpr double kSeenSeconds = 0.9;  // the pause set in the records follows
 
 std::optional<GameboardViewCity::Newest> FindUnseenBuilding(const ShownBoard* shown) {
-  const auto newest = shown ? shown->city.GetNewest() : std::nullopt;
+  const auto newest = shown ? shown->buildings.GetNewest() : std::nullopt;
   return newest && newest->paintedAt + kSeenSeconds > engine::frameTime().now ? newest : std::nullopt;
 }
 
@@ -35,9 +35,9 @@ engine::Routine UntilBuildingSeen(const ShownBoard* shown) {
   co_yield seen;
 }
 
-double SecondsUntilBuilt(const CitySystems& city, double begunWithinSeconds) {
+double SecondsUntilBuilt(const CitySystems& systems, double begunWithinSeconds) {
   constexpr double kShortSeconds = 25, kTogetherSeconds = 15;  // constructions begun together end one after the other
-  const GameboardModel& board = *city.GameboardModel;
+  const GameboardModel& board = *systems.GameboardModel;
   const auto now = base::offsetNow();
   double longestSeconds = 0;
   for (const int32_t site : board.constructing) {

@@ -21,6 +21,6 @@ std::optional<GameboardViewCity::Newest> FindUnseenBuilding(
 constexpr double kJustBegunSeconds = 5;  // a construction begun within this time is shown before an advisor speaks
 // Seconds until all buildings are finished that were begun within `begunWithinSeconds`. Long constructions
 // are ignored.
-double SecondsUntilBuilt(const CitySystems& city, double begunWithinSeconds);
+double SecondsUntilBuilt(const CitySystems& systems, double begunWithinSeconds);
 
 }  // namespace game

@@ -25,9 +25,9 @@ bool IsTimeFor(Notice notice, const CityRoot& root) {
   if (notice == Notice::News) return true;
   if (ToDoList::Busy() || camera.IsPresenting()) return false;
   if (notice == Notice::QuestPoints) return camera.IsFree();
-  if (SecondsUntilBuilt(*root.City, INFINITY) > 0) return false;  // the player waits for a house
+  if (SecondsUntilBuilt(*root.Systems, INFINITY) > 0) return false;  // the player waits for a house
   if (notice == Notice::Lesson) return true;
-  return camera.IsFree() && !Flyoff::IsAnyToBeRead() && !HotAirBalloon::IsWaitingForTap(*root.City, *root.UIContext);
+  return camera.IsFree() && !Flyoff::IsAnyToBeRead() && !HotAirBalloon::IsWaitingForTap(*root.Systems, *root.UIContext);
 }
 
 // An advisor waits for an open lesson, which would block the scene, until the player has stopped moving the city, and
@@ -46,11 +46,11 @@ engine::Wait UntilAdvisorMaySpeak(const CityRoot& root) {
       return false;
     }
     const bool balloonInvites =
-        now < startedAt + kBalloonSeconds && HotAirBalloon::IsWaitingForTap(*root.City, *root.UIContext);
-    if (!root.QuestStory->IsRewardAsked() && (balloonInvites || HotAirBalloon::IsShowingReward(*root.City)))
+        now < startedAt + kBalloonSeconds && HotAirBalloon::IsWaitingForTap(*root.Systems, *root.UIContext);
+    if (!root.QuestStory->IsRewardAsked() && (balloonInvites || HotAirBalloon::IsShowingReward(*root.Systems)))
       return false;
     if (now < startedAt + kLongestBuildSeconds &&
-        (SecondsUntilBuilt(*root.City, kJustBegunSeconds) > 0 || !IsNewestBuildingSeen(root.ShownBoard)))
+        (SecondsUntilBuilt(*root.Systems, kJustBegunSeconds) > 0 || !IsNewestBuildingSeen(root.ShownBoard)))
       return false;
     if (std::exchange(focus, camera.FocusPoint.Value()) != camera.FocusPoint.Value()) movedAt = now;
     return !root.OuterToDoList->Controller() && (now - movedAt >= kRestSeconds || now >= latestAt);

@@ -12,20 +12,20 @@ namespace game {
 
 // What was built just now, or else the building that the quest asked for, as some take a night.
 static std::optional<glm::vec3> placeToShow(const GameboardModel& board, const ProtoQuest& quest, bool hasJustBuilt,
-                                            const GameboardViewCity& city) {
-  if (hasJustBuilt && city.GetNewest()) return city.GetNewest()->place;
+                                            const GameboardViewCity& buildings) {
+  if (hasJustBuilt && buildings.GetNewest()) return buildings.GetNewest()->place;
   const TileSet* tiles = board.GetTilesById(quest.goalTileId);
   if (quest.goalType != QuestGoalType::BUILD || !tiles || tiles->size() != 1) return std::nullopt;
-  const engine::SceneObject* object = city.GetBuilding(TileCoordinates(*tiles->begin()));
+  const engine::SceneObject* object = buildings.GetBuilding(TileCoordinates(*tiles->begin()));
   return object ? std::optional(object->transform().position()) : std::nullopt;
 }
 
 void OutroCamera::ShowBuilding(const ProtoQuest& quest, bool hasJustBuilt, const ShownBoard* view) {
   constexpr float kCameraMoveSeconds = 0.6f;
-  const auto place = view ? placeToShow(board_, quest, hasJustBuilt, view->city) : std::nullopt;
+  const auto place = view ? placeToShow(board_, quest, hasJustBuilt, view->buildings) : std::nullopt;
   if (place && !board_.IsVisiting() && !camera_.IsCameraLockedForFTUE() && !camera_.IsPresenting()) {
     if (!previousFocus_) previousFocus_ = camera_.FocusTarget();
-    if (!hasJustBuilt) view->city.RevealPlace(*place, 0);  // towers make way for it
+    if (!hasJustBuilt) view->buildings.RevealPlace(*place, 0);  // towers make way for it
     camera_.LookAtMe({place->x, place->z}, kCameraMoveSeconds);
   }
   shownFocus_ = camera_.FocusTarget();

@@ -42,7 +42,7 @@ void QuestViewModel::onStarted() {
   });
   if (const auto* rect = object().get<engine::Rect>()) startPosition_ = glm::vec2(rect->anchored());
   const ModelRoot* root = ModelRoot::Current();
-  if (!root || !root->City || !root->LocalPlayerInfo) return setUpdates(Updates::None);
+  if (!root || !root->Systems || !root->LocalPlayerInfo) return setUpdates(Updates::None);
   root_ = root;
   // A new release replaces the record that the card shows.
   listen(root_->ProtoDB->Changed, [this] {
@@ -221,7 +221,7 @@ void QuestViewModel::Explain() {
   root.GameboardCameraSystem->LookAtMe(glm::vec2(tile->x, tile->y) + 0.5f, 0.6f);
   constexpr double kFindSeconds = 3;
   if (root.ShownBoard)  // towers in front of it fold down
-    root.ShownBoard->city.RevealPlace(MiddleOf(root.ShownBoard->root.transform(), *tile), kFindSeconds);
+    root.ShownBoard->buildings.RevealPlace(MiddleOf(root.ShownBoard->root.transform(), *tile), kFindSeconds);
 }
 
 void QuestViewModel::Show(const ProtoQuest& quest) {

@@ -45,7 +45,7 @@ QuestHints* QuestHints::Instance() { return engine::singleton<QuestHints>.get();
 void QuestHints::onStarted() {
   engine::singleton<QuestHints> = this;
   const ModelRoot* root = ModelRoot::Current();
-  if (!root || !root->City || !root->InnerToDoList) return setUpdates(Updates::None);
+  if (!root || !root->Systems || !root->InnerToDoList) return setUpdates(Updates::None);
   root_ = root;
   InputSystem::Instance().Limits.HintUI = [this] { return enabledUI_ ? &*enabledUI_ : nullptr; };
   if (HUDPanels* panels = HUDPanels::Instance()) listen(panels->Changed, [this] { SetHints(); });

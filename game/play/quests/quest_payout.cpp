@@ -74,7 +74,7 @@ void QuestPayout::Forget() {
   hasMissedRewards_ = false;
 }
 
-void QuestPayout::FlyRewards(const CitySystems& city, const ProtoQuest& quest, bool isLast) {
+void QuestPayout::FlyRewards(const CitySystems& systems, const ProtoQuest& quest, bool isLast) {
   const std::shared_ptr<base::Hold> purseHold = isLast ? std::exchange(purseHold_, nullptr) : purseHold_;
   const QuestViewModel* card = QuestViewModel::Instance();
   const auto anchor = card ? card->DooberAnchor : engine::Ref<engine::SceneObject>();
@@ -88,7 +88,7 @@ void QuestPayout::FlyRewards(const CitySystems& city, const ProtoQuest& quest, b
     coins = std::clamp(arrived, 0, coins);
   }
   if (coins > 0) {
-    const auto run = std::make_shared<DooberWorker>(city, DooberWorker::Winnings{{kCoin, coins}});
+    const auto run = std::make_shared<DooberWorker>(systems, DooberWorker::Winnings{{kCoin, coins}});
     const auto from = [anchor](const std::string&) { return anchor.get(); };
     const auto flight = std::make_shared<bool>(true);
     flight_ = flight;

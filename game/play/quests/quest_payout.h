@@ -37,7 +37,7 @@ class QuestPayout {
   // they fly there.
   void PrepareMissedRewards(const std::deque<const ProtoQuest*>& quests);
   // After the last one, the purse follows the save again.
-  void FlyRewards(const CitySystems& city, const ProtoQuest& quest, bool isLast);
+  void FlyRewards(const CitySystems& systems, const ProtoQuest& quest, bool isLast);
   void Forget();
   void ReleasePurse() { purseHold_ = nullptr; }  // the purse shows what the save has
   bool HasMissedRewards() const { return hasMissedRewards_; }

@@ -45,7 +45,7 @@ static std::optional<HiddenBubble> findHiddenBubble(const CityRoot& root, const 
     if (waiting->Items().valueOr(item, 0) <= 0) continue;
     const TileCoordinates coordinates(tileIndex);
     const glm::vec2 roof = glm::vec2(coordinates.x, coordinates.y) + 0.5f;
-    const engine::SceneObject* object = root.ShownBoard ? root.ShownBoard->city.GetBuilding(coordinates) : nullptr;
+    const engine::SceneObject* object = root.ShownBoard ? root.ShownBoard->buildings.GetBuilding(coordinates) : nullptr;
     const engine::SceneObject* anchor = RoofOf(object);
     const float height = anchor ? anchor->transform().position().y : kUsualRoof;
     const glm::vec3 screen = context.CityCamera->worldToScreen({roof.x, height, roof.y});
@@ -86,9 +86,9 @@ void QuestPointsFinder::LeavePointFor(const ProtoQuest& quest) {
 }
 
 void QuestPointsFinder::checkForPoints() {
-  const ProtoQuest* quest = questForPoints(root_.City->Session);
+  const ProtoQuest* quest = questForPoints(root_.Systems->Session);
   if (quest && quest->id != shownForQuestId_ && !showRoutine_.running())
-    showRoutine_ = root_.City->Session.StartRoutine(showPoints());
+    showRoutine_ = root_.Systems->Session.StartRoutine(showPoints());
 }
 
 engine::Routine QuestPointsFinder::showPoints() {
@@ -97,7 +97,7 @@ engine::Routine QuestPointsFinder::showPoints() {
   co_yield engine::Seconds{kFindSeconds};
   const engine::Wait free([this] { return IsTimeFor(Notice::QuestPoints, root_); });
   co_yield free;
-  const ProtoQuest* quest = questForPoints(root_.City->Session);
+  const ProtoQuest* quest = questForPoints(root_.Systems->Session);
   const UIContext& context = *root_.UIContext;
   if (!quest || root_.GameboardModel->IsVisiting() || !context.CityCamera || !context.UICamera) co_return;
   const auto bubble = findHiddenBubble(root_, quest->goalItemId);

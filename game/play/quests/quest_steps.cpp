@@ -227,7 +227,7 @@ Pause offerHome(Context context) {
   }
   if (const ProtoBuilding* home =
           ProtoBuilding::GetCakeRandom(*context.root.ProtoDB, ZoneType::HOME, 0, sim.Random(65535)))
-    context.root.City->OfferedHouses->Offer(*tile, *home, rotation, {}, OfferExpiry::Never);
+    context.root.Systems->OfferedHouses->Offer(*tile, *home, rotation, {}, OfferExpiry::Never);
   return {};
 }
 

@@ -92,8 +92,8 @@ QuestStory* QuestStory::Instance() { return ModelRoot::Current() ? ModelRoot::Cu
 QuestStory::QuestStory(CityRoot& root)
     : root_(root),
       questPointsFinder_(root),
-      reminder_(*this, root.City->Session, *root.GameboardModel),
-      payout_(root.City->Session, *root.GameboardModel, root.CitySim->Earnings),
+      reminder_(*this, root.Systems->Session, *root.GameboardModel),
+      payout_(root.Systems->Session, *root.GameboardModel, root.CitySim->Earnings),
       unshownOutros_(*root.ProtoDB, root.LocalPlayerInfo->Blob),
       outroCamera_(*root.GameboardCameraSystem, *root.GameboardModel) {
   entries_.Add(root_.QuestStory, this);
@@ -131,7 +131,7 @@ void QuestStory::followGoals() {
     if (quest && root_.LocalPlayerInfo->Blob.QuestProgress.Value() == quest->goalAmount) goalReached(*quest);
   }));
   const auto grown = [this] {
-    if (!growthRoutine_.running()) growthRoutine_ = root_.City->Session.StartRoutine(countGrowth());
+    if (!growthRoutine_.running()) growthRoutine_ = root_.Systems->Session.StartRoutine(countGrowth());
   };
   subscriptions_ += root_.GameboardModel->CityScore.Changed.on(engine::safely(grown));
   subscriptions_ += root_.CitySimFast->OnReport.on(engine::safely(grown));
@@ -224,7 +224,7 @@ bool QuestStory::HasLookedAround() const { return engine::frameTime().now >= loo
 // A grown score or income may be enough for the quest. Waits a frame: if an action made it grow, that counts it itself.
 engine::Routine QuestStory::countGrowth() {
   co_yield engine::NextFrame{};
-  if (!IsPlaying()) CompleteReachedQuest(*root_.City);
+  if (!IsPlaying()) CompleteReachedQuest(*root_.Systems);
 }
 
 // ---- what is told, and when -----------------------------------------------------------------------------------------
@@ -240,7 +240,7 @@ bool QuestStory::WasIntroduced(const ProtoQuest& quest) const {
 }
 
 void QuestStory::continueStory() {
-  if (!storyRoutine_.running()) storyRoutine_ = root_.City->Session.StartRoutine(play());
+  if (!storyRoutine_.running()) storyRoutine_ = root_.Systems->Session.StartRoutine(play());
 }
 
 // The player may reach the next goal meanwhile.
@@ -290,7 +290,7 @@ engine::Routine QuestStory::intro() {
   BringTownIntoView(root_);
   co_yield playSteps(*quest, QuestPart::Intro);
   if (quest != Current()) co_return;
-  CreditEarlierProgress(*root_.City, *quest);
+  CreditEarlierProgress(*root_.Systems, *quest);
   questPointsFinder_.LeavePointFor(*quest);
 }
 
@@ -336,7 +336,7 @@ engine::Routine QuestStory::playStep(const ProtoQuest& quest, const ProtoQuestSe
     const Phase before = phase_;
     if (pause.isForPlayer) {
       phase_ = Phase::AwaitingPlayer;
-      CreditEarlierProgress(*root_.City, quest);
+      CreditEarlierProgress(*root_.Systems, quest);
       Finished.raise();
     }
     co_yield engine::Wait(pause.until);
@@ -401,7 +401,7 @@ bool QuestStory::mayConclude(bool waitsUntilIdle) const {
 // Before the words about it, the camera shows what the player has built for the quest.
 engine::Routine QuestStory::showNewBuilding(const ProtoQuest& quest) {
   const bool leadsElsewhere = std::ranges::any_of(quest.Rewards, isShownElsewhere);
-  if (const double secondsLeft = SecondsUntilBuilt(*root_.City, leadsElsewhere ? INFINITY : kJustBegunSeconds);
+  if (const double secondsLeft = SecondsUntilBuilt(*root_.Systems, leadsElsewhere ? INFINITY : kJustBegunSeconds);
       secondsLeft > 0)
     co_yield engine::Seconds{secondsLeft};
   co_yield engine::NextFrame{};  // the board draws it at the end of this frame
@@ -437,7 +437,7 @@ void QuestStory::Complete(const ProtoQuest& quest) {
     if (root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest.id) != &quest) card->Show(quest);
     card->SetState(State::COMPLETE);
   }
-  payout_.FlyRewards(*root_.City, quest, unshownOutros_.IsEmpty());
+  payout_.FlyRewards(*root_.Systems, quest, unshownOutros_.IsEmpty());
   // Otherwise that scene has played it.
   if (!EndsWithScene(quest)) RaiseAudio("QuestComplete");
 }

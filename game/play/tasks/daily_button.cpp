@@ -145,7 +145,7 @@ const ProtoDynamicQuest* DynamicQuestButtonViewModel::quest() const {
 }
 
 bool DynamicQuestButtonViewModel::isDeliveryReady() const {
-  return quest() && Deliveries::IsUnlocked(*root_->City) &&
+  return quest() && Deliveries::IsUnlocked(*root_->Systems) &&
          CompleteDynamicQuest::IsQuestCompletable(root_->LocalPlayerInfo->Blob, *quest());
 }
 
@@ -156,10 +156,10 @@ bool DynamicQuestButtonViewModel::hasTasks() const {
 DynamicQuestButtonViewModel::State DynamicQuestButtonViewModel::GetState() const {
   if (!root_ || isCoolingDown_ || root_->GameboardModel->IsVisiting() || !hasTasks()) return State::OFFSCREEN;
   if (!CompletedTasks(root_->LocalPlayerInfo->Blob).empty()) return State::COMPLETE;
-  if (!Deliveries::IsUnlocked(*root_->City)) return State::ONSCREEN;
+  if (!Deliveries::IsUnlocked(*root_->Systems)) return State::ONSCREEN;
   if (root_->GameboardModel->DynamicQuestId.Value())
     return !quest() ? State::OFFSCREEN : isDeliveryReady() ? State::COMPLETE : State::ONSCREEN;
-  return Deliveries::HasNewDelivery(*root_->City) ? State::NEW : State::ONSCREEN;
+  return Deliveries::HasNewDelivery(*root_->Systems) ? State::NEW : State::ONSCREEN;
 }
 
 void DynamicQuestButtonViewModel::updateState() {
@@ -284,7 +284,7 @@ void DynamicQuestButtonViewModel::showYesterdaysPrizes() {
   TaskDay* day = root_->TaskDay;
   if (!day || day->UnshownPrizes.empty()) return;
   RaiseAudio("DailyTaskRewardCollect");
-  day->ShowPrizes(*root_->City, [this](const std::string&) { return object().find("Button"); });
+  day->ShowPrizes(*root_->Systems, [this](const std::string&) { return object().find("Button"); });
 }
 
 std::string DynamicQuestButtonViewModel::GetToastLocKey() const {

@@ -52,11 +52,11 @@ int32_t coinsFor(const IProtoDatabase& db, const DailyTaskData* task) {
 
 // The winnings fly to their counters. These stand still until the winnings have landed, even though the save has
 // changed already.
-void flyToCounters(const CitySystems& city, const DooberWorker::Winnings& winnings,
+void flyToCounters(const CitySystems& systems, const DooberWorker::Winnings& winnings,
                    const engine::Ref<SceneObject>& from, const DooberWorker::Pauses& pauses,
                    std::function<void()> landed = {}) {
-  const auto counterHold = std::make_shared<base::Hold>(city.GameboardModel->FreezeInventory(winnings.keys()));
-  std::make_shared<DooberWorker>(city, winnings)
+  const auto counterHold = std::make_shared<base::Hold>(systems.GameboardModel->FreezeInventory(winnings.keys()));
+  std::make_shared<DooberWorker>(systems, winnings)
       ->Run([from](const std::string&) { return from.get(); }, pauses,
             [counterHold, landed = std::move(landed)] {
               if (landed) landed();
@@ -128,7 +128,7 @@ void DailyTaskCellViewModel::Collect() {
   DooberWorker::Winnings winnings;
   for (const ProtoDailyTaskRewardPair& grant : paid)
     winnings.set(grant.item, base::saturatingAdd(winnings.valueOr(grant.item, 0), grant.amount));
-  if (!paid.empty()) flyToCounters(*root_->City, winnings, flyOffAnchor, {.atOnce = true});
+  if (!paid.empty()) flyToCounters(*root_->Systems, winnings, flyOffAnchor, {.atOnce = true});
   dialog_->HandleDailyTaskCollect(index);
   const Flyoff* last = nullptr;
   for (auto grant = paid.rbegin(); flyOffAnchor && grant != paid.rend(); ++grant)
@@ -275,7 +275,7 @@ void DynamicQuestDialogViewModel::collectCrate() {
   NotifyPropertyChanged("GetChestState");
   RaiseAudio("DailyQuestRewardCollect");
   constexpr float kReadSeconds = 1.2f;  // after all have landed
-  flyToCounters(*root_->City, {{kCoin, GetChestCoins()}}, DooberAnchor, {.least = 1, .after = 0.25f},
+  flyToCounters(*root_->Systems, {{kCoin, GetChestCoins()}}, DooberAnchor, {.least = 1, .after = 0.25f},
                 [self = engine::Ref<DynamicQuestDialogViewModel>(this)] {
                   const ModelRoot* root = ModelRoot::Current();
                   if (!root) return;
@@ -329,7 +329,7 @@ class DynamicQuestDialogController final : public Screen<DynamicQuestDialogViewM
     if (root_.GameboardModel->IsVisiting()) return Exit();
     trackUse("view");
     // A delivery begins when the player first sees it; the daily tasks are there without one, too.
-    if (Deliveries::HasNewDelivery(*root_.City))
+    if (Deliveries::HasNewDelivery(*root_.Systems))
       CommitDetached(root_.TransactionProcessor,
                      std::make_shared<StartDynamicQuest>(*root_.ProtoDB, root_.LocalPlayerInfo->Blob));
     Screen::Enter();

@@ -32,21 +32,21 @@ using engine::SceneObject;
 static constexpr PrefKey<int64_t> kLastDelivery{"lastDelivery"};
 static constexpr double kBetweenDeliveriesSeconds = 2 * 60 * 60;
 
-bool Deliveries::IsUnlocked(const CitySystems& city) {
-  return city.GameboardModel->IsSocialEnabled() ||
-         BuffHelper::Apply(city.Session.ProtoDB, city.Session.LocalBlob, BuffType::SOCIAL, 0) > 0;
+bool Deliveries::IsUnlocked(const CitySystems& systems) {
+  return systems.GameboardModel->IsSocialEnabled() ||
+         BuffHelper::Apply(systems.Session.ProtoDB, systems.Session.LocalBlob, BuffType::SOCIAL, 0) > 0;
 }
 
-int32_t Deliveries::QuestsUntilUnlocked(const CitySystems& city) {
-  if (IsUnlocked(city)) return 0;
-  const IProtoDatabase& db = city.Session.ProtoDB;
+int32_t Deliveries::QuestsUntilUnlocked(const CitySystems& systems) {
+  if (IsUnlocked(systems)) return 0;
+  const IProtoDatabase& db = systems.Session.ProtoDB;
   const auto unlocksDeliveries = [&db](const ProtoQuestReward& reward) {
     const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId);
     return buff && std::ranges::find(buff->GeneralData, BuffType::SOCIAL, &ProtoBuffEffectGeneral::Type) !=
                        buff->GeneralData.end();
   };
   const auto quests = db.GetDataByType<ProtoQuest>();
-  const ProtoQuest* quest = QuestHelper::GetQuest(city.Session.LocalBlob, db);
+  const ProtoQuest* quest = QuestHelper::GetQuest(systems.Session.LocalBlob, db);
   for (int32_t left = 1; quest && static_cast<size_t>(left) <= quests.size(); ++left) {
     if (std::ranges::any_of(quest->Rewards, unlocksDeliveries)) return left;
     quest = quests.find(quest->nextQuestId);
@@ -54,12 +54,12 @@ int32_t Deliveries::QuestsUntilUnlocked(const CitySystems& city) {
   return 0;
 }
 
-bool Deliveries::HasNewDelivery(const CitySystems& city) {
-  const PlayerBlob& blob = city.Session.LocalBlob;
+bool Deliveries::HasNewDelivery(const CitySystems& systems) {
+  const PlayerBlob& blob = systems.Session.LocalBlob;
   const double elapsedSeconds = base::utcNow().unixSeconds() - static_cast<double>(kLastDelivery.Value());
-  return IsUnlocked(city) && !blob.DynamicQuestId.Value() &&
+  return IsUnlocked(systems) && !blob.DynamicQuestId.Value() &&
          (elapsedSeconds < 0 || elapsedSeconds >= kBetweenDeliveriesSeconds) &&
-         StartDynamicQuest::GetNextDynamicQuestId(city.Session.ProtoDB, blob);
+         StartDynamicQuest::GetNextDynamicQuestId(systems.Session.ProtoDB, blob);
 }
 
 void Deliveries::StartPause() { kLastDelivery.Set(static_cast<int64_t>(base::utcNow().unixSeconds())); }
@@ -72,7 +72,7 @@ const ProtoDynamicQuest* DynamicQuestDialogViewModel::quest() const {
 }
 
 DynamicQuestDialogViewModel::CombinedState DynamicQuestDialogViewModel::GetCombinedState() const {
-  const bool hasDelivery = deliveryState_ == State::COLLECTING || (quest() && Deliveries::IsUnlocked(*root_->City));
+  const bool hasDelivery = deliveryState_ == State::COLLECTING || (quest() && Deliveries::IsUnlocked(*root_->Systems));
   return hasDelivery ? CombinedState::DAILY_TASKS_AND_DYNAMIC_QUEST : CombinedState::DAILY_TASKS;
 }
 
@@ -155,7 +155,7 @@ void DynamicQuestDialogViewModel::questChanged(const base::OptText& before) {
   if (!fulfilled_) return;
   for (const char* name : {"GetTitleKey", "GetBodyKey"}) NotifyPropertyChanged(name);
   RaiseAudio("QuestComplete");
-  const auto run = std::make_shared<DooberWorker>(*root_->City, DooberWorker::Winnings{{"Rep", fulfilled_->reward}});
+  const auto run = std::make_shared<DooberWorker>(*root_->Systems, DooberWorker::Winnings{{"Rep", fulfilled_->reward}});
   run->Run([from = RadialAnchor](const std::string&) { return from.get(); }, {.least = 2, .after = 1},
            [screen = Controller] {
              if (const auto open = screen.lock()) open->Close();

@@ -8,10 +8,10 @@ namespace game {
 class CitySystems;
 
 struct Deliveries {
-  static bool IsUnlocked(const CitySystems& city);  // the player knows the neighbours
-  static int32_t QuestsUntilUnlocked(const CitySystems& city);
-  static bool HasNewDelivery(const CitySystems& city);  // one that the player has not seen
-  static void StartPause();                             // until the next delivery
+  static bool IsUnlocked(const CitySystems& systems);  // the player knows the neighbours
+  static int32_t QuestsUntilUnlocked(const CitySystems& systems);
+  static bool HasNewDelivery(const CitySystems& systems);  // one that the player has not seen
+  static void StartPause();                                // until the next delivery
 };
 
 }  // namespace game

@@ -145,8 +145,8 @@ bool TaskDay::hasOutgrownPrizes() const {
 }
 
 // If the counters could not wait, they already include it.
-void TaskDay::ShowPrizes(const CitySystems& city, const DooberWorker::Anchor& from) {
-  const auto prizes = std::make_shared<DooberWorker>(city, std::exchange(UnshownPrizes, {}));
+void TaskDay::ShowPrizes(const CitySystems& systems, const DooberWorker::Anchor& from) {
+  const auto prizes = std::make_shared<DooberWorker>(systems, std::exchange(UnshownPrizes, {}));
   if (const auto counterHold = frozenCounters_.lock())
     prizes->Run(from, {}, [counterHold] {});
   else

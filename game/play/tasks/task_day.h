@@ -31,7 +31,7 @@ class TaskDay {
   static constexpr int32_t kChest = -1;
 
   DooberWorker::Winnings UnshownPrizes;  // prizes of the last day: paid, but not shown yet
-  void ShowPrizes(const CitySystems& city, const DooberWorker::Anchor& from);
+  void ShowPrizes(const CitySystems& systems, const DooberWorker::Anchor& from);
 
  private:
   bool isOver() const;

@@ -46,11 +46,11 @@ using Leave = std::function<void()>;
 static base::PerRun<TileSet> openedToPaint;
 
 // Each time another home, first those in their first colours.
-static std::optional<TileCoordinates> homeToPaint(const CitySystems& city) {
-  const GameboardModel& board = *city.GameboardModel;
+static std::optional<TileCoordinates> homeToPaint(const CitySystems& systems) {
+  const GameboardModel& board = *systems.GameboardModel;
   std::optional<std::pair<std::array<bool, 2>, int32_t>> best;
   for (const auto& [index, tileData] : *board.AllTiles()) {
-    if (tileData->Offset != TileReference::O || tileData->ZoneType(city.Session.ProtoDB) != ZoneType::HOME ||
+    if (tileData->Offset != TileReference::O || tileData->ZoneType(systems.Session.ProtoDB) != ZoneType::HOME ||
         !IsBuilt(*tileData))
       continue;
     const std::pair home(std::array{openedToPaint->contains(index), tileData->PaletteId.has_value()}, index);
@@ -59,11 +59,11 @@ static std::optional<TileCoordinates> homeToPaint(const CitySystems& city) {
   return best ? std::optional(TileCoordinates(best->second)) : std::nullopt;
 }
 
-static std::optional<TileCoordinates> tileForGoal(const CitySystems& city, const ProtoDailyTaskGoal& goal) {
-  const GameboardModel& board = *city.GameboardModel;
+static std::optional<TileCoordinates> tileForGoal(const CitySystems& systems, const ProtoDailyTaskGoal& goal) {
+  const GameboardModel& board = *systems.GameboardModel;
   if (goal.goalType == Goal::PLAY_MINIGAME) return board.TryFindBuilding(PlayerNameCache::kMinigameBuilding);
   if (!goal.building.empty()) return board.TryFindBuilding(goal.building);
-  if (goal.goalType == Goal::PAINT) return homeToPaint(city);
+  if (goal.goalType == Goal::PAINT) return homeToPaint(systems);
   return board.TryFindBuildingByZoneType(1 << static_cast<int32_t>(ZoneType::HOME));  // homes can be merged
 }
 
@@ -101,7 +101,7 @@ static SceneObject* animalOutside(const glm::vec2& camera) {
 
 // Something the player can tap for this task now.
 static SceneObject* targetToTap(const CityRoot& root, Goal type) {
-  const ICritterView* critters = root.City->CritterSystem->View();
+  const ICritterView* critters = root.Systems->CritterSystem->View();
   const Critter* balloon = critters ? critters->ActiveBalloon() : nullptr;
   switch (type) {
     case Goal::COLLECT_FROM_CARS:
@@ -147,7 +147,7 @@ static void lookAt(const CityRoot& root, SceneObject& target, bool drives) {
   const glm::vec3 position = target.transform().position();
   root.GameboardCameraSystem->ShowCloseUp(position);
   constexpr double kFindSeconds = 3;
-  if (root.ShownBoard) root.ShownBoard->city.RevealPlace(position, kFindSeconds);  // houses fold down
+  if (root.ShownBoard) root.ShownBoard->buildings.RevealPlace(position, kFindSeconds);  // houses fold down
   pointTo(target, kFindSeconds);
 }
 
@@ -179,8 +179,8 @@ static engine::Routine lookOnceThere(const CityRoot& root, Goal type) {
 static bool goToTarget(const CityRoot& root, const ProtoDailyTaskGoal& task, const Leave& leave) {
   const Goal goal = task.goalType;
   SceneObject* target = targetToTap(root, goal);
-  const bool willAppear =
-      goal == Goal::COLLECT_FROM_CARS || (goal == Goal::COLLECT_CRITTERS && root.City->CritterSystem->HasWilderness());
+  const bool willAppear = goal == Goal::COLLECT_FROM_CARS ||
+                          (goal == Goal::COLLECT_CRITTERS && root.Systems->CritterSystem->HasWilderness());
   if (!target && !(willAppear && root.ShownBoard)) return false;
   leave();
   if (target) {
@@ -200,10 +200,10 @@ static bool goToProject(const CityRoot& root, const ProtoDailyTaskGoal&, const L
   return true;
 }
 
-static bool mayBuild(const CitySystems& city, std::initializer_list<ZoneType> zones) {
-  const auto isFree = [&city](int32_t tileIndex) { return city.LandSubdivisionSystem->IsUnlocked(tileIndex); };
-  return std::ranges::any_of(zones, [&](ZoneType zone) { return city.ToolBox->ZoneCountRemaining(zone) > 0; }) &&
-         std::ranges::any_of(city.GameboardModel->empty, isFree);
+static bool mayBuild(const CitySystems& systems, std::initializer_list<ZoneType> zones) {
+  const auto isFree = [&systems](int32_t tileIndex) { return systems.LandSubdivisionSystem->IsUnlocked(tileIndex); };
+  return std::ranges::any_of(zones, [&](ZoneType zone) { return systems.ToolBox->ZoneCountRemaining(zone) > 0; }) &&
+         std::ranges::any_of(systems.GameboardModel->empty, isFree);
 }
 
 // The city's score grows by merges if the player can afford one, otherwise by new buildings. More residents need homes;
@@ -211,7 +211,8 @@ static bool mayBuild(const CitySystems& city, std::initializer_list<ZoneType> zo
 static bool goToGrowth(const CityRoot& root, const ProtoDailyTaskGoal& goal, const Leave& leave) {
   using enum ZoneType;
   const bool needsHomes = goal.goalType == Goal::GAIN_POPULATION;
-  const bool canBuild = needsHomes ? mayBuild(*root.City, {HOME}) : mayBuild(*root.City, {HOME, SHOP, OFFICE, FACTORY});
+  const bool canBuild =
+      needsHomes ? mayBuild(*root.Systems, {HOME}) : mayBuild(*root.Systems, {HOME, SHOP, OFFICE, FACTORY});
   const auto twins =
       CheapestTwins(*root.ProtoDB, *root.GameboardModel, needsHomes ? std::optional(HOME) : std::nullopt);
   const int32_t coins = root.GameboardModel->GetInventoryObservable(kCoin).Value();
@@ -233,7 +234,7 @@ static bool goToNeighbours(const CityRoot& root, const ProtoDailyTaskGoal&, cons
 }
 
 static bool goToBuilding(const CityRoot& root, const ProtoDailyTaskGoal& goal, const Leave& leave) {
-  const auto tile = tileForGoal(*root.City, goal);
+  const auto tile = tileForGoal(*root.Systems, goal);
   if (!tile) return false;
   leave();
   if (goal.goalType == Goal::PAINT) openedToPaint->add(tile->index);
@@ -277,10 +278,10 @@ const TaskGuide* TaskGuide::Find(const ProtoDailyTaskGoal* goal) {
   return found == std::end(kTaskGuides) ? nullptr : found;
 }
 
-bool HasPlaceFor(const CitySystems& city, const ProtoDailyTaskGoal& goal) {
+bool HasPlaceFor(const CitySystems& systems, const ProtoDailyTaskGoal& goal) {
   const TaskGuide* guide = TaskGuide::Find(&goal);
   const bool needsBuilding = guide && (guide->show == goToBuilding || guide->show == goToTwins);
-  return !needsBuilding || tileForGoal(city, goal);
+  return !needsBuilding || tileForGoal(systems, goal);
 }
 
 }  // namespace game

@@ -23,6 +23,6 @@ struct TaskGuide {
   static const TaskGuide* Find(const ProtoDailyTaskGoal* goal);  // null without a goal, or if its kind is newer
 };
 
-bool HasPlaceFor(const CitySystems& city, const ProtoDailyTaskGoal& goal);  // false if its building is missing
+bool HasPlaceFor(const CitySystems& systems, const ProtoDailyTaskGoal& goal);  // false if its building is missing
 
 }  // namespace game

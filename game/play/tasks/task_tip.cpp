@@ -43,7 +43,7 @@ std::string DynamicQuestDialogViewModel::TooltipCTA() const {
 bool DynamicQuestDialogViewModel::CanShowTooltipCTA() const {
   if (tip_ == TooltipState::Reward || !explainedRow_) return true;
   const ProtoDailyTaskGoal* goal = explainedRow_->Goal();
-  return goal && HasPlaceFor(*root_->City, *goal);
+  return goal && HasPlaceFor(*root_->Systems, *goal);
 }
 
 void DynamicQuestDialogViewModel::TooltipConfirm() {

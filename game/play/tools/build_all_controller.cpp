@@ -80,7 +80,7 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
     tool = Target{plan.BuildMode.Value(), plan.BuildZone.Value()};
   selectTool(tool);
   if (ToolShake* shake = ToolShake::Instance(); shake && !tool) shake->ShakeEmptiest();  // suggests that tool
-  view_->Initialize(*this, *root_.City);
+  view_->Initialize(*this, *root_.Systems);
   if (root_.ShownBoard) makeCostBubble();
   track("view");
 }
@@ -95,7 +95,7 @@ void BuildAllController::makeCostBubble() {
   // Demolitions alone don't need it, and without a plan it would hide land signs.
   bubble.isVisible = [&plan = *root_.BuildModeModel] { return plan.AnyPlanning.Value() && plan.AnyPlanningChanges(); };
   zoningTool_ = bubble.object().below<ZoningToolViewModel>(engine::Search::All);
-  if (zoningTool_) zoningTool_->Initialize(*root_.City);
+  if (zoningTool_) zoningTool_->Initialize(*root_.Systems);
   costBubble_ = bubble.object().below<CakeToolViewModel>(engine::Search::All);
   if (costBubble_) costBubble_->Initialize(view_.get(), &view_->CanPay);
 }
@@ -269,7 +269,7 @@ void BuildAllController::showArrows(TileCoordinates tile) {
 
 void BuildAllController::Apply(bool preserveConstructionTime) {
   // Cars and people cannot cross a gap in a street, which is easily overlooked. The second attempt builds it.
-  const auto separateRoad = hasWarnedOfGap_ ? std::nullopt : FindSeparatePlannedRoad(*root_.City);
+  const auto separateRoad = hasWarnedOfGap_ ? std::nullopt : FindSeparatePlannedRoad(*root_.Systems);
   if (separateRoad) {
     hasWarnedOfGap_ = true;
     if (root_.BuildModeModel->BuildMode.Value() == BuildModeType::ROAD) BuildTipViewModel::Highlight();  // it says why

@@ -37,11 +37,11 @@ BuildAllController* BuildModeViewModel::screen() const {
                                                                : nullptr;
 }
 
-void BuildModeViewModel::Initialize(BuildAllController& screen, const CitySystems& city) {
+void BuildModeViewModel::Initialize(BuildAllController& screen, const CitySystems& systems) {
   screen_ = screen.weak_from_this();
-  listen(city.GameboardModel->GetInventoryObservable(kCoin).Changed, [this] { changed(); });
+  listen(systems.GameboardModel->GetInventoryObservable(kCoin).Changed, [this] { changed(); });
   if (QuestHints* hints = QuestHints::Instance()) listen(hints->LimitChanged, [this] { changed(); });
-  attach(city);
+  attach(systems);
 }
 
 void BuildModeViewModel::ShowPaidPlan(bool on) { stateWhenPaid_ = on ? std::optional(GetState()) : std::nullopt; }
@@ -65,11 +65,13 @@ PlanningViewModel::State BuildModeViewModel::GetState() const {
                                                                                        : PlanningViewModel::GetState();
 }
 
-int32_t BuildModeViewModel::GetZoneCost() const { return city_ ? city_->ToolBox->CakeCost(GetSelectedZone()) : 0; }
+int32_t BuildModeViewModel::GetZoneCost() const {
+  return systems_ ? systems_->ToolBox->CakeCost(GetSelectedZone()) : 0;
+}
 
 int32_t BuildModeViewModel::GetMissing() const {
-  if (!city_) return 0;
-  return std::max(0, GetCost() - city_->GameboardModel->GetInventoryObservable(kCoin).Value());
+  if (!systems_) return 0;
+  return std::max(0, GetCost() - systems_->GameboardModel->GetInventoryObservable(kCoin).Value());
 }
 
 std::string BuildModeViewModel::GetSelectedModeColor() const {
@@ -105,15 +107,15 @@ std::string BuildModeViewModel::GetToolIcon() const {
 }
 
 int32_t BuildModeViewModel::GetZoneCount() const {
-  return city_ ? city_->BuildModeModel->GetZoneCount(GetSelectedZone()) : 0;
+  return systems_ ? systems_->BuildModeModel->GetZoneCount(GetSelectedZone()) : 0;
 }
 int32_t BuildModeViewModel::GetZoneLimit() const {
-  return city_ ? city_->GameboardModel->GetZoneLimit(GetSelectedZone()) : 0;
+  return systems_ ? systems_->GameboardModel->GetZoneLimit(GetSelectedZone()) : 0;
 }
 
 std::string BuildModeViewModel::GetPlanned() const {
   std::string text;
-  if (!city_) return text;
+  if (!systems_) return text;
   const auto add = [&](int32_t count, const std::string& kind) {
     if (count == 0) return;
     if (!text.empty()) text += ", ";
@@ -122,11 +124,11 @@ std::string BuildModeViewModel::GetPlanned() const {
   };
   int32_t cleared = 0;
   std::unordered_map<ZoneType, int32_t> counts;
-  for (const auto& [tileIndex, tileData] : city_->BuildModeModel->Planned()) {
+  for (const auto& [tileIndex, tileData] : systems_->BuildModeModel->Planned()) {
     if (tileData->Offset != TileReference::O ||
-        BuildModeModel::AreTilesEqual(*tileData, city_->GameboardModel->Get(tileIndex).get()))
+        BuildModeModel::AreTilesEqual(*tileData, systems_->GameboardModel->Get(tileIndex).get()))
       continue;
-    const ZoneType zone = tileData->ZoneType(city_->Session.ProtoDB);
+    const ZoneType zone = tileData->ZoneType(systems_->Session.ProtoDB);
     if (zone == ZoneType::EMPTY)
       ++cleared;
     else
@@ -170,7 +172,7 @@ void BuildModeViewModel::OnToolsButton() {
 void BuildToolCell::onStarted() {
   root_ = ModelRoot::Current();
   Initialize();
-  if (root_ && root_->City) {
+  if (root_ && root_->Systems) {
     listen(root_->BuildModeModel->BuildMode.Changed, [this] { NotifyAllPropertiesChanged(); });
     // Quests and lessons may change limits and tools while the box is open.
     listen(root_->ToolBox->ZonesChanged, [this] { NotifyAllPropertiesChanged(); });
@@ -187,7 +189,7 @@ void BuildToolCell::onStarted() {
 }
 
 BuildToolCell::State BuildToolCell::GetState() const {
-  if (!root_ || !root_->City) return State::Active;
+  if (!root_ || !root_->Systems) return State::Active;
   if (mode == BuildModeType::STORAGE) return root_->ToolBox->HasStorageBuilding() ? State::Active : State::Locked;
   if (mode != BuildModeType::ZONE) return State::Active;
   switch (root_->ToolBox->GetZoneStatus(zone)) {
@@ -212,7 +214,7 @@ std::string BuildToolCell::GetModel() const {
   return firstLevel ? firstLevel->id : "";
 }
 
-int32_t BuildToolCell::GetCost() const { return root_ && root_->City ? root_->ToolBox->CakeCost(zone) : 0; }
+int32_t BuildToolCell::GetCost() const { return root_ && root_->Systems ? root_->ToolBox->CakeCost(zone) : 0; }
 
 std::string BuildToolCell::GetCount() const {
   if (!root_) return "";
@@ -224,7 +226,7 @@ BuildToolShake BuildToolCell::GetShake() const {
   return shake ? shake->Of(zone) : BuildToolShake();
 }
 
-int32_t BuildToolCell::GetStored() const { return root_ && root_->City ? root_->ToolBox->NumBuildingsStored() : 0; }
+int32_t BuildToolCell::GetStored() const { return root_ && root_->Systems ? root_->ToolBox->NumBuildingsStored() : 0; }
 
 void BuildToolCell::Take() {
   if (IsLocked()) {

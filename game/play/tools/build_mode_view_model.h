@@ -20,7 +20,7 @@ class BuildModeViewModel final : public PlanningViewModel {
   engine::Color32 EraseModeColor, RoadModeColor, HomeModeColor, ShopModeColor, OfficeModeColor, FactoryModeColor;
 
   using ViewModelBase::Initialize;
-  void Initialize(BuildAllController& screen, const CitySystems& city);
+  void Initialize(BuildAllController& screen, const CitySystems& systems);
   void ShowCannotAfford();
   void ShowPaidPlan(bool on);  // shows the paid plan until the sheet has left
   bool IsPaid() const { return stateWhenPaid_.has_value(); }

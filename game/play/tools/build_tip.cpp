@@ -26,22 +26,22 @@
 
 namespace game {
 
-static Purse purseOf(const CitySystems& city) { return {city.Session.LocalBlob, *city.GameboardModel}; }
+static Purse purseOf(const CitySystems& systems) { return {systems.Session.LocalBlob, *systems.GameboardModel}; }
 
-MergeOutlook::MergeOutlook(const CitySystems& city) {
-  const std::string& id = city.BuildModeModel->LastTargetBuildingId;
+MergeOutlook::MergeOutlook(const CitySystems& systems) {
+  const std::string& id = systems.BuildModeModel->LastTargetBuildingId;
   if (id.empty()) return;
-  const IProtoDatabase& db = city.Session.ProtoDB;
+  const IProtoDatabase& db = systems.Session.ProtoDB;
   building = &ProtoBuilding::Find(db, id);
   const ZoneType zone = building->ZoneData ? building->ZoneData->Type : ZoneType::EMPTY;
   canMerge = IsHomeOrWorkplace(zone);
   isMaxLevel = !building->GetUpgradeTo(db);
-  hasNoTargets = city.BuildModeModel->GetExactZoneCount(id) < 1;
-  if (!isMaxLevel) cost = building->GetUpgradeCost(db, *city.GameboardModel->Blob());
-  const int32_t coins = city.GameboardModel->GetInventoryObservable(kCoin).Value();
+  hasNoTargets = systems.BuildModeModel->GetExactZoneCount(id) < 1;
+  if (!isMaxLevel) cost = building->GetUpgradeCost(db, *systems.GameboardModel->Blob());
+  const int32_t coins = systems.GameboardModel->GetInventoryObservable(kCoin).Value();
   missing = std::max(0, cost - coins);
   canAfford = missing == 0;
-  isBeyondPurse = cost - coins > purseOf(city).Room();
+  isBeyondPurse = cost - coins > purseOf(systems).Room();
 }
 
 std::string MergeOutlook::Text() const {
@@ -52,36 +52,36 @@ std::string MergeOutlook::Text() const {
   return T("Dialogs", "CannotAffordMerge", {{"num", base::Any(base::format(PlayersCulture(), "{0:N0}", cost))}});
 }
 
-static bool isFull(const CitySystems& city) {
-  const ZoneType zone = city.BuildModeModel->BuildZone.Value();
-  return city.BuildModeModel->GetZoneCount(zone) >= city.GameboardModel->GetZoneLimit(zone);
+static bool isFull(const CitySystems& systems) {
+  const ZoneType zone = systems.BuildModeModel->BuildZone.Value();
+  return systems.BuildModeModel->GetZoneCount(zone) >= systems.GameboardModel->GetZoneLimit(zone);
 }
 
 // The player has just used the last free place for this kind, so this is not an error.
-static bool hasUsedLastPlace(const CitySystems& city) {
-  const BuildModeModel& plan = *city.BuildModeModel;
+static bool hasUsedLastPlace(const CitySystems& systems) {
+  const BuildModeModel& plan = *systems.BuildModeModel;
   return std::ranges::any_of(plan.Planned(), [&](const auto& entry) {
-    return entry.second && entry.second->ZoneType(city.Session.ProtoDB) == plan.BuildZone.Value();
+    return entry.second && entry.second->ZoneType(systems.Session.ProtoDB) == plan.BuildZone.Value();
   });
 }
 
 void BuildTipViewModel::onStarted() {
   const ModelRoot* root = ModelRoot::Current();
-  city_ = root ? root->City : nullptr;
+  systems_ = root ? root->Systems : nullptr;
   Initialize();
-  if (!city_) return;
+  if (!systems_) return;
   const auto refresh = [this] {  // keeps its text while it disappears
-    const BuildModeModel& plan = *city_->BuildModeModel;
-    isHopeless_ = plan.BuildMode.Value() == BuildModeType::MERGE && MergeOutlook(*city_).IsHopeless();
+    const BuildModeModel& plan = *systems_->BuildModeModel;
+    isHopeless_ = plan.BuildMode.Value() == BuildModeType::MERGE && MergeOutlook(*systems_).IsHopeless();
     if (plan.BuildMode.Value() != BuildModeType::NONE || plan.IsBuildPanel.Value()) nextText_ = GetText();
   };
-  listen(city_->BuildModeModel->BuildMode.Changed, refresh);
-  listen(city_->BuildModeModel->BuildZone.Changed, [this, refresh] {
-    if (city_->BuildModeModel->BuildZone.Value() != ZoneType::EMPTY) refresh();  // else the tool is being put away
+  listen(systems_->BuildModeModel->BuildMode.Changed, refresh);
+  listen(systems_->BuildModeModel->BuildZone.Changed, [this, refresh] {
+    if (systems_->BuildModeModel->BuildZone.Value() != ZoneType::EMPTY) refresh();  // else the tool is being put away
   });
-  listen(city_->BuildModeModel->TilesChanged, [this, refresh] {
-    const BuildModeModel& plan = *city_->BuildModeModel;
-    if (plan.AnyPlanningChanges() || plan.BuildMode.Value() == BuildModeType::ERASE || !isFull(*city_))
+  listen(systems_->BuildModeModel->TilesChanged, [this, refresh] {
+    const BuildModeModel& plan = *systems_->BuildModeModel;
+    if (plan.AnyPlanningChanges() || plan.BuildMode.Value() == BuildModeType::ERASE || !isFull(*systems_))
       refresh();  // a building that was just placed is not an error to report
   });
   nextText_ = GetText();
@@ -126,14 +126,14 @@ void BuildTipViewModel::onUpdate() {
 }
 
 // Whether the held building would take the place of a road that joins others, which would then lose each other.
-static bool cutsStreet(const CitySystems& city, const HeldBuilding& held) {
+static bool cutsStreet(const CitySystems& systems, const HeldBuilding& held) {
   struct Rest final : ITileGetter {
     using ITileGetter::Get;
     TilePtr Get(int32_t index) const override { return taken.contains(index) ? nullptr : board->Get(index); }
     const GameboardModel* board = nullptr;
     TileSet taken;
   } rest;
-  rest.board = city.GameboardModel.get();
+  rest.board = systems.GameboardModel.get();
   for (int32_t i = 0; i < held.Width() * held.Depth(); ++i)
     rest.taken.add((held.Target() + TileCoordinates(i % held.Width(), i / held.Width())).index);
   std::optional<TileSet> joined;
@@ -142,7 +142,7 @@ static bool cutsStreet(const CitySystems& city, const HeldBuilding& held) {
       const TileCoordinates neighbour = TileCoordinates(tileIndex) + step;
       if (!rest.board->IsRoad(tileIndex) || !rest.board->IsRoad(neighbour) || rest.taken.contains(neighbour.index))
         continue;
-      if (!joined) joined = FindConnectedRoads(rest, city.Session.ProtoDB, neighbour);
+      if (!joined) joined = FindConnectedRoads(rest, systems.Session.ProtoDB, neighbour);
       if (!joined->contains(neighbour.index)) return true;
     }
   }
@@ -165,43 +165,43 @@ std::string NamesOfReplaced(const IProtoDatabase& db, const HeldBuilding& held) 
 }
 
 // A new or stored building is held over others: lists what it would replace.
-static std::string textForReplaced(const CitySystems& city) {
-  const IProtoDatabase& db = city.Session.ProtoDB;
+static std::string textForReplaced(const CitySystems& systems) {
+  const IProtoDatabase& db = systems.Session.ProtoDB;
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
   if (!handle || handle->IsMerging() || handle->Held().PutDownOutcome() == HeldBuilding::Outcome::Nothing) return "";
   const std::vector<TilePtr> replaced = handle->Held().Replaced();
   const bool isOnlyRoad = !replaced.empty() && std::ranges::all_of(replaced, [&](const auto& tileData) {
     return tileData->ZoneType(db) == ZoneType::ROAD;
   });
-  if (isOnlyRoad && cutsStreet(city, handle->Held())) return T("Dialogs", "BuildModeTipCutsStreet");
+  if (isOnlyRoad && cutsStreet(systems, handle->Held())) return T("Dialogs", "BuildModeTipCutsStreet");
   const std::string names = NamesOfReplaced(db, handle->Held());
   return names.empty() ? "" : T("Dialogs", "BuildModeTipReplaces", {{"what", base::Any(names)}});
 }
 
 // Whether the player is planning a factory beside homes.
-static bool bothersHomes(const CitySystems& city) {
-  for (const auto& [tileIndex, tileData] : city.BuildModeModel->Planned()) {
-    const int32_t range = tileData ? -tileData->Building(city.Session.ProtoDB).HappinessRange : 0;
+static bool bothersHomes(const CitySystems& systems) {
+  for (const auto& [tileIndex, tileData] : systems.BuildModeModel->Planned()) {
+    const int32_t range = tileData ? -tileData->Building(systems.Session.ProtoDB).HappinessRange : 0;
     for (int32_t x = -range; x <= range; ++x) {
       for (int32_t y = -range; y <= range; ++y) {
         const TileCoordinates near = TileCoordinates(tileIndex) + TileCoordinates(x, y);
-        if (city.GameboardModel->happinessTargets.contains(near.index)) return true;
+        if (systems.GameboardModel->happinessTargets.contains(near.index)) return true;
       }
     }
   }
   return false;
 }
 
-std::optional<TileCoordinates> FindSeparatePlannedRoad(const CitySystems& city) {
-  const BuildModeModel& plan = *city.BuildModeModel;
+std::optional<TileCoordinates> FindSeparatePlannedRoad(const CitySystems& systems) {
+  const BuildModeModel& plan = *systems.BuildModeModel;
   if (plan.EnabledTiles) return std::nullopt;  // a lesson says where to build
   TileSet joined;
   for (const auto& [tileIndex, tileData] : plan.Planned()) {
-    const bool isRoad = tileData && tileData->ZoneType(city.Session.ProtoDB) == ZoneType::ROAD;
+    const bool isRoad = tileData && tileData->ZoneType(systems.Session.ProtoDB) == ZoneType::ROAD;
     if (!isRoad || joined.contains(tileIndex)) continue;
-    const TileSet streets = FindConnectedRoads(plan, city.Session.ProtoDB, TileCoordinates(tileIndex));
+    const TileSet streets = FindConnectedRoads(plan, systems.Session.ProtoDB, TileCoordinates(tileIndex));
     for (const int32_t road : streets) joined.add(road);
-    if (!LeadToTown(*city.GameboardModel, streets)) return TileCoordinates(tileIndex);
+    if (!LeadToTown(*systems.GameboardModel, streets)) return TileCoordinates(tileIndex);
   }
   return std::nullopt;
 }
@@ -210,7 +210,7 @@ std::optional<TileCoordinates> FindSeparatePlannedRoad(const CitySystems& city) 
 bool BuildTipViewModel::coversHeldBuilding() const {
   constexpr float kHalfBuildingWidth = 40;  // interface units
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
-  if (!city_ || !handle || handle->IsMerging() || isHopeless_ || !textForReplaced(*city_).empty()) return false;
+  if (!systems_ || !handle || handle->IsMerging() || isHopeless_ || !textForReplaced(*systems_).empty()) return false;
   const auto corners = object().need<engine::Rect>().corners();
   const glm::vec2 top(CityToInterface(handle->Top())), foot(CityToInterface(handle->transform().position()));
   return top.x > corners[0].x - kHalfBuildingWidth && top.x < corners[2].x + kHalfBuildingWidth &&
@@ -218,15 +218,15 @@ bool BuildTipViewModel::coversHeldBuilding() const {
 }
 
 // Coins an hour from the planned shops and offices; 0 if other buildings are planned, too.
-static int32_t gainOfShops(const CitySystems& city) {
+static int32_t gainOfShops(const CitySystems& systems) {
   GameboardModelWrapper::Changes changes;
-  for (const auto& [tileIndex, tileData] : city.BuildModeModel->Planned()) {
+  for (const auto& [tileIndex, tileData] : systems.BuildModeModel->Planned()) {
     if (tileData->IsEmptyPlot()) continue;
-    const ZoneType zone = tileData->ZoneType(city.Session.ProtoDB);
+    const ZoneType zone = tileData->ZoneType(systems.Session.ProtoDB);
     if (zone != ZoneType::SHOP && zone != ZoneType::OFFICE) return 0;
     changes.set(tileIndex, tileData->Id.value_or(""));
   }
-  return changes.empty() ? 0 : city.CitySimFast->CoinsPerHourGained(changes);
+  return changes.empty() ? 0 : systems.CitySimFast->CoinsPerHourGained(changes);
 }
 
 static const char* mergeTipKey(const MergeOutlook& outlook) {
@@ -237,36 +237,36 @@ static const char* mergeTipKey(const MergeOutlook& outlook) {
   return outlook.canMerge ? "BuildModeTipMerge" : "BuildModeTipMove";
 }
 
-static std::string textForZoneTool(const CitySystems& city) {
-  if (bothersHomes(city)) return T("Dialogs", "BuildModeTipSmoke");
-  if (const int32_t gain = gainOfShops(city)) {
+static std::string textForZoneTool(const CitySystems& systems) {
+  if (bothersHomes(systems)) return T("Dialogs", "BuildModeTipSmoke");
+  if (const int32_t gain = gainOfShops(systems)) {
     const std::string sum = base::toText(RoundNumber(std::abs(gain)), "N0", PlayersCulture());
     const std::string promise =
         T("Dialogs", gain > 0 ? "BuildModeTipGain" : "BuildModeTipLoss", {{"gain", base::Any(sum)}});
-    return isFull(city) ? promise + "\n" + T("Dialogs", "BuildModeTipPlaced") : promise;
+    return isFull(systems) ? promise + "\n" + T("Dialogs", "BuildModeTipPlaced") : promise;
   }
-  if (isFull(city))  // otherwise, the same text as for a tap on the ground
-    return T("Dialogs", hasUsedLastPlace(city) ? "BuildModeTipPlaced" : "AtZoneLimit");
-  return T("Dialogs", ToolTextKey(*city.BuildModeModel, "BuildModeTip"));
+  if (isFull(systems))  // otherwise, the same text as for a tap on the ground
+    return T("Dialogs", hasUsedLastPlace(systems) ? "BuildModeTipPlaced" : "AtZoneLimit");
+  return T("Dialogs", ToolTextKey(*systems.BuildModeModel, "BuildModeTip"));
 }
 
 std::string BuildTipViewModel::GetText() const {
-  if (!city_) return " ";
-  if (std::string text = textForReplaced(*city_); !text.empty()) return text;
-  const BuildModeModel& plan = *city_->BuildModeModel;
+  if (!systems_) return " ";
+  if (std::string text = textForReplaced(*systems_); !text.empty()) return text;
+  const BuildModeModel& plan = *systems_->BuildModeModel;
   switch (plan.BuildMode.Value()) {
     case BuildModeType::MERGE: {
-      const MergeOutlook outlook(*city_);
+      const MergeOutlook outlook(*systems_);
       const std::string whyHopeless = outlook.Text();
       return whyHopeless.empty() ? T("Dialogs", mergeTipKey(outlook)) : whyHopeless;
     }
     case BuildModeType::ZONE:
-      return textForZoneTool(*city_);
+      return textForZoneTool(*systems_);
     case BuildModeType::ROAD:
-      if (FindSeparatePlannedRoad(*city_)) return T("Dialogs", "BuildModeTipRoadApart");
+      if (FindSeparatePlannedRoad(*systems_)) return T("Dialogs", "BuildModeTipRoadApart");
       break;
     case BuildModeType::ERASE:  // what does not fit into the purse would be lost, although the panel promises it
-      if (-plan.GetPlanningCost() > std::max(0, purseOf(*city_).RoomForGift()))
+      if (-plan.GetPlanningCost() > std::max(0, purseOf(*systems_).RoomForGift()))
         return T("Dialogs", "BuildModeTipPurseFull");
       break;
     case BuildModeType::NONE:  // a building is held, or no tool is selected yet

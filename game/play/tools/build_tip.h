@@ -17,7 +17,7 @@ struct ProtoBuilding;
 // What the last picked-up building can do, before it is held over another one.
 struct MergeOutlook {
   MergeOutlook() = default;
-  explicit MergeOutlook(const CitySystems& city);
+  explicit MergeOutlook(const CitySystems& systems);
   const ProtoBuilding* building = nullptr;
   bool canMerge = false;  // its kind can merge at all
   bool isMaxLevel = true;
@@ -30,7 +30,7 @@ struct MergeOutlook {
 };
 
 // A road of a planned street that nobody can reach; null if there is none.
-std::optional<TileCoordinates> FindSeparatePlannedRoad(const CitySystems& city);
+std::optional<TileCoordinates> FindSeparatePlannedRoad(const CitySystems& systems);
 
 // The buildings that a new one would replace, separated by commas.
 std::string NamesOfReplaced(const IProtoDatabase& db, const HeldBuilding& held);
@@ -51,7 +51,7 @@ class BuildTipViewModel final : public ViewModelBase {
  private:
   bool coversHeldBuilding() const;
 
-  const CitySystems* city_ = nullptr;
+  const CitySystems* systems_ = nullptr;
   std::string shownText_, nextText_;
   float glow_ = 0;
   double glowsUntil_ = 0;  // 0: the player has not overlooked it

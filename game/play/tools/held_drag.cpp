@@ -73,7 +73,7 @@ TileCoordinates HeldDrag::targetTileAt(const HeldBuilding& held, glm::vec2 finge
   const bool pointsThere = std::min(offset.x, offset.y) >= 0 && offset.x < static_cast<float>(held.Width()) &&
                            offset.y < static_cast<float>(held.Depth());
   if (pointsThere || tile == held.Origin() || held.MatchesAt(tile) || !camera) return tile;
-  const auto pointed = TouchedBuilding(camera->ray(finger), *root_.ShownBoard, *root_.City);
+  const auto pointed = TouchedBuilding(camera->ray(finger), *root_.ShownBoard, *root_.Systems);
   if (pointed && held.MatchesAt(*pointed)) return *pointed;
   constexpr float kCoversTiles = 0.5f;  // between their centres on the screen
   const glm::vec3 floats = root_.ShownBoard->root.transform().toWorld({place_.x, HeldModel::kHoverHeight, place_.y});

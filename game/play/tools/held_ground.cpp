@@ -164,7 +164,7 @@ void HeldGround::markTooExpensive() {
   GuitarPick::Kill(*footprint_);
   const auto screen = screen_.lock();
   for (const int32_t tileIndex : tooExpensive_) {
-    SceneObject* roof = RoofOf(shown_.city.GetBuilding(TileCoordinates(tileIndex)));
+    SceneObject* roof = RoofOf(shown_.buildings.GetBuilding(TileCoordinates(tileIndex)));
     if (!roof) continue;
     GuitarPick& bubble = GuitarPick::Spawn("TooDearGuitarPick");
     bubble.Owner = footprint_;

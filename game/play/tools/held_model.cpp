@@ -14,13 +14,13 @@
 
 namespace game {
 
-HeldModel::HeldModel(const CitySystems& city, const HeldBuilding& held, engine::SceneObject& hand, glm::vec2 place)
-    : hand_(hand), object_(MakeBuilding(city, held.Data(), {}, hand)), place_(place) {
+HeldModel::HeldModel(const CitySystems& systems, const HeldBuilding& held, engine::SceneObject& hand, glm::vec2 place)
+    : hand_(hand), object_(MakeBuilding(systems, held.Data(), {}, hand)), place_(place) {
   hand_.transform().setLocalPosition({place.x, 0, place.y});
   if (!object_) return;
   object_->transform().setLocalPosition({0, 0, 0});
-  if (!held.IsNew() && held.Data().Building(city.Session.ProtoDB).AffectedByHappiness())
-    Mood::ShowOn(*object_, city.HappinessSystem->GetHappiness(held.Origin().index));
+  if (!held.IsNew() && held.Data().Building(systems.Session.ProtoDB).AffectedByHappiness())
+    Mood::ShowOn(*object_, systems.HappinessSystem->GetHappiness(held.Origin().index));
   MaterialMapper::Instance().RemapMaterials(*object_, MaterialMapType::BEND);
   roofHeight_ = HeightOfRoof(*object_);
 }

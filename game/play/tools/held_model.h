@@ -16,7 +16,7 @@ class HeldModel {
   static constexpr float kHoverHeight = 0.7f;  // above the ground, while it moves or covers something
 
   // `hand`: the object that moves, and carries the model. `place`: the middle of the building on the board.
-  HeldModel(const CitySystems& city, const HeldBuilding& held, engine::SceneObject& hand, glm::vec2 place);
+  HeldModel(const CitySystems& systems, const HeldBuilding& held, engine::SceneObject& hand, glm::vec2 place);
 
   void Refresh(const HeldBuilding& held);
   // True on arrival. `movesAtOnce`: does not lag behind.

@@ -69,7 +69,8 @@ void MergeCompassViewModel::OnClick() {
   constexpr float kCameraMoveSeconds = 0.6f, kUnitsOverRoof = 170;  // so that the words leave it in sight
   if (count_ == 0 || !root_->ShownBoard) return;
   const TileCoordinates tile = TileCoordinates::At(nearest_.x, nearest_.z);
-  engine::SceneObject* roof = RoofOf(root_->ShownBoard->city.GetBuilding(root_->GameboardModel->GetOriginTile(tile)));
+  engine::SceneObject* roof =
+      RoofOf(root_->ShownBoard->buildings.GetBuilding(root_->GameboardModel->GetOriginTile(tile)));
   Tooltip::Show(roof ? *roof : object(), {0, roof ? kUnitsOverRoof : 0, 0}, "", "", "MergeCompass_Tip");
   root_->GameboardCameraSystem->LookAtMe({nearest_.x, nearest_.z}, kCameraMoveSeconds);
 }

@@ -35,7 +35,7 @@ constexpr float kPaleSeconds = 0.3f, kColourSeconds = 0.25f;
 MergeController::MergeController(CityRoot& root) : PlanningController(root, screens::kMerge, {pieces::kQuestCard}) {}
 
 void MergeController::track(const char* action, const base::OptText& family, int64_t value) const {
-  TrackBuildingUse(root_.City->Session, root_.BuildModeModel->LastTargetBuildingId, action, family, value);
+  TrackBuildingUse(root_.Systems->Session, root_.BuildModeModel->LastTargetBuildingId, action, family, value);
 }
 
 void MergeController::Initialize(engine::SceneObject& object) {
@@ -46,7 +46,7 @@ void MergeController::Initialize(engine::SceneObject& object) {
   BuildModeModel& plan = *root_.BuildModeModel;
   if (const auto& compass = root_.UIContext->CompassRoot) enabledUI_.push_back(compass);
   plan.IsBuildPanel.SetValue(true);
-  view_->Initialize(*this, *root_.City);
+  view_->Initialize(*this, *root_.Systems);
   const auto focus = std::exchange(plan.TargetBuilding, std::nullopt);
   if (!focus) return plan.BuildMode.SetValue(BuildModeType::STORAGE);
   if (focus->Data) {
@@ -68,7 +68,7 @@ void MergeController::pickUp(TileCoordinates tile) {
       std::make_unique<HeldBuilding>(*root_.ProtoDB, *root_.GameboardModel, plan, *root_.LandSubdivisionSystem, tile));
   view_->StartFrosting();
   RaiseAudio("Move");
-  root_.ShownBoard->city.RestoreAllMaterials();  // of the previous matches
+  root_.ShownBoard->buildings.RestoreAllMaterials();  // of the previous matches
   InputSystem& input = *root_.InputSystem;
   input.ContinueDrag(engine::Ref<engine::SceneObject>(handle_->object()));  // the same touch continues the drag
   input.CancelPotentialClicks();
@@ -89,7 +89,7 @@ void MergeController::markTwins(TileCoordinates heldTile) {
     MarkTwin(TileCoordinates(index));
     places.push_back(MiddleOf(root_.ShownBoard->root.transform(), TileCoordinates(index)));
   }
-  spawnSubscription_ = root_.ShownBoard->city.Spawned.on(
+  spawnSubscription_ = root_.ShownBoard->buildings.Spawned.on(
       engine::safely([this](TileCoordinates tile, engine::SceneObject&) { MarkTwin(tile); }));
   ShowMergeCompasses(root_, view_->object(), std::move(places), id);
 }
@@ -167,8 +167,8 @@ void MergeController::TryClose() {
     const TileCoordinates home = handle_->Held().Origin();
     const glm::vec2 middle = MiddleAt(handle_->Held(), home), cameraFocus = handle_->FocusBefore();
     engine::destroyNow(engine::Ref<engine::SceneObject>(handle_->object()));  // this also clears the plan
-    if (engine::SceneObject* object = root_.ShownBoard->city.GetBuilding(home))
-      root_.ShownBoard->city.AnimateLowering(home, *object, from);
+    if (engine::SceneObject* object = root_.ShownBoard->buildings.GetBuilding(home))
+      root_.ShownBoard->buildings.AnimateLowering(home, *object, from);
     BringReturnedIntoView(root_, middle, cameraFocus);
   }
   root_.BuildModeModel->ClearPlanning();
@@ -198,8 +198,9 @@ void MergeController::Leave() {
   if (!root_.ShownBoard) return;
   root_.ShownBoard->merge.Reset();
   // Matching buildings keep their colours until the others have theirs back.
-  GlobalShaderManager::Instance().FadeTo(root_.ShownBoard->root, 1, kColourSeconds,
-                                         [&city = root_.ShownBoard->city] { city.RestoreAllMaterials(); });
+  GlobalShaderManager::Instance().FadeTo(
+      root_.ShownBoard->root, 1, kColourSeconds,
+      [&buildings = root_.ShownBoard->buildings] { buildings.RestoreAllMaterials(); });
 }
 
 static void openMergeScreen(const std::optional<BuildModeModel::Focus>& focus) {

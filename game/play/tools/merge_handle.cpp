@@ -57,7 +57,7 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   root_->GameboardCameraSystem->Press();  // stops following anything
   focusBefore_ = root_->GameboardCameraSystem->FocusPoint.Value();
   const glm::vec2 middle = MiddleAt(*held_, held_->Target());
-  model_ = std::make_unique<HeldModel>(*root_->City, *held_, object(), place.value_or(middle));
+  model_ = std::make_unique<HeldModel>(*root_->Systems, *held_, object(), place.value_or(middle));
   heldGround_ = std::make_unique<HeldGround>(*root_->ShownBoard, *root_->BuildModeModel, *held_, screen_);
   drag_ = std::make_unique<HeldDrag>(*root_);
   object().add<engine::PickBox>();
@@ -110,7 +110,7 @@ void MergeHandleViewModel::showBubbles() {
   GuitarPick* merging = spawn("MergingGuitarPick", "MergeTarget", roofHeight,
                               [this] { return isHoveringAndCanMerge.Value() && !IsMerging(); });
   if (auto* view = merging->object().below<MergingToolViewModel>(engine::Search::All))
-    view->Initialize(*root_->City, *this);
+    view->Initialize(*root_->Systems, *this);
   panel_ = engine::Ref<MergePanelViewModel>(merging->object().below<MergePanelViewModel>(engine::Search::All));
 }
 
@@ -125,7 +125,7 @@ void MergeHandleViewModel::refresh() {
   numMergeTargets.SetValue(heldGround_->GroupSize());
   isHoveringAndCanMerge.SetValue(held_->CanMerge());
   canAfford.SetValue(!held_->MergeTargets().empty());
-  if (panel_ && held_->CanMerge()) panel_->Initialize(*root_->City, *this, held_->Target());
+  if (panel_ && held_->CanMerge()) panel_->Initialize(*root_->Systems, *this, held_->Target());
   BuildTipViewModel::Refresh();
   model_->Refresh(*held_);
   hasArrived_ = false;
@@ -264,14 +264,15 @@ bool MergeHandleViewModel::NeedsConfirmation() const { return IsCostly() || (was
 // ---- results
 
 void MergeHandleViewModel::track(const char* action, const base::OptText& family, int64_t value) const {
-  TrackBuildingUse(root_->City->Session, held_->Data().Id.value_or(""), action, family, value);
+  TrackBuildingUse(root_->Systems->Session, held_->Data().Id.value_or(""), action, family, value);
 }
 
 // Roads are cheap and quickly laid again.
-static bool replacesBuilding(const CitySystems& city, const HeldBuilding& held) {
+static bool replacesBuilding(const CitySystems& systems, const HeldBuilding& held) {
   return std::ranges::any_of(held.Replaced(), [&](const TilePtr& replaced) {
-    return replaced->Id != held.Data().Id && replaced->ZoneType(city.Session.ProtoDB) != ZoneType::ROAD &&
-           replaced->Building(city.Session.ProtoDB).GetCost(city.Session.ProtoDB, *city.GameboardModel->Blob()) > 0;
+    return replaced->Id != held.Data().Id && replaced->ZoneType(systems.Session.ProtoDB) != ZoneType::ROAD &&
+           replaced->Building(systems.Session.ProtoDB)
+                   .GetCost(systems.Session.ProtoDB, *systems.GameboardModel->Blob()) > 0;
   });
 }
 
@@ -282,14 +283,14 @@ void MergeHandleViewModel::ConfirmButton() {
   switch (held_->PutDownOutcome()) {
     case HeldBuilding::Outcome::Nothing: {
       // The price is already shown above the city, and in red over the matching building.
-      if (held_->FindRefusal() == Refusal::CannotAfford && MergeOutlook(*root_->City).IsHopeless())
+      if (held_->FindRefusal() == Refusal::CannotAfford && MergeOutlook(*root_->Systems).IsHopeless())
         return RaiseAudio("No");
       return ShowRefusal(root_->ShownBoard, held_->Target(), held_->FindRefusal());
     }
     case HeldBuilding::Outcome::Merge:
       return MergeButton();
     default:
-      if (replacesBuilding(*root_->City, *held_))
+      if (replacesBuilding(*root_->Systems, *held_))
         return AskToReplace(NamesOfReplaced(*root_->ProtoDB, *held_), [self = Ref<MergeHandleViewModel>(*this)] {
           if (self) self->replace();
         });
@@ -357,16 +358,18 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
   phase_ = Phase::Ended;
   const glm::vec3 from = transform().localPosition();
   const bool returnsHome = !held_->IsNew() && held_->Target() == held_->Origin();
-  SceneObject* object = returnsHome ? root_->ShownBoard->city.GetBuilding(held_->Origin()) : nullptr;
+  SceneObject* object = returnsHome ? root_->ShownBoard->buildings.GetBuilding(held_->Origin()) : nullptr;
   if (object)
-    root_->ShownBoard->city.AnimateLowering(held_->Origin(), *object, from);
+    root_->ShownBoard->buildings.AnimateLowering(held_->Origin(), *object, from);
   else
-    root_->ShownBoard->city.AnimateNext(held_->Target(), {.motion = PlacementAnimation::Motion::Fall, .from = from});
+    root_->ShownBoard->buildings.AnimateNext(held_->Target(),
+                                             {.motion = PlacementAnimation::Motion::Fall, .from = from});
   if (swaps)
-    root_->ShownBoard->city.AnimateNext(held_->Origin(), {.motion = PlacementAnimation::Motion::Fall,
-                                                          .from = glm::vec3(MiddleAt(*held_, held_->Origin()).x, 0.5f,
-                                                                            MiddleAt(*held_, held_->Origin()).y),
-                                                          .delaySeconds = 0.05f});
+    root_->ShownBoard->buildings.AnimateNext(
+        held_->Origin(),
+        {.motion = PlacementAnimation::Motion::Fall,
+         .from = glm::vec3(MiddleAt(*held_, held_->Origin()).x, 0.5f, MiddleAt(*held_, held_->Origin()).y),
+         .delaySeconds = 0.05f});
   held_->AddToPlan();
   if (held_->IsNew()) root_->ShownBoard->root.start(showPlaced(*root_, held_->Target(), model_->RoofHeight()));
   screen.Apply(swaps);  // swapped buildings keep their construction progress

@@ -16,11 +16,12 @@ base::OptText HeldNewBuildingId() {
   return handle && !handle->IsMerging() && handle->Held().IsNew() ? handle->Held().Data().Id : base::OptText();
 }
 
-std::vector<StorageModel> StoredBuildings(const CitySystems& city) {
+std::vector<StorageModel> StoredBuildings(const CitySystems& systems) {
   std::vector<StorageModel> buildings;
-  for (const auto& [id, owned] : city.Session.LocalBlob.Storage.Items()) {
-    const int32_t placed = city.ToolBox->Placed(id);
-    const bool isKnown = city.Session.ProtoDB.GetDataByTypeAndId<ProtoBuilding>(id);  // others come from newer content
+  for (const auto& [id, owned] : systems.Session.LocalBlob.Storage.Items()) {
+    const int32_t placed = systems.ToolBox->Placed(id);
+    const bool isKnown =
+        systems.Session.ProtoDB.GetDataByTypeAndId<ProtoBuilding>(id);  // others come from newer content
     if (placed >= owned || !isKnown) continue;
     const auto data = std::make_shared<TileData>(id, base::random().between(0, TileData::kSeedLimit));
     data->Rotation = 1;
@@ -29,9 +30,9 @@ std::vector<StorageModel> StoredBuildings(const CitySystems& city) {
   return buildings;
 }
 
-void MergeModeViewModel::Initialize(MergeController& screen, const CitySystems& city) {
+void MergeModeViewModel::Initialize(MergeController& screen, const CitySystems& systems) {
   screen_ = screen.weak_from_this();
-  attach(city);
+  attach(systems);
   RefreshStorage();
 }
 
@@ -47,12 +48,12 @@ void MergeModeViewModel::StopFrosting() {
 MergeController* MergeModeViewModel::Screen() const { return static_cast<MergeController*>(screen_.lock().get()); }
 
 bool MergeModeViewModel::ShowsStorage() const {
-  return city_ && HasStorage() && city_->BuildModeModel->BuildMode.Value() == BuildModeType::STORAGE;
+  return systems_ && HasStorage() && systems_->BuildModeModel->BuildMode.Value() == BuildModeType::STORAGE;
 }
 
 void MergeModeViewModel::RefreshStorage() {
-  if (!city_) return;
-  inventory_ = StoredBuildings(*city_);
+  if (!systems_) return;
+  inventory_ = StoredBuildings(*systems_);
   NotifyAllPropertiesChanged();
 }
 

@@ -20,12 +20,12 @@ struct StorageModel {
 };
 base::OptText HeldNewBuildingId();  // a held building that is in no city yet
 // What the player owns but has not placed.
-std::vector<StorageModel> StoredBuildings(const CitySystems& city);
+std::vector<StorageModel> StoredBuildings(const CitySystems& systems);
 
 class MergeModeViewModel final : public PlanningViewModel {
  public:
   using ViewModelBase::Initialize;
-  void Initialize(MergeController& screen, const CitySystems& city);
+  void Initialize(MergeController& screen, const CitySystems& systems);
   MergeController* Screen() const;
   void StartFrosting() override;  // removes the held building from the tray
   void StopFrosting() override;
@@ -48,7 +48,7 @@ class MergeModeViewModel final : public PlanningViewModel {
   void OnCloseButton();
 
  private:
-  MergeOutlook outlook() const { return city_ ? MergeOutlook(*city_) : MergeOutlook(); }
+  MergeOutlook outlook() const { return systems_ ? MergeOutlook(*systems_) : MergeOutlook(); }
   std::weak_ptr<GameController> screen_;
   std::vector<StorageModel> inventory_;
 };

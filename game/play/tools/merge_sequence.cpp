@@ -84,7 +84,7 @@ SceneObject& anchorOver(const CityRoot& root, const glm::vec3& position) {
   SceneObject& anchor = engine::makeObject("flyoffAnchor", &root.ShownBoard->root);
   engine::destroyLater(&anchor, 3);
   const TileCoordinates tile = TileCoordinates::At(position.x, position.z);
-  const SceneObject* object = root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(tile));
+  const SceneObject* object = root.ShownBoard->buildings.GetBuilding(root.GameboardModel->GetOriginTile(tile));
   const float roof = object ? HeightOfRoof(*object) : 0;
   anchor.transform().setLocalPosition({position.x, std::max(position.y, roof), position.z});
   return anchor;
@@ -161,7 +161,7 @@ void offerPlots(const Merge& merge) {
   if (!IsHomeOrWorkplace(zone) || root.LocalPlayerInfo->Blob.GetFlag("premiums") <= 0) return;
   for (const auto& [tile, palette] : merge.freedTiles) {
     const ProtoBuilding* home = ProtoBuilding::GetCakeRandom(*root.ProtoDB, zone, 0, base::random().between(0, 65535));
-    if (home) root.City->OfferedHouses->Offer(tile, *home, merge.held->Rotation(), palette, OfferExpiry::OneMinute);
+    if (home) root.Systems->OfferedHouses->Offer(tile, *home, merge.held->Rotation(), palette, OfferExpiry::OneMinute);
   }
 }
 
@@ -255,10 +255,10 @@ void scatterResults(const Merge& merge) {
   const auto placeOf = [&](int32_t i) { return TileCoordinates(merge.group[static_cast<size_t>(i)]); };
   ShownBoard& shown = *merge.root.ShownBoard;
   for (int32_t i = 1; i < yield.results; ++i)
-    shown.city.AnimateNext(placeOf(i), {.motion = PlacementAnimation::Motion::Leap,
-                                        .from = merge.middle,
-                                        .leapHeight = kLeapHeight,
-                                        .delaySeconds = leapsAfter(i)});
+    shown.buildings.AnimateNext(placeOf(i), {.motion = PlacementAnimation::Motion::Leap,
+                                             .from = merge.middle,
+                                             .leapHeight = kLeapHeight,
+                                             .delaySeconds = leapsAfter(i)});
   const int32_t gifts = yield.results - yield.withoutBonus;
   if (gifts < 1) return;
   const glm::vec3 overGift =
@@ -286,11 +286,11 @@ class Gathering {
   Gathering(ShownBoard& shown, const std::vector<int32_t>& group, const glm::vec3& middle, Ref<SceneObject> model)
       : middle_(middle),
         model_(std::move(model)),
-        targetBuilding_(shown.city.GetBuilding(TileCoordinates(group.front()))),
-        liftedBuilding_(shown.city.GetBuilding(TileCoordinates(group.back()))),
+        targetBuilding_(shown.buildings.GetBuilding(TileCoordinates(group.front()))),
+        liftedBuilding_(shown.buildings.GetBuilding(TileCoordinates(group.back()))),
         hiddenDecorations_(targetBuilding_) {
     for (size_t i = 1; i + 1 < group.size(); ++i) {
-      SceneObject* object = shown.city.GetBuilding(TileCoordinates(group[i]));
+      SceneObject* object = shown.buildings.GetBuilding(TileCoordinates(group[i]));
       if (!object) continue;
       shown.merge.SetBend(TileCoordinates(group[i]), 0);
       jumpers_.push_back({object, object->transform().localPosition(),
@@ -381,10 +381,10 @@ engine::Routine play(std::shared_ptr<const Merge> merge) {
       root.GameboardInputSystem->OnPressed.on([&wasTouched] { wasTouched = true; });
   Lawns lawns;
   for (const int32_t tileIndex : std::span(group).subspan(1))
-    lawns.all.emplace_back(shown.city.LayLawn(TileCoordinates(tileIndex)));
+    lawns.all.emplace_back(shown.buildings.LayLawn(TileCoordinates(tileIndex)));
 
   // The save changes at once; the board shows the result when the group has come together.
-  std::array keptTiles{KeptTiles::Keep(shown.city.object(), group), KeptTiles::Keep(shown.land.object(), group)};
+  std::array keptTiles{KeptTiles::Keep(shown.buildings.object(), group), KeptTiles::Keep(shown.land.object(), group)};
   Gathering gathering(shown, group, merge->middle, merge->model);
   playMergeSound(*root.ProtoDB, merge->building, gathering.length());
   auto wasAnswered = std::make_shared<bool>(false);

@@ -17,14 +17,14 @@
 namespace game {
 
 // The distance from there to the nearest open land, in tiles.
-static float distanceToLand(const CitySystems& city, const glm::vec2& position) {
+static float distanceToLand(const CitySystems& systems, const glm::vec2& position) {
   float nearest = INFINITY;
-  const BoardTiles::Tiles* tiles = city.GameboardModel->AllTiles();
+  const BoardTiles::Tiles* tiles = systems.GameboardModel->AllTiles();
   if (!tiles) return 0;
   for (const auto& [index, tileData] : *tiles) {
     const TileCoordinates coordinates(index);
     const float away = glm::distance(glm::vec2(coordinates.x, coordinates.y) + 0.5f, position);
-    if (away < nearest && city.LandSubdivisionSystem->IsUnlocked(index)) nearest = away;
+    if (away < nearest && systems.LandSubdivisionSystem->IsUnlocked(index)) nearest = away;
   }
   return nearest;
 }
@@ -40,8 +40,8 @@ void ScrollAtEdge(const CityRoot& root, engine::PointerEvent& finger) {
   constexpr float kFarthestTiles = 2.5f;
   const glm::vec2 before = camera.FocusPoint.Value();
   camera.EdgeDrag(finger);
-  const float now = distanceToLand(*root.City, camera.FocusPoint.Value());
-  if (now > kFarthestTiles && now > distanceToLand(*root.City, before)) camera.Drag(before);
+  const float now = distanceToLand(*root.Systems, camera.FocusPoint.Value());
+  if (now > kFarthestTiles && now > distanceToLand(*root.Systems, before)) camera.Drag(before);
 }
 
 PlanningController::PlanningController(CityRoot& root, std::string id, std::vector<std::string> alsoHidden)

@@ -35,9 +35,9 @@ float GlowAt(double seconds, float frequency) {
   return 4 * share * (1 - share);
 }
 
-void PlanningViewModel::attach(const CitySystems& city) {
-  city_ = &city;
-  BuildModeModel& plan = *city.BuildModeModel;
+void PlanningViewModel::attach(const CitySystems& systems) {
+  systems_ = &systems;
+  BuildModeModel& plan = *systems.BuildModeModel;
   listen(plan.TilesChanged, [this] { changed(); });
   listen(plan.AnyPlanning.Changed, [this] { changed(); });
   listen(plan.BuildMode.Changed, [this] { NotifyAllPropertiesChanged(); });
@@ -51,19 +51,20 @@ void PlanningViewModel::attach(const CitySystems& city) {
 }
 
 void PlanningViewModel::changed() {
-  PlanningCost.SetValue(city_->BuildModeModel->GetPlanningCost());
+  PlanningCost.SetValue(systems_->BuildModeModel->GetPlanningCost());
   for (const char* name : {"GetState", "GetCost"}) NotifyPropertyChanged(name);
 }
 
 PlanningViewModel::State PlanningViewModel::GetState() const {
-  return city_ && !IsFrosting() && city_->BuildModeModel->AnyPlanningChanges() ? State::CHANGES : State::UNCHANGED;
+  return systems_ && !IsFrosting() && systems_->BuildModeModel->AnyPlanningChanges() ? State::CHANGES
+                                                                                     : State::UNCHANGED;
 }
 
 BuildModeType PlanningViewModel::GetSelectedTool() const {
-  return city_ ? city_->BuildModeModel->BuildMode.Value() : BuildModeType::NONE;
+  return systems_ ? systems_->BuildModeModel->BuildMode.Value() : BuildModeType::NONE;
 }
 ZoneType PlanningViewModel::GetSelectedZone() const {
-  return city_ ? city_->BuildModeModel->BuildZone.Value() : ZoneType::EMPTY;
+  return systems_ ? systems_->BuildModeModel->BuildZone.Value() : ZoneType::EMPTY;
 }
 
 std::string PlanningViewModel::GetSelectedModeTitleLocKey() const {
@@ -72,19 +73,19 @@ std::string PlanningViewModel::GetSelectedModeTitleLocKey() const {
          ZoneTextName(isZoneTool ? base::nameOf(GetSelectedZone()) : base::nameOf(GetSelectedTool()));
 }
 std::string PlanningViewModel::GetToolNameKey() const {
-  return city_ ? ToolTextKey(*city_->BuildModeModel, "BuildModeTool") : "";
+  return systems_ ? ToolTextKey(*systems_->BuildModeModel, "BuildModeTool") : "";
 }
 
 std::string PlanningViewModel::GetToolTipKey() const {
   if (GetSelectedTool() != BuildModeType::MERGE)
-    return city_ ? ToolTextKey(*city_->BuildModeModel, "BuildModeTip") : "";
+    return systems_ ? ToolTextKey(*systems_->BuildModeModel, "BuildModeTip") : "";
   const ProtoBuilding* target = LastTargetProtoData();
   return target && target->ZoneData ? "BuildModeTipMerge" : "BuildModeTipStorage";
 }
 
 const ProtoBuilding* PlanningViewModel::LastTargetProtoData() const {
-  const std::string id = city_ ? city_->BuildModeModel->LastTargetBuildingId : "";
-  return id.empty() ? nullptr : &ProtoBuilding::Find(city_->Session.ProtoDB, id);
+  const std::string id = systems_ ? systems_->BuildModeModel->LastTargetBuildingId : "";
+  return id.empty() ? nullptr : &ProtoBuilding::Find(systems_->Session.ProtoDB, id);
 }
 
 float PlanningViewModel::GetGlow() const { return GlowAt(engine::frameTime().now, GlowFrequency); }

@@ -39,9 +39,9 @@ class PlanningViewModel : public ViewModelBase {
   virtual void StopFrosting() { Frosting.SetValue(false); }
 
  protected:
-  void attach(const CitySystems& city);
+  void attach(const CitySystems& systems);
   virtual void changed();  // the plan has changed
-  const CitySystems* city_ = nullptr;
+  const CitySystems* systems_ = nullptr;
 };
 
 }  // namespace game

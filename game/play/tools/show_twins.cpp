@@ -84,7 +84,7 @@ engine::Routine pointAtTwins(const CityRoot& root, Twins twins) {
     if (engine::frameTime().now >= pulse) {
       pulse = engine::frameTime().now + kPulseSeconds;
       for (const TileCoordinates tile : {twins.first, twins.second}) {
-        if (engine::SceneObject* object = shown.city.GetBuilding(tile))
+        if (engine::SceneObject* object = shown.buildings.GetBuilding(tile))
           object->start(FlashReact(engine::Ref<engine::SceneObject>(object), kPulseSeconds, 0.7f));
       }
     }

@@ -11,7 +11,7 @@ namespace game {
 
 class SubdivisionPurchaseViewModel final : public ScreenModel {
  public:
-  const CitySystems* city = nullptr;
+  const CitySystems* systems = nullptr;
   const ProtoSubdivision* land = nullptr;
 
   std::string TitleKey() const { return land ? land->SubdivisionId + "_name" : ""; }
@@ -19,12 +19,12 @@ class SubdivisionPurchaseViewModel final : public ScreenModel {
   int32_t GetTiles() const { return land ? static_cast<int32_t>(land->Tiles.size()) : 0; }
   int32_t GetRequired() const { return land ? land->UnlockAmount : 0; }
   bool HasPrice() const { return GetRequired() > 0; }
-  int32_t GetScore() const { return city ? city->GameboardModel->CityScore.Value() : 0; }
+  int32_t GetScore() const { return systems ? systems->GameboardModel->CityScore.Value() : 0; }
   bool CanUnlock() const { return GetScore() >= GetRequired(); }
 
   void Confirm() {
     if (land && land->SignCoordinate)
-      city->LandSubdivisionSystem->TryUnlockSubdivision({land->SignCoordinate->X, land->SignCoordinate->Z});
+      systems->LandSubdivisionSystem->TryUnlockSubdivision({land->SignCoordinate->X, land->SignCoordinate->Z});
     Close();
   }
 };
@@ -55,7 +55,7 @@ void ShowSubdivisionPurchase(const ProtoSubdivision& land) {
        .closed = [&root, &land] { stopLookingAtLand(root, land); },
        .room = [] { return HoldRoom({.panel = pieces::kNoPanel, .pausesQuests = true}); }},
       [&root, &land](auto& model) {
-        model.city = root.City;
+        model.systems = root.Systems;
         model.land = &land;
         lookAtLand(root, land);
       });

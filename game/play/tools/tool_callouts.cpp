@@ -20,8 +20,8 @@ namespace game {
 
 // ---- remaining number
 
-void ZoningToolViewModel::Initialize(const CitySystems& city) {
-  city_ = &city;
+void ZoningToolViewModel::Initialize(const CitySystems& systems) {
+  systems_ = &systems;
   ViewModelBase::Initialize();
 }
 
@@ -32,14 +32,14 @@ void ZoningToolViewModel::SetState(bool isShown) {
 }
 
 bool ZoningToolViewModel::ShowZoneLimits() const {
-  return city_->BuildModeModel->BuildMode.Value() == BuildModeType::ZONE;
+  return systems_->BuildModeModel->BuildMode.Value() == BuildModeType::ZONE;
 }
 int32_t ZoningToolViewModel::GetZoneCount() const {
-  const BuildModeModel& plan = *city_->BuildModeModel;
+  const BuildModeModel& plan = *systems_->BuildModeModel;
   return plan.GetZoneCount(plan.BuildZone.Value());
 }
 int32_t ZoningToolViewModel::GetZoneLimit() const {
-  return city_->GameboardModel->GetZoneLimit(city_->BuildModeModel->BuildZone.Value());
+  return systems_->GameboardModel->GetZoneLimit(systems_->BuildModeModel->BuildZone.Value());
 }
 
 // ---- cost of the plan
@@ -129,8 +129,8 @@ void FrostingToolViewModel::ConfirmButton() {
 
 // ---- result of a merge
 
-void MergingToolViewModel::Initialize(const CitySystems& city, MergeHandleViewModel& handle) {
-  city_ = &city;
+void MergingToolViewModel::Initialize(const CitySystems& systems, MergeHandleViewModel& handle) {
+  systems_ = &systems;
   handle_ = handle;
   const auto refresh = [this] { NotifyAllPropertiesChanged(); };
   listen(handle.numMergeTargets.Changed, refresh);
@@ -148,13 +148,13 @@ MergingToolViewModel::CanAffordState MergingToolViewModel::GetCanAffordState() c
 
 const ProtoBuilding* MergingToolViewModel::heldBuilding() const {
   if (!handle_ || handle_->IsMerging()) return nullptr;
-  return &handle_->Held().Data().Building(city_->Session.ProtoDB);
+  return &handle_->Held().Data().Building(systems_->Session.ProtoDB);
 }
 
 int32_t MergingToolViewModel::GetUpgradeCost() const {
   const ProtoBuilding* building = heldBuilding();
   if (!building) return 0;
-  return GetNumTargets() < 1 ? building->GetUpgradeCost(city_->Session.ProtoDB, city_->Session.LocalBlob)
+  return GetNumTargets() < 1 ? building->GetUpgradeCost(systems_->Session.ProtoDB, systems_->Session.LocalBlob)
                              : handle_->Held().MergeCost();
 }
 
@@ -170,20 +170,21 @@ std::string MergingToolViewModel::GetBetter() const {
 
 std::string MergingToolViewModel::GetPalette() const {
   if (!heldBuilding() || handle_->Held().IsNew()) return "";
-  return ShownPalette(city_->Session.ProtoDB, *city_->GameboardModel, *city_->BuildModeModel, handle_->Held().Origin());
+  return ShownPalette(systems_->Session.ProtoDB, *systems_->GameboardModel, *systems_->BuildModeModel,
+                      handle_->Held().Origin());
 }
 
 int32_t MergingToolViewModel::GetSeed() const { return heldBuilding() ? handle_->Held().Data().Seed : 0; }
 
 int32_t MergingToolViewModel::GetBetterSeed() const {
   if (!heldBuilding()) return 0;
-  const TilePtr tileData = city_->GameboardModel->Get(handle_->Held().Target());
+  const TilePtr tileData = systems_->GameboardModel->Get(handle_->Held().Target());
   return tileData ? tileData->Seed : 0;
 }
 
 std::string MergingToolViewModel::GetBetterPalette() const {
   if (!heldBuilding()) return "";
-  const TilePtr tileData = city_->GameboardModel->Get(handle_->Held().Target());
+  const TilePtr tileData = systems_->GameboardModel->Get(handle_->Held().Target());
   return tileData ? tileData->PaletteId.value_or("") : "";
 }
 
@@ -195,8 +196,8 @@ std::string MergingToolViewModel::GetResult() const {
 
 // ---- the building below
 
-void MergePanelViewModel::Initialize(const CitySystems& city, MergeHandleViewModel& handle, TileCoordinates tile) {
-  city_ = &city;
+void MergePanelViewModel::Initialize(const CitySystems& systems, MergeHandleViewModel& handle, TileCoordinates tile) {
+  systems_ = &systems;
   mergeHandle_ = handle;
   mergeCoords_ = tile;
   listen(handle.numMergeTargets.Changed, [this] { NotifyPropertyChanged("GetPromise"); });
@@ -204,23 +205,25 @@ void MergePanelViewModel::Initialize(const CitySystems& city, MergeHandleViewMod
   NotifyAllPropertiesChanged();
 }
 
-TilePtr MergePanelViewModel::GetMergeData() const { return city_ ? city_->GameboardModel->Get(mergeCoords_) : nullptr; }
+TilePtr MergePanelViewModel::GetMergeData() const {
+  return systems_ ? systems_->GameboardModel->Get(mergeCoords_) : nullptr;
+}
 const ProtoBuilding* MergePanelViewModel::building() const {
   const TilePtr tileData = GetMergeData();
-  return tileData ? &tileData->Building(city_->Session.ProtoDB) : nullptr;
+  return tileData ? &tileData->Building(systems_->Session.ProtoDB) : nullptr;
 }
 std::string MergePanelViewModel::GetTypeName() const {
   return building() ? Capitalized(T("Dialogs", building()->id + "_name")) : "";
 }
 std::string MergePanelViewModel::GetNextName() const {
-  const ProtoBuilding* next = building() ? building()->GetUpgradeTo(city_->Session.ProtoDB) : nullptr;
+  const ProtoBuilding* next = building() ? building()->GetUpgradeTo(systems_->Session.ProtoDB) : nullptr;
   return next ? Capitalized(T("Dialogs", next->id + "_name")) : GetTypeName();
 }
 int32_t MergePanelViewModel::GetDensity() const {
-  return building() ? building()->Level(city_->Session.ProtoDB) + 1 : 1;
+  return building() ? building()->Level(systems_->Session.ProtoDB) + 1 : 1;
 }
 int32_t MergePanelViewModel::GetUpgradeCost() const {
-  return building() ? building()->GetUpgradeCost(city_->Session.ProtoDB, *city_->GameboardModel->Blob()) : 0;
+  return building() ? building()->GetUpgradeCost(systems_->Session.ProtoDB, *systems_->GameboardModel->Blob()) : 0;
 }
 
 // A cheap merge only mentions a loss.
@@ -228,12 +231,12 @@ std::string MergePanelViewModel::GetPromise() const {
   constexpr int32_t kHighCostCoins = 1000;
   const base::Any level(static_cast<double>(GetNextDensity()));
   if (mergeHandle_ && !mergeHandle_->IsMerging() && building()) {
-    if (IsCutOff(city_->Session.ProtoDB, *city_->GameboardModel, mergeCoords_))
+    if (IsCutOff(systems_->Session.ProtoDB, *systems_->GameboardModel, mergeCoords_))
       return T("Dialogs", "MergePanelNoRoad", {{"next", level}});
     std::vector<int32_t> group = mergeHandle_->Held().MergeTargets();
     if (group.empty())
       group = {mergeCoords_.index, mergeHandle_->Held().Origin().index};  // while the player cannot pay
-    const int32_t gain = MergeGain(city_->Session.ProtoDB, *city_->GameboardModel, *city_->CitySimFast, group);
+    const int32_t gain = MergeGain(systems_->Session.ProtoDB, *systems_->GameboardModel, *systems_->CitySimFast, group);
     if (gain < 0 || (gain > 0 && GetUpgradeCost() >= kHighCostCoins))
       return T(
           "Dialogs", gain < 0 ? "MergePanelLoss" : "MergePanelGain",

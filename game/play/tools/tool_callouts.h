@@ -17,7 +17,7 @@ class ZoningToolViewModel final : public ViewModelBase {
  public:
   enum class State : int32_t { MORE, NOMORE };
   using ViewModelBase::Initialize;
-  void Initialize(const CitySystems& city);
+  void Initialize(const CitySystems& systems);
   void SetState(bool isShown);
   bool ShowZoneLimits() const;
   int32_t GetZoneCount() const;
@@ -27,7 +27,7 @@ class ZoningToolViewModel final : public ViewModelBase {
   State GetState() const { return isShown_ && ShowZoneLimits() && !AtZoneLimit() ? State::MORE : State::NOMORE; }
 
  private:
-  const CitySystems* city_ = nullptr;
+  const CitySystems* systems_ = nullptr;
   bool isShown_ = false;
 };
 
@@ -84,7 +84,7 @@ class MergingToolViewModel final : public ViewModelBase {
  public:
   enum class CanAffordState : int32_t { NONE, ONE, MANY };
   using ViewModelBase::Initialize;
-  void Initialize(const CitySystems& city, MergeHandleViewModel& handle);
+  void Initialize(const CitySystems& systems, MergeHandleViewModel& handle);
 
   int32_t GetNumTargets() const;
   CanAffordState GetCanAffordState() const;
@@ -102,7 +102,7 @@ class MergingToolViewModel final : public ViewModelBase {
 
  private:
   const ProtoBuilding* heldBuilding() const;  // null once the merge has begun
-  const CitySystems* city_ = nullptr;
+  const CitySystems* systems_ = nullptr;
   engine::Ref<MergeHandleViewModel> handle_;
 };
 
@@ -110,7 +110,7 @@ class MergingToolViewModel final : public ViewModelBase {
 class MergePanelViewModel final : public ViewModelBase {
  public:
   using ViewModelBase::Initialize;
-  void Initialize(const CitySystems& city, MergeHandleViewModel& handle, TileCoordinates tile);
+  void Initialize(const CitySystems& systems, MergeHandleViewModel& handle, TileCoordinates tile);
 
   TilePtr GetMergeData() const;
   std::string GetTypeName() const;
@@ -124,7 +124,7 @@ class MergePanelViewModel final : public ViewModelBase {
 
  private:
   const ProtoBuilding* building() const;
-  const CitySystems* city_ = nullptr;
+  const CitySystems* systems_ = nullptr;
   engine::Ref<MergeHandleViewModel> mergeHandle_;
   TileCoordinates mergeCoords_;
 };

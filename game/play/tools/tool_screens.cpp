@@ -29,7 +29,7 @@ base::Subscriptions ConnectMergeScreens(CityRoot& root) {
   subscriptions += input.HoldRequested.on(engine::safely(HoldBuilding));
   const auto stretch = [&root](TileCoordinates tile, float share) {
     engine::SceneObject* object =
-        root.ShownBoard ? root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(tile)) : nullptr;
+        root.ShownBoard ? root.ShownBoard->buildings.GetBuilding(root.GameboardModel->GetOriginTile(tile)) : nullptr;
     if (object) CombinedScale::Set(*object, CombinedScale::By::Hold, {1, 1 + kLiftStretch * share, 1});
   };
   subscriptions += input.OnHold.on(

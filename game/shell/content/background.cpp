@@ -16,8 +16,8 @@ base::Task<> DLCSystemCoordinator::backgroundManifestFetch() {
   constexpr int64_t kShortestIntervalSeconds = 60;  // a setting that is missing reads as 0
   for (nextCheckAt_ = secondsNow();;) {
     if (secondsNow() < nextCheckAt_) {
-      const auto moment = base::delay(1.0);
-      co_await base::within(life_, moment);
+      const auto waiting = base::delay(1.0);
+      co_await base::within(life_, waiting);
       continue;
     }
     nextCheckAt_ = secondsNow() + std::max(kShortestIntervalSeconds, config_->GetNewManifestCheckInterval());
@@ -43,16 +43,16 @@ base::Task<> DLCSystemCoordinator::fetchNewRelease(ManifestPtr manifest) {
   }
   for (const BatchPtr& batch : batches) {
     while (!batch->Complete()) {
-      const auto moment = base::delay(0.1);
-      co_await base::within(life_, moment);
+      const auto waiting = base::delay(0.1);
+      co_await base::within(life_, waiting);
     }
   }
   for (const BatchPtr& batch : batches) {
     if (batch->EncounteredErrors()) co_return;  // the next round continues from here
   }
   const auto searching = findFault(batches, Extent::Whole);
-  if (const base::OptText gap = co_await base::within(life_, searching)) {
-    Warn(config_->Logger, "The new release {0} is not used. {1}", manifest->Hash.value_or(""), *gap);
+  if (const base::OptText fault = co_await base::within(life_, searching)) {
+    Warn(config_->Logger, "The new release {0} is not used. {1}", manifest->Hash.value_or(""), *fault);
     CrashRecovery.Releases.Refuse(*manifest);
     co_return;
   }

@@ -117,8 +117,8 @@ base::Task<> DLCSystemCoordinator::download(const Batches& batches) {
     if (total.ExpectedBytes > 0) DownloadingStatus.SetValue(DlcCheckpointStatus::Downloading);
     DownloadProgressUpdated.raise(total);
     if (open.empty()) co_return;
-    const auto moment = base::delay(pause);
-    co_await base::within(life_, moment);
+    const auto waiting = base::delay(pause);
+    co_await base::within(life_, waiting);
   }
 }
 

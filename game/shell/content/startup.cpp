@@ -50,11 +50,11 @@ base::Task<> DLCSystemCoordinator::DoTier0Startup(std::function<void(const base:
   const auto checking = CrashRecovery.CheckForTooManyCrashes(std::move(showMessage));
   co_await base::within(life_, checking);
   std::set<std::string> incomplete;
-  std::exception_ptr first;
+  std::exception_ptr firstError;
   for (;;) {
     const auto choosing = loadStartupManifest(incomplete);
     config_->Manifest = co_await base::within(life_, choosing);
-    if (!config_->Manifest && first) std::rethrow_exception(first);
+    if (!config_->Manifest && firstError) std::rethrow_exception(firstError);
     const auto fetchTask = fetch(BatchContext::Tier0, {});
     Change change = co_await base::within(life_, fetchTask);
     if (!change.downloadError) {
@@ -63,7 +63,7 @@ base::Task<> DLCSystemCoordinator::DoTier0Startup(std::function<void(const base:
       co_return;
     }
     Warn(config_->Logger, "Release {0} is incomplete; {1}", GetManifestHash(), base::messageOf(change.downloadError));
-    if (!first) first = change.downloadError;
+    if (!firstError) firstError = change.downloadError;
     incomplete.insert(GetManifestHash());
   }
 }
@@ -141,7 +141,7 @@ base::Task<> DLCSystemCoordinator::DoTier1Startup() {
   // Checking the release that came with the game would only delay the first start.
   if (CrashRecovery.Releases.MayFail() && !cameWithTheGame(*config_)) {
     const auto searching = findFaultInLoaded();
-    if (const base::OptText gap = co_await base::within(life_, searching)) throw RestartRequiredException(*gap);
+    if (const base::OptText fault = co_await base::within(life_, searching)) throw RestartRequiredException(*fault);
   }
   const auto deleting = deleteObsoleteFiles(config_->Manifest, newConfig_->Manifest);
   co_await base::within(life_, deleting);

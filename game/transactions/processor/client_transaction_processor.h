@@ -49,8 +49,8 @@ class ClientTransactionProcessor {
 
   // ---- the server ----
   base::Task<PushResult> PushAsync();
-  // `first` runs with exclusive access to the save and its batches. Not allowed while suspended.
-  base::Task<PullResult> PullAsync(bool forceTakeRemoteBlob = false, std::function<void()> first = nullptr);
+  // `beforePull` runs with exclusive access to the save and its batches. Not allowed while suspended.
+  base::Task<PullResult> PullAsync(bool forceTakeRemoteBlob = false, std::function<void()> beforePull = nullptr);
   base::Task<SyncResult> SynchronizeAsync();
   // Sends everything pending, runs the work (logging in to another account), then takes the server's save. If that
   // fails, the current save stays with its player, who has to log in again, now or at the next start.

@@ -55,13 +55,14 @@ bool isNewLabel(const base::OptText& version) {
 }
 }  // namespace
 
-base::Task<PullResult> ClientTransactionProcessor::PullAsync(bool forceTakeRemoteBlob, std::function<void()> first) {
+base::Task<PullResult> ClientTransactionProcessor::PullAsync(bool forceTakeRemoteBlob,
+                                                             std::function<void()> beforePull) {
   const auto take = forceTakeRemoteBlob ? TakeServerSave::Always : TakeServerSave::IfDifferent;
   return operations_.Run<PullResult>(Exclusive::Server, "Starting Pull Operation",
-                                     [this, take, first = std::move(first)](Operation& operation) {
+                                     [this, take, beforePull = std::move(beforePull)](Operation& operation) {
                                        if (Owner.IsAnotherPlayer() && !Owner.AwaitsReplacement())
                                          return base::finished(PullResult{PullResultType::Suspended});
-                                       if (first && !isSuspended()) first();
+                                       if (beforePull && !isSuspended()) beforePull();
                                        return thenSave<PullResult>(operation, pull(operation, take));
                                      });
 }
@@ -158,8 +159,8 @@ base::Task<PullResult> ClientTransactionProcessor::handleInitAnswer(Operation& o
   if (auto unusable = readSave(answer, remote, log)) co_return std::move(*unusable);
 
   // For a deleted player the server keeps no city, only a deletion mark.
-  const bool isForgotten = remote.GDPRFlag.Value() > 0 && remote.Cities.Count() == 0;
-  if (!isForgotten && isAnotherCity(*answer, remote)) synced_.ServerIsBehind = true;
+  const bool isErased = remote.GDPRFlag.Value() > 0 && remote.Cities.Count() == 0;
+  if (!isErased && isAnotherCity(*answer, remote)) synced_.ServerIsBehind = true;
   if (synced_.ServerIsBehind) {
     log.AppendLineFormat(Error, "Pull: the server's save is older than what it had taken before: {0} < {1}",
                          toText(*answer->Cas), toText(*synced_.Cas));

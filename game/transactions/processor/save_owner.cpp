@@ -34,7 +34,7 @@ void SaveOwner::Change(sdk::Pid player) {
   Changed.raise();
 }
 
-bool SaveOwner::WriteDown() {
+bool SaveOwner::WriteNow() {
   try {
     save_.Group.SealOwner();
     return true;
@@ -46,7 +46,7 @@ bool SaveOwner::WriteDown() {
 
 bool SaveOwner::Clear() {
   const int64_t owner = std::exchange(save_.Group.Owner, 0);
-  if (WriteDown()) return true;
+  if (WriteNow()) return true;
   save_.Group.Owner = owner;
   return false;
 }

@@ -22,7 +22,7 @@ class SaveOwner {
 
   void SetIfMissing();           // call when the server has this save
   void Change(sdk::Pid player);  // call when another save has replaced it; 0 for one that the server does not know
-  bool WriteDown();              // at once, without space on the disk; false if the file cannot be written
+  bool WriteNow();               // at once, without space on the disk; false if the file cannot be written
   bool Clear();                  // the city may then continue under another account; false as above
   bool IsMissing() const { return save_.Group.Owner == 0; }
 

@@ -74,7 +74,7 @@ base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation
   }
   // The files must name their player before the next one comes, whose save may not fit on the disk.
   Owner.SetIfMissing();
-  if (Owner.IsMissing() || !Owner.WriteDown()) co_return HardSyncResult{HardSyncResultType::PushFailed};
+  if (Owner.IsMissing() || !Owner.WriteNow()) co_return HardSyncResult{HardSyncResultType::PushFailed};
   const auto working = taskFunction();
   co_await base::within(life_, working);
   actionLock->release();

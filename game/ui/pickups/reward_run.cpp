@@ -38,17 +38,17 @@ const std::vector<const char*>& itemsInCounterOrder() {
 constexpr int32_t kUncappedAmount = 10000, kMaxIconsInRow = 50, kMaxIconsAtOnce = 10, kMinIconsInRow = 8,
                   kAmountPerIcon = 5;
 
-int32_t capOf(const CitySystems& city, const std::string& item) {
-  const int32_t cap = std::max(GetEnhancementItemCap(city.Session.ProtoDB, city.Session.LocalBlob, item),
-                               GetDynamicQuestItemCap(city, item));
+int32_t capOf(const CitySystems& systems, const std::string& item) {
+  const int32_t cap = std::max(GetEnhancementItemCap(systems.Session.ProtoDB, systems.Session.LocalBlob, item),
+                               GetDynamicQuestItemCap(systems, item));
   return cap < 1 ? kUncappedAmount : cap;
 }
 
 }  // namespace
 
-int32_t GetDynamicQuestItemCap(const CitySystems& city, const std::string& item) {
-  const base::OptText& id = city.GameboardModel->DynamicQuestId.Value();
-  const auto* quest = id ? city.Session.ProtoDB.GetDataByTypeAndId<ProtoDynamicQuest>(*id) : nullptr;
+int32_t GetDynamicQuestItemCap(const CitySystems& systems, const std::string& item) {
+  const base::OptText& id = systems.GameboardModel->DynamicQuestId.Value();
+  const auto* quest = id ? systems.Session.ProtoDB.GetDataByTypeAndId<ProtoDynamicQuest>(*id) : nullptr;
   int32_t cap = 0;
   if (quest && quest->goal1 && quest->goal1->item == item) cap = std::max(cap, quest->goal1->amount);
   if (quest && quest->goal2 && quest->goal2->item == item) cap = std::max(cap, quest->goal2->amount);
@@ -102,12 +102,12 @@ struct DooberWorker::StartPlace {
   const Ref<SceneObject> thing, place;
 };
 
-DooberWorker::DooberWorker(const CitySystems& city, Winnings winnings, std::string overrideId)
-    : city_(city), winnings_(std::move(winnings)), overrideId_(std::move(overrideId)) {
+DooberWorker::DooberWorker(const CitySystems& systems, Winnings winnings, std::string overrideId)
+    : systems_(systems), winnings_(std::move(winnings)), overrideId_(std::move(overrideId)) {
   for (const char* id : itemsInCounterOrder()) {
     int32_t* amount = winnings_.find(id);
     if (!amount) continue;
-    *amount = std::min(*amount, capOf(city_, id));
+    *amount = std::min(*amount, capOf(systems_, id));
     if (*amount <= 0) continue;
     kinds_[id];
     maxAmount.SetValue(std::max(maxAmount.Value(), *amount));
@@ -156,7 +156,7 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bo
       stream.start = std::make_shared<const StartPlace>(*from);
       stream.params.StartTarget = stream.start->place;
     }
-    const bool isWanted = GetDynamicQuestItemCap(city_, id) >= 1 && context.DynamicQuestButton;
+    const bool isWanted = GetDynamicQuestItemCap(systems_, id) >= 1 && context.DynamicQuestButton;
     if (isWanted) stream.expected *= 2;
     expectedIconCount_ += stream.expected;
     allStreams.push_back(stream);
@@ -169,7 +169,7 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bo
 
 bool DooberWorker::isCityThere() const {
   const ModelRoot* root = ModelRoot::Current();
-  return root && root->City == &city_;
+  return root && root->Systems == &systems_;
 }
 
 void DooberWorker::begin() {
@@ -206,7 +206,7 @@ void DooberWorker::OnlyFly(const Anchor& anchor) {
 
 engine::Routine DooberWorker::run(std::shared_ptr<DooberWorker> self, std::vector<Stream> streams, Pauses pauses,
                                   std::function<void()> onDone) {
-  base::Hold frozen = self->city_.GameboardModel->FreezeInventory(self->winnings_.keys());
+  base::Hold frozen = self->systems_.GameboardModel->FreezeInventory(self->winnings_.keys());
   if (pauses.before > 0) co_yield engine::RealSeconds{pauses.before};
   SceneObject& host = UIContext::Instance().DooberRoot->root();
   for (size_t i = 0; i < streams.size(); ++i) {
@@ -221,7 +221,7 @@ engine::Routine DooberWorker::run(std::shared_ptr<DooberWorker> self, std::vecto
   while (self->landedIconCount_ < self->expectedIconCount_) co_yield engine::NextFrame{};
   if (pauses.after > 0) co_yield engine::RealSeconds{pauses.after};
   // The counters already show what the city earned meanwhile; without this they would drop by it.
-  if (self->isCityThere()) self->city_.GameboardModel->BankEarnings();
+  if (self->isCityThere()) self->systems_.GameboardModel->BankEarnings();
   if (onDone) onDone();
 }
 
@@ -279,7 +279,7 @@ void DooberWorker::landed(const Stream& stream) {
       static_cast<int32_t>(static_cast<int64_t>(*winnings_.find(stream.id)) * kind.landed / stream.expected);
   const int32_t increase = std::max(0, share - kind.awarded);
   kind.awarded += increase;
-  if (increase > 0 && raisesCounters_ && isCityThere()) city_.GameboardModel->ChangeShownAmount(stream.id, increase);
+  if (increase > 0 && raisesCounters_ && isCityThere()) systems_.GameboardModel->ChangeShownAmount(stream.id, increase);
 }
 
 }  // namespace game

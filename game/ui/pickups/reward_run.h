@@ -1,7 +1,7 @@
 // A reward on its way: icons fly to the counters and raise them one by one; meanwhile the counters don't follow the
 // save. At the end they show exactly what the save holds.
 //
-//   auto run = std::make_shared<DooberWorker>(city, winnings);
+//   auto run = std::make_shared<DooberWorker>(systems, winnings);
 //   run->Run([&](const std::string& id) { return iconOf(id); }, {}, [] { closeDialog(); });
 //
 // The caller changes the save. If it does so before `Run`, it has to freeze the counters first.
@@ -22,7 +22,7 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
 
   // Amounts that the player cannot use are cut off, here and on the screen. With `overrideId` all icons fly like that
   // kind.
-  DooberWorker(const CitySystems& city, Winnings winnings, std::string overrideId = {});
+  DooberWorker(const CitySystems& systems, Winnings winnings, std::string overrideId = {});
 
   struct Pauses {
     float before = 0, least = 0, after = 0;  // real seconds; `least` counts from the first icon
@@ -63,7 +63,7 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
   void landed(const Stream& stream);
   bool isCityThere() const;  // icons may land after the session has ended
 
-  const CitySystems& city_;
+  const CitySystems& systems_;
   Winnings winnings_;
   const std::string overrideId_;
   std::unordered_map<std::string, Kind> kinds_;
@@ -74,7 +74,7 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
 };
 
 // How much of an item the current delivery asks for.
-int32_t GetDynamicQuestItemCap(const CitySystems& city, const std::string& item);
+int32_t GetDynamicQuestItemCap(const CitySystems& systems, const std::string& item);
 
 // How many icons start together, for a total of `amount`: few, then many, then few again. For 10: 1, 1, 3, 2, 2, 1.
 std::vector<int32_t> GetNumDoobersPerSpawnForDooberAmount(int32_t amount);

@@ -29,11 +29,11 @@ void CityMap::onEnabled() {
   auto* picture = object().get<Picture>();
   const ModelRoot* root = ModelRoot::Current();
   if (!picture || !root || !root->GameboardModel || !UIContext::Instance().CityCamera) return;
-  const CityDimensions& city = root->GameboardModel->CityDimensions;
+  const CityDimensions& border = root->GameboardModel->CityDimensions;
   engine::SceneObject& cameraObject = engine::makeObject("Above");
   camera_ = engine::Ref<engine::SceneObject>(&cameraObject);
-  cameraObject.transform().setPosition({static_cast<float>(city.MinX + city.MaxX + 1) / 2, kCameraHeight,
-                                        static_cast<float>(city.MinZ + city.MaxZ + 1) / 2});
+  cameraObject.transform().setPosition({static_cast<float>(border.MinX + border.MaxX + 1) / 2, kCameraHeight,
+                                        static_cast<float>(border.MinZ + border.MaxZ + 1) / 2});
   cameraObject.transform().setEuler({90, 60, 0});  // the street runs as in the normal view
   auto& camera = cameraObject.add<Camera>();
   camera.setEnabled(false);
@@ -42,8 +42,8 @@ void CityMap::onEnabled() {
   const glm::vec2 screen(engine::screenSize());  // the picture has the screen's shape
   camera.target = engine::Texture::target(pixels, static_cast<int>(static_cast<float>(pixels) * screen.y / screen.x));
   MainLayout layout;
-  layout.ScreenWidthInTiles =
-      static_cast<float>(std::max(city.MaxX - city.MinX, city.MaxZ - city.MinZ) + 1) / MainLayout::ViewScaleForBoard;
+  layout.ScreenWidthInTiles = static_cast<float>(std::max(border.MaxX - border.MinX, border.MaxZ - border.MinZ) + 1) /
+                              MainLayout::ViewScaleForBoard;
   layout.SetGameOrthoCamera(&camera);
   picture->setSprite(engine::makeSprite(engine::takePicture(camera)));
 }

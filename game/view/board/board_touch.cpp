@@ -90,7 +90,7 @@ std::optional<TileCoordinates> TouchedOffer(const engine::Ray& ray, const ShownB
 
 static Nearest nearestBuilding(const engine::Ray& ray, const ShownBoard& shown, const CitySystems& systems) {
   Nearest nearest{ray};
-  shown.city.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
+  shown.buildings.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
     if (tileView.object && isBuilding(tileView, systems)) nearest.consider(tile, *tileView.object);
   });
   return nearest;
@@ -110,7 +110,7 @@ static Nearest nearestThing(const engine::Ray& ray, const ShownBoard& shown) {
   const auto consider = [&](TileCoordinates tile, const GameboardView::Data& tileView) {
     if (tileView.object) nearest.consider(tile, *tileView.object);
   };
-  shown.city.ForEach(consider);
+  shown.buildings.ForEach(consider);
   shown.land.ForEach(consider);
   return nearest;
 }
@@ -141,7 +141,7 @@ std::optional<TileCoordinates> TouchedBuildingOrSign(const engine::Ray& ray, con
   const auto consider = [&](TileCoordinates tile, const GameboardView::Data& tileView) {
     if (tileView.object && tileView.object->active()) lookAt(tile, *tileView.object);
   };
-  shown.city.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
+  shown.buildings.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
     if (isBuilding(tileView, systems)) consider(tile, tileView);
   });
   shown.offers.ForEach(lookAt);

@@ -16,9 +16,9 @@ using engine::SceneObject;
 
 static constexpr float kGhostHeight = 0.05f, kGhostOpacity = 0.55f;
 
-void GameboardViewMerge::Initialize(const CitySystems& systems, GameboardViewCity& city) {
+void GameboardViewMerge::Initialize(const CitySystems& systems, GameboardViewCity& buildings) {
   systems_ = &systems;
-  city_ = &city;
+  buildings_ = &buildings;
 }
 
 void GameboardViewMerge::SpawnMergeHighlight(TileCoordinates tile) {
@@ -42,7 +42,7 @@ void GameboardViewMerge::ClearMergeHighlights() {
 
 void GameboardViewMerge::SetBend(TileCoordinates tile, float bend) {
   float& now = bends_[tile.index];
-  SceneObject* object = city_->GetBuilding(tile);
+  SceneObject* object = buildings_->GetBuilding(tile);
   if (std::exchange(now, bend) == bend || !object) return;
   const SceneObject* roof = RoofOf(object);
   const glm::vec3 position = object->transform().localPosition();

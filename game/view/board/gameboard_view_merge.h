@@ -11,10 +11,10 @@ namespace game {
 
 class GameboardViewMerge final : public engine::Component {
  public:
-  void Initialize(const CitySystems& systems, GameboardViewCity& city);
+  void Initialize(const CitySystems& systems, GameboardViewCity& buildings);
 
-  void SwapMaterials(TileCoordinates tile, MaterialMapType type) { city_->SwapMaterials(tile, type); }
-  void RestoreMaterials(TileCoordinates tile) { city_->RestoreMaterials(tile); }
+  void SwapMaterials(TileCoordinates tile, MaterialMapType type) { buildings_->SwapMaterials(tile, type); }
+  void RestoreMaterials(TileCoordinates tile) { buildings_->RestoreMaterials(tile); }
 
   void SpawnMergeHighlight(TileCoordinates tile);
   void ClearMergeHighlight(TileCoordinates tile);
@@ -31,7 +31,7 @@ class GameboardViewMerge final : public engine::Component {
 
  private:
   const CitySystems* systems_ = nullptr;
-  GameboardViewCity* city_ = nullptr;
+  GameboardViewCity* buildings_ = nullptr;
   std::map<int32_t, engine::Ref<engine::SceneObject>> highlights_;
   std::vector<engine::Ref<engine::SceneObject>> ghosts_;
   std::map<int32_t, float> bends_;

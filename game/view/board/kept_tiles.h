@@ -1,6 +1,6 @@
 // Keeps tiles of a layer as they are shown, even if the board changes. Ends when another city is loaded.
 //
-//   base::Hold asBefore = KeptTiles::Keep(board.city.object(), group);
+//   base::Hold asBefore = KeptTiles::Keep(shown.buildings.object(), group);
 #pragma once
 
 #include <algorithm>

@@ -36,20 +36,20 @@ ShownBoard ShowBoard(const CitySystems& systems, engine::SceneObject* parent) {
     return GetRandomPaletteByType(db, zone, subType);
   };
   systems.BuildModeModel->IsDefaultPalette = [&db = systems.Session.ProtoDB,
-                                              city = engine::Ref<GameboardViewCity>(&shown.city)](
+                                              buildings = engine::Ref<GameboardViewCity>(&shown.buildings)](
                                                  TileCoordinates tile, const std::string& palette) {
-    const engine::SceneObject* object = city ? city->GetBuilding(tile) : nullptr;
+    const engine::SceneObject* object = buildings ? buildings->GetBuilding(tile) : nullptr;
     const auto* painter = object ? object->get<MeshPainter>() : nullptr;
     return painter && painter->DefaultPalette() && painter->DefaultPalette() == GetPaletteByProtoId(db, palette);
   };
   shown.land.Initialize(systems, look);
-  shown.city.Initialize(systems, look);
+  shown.buildings.Initialize(systems, look);
   shown.plan.Initialize(systems, look);
-  shown.merge.Initialize(systems, shown.city);
+  shown.merge.Initialize(systems, shown.buildings);
   shown.offers.Initialize(systems, look);
   shown.glow.Initialize(systems, look);
   shown.sights.Initialize(systems, look);
-  shown.city.ShowSights(shown.sights);
+  shown.buildings.ShowSights(shown.sights);
   shown.plan.ShowSights(shown.sights);
   engine::makeObject("InspectedLand", &root).add<InspectedLand>().Initialize(*systems.LandSubdivisionSystem, look);
   return shown;

@@ -1,7 +1,7 @@
 // Shows the whole city of a bound board in the scene. It follows all changes of tiles by itself, from the next frame
 // on:
 //   RegisterViewTypes();  // once, at the start
-//   ShownBoard shown = ShowBoard(city);  // TileAt(shown.root.transform(), point) finds a tile
+//   ShownBoard shown = ShowBoard(systems);  // TileAt(shown.root.transform(), point) finds a tile
 #pragma once
 
 #include "game/view/board/gameboard_view_build.h"
@@ -17,7 +17,7 @@ namespace game {
 struct ShownBoard {
   engine::SceneObject& root;  // destroy it to end the view; the systems must outlive it
   GameboardViewEmpty& land;
-  GameboardViewCity& city;
+  GameboardViewCity& buildings;
   GameboardViewBuild& plan;
   GameboardViewMerge& merge;
   ShownOffers& offers;

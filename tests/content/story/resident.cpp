@@ -81,7 +81,7 @@ Resident::~Resident() = default;
 
 void Resident::start() {
   host_ = &engine::makeObject("session");
-  city_ = std::make_unique<CitySystems>(CitySession{db, blob(), *host_, &world_.phone.processor()});
+  systems_ = std::make_unique<CitySystems>(CitySession{db, blob(), *host_, &world_.phone.processor()});
   board().Start().value();
 }
 
@@ -110,10 +110,10 @@ void Resident::trackCurrentQuest() {
 }
 
 void Resident::leave(double seconds) {
-  city_->GameboardModel->BankEarnings();
+  systems_->GameboardModel->BankEarnings();
   world_.phone.processor().SynchronizeAsync();
   stage_.frame(kFrameSeconds);
-  city_.reset();
+  systems_.reset();
   engine::destroy(*host_);
   stage_.frame(kFrameSeconds);
   world_.phone.kill();
@@ -138,7 +138,7 @@ int32_t Resident::coinsAnHour() { return board().City()->AverageCurrencyPerHour.
 int32_t Resident::happyHomes() {
   const TileSet homes = board().GetTilesByType(ZoneType::HOME);
   const auto happy =
-      std::ranges::count_if(homes, [&](int32_t home) { return city_->HappinessSystem->GetHappiness(home) > 0; });
+      std::ranges::count_if(homes, [&](int32_t home) { return systems_->HappinessSystem->GetHappiness(home) > 0; });
   return static_cast<int32_t>(100 * happy / std::max<int64_t>(1, std::ranges::distance(homes)));
 }
 
@@ -177,9 +177,9 @@ void Resident::passTime(double seconds) {
   for (; seconds > 0; seconds -= kFrameSeconds) {
     world_.clock->advance(kFrameSeconds);
     stage_.frame(kFrameSeconds);
-    city_->Update(kFrameSeconds);
+    systems_->Update(kFrameSeconds);
     // The town's earnings are computed a little in each frame, and a phone draws more frames.
-    for (int frame = 0; frame < kFramesAPhoneDraws && city_->CitySimFast->Simulating(); ++frame) stage_.frame(0);
+    for (int frame = 0; frame < kFramesAPhoneDraws && systems_->CitySimFast->Simulating(); ++frame) stage_.frame(0);
   }
   finishSites();
 }
@@ -197,7 +197,7 @@ void Resident::finishSites() {
 void Resident::spawnAnimals(double seconds) {
   if (BuffHelper::Apply(db, blob(), BuffType::CRITTERS, 0) > 0 && (secondsToAnimal_ -= seconds) <= 0) {
     wildAnimals_ = std::min(wildAnimals_ + 1, db.SettingAsInt("critterWildernessCap"));
-    secondsToAnimal_ = city_->CritterSystem->PauseBetweenAnimals();
+    secondsToAnimal_ = systems_->CritterSystem->PauseBetweenAnimals();
   }
   if (board().MergeCap() < 1 || (secondsToBalloon_ -= seconds) > 0) return;
   secondsToBalloon_ = CritterSystem::PauseBetweenBalloons();
@@ -206,7 +206,7 @@ void Resident::spawnAnimals(double seconds) {
     const ProtoCritterReward& reward = critter.Rewards[0];
     const int32_t coins = base::random().between(reward.RewardParam1, reward.RewardParam2);
     day_.income["balloons"] += coins;
-    city_->CitySim->Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, "Coin", coins);
+    systems_->CitySim->Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, "Coin", coins);
     countDeed("balloon");
   }
 }
@@ -235,12 +235,12 @@ bool Resident::collectFromRoof() {
 bool Resident::tapCar() {
   const bool isWanted = hasTaskFor(DailyTaskGoalType::COLLECT_FROM_CARS);
   if ((secondsSinceTap_ < kCarTapSeconds && !isWanted) || !board().AreCarTapsEnabled()) return false;
-  for (const auto& agent : city_->CitySim->Agents()) {
+  for (const auto& agent : systems_->CitySim->Agents()) {
     const auto car = std::dynamic_pointer_cast<Car>(agent);
     if (!car || car->IsHidden()) continue;
     if ((isWanted || car->Kind() != AgentKind::MovingTruck) && car->VisualState() != Car::State::MONEY) continue;
     const int32_t before = coins();
-    const CarTapOutcome tap = TapCar(*city_->CitySim, *car).outcome;
+    const CarTapOutcome tap = TapCar(*systems_->CitySim, *car).outcome;
     recordIncome("cars", before);
     if (tap != CarTapOutcome::Collected && tap != CarTapOutcome::PeopleOut) continue;
     secondsSinceTap_ = 0;
@@ -250,14 +250,14 @@ bool Resident::tapCar() {
 }
 
 bool Resident::sendAnimalToPark() {
-  const auto park = wildAnimals_ > 0 ? city_->CritterSystem->FindPark(glm::vec3(0), true) : std::nullopt;
+  const auto park = wildAnimals_ > 0 ? systems_->CritterSystem->FindPark(glm::vec3(0), true) : std::nullopt;
   if (!park) return false;
   --wildAnimals_;
   const TileCoordinates tile(static_cast<int32_t>(std::floor(park->x)), static_cast<int32_t>(std::floor(park->z)));
   const TilePtr data = board().Get(tile);
-  city_->BuildModeModel->AddCritterXP(tile, base::random().between(0, 4) ? "critter_duck" : "critter_swan",
-                                      !data->CritterId || data->CritterId->empty());
-  city_->BuildModeModel->UpgradeBuildingLevel(tile);
+  systems_->BuildModeModel->AddCritterXP(tile, base::random().between(0, 4) ? "critter_duck" : "critter_swan",
+                                         !data->CritterId || data->CritterId->empty());
+  systems_->BuildModeModel->UpgradeBuildingLevel(tile);
   return countDeed("animal");
 }
 
@@ -271,7 +271,8 @@ bool Resident::sendHero() {
 // Places gifts beside a road; in a full town they replace the cheapest houses.
 bool Resident::placeGift() {
   for (const auto& [id, owned] : blob().Storage.Items()) {
-    if (board().City()->Placed.Items().valueOr(id, 0) + city_->BuildModeModel->GetPlanningCount(id) >= owned) continue;
+    if (board().City()->Placed.Items().valueOr(id, 0) + systems_->BuildModeModel->GetPlanningCount(id) >= owned)
+      continue;
     const ProtoBuilding& kind = ProtoBuilding::Find(db, id);
     const auto gift = std::make_shared<TileData>(id, base::random().between(0, 65535));
     gift->Rotation = 1;
@@ -279,7 +280,7 @@ bool Resident::placeGift() {
     if (!coordinates) {
       int32_t least = std::numeric_limits<int32_t>::min();
       for (const auto& [index, tile] : *board().AllTiles()) {
-        HeldBuilding building(db, board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, gift->Clone(),
+        HeldBuilding building(db, board(), *systems_->BuildModeModel, *systems_->LandSubdivisionSystem, gift->Clone(),
                               TileCoordinates(index));
         bool street = false;
         for (int32_t x = 0; x < building.Width(); ++x) {
@@ -297,7 +298,7 @@ bool Resident::placeGift() {
       waitsFor_ = "land for " + id;
       continue;
     }
-    HeldBuilding building(db, board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, gift, *coordinates);
+    HeldBuilding building(db, board(), *systems_->BuildModeModel, *systems_->LandSubdivisionSystem, gift, *coordinates);
     if (building.PutDown({})) return countDeed("gift");
     waitsFor_ = "coins to place " + id;
   }
@@ -305,9 +306,9 @@ bool Resident::placeGift() {
 }
 
 bool Resident::openLand() {
-  for (const ProtoSubdivision* part : city_->LandSubdivisionSystem->GetActiveSignSubdivisions()) {
+  for (const ProtoSubdivision* part : systems_->LandSubdivisionSystem->GetActiveSignSubdivisions()) {
     if (!part->SignCoordinate || board().CityScore.Value() < part->UnlockAmount) continue;
-    city_->LandSubdivisionSystem->TryUnlockSubdivision(
+    systems_->LandSubdivisionSystem->TryUnlockSubdivision(
         TileCoordinates(part->SignCoordinate->X, part->SignCoordinate->Z));
     if (board().City()->UnlockedSubdivisions.Contains(part->SubdivisionId)) return countDeed("land");
   }
@@ -383,7 +384,7 @@ bool Resident::playBall(bool visits) {
 
 bool Resident::beginProject() {
   if (blob().GetFlag("jobs") < 1) return false;
-  ProjectMonitoringSystem& books = *city_->ProjectMonitoringSystem;
+  ProjectMonitoringSystem& books = *systems_->ProjectMonitoringSystem;
   for (const ProtoProjectSchedule& book : db.GetDataByType<ProtoProjectSchedule>()) {
     if (!books.IsUnlocked(book) || books.IsComplete(book)) continue;
     const auto page = static_cast<size_t>(blob().ProjectScheduleProgress.Items().valueOr(book.id, 0));
@@ -444,8 +445,8 @@ bool Resident::followQuest() {
       return playBall(true);
     case QuestGoalType::PROJECT_VIEW:
       for (const ProtoProjectSchedule& book : db.GetDataByType<ProtoProjectSchedule>()) {
-        if (!city_->ProjectMonitoringSystem->IsUnlocked(book)) continue;
-        city_->ProjectMonitoringSystem->MarkProjectAsViewed(book.id);
+        if (!systems_->ProjectMonitoringSystem->IsUnlocked(book)) continue;
+        systems_->ProjectMonitoringSystem->MarkProjectAsViewed(book.id);
         return countDeed("looked into a book");
       }
       return false;
@@ -459,7 +460,8 @@ bool Resident::followQuest() {
       }
       return false;
     case QuestGoalType::COINS_PER_HOUR:
-      if (coinsAnHour() >= quest->goalAmount && !city_->CitySimFast->Simulating()) city_->CitySimFast->Recalculate();
+      if (coinsAnHour() >= quest->goalAmount && !systems_->CitySimFast->Simulating())
+        systems_->CitySimFast->Recalculate();
       return false;
     case QuestGoalType::COLLECT:
     case QuestGoalType::PROJECT_COMPLETE:
@@ -487,7 +489,7 @@ bool Resident::spendCoins() {
 
 // Near happy homes, and without smoke.
 bool Resident::isPleasant(int32_t plot) {
-  const HappinessSystem& mood = *city_->HappinessSystem;
+  const HappinessSystem& mood = *systems_->HappinessSystem;
   return !mood.IsBlighted(plot) && std::ranges::any_of(TileCoordinates::CardinalNeighbors, [&](TileCoordinates step) {
     const TileCoordinates street = TileCoordinates(plot) + step;
     return board().IsRoad(street) && mood.GetHappiness(street.index) > 0;
@@ -496,7 +498,7 @@ bool Resident::isPleasant(int32_t plot) {
 
 // Moves a sad home to a better place: a free plot, or that of a building that needs no happiness.
 bool Resident::cheerUp() {
-  if (city_->HappinessSystem->IsWorking()) return false;
+  if (systems_->HappinessSystem->IsWorking()) return false;
   std::vector<int32_t> betterPlots;
   for (const int32_t plot : board().empty) {
     if (isOpen(plot) && isNearRoad(plot) && isPleasant(plot)) betterPlots.push_back(plot);
@@ -508,8 +510,9 @@ bool Resident::cheerUp() {
   }
   if (betterPlots.empty()) return false;
   for (const int32_t home : board().GetTilesByType(ZoneType::HOME)) {
-    if (city_->HappinessSystem->GetHappiness(home) > 0 || !IsBuilt(*board().Get(home))) continue;
-    HeldBuilding building(db, board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, TileCoordinates(home));
+    if (systems_->HappinessSystem->GetHappiness(home) > 0 || !IsBuilt(*board().Get(home))) continue;
+    HeldBuilding building(db, board(), *systems_->BuildModeModel, *systems_->LandSubdivisionSystem,
+                          TileCoordinates(home));
     building.MoveTo(TileCoordinates(betterPlots.front()));
     return building.PutDown({}) && countDeed("home carried to a better street");
   }
@@ -524,7 +527,7 @@ bool Resident::isNearRoad(int32_t tile) {
 }
 
 bool Resident::isOpen(int32_t tile) {
-  return board().empty.contains(tile) && city_->LandSubdivisionSystem->IsUnlocked(tile);
+  return board().empty.contains(tile) && systems_->LandSubdivisionSystem->IsUnlocked(tile);
 }
 
 // How much new land a road on this plot would open.
@@ -580,7 +583,7 @@ std::optional<Resident::Purchase> Resident::buildingPurchase(ZoneType zone) {
                           std::min({kHousesPerStroke, roomInZone(zone), static_cast<int32_t>(places.size())}));
   return Purchase{kind->id, price * static_cast<int32_t>(row),
                   [this, zone, here = std::vector(places.begin(), places.begin() + row)] {
-                    BuildTool tool(db, board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem);
+                    BuildTool tool(db, board(), *systems_->BuildModeModel, *systems_->LandSubdivisionSystem);
                     tool.SelectTool(BuildModeType::ZONE, zone);
                     for (const int32_t plot : here) tool.Tap(TileCoordinates(plot));
                     tool.Apply({});
@@ -593,7 +596,7 @@ std::optional<Resident::Purchase> Resident::roadPurchase() {
   if (const auto roadPlot = bestRoadPlot()) {
     return Purchase{"BuildingRoad_0", ProtoBuilding::GetCakeRoads(db)->GetCost(db, blob()),
                     [this, at = TileCoordinates(*roadPlot)] {
-                      BuildTool tool(db, board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem);
+                      BuildTool tool(db, board(), *systems_->BuildModeModel, *systems_->LandSubdivisionSystem);
                       tool.SelectTool(BuildModeType::ROAD);
                       tool.Tap(at);
                       tool.Apply({});
@@ -611,7 +614,7 @@ std::optional<Resident::Purchase> Resident::roadPurchase() {
       if (tile->Offset != TileReference::O || kind.ConstructionData.X * kind.ConstructionData.Z != 1 || !IsBuilt(*tile))
         continue;
       return Purchase{"a way through", 0, [=, this] {
-                        HeldBuilding building(db, board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem,
+                        HeldBuilding building(db, board(), *systems_->BuildModeModel, *systems_->LandSubdivisionSystem,
                                               house);
                         building.MoveTo(aside);
                         building.PutDown({});
@@ -645,7 +648,7 @@ std::optional<Resident::Purchase> Resident::mergePurchase(std::optional<ZoneType
     if (best && (isLeavingSoon_ ? price > coins() || best->price >= price : best->price <= price)) continue;
     if (!wantedId.empty() && plan.UpgradeTo == wantedId) {
       return Purchase{plan.UpgradeTo, pair,
-                      [this, two = std::vector{twins[0], twins[1]}] { city_->BuildModeModel->Merge(two, {}); }};
+                      [this, two = std::vector{twins[0], twins[1]}] { systems_->BuildModeModel->Merge(two, {}); }};
     }
     best = Purchase{plan.UpgradeTo, price, [=, this]() mutable {
                       // The card names the gain, so players merge where it is highest.
@@ -653,12 +656,12 @@ std::optional<Resident::Purchase> Resident::mergePurchase(std::optional<ZoneType
                       for (size_t i = 0; i < twins.size(); ++i) {
                         std::vector<int32_t> group = twins;
                         std::swap(group[0], group[i]);
-                        const int32_t gain = MergeGain(db, board(), *city_->CitySimFast, group);
+                        const int32_t gain = MergeGain(db, board(), *systems_->CitySimFast, group);
                         if (gain > bestGain) bestGain = gain, std::swap(twins[0], twins[i]);
                       }
                       double& longest = day_.payback[plan.UpgradeTo];
                       if (coinsAnHour() > 0) longest = std::max(longest, price / 24.0 / std::max(bestGain, 1));
-                      city_->BuildModeModel->Merge(twins, {});
+                      systems_->BuildModeModel->Merge(twins, {});
                     }};
   }
   return best;

@@ -31,7 +31,7 @@ class Resident {
 
   // ---- results ----
   const game::ProtoQuest* currentQuest() { return game::QuestHelper::GetQuest(blob(), db); }
-  game::GameboardModel& board() { return *city_->GameboardModel; }
+  game::GameboardModel& board() { return *systems_->GameboardModel; }
   game::PlayerBlob& blob() { return world_.phone.blob(); }
   int32_t coins();
   int32_t purse();        // its limit
@@ -109,7 +109,7 @@ class Resident {
   }
 
   engine::SceneObject* host_ = nullptr;
-  std::unique_ptr<game::CitySystems> city_;
+  std::unique_ptr<game::CitySystems> systems_;
   const game::ProtoQuest* trackedQuest_ = nullptr;  // the last one whose end was not noted yet
   QuestTimes trackedTimes_;
   double playedAtQuestStart_ = 0;

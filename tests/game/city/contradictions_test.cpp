@@ -34,7 +34,7 @@ TEST(ContradictoryRecords, AreReportedAndDoNotStopTheGame) {
   city.reloadBoard();
   for (int i = 0; i < 600; ++i) {
     city.stage.frame(0.1);
-    city.city.Update(0.1f);
+    city.systems.Update(0.1f);
   }
   EXPECT_TRUE(city.sim.Agents().empty());
   EXPECT_FALSE(city.rates.Simulating());

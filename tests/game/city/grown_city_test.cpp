@@ -33,7 +33,7 @@ std::vector<std::string> describeBoard(kit::LivingTown& town) {
   const std::vector<int32_t> homes = board.GetTilesByType(ZoneType::HOME).items();
   tiles("homes", homes);
   for (const int32_t home : homes)
-    number("happiness of " + std::to_string(home), town.city.HappinessSystem->GetHappiness(home));
+    number("happiness of " + std::to_string(home), town.systems.HappinessSystem->GetHappiness(home));
   number("happiness", board.HappinessTotal.Value());
   number("buildings", board.GetBuildingCount());
   number("score", board.CityScore.Value());
@@ -42,7 +42,7 @@ std::vector<std::string> describeBoard(kit::LivingTown& town) {
     EXPECT_TRUE(board.City()->AverageCurrencyPerHour.ContainsKey(book.ItemId)) << book.ItemId;
     number(book.ItemId + " an hour", board.GetAverageCurrencyPerHourObservable(book.ItemId).Value());
   }
-  for (const ProtoSubdivision* area : town.city.LandSubdivisionSystem->GetActiveSignSubdivisions())
+  for (const ProtoSubdivision* area : town.systems.LandSubdivisionSystem->GetActiveSignSubdivisions())
     lines.push_back("a sign for " + area->SubdivisionId);
   std::ranges::sort(lines);  // the order of events doesn't matter
   return lines;
@@ -55,7 +55,7 @@ TEST(GrownCity, IsWhatTheNextStartReads) {
     SCOPED_TRACE(round);
     kit::LivingTown town(60);
     for (int32_t left = random.between(1, 13); left > 0; --left) {
-      const auto signs = town.city.LandSubdivisionSystem->GetActiveSignSubdivisions();
+      const auto signs = town.systems.LandSubdivisionSystem->GetActiveSignSubdivisions();
       if (random.between(0, 6) == 0 && !signs.empty()) {
         town.device.run<UnlockLandSubdivision>("0", signs.front()->SubdivisionId);
       } else {

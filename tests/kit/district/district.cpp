@@ -64,7 +64,7 @@ game::CitySession District::begin(const std::function<void(game::ContentMaker&)>
 }
 
 District::District(const Map& map, const std::function<void(game::ContentMaker&)>& addContent)
-    : city(begin(addContent)) {
+    : systems(begin(addContent)) {
   subscriptions_ += board.RoadsChanged.on([this] { ++routeClears; });
   subscriptions_ += board.EconomyChanged.on([this](auto) { ++rateRuns; });
   subscriptions_ += board.PlotFilled.on([this](game::TileCoordinates) { ++filledPlots; });

@@ -38,14 +38,14 @@ class District : game::IEndpointCaller {
   engine::SceneObject& host = engine::makeObject("session");
   game::ProtoDatabase db;
   Device device{*this, db, sdk::Pid(20000000001)};
-  game::CitySystems city;
-  game::GameboardModel& board = *city.GameboardModel;
-  game::BuildModeModel& plan = *city.BuildModeModel;
-  game::RoutingSystem& routing = *city.RoutingSystem;
-  game::HappinessSystem& happiness = *city.HappinessSystem;
-  game::LandSubdivisionSystem& land = *city.LandSubdivisionSystem;
-  game::CitySimFast& rates = *city.CitySimFast;
-  game::CitySim& sim = *city.CitySim;
+  game::CitySystems systems;
+  game::GameboardModel& board = *systems.GameboardModel;
+  game::BuildModeModel& plan = *systems.BuildModeModel;
+  game::RoutingSystem& routing = *systems.RoutingSystem;
+  game::HappinessSystem& happiness = *systems.HappinessSystem;
+  game::LandSubdivisionSystem& land = *systems.LandSubdivisionSystem;
+  game::CitySimFast& rates = *systems.CitySimFast;
+  game::CitySim& sim = *systems.CitySim;
 
  private:
   base::Subscriptions subscriptions_;

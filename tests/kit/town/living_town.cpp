@@ -46,7 +46,7 @@ game::CitySession LivingTown::begin() {
   return {db, device.blob(), host, &device.processor()};
 }
 
-LivingTown::LivingTown(int buildings, int level, Won won) : city(begin()) {
+LivingTown::LivingTown(int buildings, int level, Won won) : systems(begin()) {
   const bool allWon = won == Won::Everything;
   const auto plan = std::make_shared<game::CityData>();
   base::Random random(7);
@@ -89,7 +89,7 @@ void LivingTown::live(double seconds, double frame) {
       device.processor().SynchronizeAsync();
     }
     stage.frame(frame);
-    city.Update(static_cast<float>(frame));
+    systems.Update(static_cast<float>(frame));
   }
 }
 

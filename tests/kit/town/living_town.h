@@ -31,10 +31,10 @@ class LivingTown : game::IEndpointCaller {
   game::ProtoDatabase db;
   engine::SceneObject& host = engine::makeObject("session");
   Device device{*this, db, sdk::Pid(20000000001), 1001};
-  game::CitySystems city;
-  game::GameboardModel& board = *city.GameboardModel;
-  game::CitySim& sim = *city.CitySim;
-  game::CitySimFast& rates = *city.CitySimFast;
+  game::CitySystems systems;
+  game::GameboardModel& board = *systems.GameboardModel;
+  game::CitySim& sim = *systems.CitySim;
+  game::CitySimFast& rates = *systems.CitySimFast;
 
  private:
   game::CitySession begin();

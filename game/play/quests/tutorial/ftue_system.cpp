@@ -97,7 +97,7 @@ void FTUESystem::onStateChanged() {
 void FTUESystem::checkLater(double seconds) {
   Root.BogTimeline->Insert(static_cast<float>(seconds) + 0.1f, [this, alive = life_.ref()] {
     if (!alive) return;
-    const double secondsLeft = SecondsUntilBuilt(*Root.City, kNoTimeLimit);
+    const double secondsLeft = SecondsUntilBuilt(*Root.Systems, kNoTimeLimit);
     if (secondsLeft > 0 || Root.GameboardCameraSystem->IsPresenting() || isPurseFull(Root))
       checkLater(secondsLeft + kIdleSeconds);
     retryBucket(byState_, currentState());

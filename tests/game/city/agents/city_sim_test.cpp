@@ -199,7 +199,7 @@ TEST(CitySim, ATruckThatFindsNoRouteMakesRoomForTheNext) {
   town.device.blob().CompletedQuest.SetValue("begun");
   kit::acceptSave(town.device.processor());
   town.reloadBoard();
-  while (Taxis::WantedFor(town.sim.TotalCars()) < 1) town.sim.UseCar(District::at(0, 0));
+  while (TaxiFleet::WantedFor(town.sim.TotalCars()) < 1) town.sim.UseCar(District::at(0, 0));
   const auto runUntilCount = [&](int32_t count) {
     for (int i = 0; i < 60 && town.sim.Taxis.Count() != count; ++i) {
       town.sim.Taxis.CheckSoon();

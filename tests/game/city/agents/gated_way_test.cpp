@@ -27,7 +27,7 @@ TEST(GatedWay, LeadsToTheNearestWall) {
   District city({"HPPPP",  //
                  "#####",  //
                  "SPSPP"});
-  const HasGate isHouse = [&](TileCoordinates, TileCoordinates plot, bool) {
+  const GateCheck isHouse = [&](TileCoordinates, TileCoordinates plot, bool) {
     const TilePtr tile = city.board.Get(plot);
     return tile && (tile->ZoneType(city.db) == ZoneType::HOME || tile->ZoneType(city.db) == ZoneType::SHOP);
   };

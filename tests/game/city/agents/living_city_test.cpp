@@ -237,7 +237,7 @@ TEST(LivingCity, ATapTakesTheMoneyOutOfTheCar) {
     }
   }
   ASSERT_TRUE(rich);
-  CarTapReminder& reminder = *town.city.CarTapReminder;
+  CarTapReminder& reminder = *town.systems.CarTapReminder;
   EXPECT_TRUE(reminder.TaggedCar()) << "the player has never tapped a car";
   const int64_t before = town.collected("Coin");
   const CarTapResult tap = TapCar(town.sim, *rich);

@@ -47,11 +47,11 @@ TEST(Offline, PaysWhatTheCityHasEarnedMeanwhile) {
 TEST(Offline, PaysForTheSleepOfALaptop) {
   CityAfterAbsence city(base::TimeSpan::exactSeconds(0), false);
   city.reloadBoard();
-  city.city.Update(0.1f);
+  city.systems.Update(0.1f);
   city.sim.Earnings.Earn({District::at(2, 0)}, "Cone", 5);
   city.stage.clock->advance(7200);
-  city.city.OnPaused();
-  city.city.OnResumed();
+  city.systems.OnPaused();
+  city.systems.OnResumed();
   EXPECT_EQ(city.cones(), 205);
 }
 
@@ -59,13 +59,13 @@ TEST(Offline, TheStreetsChangeMeanwhile) {
   CityAfterAbsence city(base::TimeSpan::exactSeconds(0), true);
   const auto subscription = city.board.OfflineEarningsFound.on([](const std::string&) {});
   city.reloadBoard();
-  city.city.Update(0.1f);
+  city.systems.Update(0.1f);
   bool hasArrived = false;
   city.sim.Trips.Timeline.Insert(20, [&] { hasArrived = true; });
-  city.city.OnPaused();
+  city.systems.OnPaused();
   city.stage.clock->advance(7200);
-  city.city.OnResumed();
-  city.city.Update(0.1f);
+  city.systems.OnResumed();
+  city.systems.Update(0.1f);
   EXPECT_TRUE(hasArrived) << "cars and people would be where they were hours ago";
 }
 
@@ -151,7 +151,7 @@ TEST(Offline, ALikeIsNotLostIfThePlayerVisitsANeighbourMeanwhile) {
     explicit LikedCity(const std::shared_ptr<Guestbook>& guestbook)
         : District({"H"}, [&](ContentMaker&) { device.services = guestbook; }) {}
   } city(guestbook);
-  CitySession session = city.city.Session;
+  CitySession session = city.systems.Session;
   session.Storage = guestbook.get();
   session.LocalPlayer = [&] { return city.device.player.Value(); };
   OfflineProgress offline(session, city.board, city.board);

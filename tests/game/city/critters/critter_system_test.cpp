@@ -45,7 +45,7 @@ TEST(Critters, FindTheParkThatNeedsThem) {
     content.addSetting("critterReturningMinSpawnAmount", "2");
     content.addSetting("critterReturningMaxSpawnAmount", "3");
   });
-  CritterSystem& critters = *city.city.CritterSystem;
+  CritterSystem& critters = *city.systems.CritterSystem;
   EXPECT_TRUE(critters.HasEmptyPark());
   EXPECT_EQ(critters.FindPark({0.5f, 0, 0.5f}, false)->x, 1.5f);
   const auto lived = city.board.Get(District::at(1, 0))->Clone();

@@ -13,7 +13,7 @@ using enum ToolBox::Status;
 
 TEST(ToolBox, AQuestHasTheLastWordUntilTheToolIsChosen) {
   District city({"H#."});
-  ToolBox& tools = *city.city.ToolBox;
+  ToolBox& tools = *city.systems.ToolBox;
   const auto homes = [&] { return tools.GetZoneStatus(ZoneType::HOME); };
   EXPECT_EQ(homes(), Locked) << "no homes can be built in this city yet";
   city.device.blob().Flags.Set("MaxCaps", 1);  // now it takes two
@@ -35,7 +35,7 @@ TEST(ToolBox, AQuestHasTheLastWordUntilTheToolIsChosen) {
 
 TEST(ToolBox, TheStorageHoldsWhatIsNeitherInACityNorPlannedNorInTheHand) {
   District city({"H#.."});
-  ToolBox& tools = *city.city.ToolBox;
+  ToolBox& tools = *city.systems.ToolBox;
   city.device.blob().Storage.Set("BuildingPark", 3);
   EXPECT_EQ(tools.NumBuildingsStored(), 3);
   city.board.City()->Placed.Set("BuildingPark", 1);

@@ -27,7 +27,7 @@ TEST(Projects, FollowWhatThePlayerCollects) {
     addParks(content, {{5, "pond", "grove"}, {8, "pond"}});
     content.addSetting("NewProjectReminder", "60");
   });
-  auto& projects = *city.city.ProjectMonitoringSystem;
+  auto& projects = *city.systems.ProjectMonitoringSystem;
   PlayerBlob& blob = city.device.blob();
   const ProjectMonitoringSystem::ProjectState& state = *projects.GetProgress("parks");
   int notifications = 0;
@@ -58,7 +58,7 @@ TEST(Projects, CostWhatTheirOwnPageSays) {
   blob.DiscoveredIds.Add("Leaf");
   blob.Inventory.Set("Leaf", 10);
   blob.Inventory.Set("Coin", 2000);
-  const auto& state = *city.city.ProjectMonitoringSystem->GetProgress("parks");
+  const auto& state = *city.systems.ProjectMonitoringSystem->GetProgress("parks");
   EXPECT_TRUE(state.MeetsGoldRequirement);
   blob.ProjectScheduleProgress.Set("parks", 1);
   EXPECT_FALSE(state.MeetsGoldRequirement);
@@ -75,7 +75,7 @@ TEST(Projects, SuggestTheBookThatThePlayerCanContinue) {
   city.reloadBoard();
   PlayerBlob& blob = city.device.blob();
   const auto suggested = [&] {
-    const ProtoProjectSchedule* book = city.city.ProjectMonitoringSystem->SuggestedSchedule();
+    const ProtoProjectSchedule* book = city.systems.ProjectMonitoringSystem->SuggestedSchedule();
     return book ? book->id : "none";
   };
   EXPECT_EQ(suggested(), "none") << "all are locked";
@@ -107,7 +107,7 @@ TEST(Projects, AreReadyOnceAlsoWhenTheServersSaveComes) {
   PlayerBlob servers;
   servers.CopyFrom(blob);
   blob.CopyFrom(servers);
-  EXPECT_EQ(city.city.ProjectMonitoringSystem->GetProgress("parks")->State, COMPLETE);
+  EXPECT_EQ(city.systems.ProjectMonitoringSystem->GetProgress("parks")->State, COMPLETE);
   EXPECT_EQ(countReady(), 1);
 }
 
@@ -121,7 +121,7 @@ TEST(Projects, BecomeNewEvenIfTheGameWasRestartedMeanwhile) {
   blob.NewProjects.set("parks", base::offsetNow());
   city.reloadBoard();
   city.stage.frames(700, 0.1);
-  EXPECT_EQ(city.city.ProjectMonitoringSystem->GetProgress("parks")->State, NEW);
+  EXPECT_EQ(city.systems.ProjectMonitoringSystem->GetProgress("parks")->State, NEW);
 }
 
 TEST(Projects, AreShownAsNewAgainAfterAWhile) {
@@ -140,7 +140,7 @@ TEST(Projects, AreShownAsNewAgainAfterAWhile) {
     for (const char* item : {"Stone", "Leaf"}) blob.DiscoveredIds.Add(item);
     blob.Inventory.Set("Stone", 8);  // a page that is full is never new, and must not hold back the next book
     city.reloadBoard();
-    const auto& state = *city.city.ProjectMonitoringSystem->GetProgress("parks");
+    const auto& state = *city.systems.ProjectMonitoringSystem->GetProgress("parks");
     EXPECT_EQ(state.State, ACTIVE);
     PlayerBlob other;
     other.CopyFrom(blob);

@@ -46,7 +46,7 @@ TEST(MergeGain, IsWhatTheMergeAddsToTheEarningsOfTheCity) {
       if (reversed) std::swap(pair[0], pair[1]);
       const int32_t before = town.coinsPerHour(), promised = MergeGain(town.db, town.board, town.rates, pair);
       EXPECT_EQ(promised < 0, isApart && !reversed);
-      town.city.BuildModeModel->Merge(pair, {});
+      town.systems.BuildModeModel->Merge(pair, {});
       town.computeRates();
       EXPECT_NEAR(promised, town.coinsPerHour() - before, 1);
     }

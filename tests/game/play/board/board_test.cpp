@@ -442,7 +442,7 @@ TEST_F(Play, BuildingsSignsAndLockedLandMayAnswerTapsThemselves) {
   look.EmptyLockedSign = original;
   ASSERT_TRUE(shown.land.SignAt(sign)->get<OwnAnswer>());
   EXPECT_EQ(shown.land.SignAt(sign)->get<OwnAnswer>()->startCount, 1);
-  for (const auto& [tile, object] : {std::pair{shop, shown.city.GetBuilding(shop)},
+  for (const auto& [tile, object] : {std::pair{shop, shown.buildings.GetBuilding(shop)},
                                      {sign, shown.land.SignAt(sign)},
                                      {meadow, shown.land.Find(meadow)->object.get()}}) {
     start.skipDialogs();
@@ -494,7 +494,7 @@ TEST_F(Play, LandThatIsReachedOpensWhereverItIsTapped) {
 TEST_F(Play, ASwipeTakesEveryOfferedHouseOnItsWay) {
   constexpr TileCoordinates kFirst(-5, 0), kLast(-4, 0);
   start.startAt("Quest007");  // there is room for homes
-  OfferedHouses& offers = *root->City->OfferedHouses;
+  OfferedHouses& offers = *root->Systems->OfferedHouses;
   const ProtoBuilding& home = ProtoBuilding::Find(*root->ProtoDB, "BuildingHomeBasic_0");
   for (const TileCoordinates tile : {kFirst, kLast}) offers.Offer(tile, home, 0, {}, OfferExpiry::Never);
   stage.frames(60);
@@ -515,7 +515,7 @@ TEST_F(Play, ATapOnTheRoofOfAnOfferedHouseMeansItsPlot) {
   tapButton("Build");
   tapButton("Tools/Home");
   const ProtoBuilding& home = ProtoBuilding::Find(*root->ProtoDB, "BuildingHomeBasic_0");
-  root->City->OfferedHouses->Offer(kOffered, home, 0, {}, OfferExpiry::Never);
+  root->Systems->OfferedHouses->Offer(kOffered, home, 0, {}, OfferExpiry::Never);
   stage.frames(60);
   const glm::vec3 ahead = camera->transform().forward();
   const glm::vec3 roof = glm::vec3(-4.5f, 0.4f, 0.5f) + 0.25f * glm::normalize(glm::vec3(ahead.x, 0, ahead.z));
@@ -528,7 +528,7 @@ TEST_F(Play, ATapOnTheRoofOfAnOfferedHouseMeansItsPlot) {
 
 TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
   const TileCoordinates home(-5, 2);
-  engine::SceneObject* house = root->ShownBoard->city.GetBuilding(home);
+  engine::SceneObject* house = root->ShownBoard->buildings.GetBuilding(home);
   ASSERT_TRUE(house);
   const glm::vec3 housePosition = house->transform().position(), ahead = camera->transform().forward();
   const glm::vec2 behind = glm::normalize(glm::vec2(ahead.x, ahead.z)) * 0.75f;
@@ -574,17 +574,17 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
 
   EXPECT_FLOAT_EQ(heightWhen(-behind), 1);
   house->find("CoinAnchor")->transform().setLocalPosition({0, 3, 0});  // makes it a tower
-  root->ShownBoard->city.RevealPlace(housePosition + glm::vec3(behind.x, 0, behind.y) * 1.4f, 5);
+  root->ShownBoard->buildings.RevealPlace(housePosition + glm::vec3(behind.x, 0, behind.y) * 1.4f, 5);
   EXPECT_LT(heightWhen(-behind), 0.2f) << "there is a new house behind it";
   PlacementAnimation::Begin(*house);
   EXPECT_FLOAT_EQ(heightWhen(-behind), 1) << "the house itself is new";
-  root->ShownBoard->city.RevealPlace(housePosition, 0);
+  root->ShownBoard->buildings.RevealPlace(housePosition, 0);
   EXPECT_FLOAT_EQ(heightWhen(-behind), 1);
 
   viewClearer.Watched = [] { return std::nullopt; };
   engine::SceneObject* tower = nullptr;
   const auto raise = [&] {
-    tower = root->ShownBoard->city.GetBuilding(home + TileCoordinates(-2, -1));  // a street, without its lamp
+    tower = root->ShownBoard->buildings.GetBuilding(home + TileCoordinates(-2, -1));  // a street, without its lamp
     if (engine::SceneObject* lamp = tower->find(TileModels::kTreeName)) engine::destroyNow(lamp);
     engine::makeObject("CoinAnchor", tower).transform().setLocalPosition({0, 4, 0});
   };
@@ -607,7 +607,7 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
 
 TEST_F(Play, ALampFoldsDownForAPersonButNotForACar) {
   engine::SceneObject* lamp = nullptr;
-  root->ShownBoard->city.ForEach([&](TileCoordinates, const GameboardView::Data& tileView) {
+  root->ShownBoard->buildings.ForEach([&](TileCoordinates, const GameboardView::Data& tileView) {
     if (tileView.object && !lamp) lamp = tileView.object->find(TileModels::kTreeName);
   });
   ASSERT_TRUE(lamp);

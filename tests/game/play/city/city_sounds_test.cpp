@@ -13,7 +13,7 @@ TEST(CitySounds, EachEventOfTheCityHasItsSound) {
   std::vector<std::string> sounds;
   const base::Subscription listening =
       AudioRaised().on([&](const AudioRequest& sound) { sounds.emplace_back(sound.id); });
-  const base::Subscriptions subscriptions = PlayCitySounds(city.city);
+  const base::Subscriptions subscriptions = PlayCitySounds(city.systems);
   city.reloadBoard();
   city.board.MilestoneReached.raise();
   city.plan.Upgraded.raise({});

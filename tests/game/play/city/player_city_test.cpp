@@ -71,7 +71,7 @@ TEST_F(Play, ThePlayerLaysRoadsMergesHomesAndCollectsCoins) {
 
   // A long press lifts it; where the touch ends it is placed, or merged with a matching building.
   stage.frames(600, 0.1);  // while they are built
-  auto* home = root->ShownBoard->city.GetBuilding({-5, 0});
+  auto* home = root->ShownBoard->buildings.GetBuilding({-5, 0});
   ASSERT_TRUE(home);
   EXPECT_TRUE(home->below<Mood>(engine::Search::All)) << "new residents must show their mood";
   bool isWarned = false;
@@ -249,7 +249,7 @@ TEST_F(Play, TheFirstRichCarCarriesABubbleAndATruckJumps) {
     const auto bubbles = stage.app->world().all<GuitarPick>();
     return std::ranges::any_of(bubbles, [&](const GuitarPick* bubble) { return bubble->Owner.get() == &car; });
   };
-  const auto& hint = *root->City->CarTapReminder;
+  const auto& hint = *root->Systems->CarTapReminder;
   for (int i = 0; i < 9000 && !hint.TaggedCar(); ++i) stage.frame(0.05);
   ASSERT_TRUE(hint.TaggedCar());
   stage.frames(2);
@@ -371,7 +371,7 @@ TEST_F(Play, WhatGuestsBringRisesOverALandmarkFromEachOfItsTiles) {
       root->GameboardModel->CityId.Value(),
       std::vector<ModifyCityAction>{{first.x, first.y, library}, {second.x, second.y, rest}}));
   stage.frames(5);
-  engine::SceneObject* object = root->ShownBoard->city.GetBuilding(first);
+  engine::SceneObject* object = root->ShownBoard->buildings.GetBuilding(first);
   ASSERT_TRUE(object);
   const auto& coin = *root->ProtoDB->GetDataByTypeAndId<ProtoCityItem>("Coin");
   for (const TileCoordinates tile : {first, second})
@@ -399,7 +399,7 @@ TEST_F(Play, TheCameraShowsAnUnwrappedLandmarkAndComesBackToTheTown) {
     if (root->LandSubdivisionSystem->IsUnlocked(plot) && TileCoordinates(plot).x > site.x) site = TileCoordinates(plot);
   start.place(site, "BuildingLighthouse", 1);
   stage.frames(90);
-  ASSERT_TRUE(root->ShownBoard->city.HandlePop(site));
+  ASSERT_TRUE(root->ShownBoard->buildings.HandlePop(site));
   const glm::vec2 middle = glm::vec2(site.x, site.y) + 0.5f;
   EXPECT_LT(glm::distance(camera.FocusTarget(), middle), 0.1f);
   start.skipDialogs();
@@ -416,7 +416,7 @@ TEST_F(Play, NeighboursThatAreUnwrappedTogetherShowTheSumOfTheirScores) {
   };
   for (const int32_t x : {-5, -4, -3}) start.place({x, 0}, "BuildingPostOffice", 1);
   stage.frames(90);
-  const auto unwrap = [&](int32_t x) { ASSERT_TRUE(root->ShownBoard->city.HandlePop({x, 0})) << x; };
+  const auto unwrap = [&](int32_t x) { ASSERT_TRUE(root->ShownBoard->buildings.HandlePop({x, 0})) << x; };
   unwrap(-5);  // the first of its kind is also named
   start.until([&] { return !scores().empty(); });
   const int32_t each = scores()[0];
@@ -470,7 +470,7 @@ TEST_F(Play, ACarBehindATreeIsNotTapped) {
   const glm::vec3 position = middleOf(*car), toPlayer = glm::normalize(camera->transform().position() - position);
   const glm::vec2 finger(camera->worldToScreen(position));
   engine::SceneObject& tree = engine::copy(*engine::load<engine::SceneObject>("models/tree_street"),
-                                           root->ShownBoard->city.GetBuilding(TileCoordinates(-5, 2)));
+                                           root->ShownBoard->buildings.GetBuilding(TileCoordinates(-5, 2)));
   tree.transform().setPosition(position + toPlayer - glm::vec3(0, 0.12f, 0));
   EXPECT_FALSE(life.Tap(*camera, finger));
   engine::destroyNow(&tree);

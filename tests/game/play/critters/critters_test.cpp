@@ -27,7 +27,7 @@ namespace game {
 namespace {
 
 struct Animals : kit::PlayedCity {
-  GameboardViewCritters& view = dynamic_cast<GameboardViewCritters&>(*root->City->CritterSystem->View());
+  GameboardViewCritters& view = dynamic_cast<GameboardViewCritters&>(*root->Systems->CritterSystem->View());
   const ProtoCritter& kind(const char* id) const { return *root->ProtoDB->GetDataByTypeAndId<ProtoCritter>(id); }
   void runFrames(int count, double seconds) {
     for (int i = 0; i < count; ++i) stage.frame(seconds);
@@ -72,7 +72,7 @@ TEST(Critters, ATapOnAHouseDoesNotReachAnAnimalBehindIt) {
   const auto& duck = *engine::World::current().first<Animal>();
   const glm::vec3 middle = duck.transform().position() + glm::vec3(0, 0.08f, 0);
   const glm::vec2 finger(camera.worldToScreen(middle));
-  engine::SceneObject* house = city.root->ShownBoard->city.GetBuilding(TileCoordinates(-5, 2));
+  engine::SceneObject* house = city.root->ShownBoard->buildings.GetBuilding(TileCoordinates(-5, 2));
   ASSERT_TRUE(house);
   const glm::vec3 home = house->transform().position(),
                   toPlayer = glm::normalize(camera.transform().position() - middle);
@@ -86,7 +86,7 @@ TEST(Critters, ATapOnAHouseDoesNotReachAnAnimalBehindIt) {
 TEST(Critters, AnAnimalThatAsksForAParkStaysAwayFromTheEdge) {
   Animals city;
   GameboardModel& board = *city.root->GameboardModel;
-  const CritterSystem& animals = *city.root->City->CritterSystem;
+  const CritterSystem& animals = *city.root->Systems->CritterSystem;
   std::optional<TileCoordinates> edge, inland;
   for (const int32_t free : board.empty.items()) {
     const TileCoordinates tile(free);
@@ -129,7 +129,7 @@ TEST(Critters, ATapOnItsBubbleTakesAnAnimalToThePark) {
   city.root->BuildModeModel->Set(park, std::make_shared<TileData>("BuildingPark_0", 1));
   city.root->BuildModeModel->ApplyPlanning({});
   const auto inland = std::ranges::find_if(
-      board.empty, [&](int32_t free) { return city.root->City->CritterSystem->IsInland(TileCoordinates(free)); });
+      board.empty, [&](int32_t free) { return city.root->Systems->CritterSystem->IsInland(TileCoordinates(free)); });
   ASSERT_NE(inland, board.empty.end());
   city.view.SpawnWildernessCritter(city.kind("critter_duck"), TileCoordinates(*inland));
   city.runFrames(2, 0.02);
@@ -379,7 +379,7 @@ TEST(Critters, ABalloonThatWaitsForThePlannerIsNotReplaced) {
   city.runFrames(4000, 0.1);
   ASSERT_TRUE(waitingBalloon);
   EXPECT_EQ(city.view.ActiveBalloon(), waitingBalloon.get()) << "no other one may come meanwhile";
-  city.root->City->CritterSystem->SpawnHotAirBalloon(true);
+  city.root->Systems->CritterSystem->SpawnHotAirBalloon(true);
   EXPECT_NE(city.view.ActiveBalloon(), waitingBalloon.get()) << "a gift does not wait";
   EXPECT_TRUE(engine::World::current().first<BalloonCompassViewModel>());
   city.runFrames(2, 0.1);
@@ -394,7 +394,7 @@ TEST(Critters, AnArrowLeadsToABalloonOutsideThePictureUntilItHasPopped) {
   Animals city;
   const CityDimensions& land = city.root->GameboardModel->CityDimensions;
   city.view.SpawnHotAirBalloon(city.kind("hotairballoon_medium"), {land.MinX - 1, 0}, true);
-  city.root->City->CritterSystem->BalloonSpawned.raise(*city.view.ActiveBalloon());
+  city.root->Systems->CritterSystem->BalloonSpawned.raise(*city.view.ActiveBalloon());
   GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
   const auto lookAway = [&] {
     camera.LookAtMe({land.MaxX, 0}, 0.1f);

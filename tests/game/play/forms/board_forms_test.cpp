@@ -343,7 +343,7 @@ TEST(BoardForms, OldCallsReachTheCityThatIsPlayed) {
   EXPECT_FALSE(plate.add<TapShowSubdivisionPurchaseDialog>().HandleTap(sea)) << "the sea cannot be bought";
   EXPECT_FALSE(plate.add<TapUpgradeXp>().HandleTap(free));
 
-  OfferedHouses& offers = *city.root->City->OfferedHouses;
+  OfferedHouses& offers = *city.root->Systems->OfferedHouses;
   offers.Offer(free, *ProtoBuilding::GetCake2(*city.root->ProtoDB, ZoneType::HOME, 0), 0, {}, OfferExpiry::Never);
   SceneObject& hint = makeObject("Hint");
   hint.add<FTUECupcakeMonitor>();
@@ -383,7 +383,7 @@ TEST(BoardForms, OldCallsReachTheCityThatIsPlayed) {
       {"closed land", helper.SpawnEmptyLocked(layer, next.Tiles[0].ToTileCoordinates())}};
   for (const auto& [what, object] : spawned) EXPECT_TRUE(object && object->parent() == &layer.object()) << what;
 
-  const forms::BuildingViewModel bakery{*city.root->ShownBoard->city.GetBuilding(shop)};
+  const forms::BuildingViewModel bakery{*city.root->ShownBoard->buildings.GetBuilding(shop)};
   EXPECT_EQ(bakery.buildingData().id, board.Get(shop)->Id);
   bakery.OnCitizenMovedIn(3);
   EXPECT_EQ(engine::World::current().all<FlyoffTextSimple>().size(), 1u);

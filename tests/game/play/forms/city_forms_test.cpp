@@ -73,7 +73,7 @@ TEST(CityForms, HappinessAndParksAreReadUnderTheirOldNames) {
   homes.add(home);
   moods.RecalculateTotalHappiness(homes);
   EXPECT_EQ(city.board.HappinessTotal.Value(), 1);
-  const forms::ComplaintSystemHappiness complaints{*city.city.ComplaintSystemHappiness, city.db};
+  const forms::ComplaintSystemHappiness complaints{*city.systems.ComplaintSystemHappiness, city.db};
   EXPECT_TRUE(complaints.IsHappinessTarget(city.board.Get(home).get()));
   EXPECT_FALSE(complaints.IsHappinessTarget(nullptr));
 

@@ -63,7 +63,7 @@ struct Hud : testing::Test {
 
   // Pays as an action does, while the counters wait for the icons.
   std::shared_ptr<DooberWorker> flyCoins(int32_t amount, std::function<void()> onDone) {
-    auto run = std::make_shared<DooberWorker>(*city.root->City, DooberWorker::Winnings{{"Coin", amount}});
+    auto run = std::make_shared<DooberWorker>(*city.root->Systems, DooberWorker::Winnings{{"Coin", amount}});
     run->Run([&](const std::string&) { return city.find("HUD"); }, {}, std::move(onDone));
     auto& save = city.root->LocalPlayerInfo->Blob.Inventory;
     save.Set("Coin", save["Coin"] + amount);
@@ -134,7 +134,7 @@ TEST_F(Hud, NoIconFliesAcrossADialog) {
 TEST_F(Hud, AWantedRewardIsCountedOnce) {
   for (const ProtoDynamicQuest& wish : city.root->ProtoDB->GetDataByType<ProtoDynamicQuest>())
     if (wish.goal1 && wish.goal1->item == "Coin") city.root->GameboardModel->DynamicQuestId.SetValue(wish.id);
-  ASSERT_GT(GetDynamicQuestItemCap(*city.root->City, "Coin"), 0);
+  ASSERT_GT(GetDynamicQuestItemCap(*city.root->Systems, "Coin"), 0);
   const int32_t before = coins.Value();
   int32_t highest = 0;
   flyCoins(100, {});
@@ -161,7 +161,7 @@ TEST_F(Hud, WhatTheCityEarnsMeanwhileIsNotTakenBackWhenAGiftHasLanded) {
 
 TEST_F(Hud, ALargeRewardFliesAsALimitedNumberOfIcons) {
   const DooberWorker::Winnings night{{"Coin", 9000}, {"EPYellow", 700}, {"EPGreen", 700}, {"EPPink", 700}};
-  std::make_shared<DooberWorker>(*city.root->City, night)
+  std::make_shared<DooberWorker>(*city.root->Systems, night)
       ->Run([&](const std::string&) { return city.find("HUD"); }, {}, {});
   size_t maxIcons = 0;
   for (int frame = 0; frame < 120; ++frame) {
@@ -178,7 +178,7 @@ TEST_F(Hud, CoinsLeaveFromWhereTheirBubbleWas) {
   const glm::vec3 corner = bubble.transform().position() + glm::vec3(300, 500, 0);
   bubble.transform().setPosition(corner);
   const engine::Ref<engine::SceneObject> from(bubble);
-  std::make_shared<DooberWorker>(*city.root->City, DooberWorker::Winnings{{"Coin", 1000}})
+  std::make_shared<DooberWorker>(*city.root->Systems, DooberWorker::Winnings{{"Coin", 1000}})
       ->Run([from](const std::string&) { return from.get(); }, {}, {});
   std::set<const engine::SceneObject*> seenIcons;
   for (int frame = 0; frame < 60; ++frame) {

@@ -174,7 +174,7 @@ TEST_F(Inspecting, ChangesNothingInTheCity) {
 TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
   constexpr TileCoordinates kPark(-5, 0), kBeside(-5, 1), kHome(-5, 2);
   const auto looksSad = [&] {
-    return std::ranges::any_of(root.ShownBoard->city.GetBuilding(kHome)->all<HappinessSettings>(),
+    return std::ranges::any_of(root.ShownBoard->buildings.GetBuilding(kHome)->all<HappinessSettings>(),
                                [](const HappinessSettings* piece) { return piece->Level1 && !piece->Level2; });
   };
   EXPECT_TRUE(looksSad());
@@ -317,7 +317,7 @@ TEST_F(Inspecting, AShopTriesAnotherSign) {
   choices.OnIconTabPressed();
   EXPECT_EQ(choices.GetIcons().size(), 16u);
   EXPECT_TRUE(choices.GetPalettes().empty());
-  const engine::SceneObject& object = *root.ShownBoard->city.GetBuilding(shop);
+  const engine::SceneObject& object = *root.ShownBoard->buildings.GetBuilding(shop);
   auto* sign = object.find("Sign icon")->get<engine::MeshRenderer>();
   const auto shownIcon = [&] {
     engine::ValueBlock values;

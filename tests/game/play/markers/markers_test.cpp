@@ -76,7 +76,7 @@ struct Markers : testing::Test, kit::PlayedCity {
 struct ComplaintBubbles : Markers {
   ComplaintBubbles() { root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1); }
   size_t shown() { return shownBubbles("Complaint").size(); }
-  ComplaintSystem& system = *root->City->ComplaintSystemHappiness;
+  ComplaintSystem& system = *root->Systems->ComplaintSystemHappiness;
   const int32_t home = firstHome();
 };
 
@@ -144,7 +144,7 @@ TEST_F(Markers, ABuildingWithoutARoadOffersToLayOne) {
   kit::acceptSave(*root->TransactionProcessor);
   place(tile, "BuildingHomeBasic_0");
   stage.frames(2);
-  root->City->ComplaintSystemIsolated->SpawnComplaint.raise(tile.index);
+  root->Systems->ComplaintSystemIsolated->SpawnComplaint.raise(tile.index);
   ASSERT_EQ(shownBubbles("Complaint"), std::vector<std::string>{"ComplaintGuitarPickRoads"});
   tapBubble("Complaint");
   stage.frames(30);
@@ -165,7 +165,7 @@ TEST_F(Markers, ABuildingWithoutARoadOffersToLayOne) {
 
 TEST_F(Markers, WhatAComplaintSaysIsShownBelowTheCountersFromAnyDistance) {
   root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
-  root->City->ComplaintSystemHappiness->SpawnComplaint.raise(firstHome());
+  root->Systems->ComplaintSystemHappiness->SpawnComplaint.raise(firstHome());
   for (const float zoom : {0.0f, 0.5f, 1.0f}) {
     root->GameboardCameraSystem->Zoom.SetValue(zoom);
     ASSERT_EQ(shownBubbles("Complaint").size(), 1u);
@@ -230,7 +230,7 @@ TEST_F(Markers, AHeroIsBusyOverTheMiddleOfALargeBuilding) {
   action->EndTime = base::offsetNow();
   root->GameboardModel->CitizenActions.Add(action);
   ASSERT_EQ(shownBubbles("CitizenAction"), std::vector<std::string>{"CitizenActionGuitarPick"});
-  const glm::vec3 middle = root->ShownBoard->city.GetBuilding(first)->transform().position(),
+  const glm::vec3 middle = root->ShownBoard->buildings.GetBuilding(first)->transform().position(),
                   marked = bubble("CitizenAction").Follow->transform().position();
   EXPECT_EQ(glm::vec2(marked.x, marked.z), glm::vec2(middle.x, middle.z));
   EXPECT_TRUE(root->ShownBoard->root.below<BuildingMarkers>()->HandleTap(first)) << "a tap on the building counts";
@@ -269,7 +269,7 @@ TEST_F(Markers, ABubbleWaitsForTheRoofThatItBelongsTo) {
   const TileCoordinates tile(-5, -1);
   const auto park = std::make_shared<TileData>("BuildingPark_0", 7);
   park->Xp = 8;
-  GameboardViewCity& city = root->ShownBoard->city;
+  GameboardViewCity& city = root->ShownBoard->buildings;
   base::Hold asBefore = KeptTiles::Keep(city.object(), {tile.index});  // as during a merge
   root->GameboardModel->City()->TileDict.Set(tile.index, park);
   stage.frames(30);
@@ -524,10 +524,10 @@ TEST_F(Markers, BubblesMakeRoomForEachOther) {
 
   root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
   const TileCoordinates sad = home + TileCoordinates(1, 1);
-  root->City->ComplaintSystemHappiness->SpawnComplaint.raise(sad.index);
+  root->Systems->ComplaintSystemHappiness->SpawnComplaint.raise(sad.index);
   ASSERT_EQ(bubblesAt(0).size(), 1u);
   EXPECT_EQ(bubblesAt(0).front()->object().name(), "ComplaintGuitarPickHappiness");
-  root->City->ComplaintSystemHappiness->CloseComplaint.raise(sad.index);
+  root->Systems->ComplaintSystemHappiness->CloseComplaint.raise(sad.index);
 
   ASSERT_EQ(bubblesAt(0).size(), 1u);
   engine::PointerEvent event;
@@ -549,7 +549,7 @@ TEST_F(Markers, NothingIsLeftOfABubbleUnderTheCounters) {
 // A hero who walks along the border of the free room hops over it with each step.
 TEST_F(Markers, ABubbleAtTheBorderIsHiddenOnceAndDoesNotFlicker) {
   root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
-  root->City->ComplaintSystemHappiness->SpawnComplaint.raise(firstHome());
+  root->Systems->ComplaintSystemHappiness->SpawnComplaint.raise(firstHome());
   ASSERT_EQ(shownBubbles("Complaint").size(), 1u);
   const GuitarPick& complaint = bubble("Complaint");
   float right = -1e9f;

@@ -31,7 +31,7 @@ struct NewSights : testing::Test {
 TEST_F(NewSights, OnlyTheProjectsOwnSightsAppearAndTheCameraKeepsItsTilt) {
   const auto sightsAt = [&](TileCoordinates tile) {
     std::vector<engine::SceneObject*> found;
-    std::ranges::copy_if(shown.city.GetBuilding(tile)->children(), std::back_inserter(found),
+    std::ranges::copy_if(shown.buildings.GetBuilding(tile)->children(), std::back_inserter(found),
                          [](const engine::SceneObject* piece) { return piece->name() == TileModels::kSightName; });
     return found;
   };

@@ -166,7 +166,7 @@ TEST_F(ProjectBooks, AProjectThatGivesNewPointsOpensTheBookForThem) {
 }
 
 TEST_F(ProjectBooks, TheFirstWindTurbineBringsABalloon) {
-  const ICritterView& animals = *city.root->City->CritterSystem->View();
+  const ICritterView& animals = *city.root->Systems->CritterSystem->View();
   city.stage.frames(60);
   ASSERT_FALSE(animals.ActiveBalloon());
   ShowProjectResult(*city.root, *db.GetDataByTypeAndId<ProtoProject>("ProjectWindTurbine"), true);

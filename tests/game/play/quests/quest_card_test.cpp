@@ -42,7 +42,7 @@ TEST_F(QuestCards, TheCardTeachesABasicOnce) {
 }
 
 TEST_F(QuestCards, TheCardShowsWhereTheQuestCanBeDone) {
-  engine::SceneObject& tower = *city.root->ShownBoard->city.GetBuilding({-5, 2});
+  engine::SceneObject& tower = *city.root->ShownBoard->buildings.GetBuilding({-5, 2});
   tower.find("CoinAnchor")->transform().setLocalPosition({0, 3, 0});
   const auto explain = [&](const char* quest, const char* building, TileCoordinates tile) {
     city.place(tile, building);

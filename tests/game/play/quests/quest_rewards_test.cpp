@@ -117,7 +117,7 @@ TEST_F(QuestRewards, TheCameraStaysUntilTheCoinsOfABalloonHaveBeenSeen) {
     while (engine::frameTime().now < start + seconds) city.stage.frame();
   };
   wait(4);
-  auto* balloon = city.root->City->CritterSystem->View()->ActiveBalloon()->object().get<HotAirBalloon>();
+  auto* balloon = city.root->Systems->CritterSystem->View()->ActiveBalloon()->object().get<HotAirBalloon>();
   while (!balloon->HasPopped() && routine.running()) {
     balloon->OnPointerClicked();
     city.stage.frame();
@@ -155,7 +155,7 @@ TEST_F(QuestRewards, AdvisorsWaitForABalloonsCoins) {
   until([&] { return !routine.running(); });
   reachGoal();
   city.stage.frames(120);
-  auto* balloon = city.root->City->CritterSystem->View()->ActiveBalloon()->object().get<HotAirBalloon>();
+  auto* balloon = city.root->Systems->CritterSystem->View()->ActiveBalloon()->object().get<HotAirBalloon>();
   for (int tap = 0; tap < 60 && !balloon->HasPopped(); ++tap) {
     balloon->OnPointerClicked();
     city.stage.frames(10);
@@ -168,7 +168,7 @@ TEST_F(QuestRewards, AdvisorsWaitForABalloonsCoins) {
 
 TEST_F(QuestRewards, AdvisorsWaitWhileCoinsFlyToThePurse) {
   city.skipDialogs();
-  std::make_shared<DooberWorker>(*city.root->City, DooberWorker::Winnings{{"Coin", 200}})
+  std::make_shared<DooberWorker>(*city.root->Systems, DooberWorker::Winnings{{"Coin", 200}})
       ->OnlyFly([&](const std::string&) { return &card.object(); });
   reachGoal();
   ASSERT_TRUE(Flyoff::IsAnyToBeRead());

@@ -134,19 +134,19 @@ TEST_F(Quests, TheCameraStaysAtAnInspectedBuildingWhenAnOutroEnds) {
 
 TEST_F(Quests, TheStoryWaitsOnlyForShortConstructions) {
   city.place({-7, 0}, "BuildingHomeBasic_0", 10);
-  const double seconds = SecondsUntilBuilt(*city.root->City, INFINITY);
+  const double seconds = SecondsUntilBuilt(*city.root->Systems, INFINITY);
   EXPECT_GT(seconds, 5);
   EXPECT_LE(seconds, 10);
   city.stage.clock->changeDeviceClock(base::TimeSpan{-base::TimeSpan::kDay});
   base::syncUtc();
-  EXPECT_EQ(SecondsUntilBuilt(*city.root->City, INFINITY), 0)
+  EXPECT_EQ(SecondsUntilBuilt(*city.root->Systems, INFINITY), 0)
       << "setting the clock back must not cause a day of waiting";
 }
 
 TEST_F(Quests, ABuildingJustBegunIsFinishedBeforeAnAdvisorSpeaks) {
   city.startAt("Quest008");
   city.place({-7, 0}, "BuildingHomeBasic_0", 20);
-  const double finishTime = engine::frameTime().now + SecondsUntilBuilt(*city.root->City, INFINITY);
+  const double finishTime = engine::frameTime().now + SecondsUntilBuilt(*city.root->Systems, INFINITY);
   reachGoal();
   until([&] { return top() == "AdvisorScene"; });
   EXPECT_GE(engine::frameTime().now, finishTime);
@@ -294,7 +294,7 @@ TEST_F(Quests, QuestsThatEndTogetherArePraisedTogether) {
 TEST_F(Quests, TheCameraGoesToAnOldBuildingThatAQuestAsksFor) {
   constexpr TileCoordinates kSite(-4, 2);
   blob.Flags.Set("camera", 1);
-  engine::SceneObject& tower = *city.root->ShownBoard->city.GetBuilding({-5, 2});
+  engine::SceneObject& tower = *city.root->ShownBoard->buildings.GetBuilding({-5, 2});
   tower.find("CoinAnchor")->transform().setLocalPosition({0, 3, 0});
   city.root->GameboardModel->City()->TileDict.Set(kSite.index, std::make_shared<TileData>("BuildingLighthouse", 7));
   city.skipDialogs();

@@ -321,7 +321,7 @@ TEST_F(DailyTasks, ATaskForPeopleLeadsToHomes) {
 // If there is no animal to tap, the player is told that one will come, and the camera goes to it then. If none can
 // come, it is explained how they do.
 TEST_F(DailyTasks, ATaskForAnimalsLeadsToOne) {
-  ICritterView& animals = *city.root->City->CritterSystem->View();
+  ICritterView& animals = *city.root->Systems->CritterSystem->View();
   const TileCoordinates tile(city.root->GameboardModel->empty.items().back());
   const auto spawn = [&] {
     animals.SpawnWildernessCritter(*db.GetDataByTypeAndId<ProtoCritter>("critter_duck"), tile);
@@ -631,7 +631,7 @@ TEST_F(DailyTasks, ANoteNeitherInterruptsNorIsInterrupted) {
 
 // The contest names how many quests are left until then.
 TEST_F(DailyTasks, DeliveriesBeginAfterACertainQuest) {
-  const auto questsLeft = [&] { return Deliveries::QuestsUntilUnlocked(*city.root->City); };
+  const auto questsLeft = [&] { return Deliveries::QuestsUntilUnlocked(*city.root->Systems); };
   const int32_t first = questsLeft();
   EXPECT_GT(first, 1);
   reachGoal();
@@ -697,7 +697,8 @@ TEST_F(DailyTasks, ADeliveryIsCollectedDeliveredAndRewarded) {
   until([&] { return top() != "DynamicQuestDialog"; });  // the neighbours' games are behind it
   city.stage.clock->changeDeviceClock(base::TimeSpan{-base::TimeSpan::kDay});
   base::syncUtc();
-  EXPECT_TRUE(Deliveries::HasNewDelivery(*city.root->City)) << "setting the clock back must not cause a day of waiting";
+  EXPECT_TRUE(Deliveries::HasNewDelivery(*city.root->Systems))
+      << "setting the clock back must not cause a day of waiting";
 }
 
 }  // namespace

@@ -290,9 +290,9 @@ TEST_F(Merging, AHeldBuildingIsNotInTheStorage) {
 
 TEST_F(Merging, APlannedBuildingIsNotInTheStorage) {
   root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);
-  ASSERT_EQ(StoredBuildings(*root->City).size(), 1u);
+  ASSERT_EQ(StoredBuildings(*root->Systems).size(), 1u);
   root->BuildModeModel->Set({-5, -1}, std::make_shared<TileData>("BuildingPostOffice", 7));
-  EXPECT_TRUE(StoredBuildings(*root->City).empty()) << "it would be offered a second time";
+  EXPECT_TRUE(StoredBuildings(*root->Systems).empty()) << "it would be offered a second time";
 }
 
 TEST_F(Merging, ABuildingThatWasPutBackIsVisible) {
@@ -304,8 +304,8 @@ TEST_F(Merging, ABuildingThatWasPutBackIsVisible) {
     stage.frames(60);
     MergeHandleViewModel::Active()->ConfirmButton();
     stage.frames(60);
-    ASSERT_TRUE(root->ShownBoard->city.GetBuilding(kHome));
-    EXPECT_TRUE(root->ShownBoard->city.GetBuilding(kHome)->active()) << isTurned;
+    ASSERT_TRUE(root->ShownBoard->buildings.GetBuilding(kHome));
+    EXPECT_TRUE(root->ShownBoard->buildings.GetBuilding(kHome)->active()) << isTurned;
     EXPECT_EQ(root->GameboardModel->Get(kHome)->Rotation != rotation, isTurned);
   }
 }
@@ -313,7 +313,7 @@ TEST_F(Merging, ABuildingThatWasPutBackIsVisible) {
 TEST_F(Merging, AMovedBuildingKeepsItsLooks) {
   const auto looksOf = [&](TileCoordinates tile) {
     std::vector<const void*> shapes;
-    root->ShownBoard->city.GetBuilding(tile)->each<engine::MeshFilter>(
+    root->ShownBoard->buildings.GetBuilding(tile)->each<engine::MeshFilter>(
         [&](const engine::MeshFilter& part) { shapes.push_back(&*part.mesh()); });
     return std::pair(root->GameboardModel->Get(tile)->PaletteId, shapes);
   };
@@ -458,7 +458,7 @@ TEST_F(Merging, ABuildingCarriedToTheEdgeStaysNearTheTownAndTheCameraComesBackWi
   ASSERT_FALSE(isSeen());
   ToDoList::Instance().Controller()->OnBackButton();
   stage.frame();
-  const engine::SceneObject* home = root->ShownBoard->city.GetBuilding(kHome);
+  const engine::SceneObject* home = root->ShownBoard->buildings.GetBuilding(kHome);
   ASSERT_TRUE(home && home->active());
   EXPECT_GT(home->transform().position().y, 0.1f) << "it sinks back from the hand";
   until(isSeen);
@@ -528,7 +528,7 @@ TEST_F(Merging, FiveBecomeThree) {
   EXPECT_TRUE(screen.CanMerge() && screen.CanAffordMerge() && !screen.NoMergeTargets() && !screen.ShowCenterText());
   const auto* offer = UIContext::Instance().GuitarPickRoot->below<MergingToolViewModel>(engine::Search::All);
   EXPECT_EQ(offer->GetResult() + " " + offer->GetBetter(), "×3 BuildingHomeBasic_1");
-  GameboardViewCity& city = root->ShownBoard->city;
+  GameboardViewCity& city = root->ShownBoard->buildings;
   const engine::Ref<engine::SceneObject> twin(city.GetBuilding({-6, 0}));
   std::vector<int64_t> joined;  // half tones
   float melody = 0;             // seconds
@@ -567,7 +567,7 @@ TEST_F(Merging, AMergeThatTheSaveRefusesLeavesBothHousesAsTheyWere) {
   const auto appearance = [&] {
     std::string text;
     for (const TileCoordinates tile : {kHeld, kTwin}) {
-      const engine::SceneObject& house = *root->ShownBoard->city.GetBuilding(tile);
+      const engine::SceneObject& house = *root->ShownBoard->buildings.GetBuilding(tile);
       text += buildingAt(tile) + " " + std::to_string(house.transform().localScale().y);
       house.each<engine::MeshRenderer>([&](const engine::MeshRenderer& part) {
         engine::ValueBlock values;
@@ -621,7 +621,7 @@ TEST_F(Merging, AStoredBuildingIsDraggedOutOfItsPanel) {
 TEST_F(Merging, ABuildingFromNewerContentStaysInTheStorage) {
   root->LocalPlayerInfo->Blob.Storage.Set("BuildingOfTomorrow", 1);
   root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);
-  const std::vector<StorageModel> offered = StoredBuildings(*root->City);
+  const std::vector<StorageModel> offered = StoredBuildings(*root->Systems);
   ASSERT_EQ(offered.size(), 1);
   EXPECT_EQ(offered[0].Data->Id, "BuildingPostOffice");
 }

@@ -167,8 +167,8 @@ TEST(ItemCap, OfADeliveryIsWhatItNeedsOfThisItem) {
     delivery.goal2 = {"EPGreen", 2};
   });
   town.board.DynamicQuestId.SetValue("picnic");
-  EXPECT_EQ(GetDynamicQuestItemCap(town.city, "Coin"), 100);
-  EXPECT_EQ(GetDynamicQuestItemCap(town.city, "EPGreen"), 2);
+  EXPECT_EQ(GetDynamicQuestItemCap(town.systems, "Coin"), 100);
+  EXPECT_EQ(GetDynamicQuestItemCap(town.systems, "EPGreen"), 2);
 }
 
 }  // namespace

@@ -95,14 +95,14 @@ class ShownCity : public testing::Test {
     city->stage.app->assets().addFolder(buildFolder_ + "/content/built-in");
     city->stage.app->assets().addFolder(buildFolder_ + "/content/delivered");
     city->reloadBoard();
-    shown.emplace(ShowBoard(city->city));
+    shown.emplace(ShowBoard(city->systems));
     city->stage.frame();
   }
 
   // What is on a tile, as "look" of the city or "- look" of bare land.
   std::string describeTile(int32_t x, int32_t y) const {
     const auto lookOf = [](const std::string& name) { return name.substr(name.find('_') + 1); };
-    const engine::SceneObject* building = shown->city.GetBuilding({x, y});
+    const engine::SceneObject* building = shown->buildings.GetBuilding({x, y});
     const GameboardView::Data* land = shown->land.Find({x, y});
     return (building ? lookOf(building->name()) : "-") +
            (land && land->object ? " " + lookOf(land->object->name()) : "");
@@ -119,7 +119,7 @@ TEST_F(ShownCity, TakesTouchesWhereItIsDrawn) {
   showMap({"..........", "..........", "....##....", "....HH....", ".........."});
   const auto boxOf = [&](TileCoordinates tile) {
     std::pair box{glm::vec3(1e9f), glm::vec3(-1e9f)};
-    shown->city.GetBuilding(tile)->each<engine::MeshFilter>([&](const engine::MeshFilter& part) {
+    shown->buildings.GetBuilding(tile)->each<engine::MeshFilter>([&](const engine::MeshFilter& part) {
       for (const engine::Vertex& corner : part.mesh()->vertices()) {
         const glm::vec3 point = part.transform().toWorld(corner.position);
         box = {glm::min(box.first, point), glm::max(box.second, point)};
@@ -131,7 +131,7 @@ TEST_F(ShownCity, TakesTouchesWhereItIsDrawn) {
   const auto boxBehind = boxOf({5, 3});
   const glm::vec3 corner = high - glm::vec3(0.02f, 0.02f, 0.02f), target = (boxBehind.first + boxBehind.second) * 0.5f;
   const glm::vec3 direction = glm::normalize(target - corner);
-  const auto touches = [&](const engine::Ray& ray) { return TouchedBuildingOrSign(ray, *shown, city->city); };
+  const auto touches = [&](const engine::Ray& ray) { return TouchedBuildingOrSign(ray, *shown, city->systems); };
   EXPECT_EQ(touches({corner - direction * 5.0f, direction}), TileCoordinates(5, 3));
   const engine::Ray onRoof{(low + high) * 0.5f + glm::vec3(0, 5, 0), {0, -1, 0}};
   EXPECT_EQ(touches(onRoof), TileCoordinates(4, 3));
@@ -163,7 +163,7 @@ TEST_F(ShownCity, ClearingTakesTheTreeThatIsSeen) {
 TEST_F(ShownCity, AnOfferedHouseTakesTouchesWhereItIsDrawn) {
   showMap({"..........", "..........", "....##....", "..........", ".........."});
   city->device.blob().Flags.Set("MaxCaps", 3);  // room for some
-  city->city.OfferedHouses->Offer({4, 3}, ProtoBuilding::Find(city->db, "BuildingHome"), 0, {}, OfferExpiry::Never);
+  city->systems.OfferedHouses->Offer({4, 3}, ProtoBuilding::Find(city->db, "BuildingHome"), 0, {}, OfferExpiry::Never);
   city->stage.frames(10, 0.1);
   std::optional<glm::vec3> middle;
   shown->offers.ForEach(
@@ -184,18 +184,18 @@ TEST_F(ShownCity, FollowsEveryTile) {
   EXPECT_EQ(describeTile(8, 3), "lawn_dark") << "a building without a look leaves an empty plot";
   EXPECT_EQ(faults.size(), 1u) << "a missing look must be reported only once";
 
-  const engine::SceneObject* square = shown->city.GetBuilding({4, 3});
-  const float before = shown->city.GetBuilding({4, 2})->transform().localEuler().y;
+  const engine::SceneObject* square = shown->buildings.GetBuilding({4, 3});
+  const float before = shown->buildings.GetBuilding({4, 2})->transform().localEuler().y;
   city->build(4, 1, '#');
   city->build(7, 2, 'H');
   city->stage.frame();
-  EXPECT_NE(shown->city.GetBuilding({4, 2})->transform().localEuler().y, before) << "the roads must connect";
+  EXPECT_NE(shown->buildings.GetBuilding({4, 2})->transform().localEuler().y, before) << "the roads must connect";
   EXPECT_TRUE(describeTile(7, 2).starts_with("house_1")) << describeTile(7, 2);
-  EXPECT_EQ(shown->city.GetBuilding({4, 3}), square) << "unchanged buildings must keep their object";
+  EXPECT_EQ(shown->buildings.GetBuilding({4, 3}), square) << "unchanged buildings must keep their object";
   city->build(7, 2, '.');
   city->stage.frame();
   EXPECT_TRUE(describeTile(7, 2).starts_with("- lawn")) << describeTile(7, 2);
-  const engine::Ref<engine::SceneObject> shownSquare(shown->city.GetBuilding({4, 3}));
+  const engine::Ref<engine::SceneObject> shownSquare(shown->buildings.GetBuilding({4, 3}));
   city->board.Visit(sdk::Pid(7), city->board.Blob(), "0", std::make_shared<CityData>());
   city->stage.frame();
   EXPECT_FALSE(shownSquare);
@@ -206,7 +206,7 @@ TEST_F(ShownCity, NewPaintATurnAndNewAnimalsAreSeenAtOnce) {
   showMap({"......", "......", "......", "...##H", "......"});
   std::string arrived;
   const auto subscription =
-      shown->city.AnimalChanged.on([&](TileCoordinates, const std::string& animal) { arrived += animal; });
+      shown->buildings.AnimalChanged.on([&](TileCoordinates, const std::string& animal) { arrived += animal; });
   city->plan.ChangeBuildingPalette({5, 3}, "violet");
   city->plan.ChangeBuildingCritter({5, 3}, "duck");
   const auto tile = city->board.Get({5, 3})->Clone();
@@ -215,16 +215,16 @@ TEST_F(ShownCity, NewPaintATurnAndNewAnimalsAreSeenAtOnce) {
   city->stage.frame();
   const PaletteRef violet = GetPaletteByProtoId(city->db, "violet");
   ASSERT_TRUE(violet);
-  EXPECT_EQ(shown->city.GetBuilding({5, 3})->get<MeshPainter>()->Palette.Value(), violet);
+  EXPECT_EQ(shown->buildings.GetBuilding({5, 3})->get<MeshPainter>()->Palette.Value(), violet);
   EXPECT_EQ(arrived, "duck");
-  EXPECT_NEAR(shown->city.GetBuilding({5, 3})->transform().localEuler().y, 90, 0.01f);
+  EXPECT_NEAR(shown->buildings.GetBuilding({5, 3})->transform().localEuler().y, 90, 0.01f);
 }
 
 TEST_F(ShownCity, NothingOfAMergeStaysOnTheBoard) {
   showMap({"......", "......", "......", "...##H", "......"});
   const auto bend = [&] {
     engine::ValueBlock values;
-    shown->city.GetBuilding({5, 3})->below<engine::MeshRenderer>()->read(values);
+    shown->buildings.GetBuilding({5, 3})->below<engine::MeshRenderer>()->read(values);
     return values.getVector(engine::propertyId("_Bend")).w;
   };
   shown->merge.SetBend({5, 3}, 0.2f);
@@ -255,7 +255,7 @@ TEST_F(ShownCity, OnlyTheLandOfTheTouchedSignIsLifted) {
 TEST_F(ShownCity, TheSightsOfAProjectStandAlongAStreet) {
   showMap({".#........", ".########.", ".#........", ".#........"});
   const auto stalls = [&](TileCoordinates tile) {
-    const engine::SceneObject* street = shown->city.GetBuilding(tile);
+    const engine::SceneObject* street = shown->buildings.GetBuilding(tile);
     return street ? std::ranges::count(street->children(), TileModels::kSightName, &engine::SceneObject::name) : 0;
   };
   EXPECT_EQ(stalls({4, 1}), 0);
@@ -283,7 +283,7 @@ TEST_F(ShownCity, PeopleWalkAroundStalls) {
   city->stage.frames(2);
   int stallCount = 0;
   for (const TileCoordinates tile : shown->sights.TilesOf("ProjectMarketDay")) {
-    for (const engine::SceneObject* stall : shown->city.GetBuilding(tile)->children()) {
+    for (const engine::SceneObject* stall : shown->buildings.GetBuilding(tile)->children()) {
       if (stall->name() != TileModels::kSightName) continue;
       float toCorner = 9, toGate = 9, toKerb = 9;
       stall->each<engine::MeshFilter>(
@@ -314,7 +314,7 @@ TEST_F(ShownCity, AProjectBringsFlowersToAllHomes) {
     city->stage.frames(2);
   };
   const auto blooms = [&](int32_t x) {
-    return std::ranges::count(shown->city.GetBuilding({x, 1})->children(), TileModels::kSightName,
+    return std::ranges::count(shown->buildings.GetBuilding({x, 1})->children(), TileModels::kSightName,
                               &engine::SceneObject::name);
   };
   build(0, "BuildingHomeBasic_1", 0);
@@ -333,48 +333,48 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   city->device.place({4, 4}, "BuildingHome", 10);
   city->stage.frames(9, 1);
   EXPECT_TRUE(describeTile(4, 4).starts_with("site_")) << describeTile(4, 4);
-  EXPECT_TRUE(shown->city.GetBuilding({4, 4})->child("Walls").active()) << "the site must have grown by now";
-  EXPECT_FALSE(shown->city.HandlePop({4, 4})) << "a tap must not finish it early";
+  EXPECT_TRUE(shown->buildings.GetBuilding({4, 4})->child("Walls").active()) << "the site must have grown by now";
+  EXPECT_FALSE(shown->buildings.HandlePop({4, 4})) << "a tap must not finish it early";
   std::vector<std::string> unwrapped;
-  const auto unwrapSubscription = shown->city.Unwrapped.on([&](const GameboardViewCity::Unwrapping& news) {
+  const auto unwrapSubscription = shown->buildings.Unwrapped.on([&](const GameboardViewCity::Unwrapping& news) {
     unwrapped.push_back(news.building.id + (news.isFirst ? " is new" : "") + (news.byHand ? ", by hand" : ""));
   });
   std::set<std::string> sounds;
   const auto audioSubscription = AudioRaised().on([&](const AudioRequest& sound) { sounds.emplace(sound.id); });
   bool isStoryTold = true;
-  shown->city.MayUnwrap = [&] { return !isStoryTold; };
+  shown->buildings.MayUnwrap = [&] { return !isStoryTold; };
   city->stage.frames(3, 1);
   EXPECT_TRUE(unwrapped.empty());
-  EXPECT_FALSE(shown->city.WaitsForTap({4, 4}));
+  EXPECT_FALSE(shown->buildings.WaitsForTap({4, 4}));
   isStoryTold = false;
-  shown->city.SwapMaterials({4, 4}, MaterialMapType::BRIGHT);  // the player inspects something nearby
+  shown->buildings.SwapMaterials({4, 4}, MaterialMapType::BRIGHT);  // the player inspects something nearby
   city->stage.frames(3, 1);
   EXPECT_EQ(unwrapped, std::vector<std::string>{"BuildingHome is new"});
   EXPECT_TRUE(sounds.contains("ConstructionPop"));
   EXPECT_TRUE(describeTile(4, 4).starts_with("house_1")) << describeTile(4, 4);
   EXPECT_TRUE(IsBuilt(*city->board.Get({4, 4}))) << "the save must be updated as well";
-  const engine::SceneObject* home = shown->city.GetBuilding({4, 4});
+  const engine::SceneObject* home = shown->buildings.GetBuilding({4, 4});
   EXPECT_TRUE(home->below<engine::MeshRenderer>()->materials()[0]->enabled("_VARIANT_BRIGHT"))
       << "it must be highlighted like the others";
   city->stage.frames(9, 1);
-  EXPECT_EQ(shown->city.GetBuilding({4, 4}), home) << "the server's confirmation must not change anything";
+  EXPECT_EQ(shown->buildings.GetBuilding({4, 4}), home) << "the server's confirmation must not change anything";
   EXPECT_EQ(home->transform().localScale(), glm::vec3(1)) << "the house must be at full size";
 }
 
 TEST_F(ShownCity, ATapUnwrapsWhatIsFinished) {
   showMap({".....", ".....", ".....", ".....", "....."});
   city->device.place({4, 4}, "BuildingHome", 0);
-  shown->city.MayUnwrap = [] { return false; };
+  shown->buildings.MayUnwrap = [] { return false; };
   city->stage.frames(3, 1);
   bool byHand = false, cheers = false;
   const auto unwraps =
-      shown->city.Unwrapped.on([&](const GameboardViewCity::Unwrapping& news) { byHand |= news.byHand; });
+      shown->buildings.Unwrapped.on([&](const GameboardViewCity::Unwrapping& news) { byHand |= news.byHand; });
   const auto audioSubscription =
       AudioRaised().on([&](const AudioRequest& sound) { cheers |= sound.id == "FireworkCheer"; });
-  EXPECT_TRUE(shown->city.HandlePop({4, 4}));
+  EXPECT_TRUE(shown->buildings.HandlePop({4, 4}));
   EXPECT_TRUE(byHand);
   EXPECT_TRUE(cheers);
-  EXPECT_FALSE(shown->city.HandlePop({4, 4})) << "it is open";
+  EXPECT_FALSE(shown->buildings.HandlePop({4, 4})) << "it is open";
 }
 
 TEST_F(ShownCity, ANewSiteRisesFromTheGround) {
@@ -382,7 +382,7 @@ TEST_F(ShownCity, ANewSiteRisesFromTheGround) {
   engine::makeObject("Motions").add<QTween>();
   city->device.place({4, 4}, "BuildingHome", 10);
   city->stage.frame(0.016);
-  const engine::SceneObject* site = shown->city.GetBuilding({4, 4});
+  const engine::SceneObject* site = shown->buildings.GetBuilding({4, 4});
   ASSERT_TRUE(site);
   EXPECT_LT(site->transform().localScale().y, 0.3f);
   city->stage.frames(30, 0.016);
@@ -394,7 +394,7 @@ TEST_F(ShownCity, ABuildingThatTheSaveRefusesWaitsForAnotherTry) {
   showMap({".....", ".....", ".....", ".....", "....."});
   city->device.place({4, 4}, "BuildingHome", 1);
   int unwrapped = 0;
-  const auto subscription = shown->city.Unwrapped.on([&](const GameboardViewCity::Unwrapping&) { ++unwrapped; });
+  const auto subscription = shown->buildings.Unwrapped.on([&](const GameboardViewCity::Unwrapping&) { ++unwrapped; });
   city->board.CityId.SetValue("nowhere");
   city->stage.frames(10, 1);
   EXPECT_EQ(unwrapped, 1);
@@ -410,7 +410,7 @@ TEST_F(ShownCity, TheGiftOfALargeMergeGleamsForAMoment) {
   const auto gleams = [&] {
     std::string marks;
     for (int32_t x = 3; x < 8; ++x) {
-      const engine::SceneObject* home = shown->city.GetBuilding({x, 1});
+      const engine::SceneObject* home = shown->buildings.GetBuilding({x, 1});
       const auto parts = home ? home->all<engine::MeshRenderer>() : std::vector<engine::MeshRenderer*>();
       marks += !parts.empty() && parts[0]->materials()[0]->enabled("_VARIANT_SHEEN") ? '*' : '.';
     }
@@ -421,15 +421,15 @@ TEST_F(ShownCity, TheGiftOfALargeMergeGleamsForAMoment) {
   city->device.run<MergeTiles>("0", "BuildingHome", homes);
   city->stage.frames(2, 0.1);
   EXPECT_EQ(gleams(), "..*..");
-  shown->city.SwapMaterials({5, 1}, MaterialMapType::BRIGHT);
+  shown->buildings.SwapMaterials({5, 1}, MaterialMapType::BRIGHT);
   city->stage.frames(50, 0.1);
-  shown->city.RestoreAllMaterials();
+  shown->buildings.RestoreAllMaterials();
   EXPECT_EQ(gleams(), ".....") << "even if the player looked at it in between";
 }
 
 TEST_F(ShownCity, ATouchedBuildingReturnsToItsSize) {
   showMap({"......", "......", "......", "...##H", "......"});
-  engine::SceneObject& home = *shown->city.GetBuilding({5, 3});
+  engine::SceneObject& home = *shown->buildings.GetBuilding({5, 3});
   CombinedScale::Set(home, CombinedScale::By::Folding, {1, 0.1f, 1});  // folded, as it blocks the view
   Bounce::Begin(home);
   city->stage.frames(5);
@@ -444,7 +444,7 @@ TEST_F(ShownCity, ATouchedBuildingReturnsToItsSize) {
 
 TEST_F(ShownCity, ShowsThePlanInPlaceOfWhatItChanges) {
   showMap({"......", "......", "......", "...##H", "......"});
-  const auto road = [&] { return shown->city.GetBuilding({4, 3}); };
+  const auto road = [&] { return shown->buildings.GetBuilding({4, 3}); };
   city->plan.Set({4, 2}, std::make_shared<TileData>("BuildingRoad", 1));
   city->plan.Erase({5, 3}, false);
   city->plan.Erase({3, 3});
@@ -454,14 +454,14 @@ TEST_F(ShownCity, ShowsThePlanInPlaceOfWhatItChanges) {
   EXPECT_TRUE(shown->plan.Find({4, 3})->object) << "the next road must get a new connection";
   EXPECT_FALSE(road()->activeSelf());
   EXPECT_FALSE(shown->land.Find({4, 2})->object->activeSelf());
-  EXPECT_FALSE(shown->city.GetBuilding({5, 3})->activeSelf());
+  EXPECT_FALSE(shown->buildings.GetBuilding({5, 3})->activeSelf());
   EXPECT_TRUE(shown->plan.Find({5, 3})->object) << "the new building's place must show bare land";
   city->plan.ClearPlanning();
   city->stage.frame();
   EXPECT_FALSE(shown->plan.Find({4, 3})->object);
   EXPECT_TRUE(road()->activeSelf());
   EXPECT_TRUE(shown->land.Find({4, 2})->object->activeSelf());
-  EXPECT_TRUE(shown->city.GetBuilding({5, 3})->activeSelf());
+  EXPECT_TRUE(shown->buildings.GetBuilding({5, 3})->activeSelf());
 }
 
 TEST_F(ShownCity, EachLayerKeepsTheLookOfATileWhileItIsPlannedAgain) {
@@ -526,13 +526,13 @@ TEST_F(ShownCity, PaintsByPalettes) {
   showMap({"......", "......", "......", "...##H", "......"});
   const auto row = [&](int set, int color) {
     engine::ValueBlock values;
-    shown->city.GetBuilding({5, 3})->child("Model").get<engine::MeshRenderer>()->read(values);
+    shown->buildings.GetBuilding({5, 3})->child("Model").get<engine::MeshRenderer>()->read(values);
     const float* matrix = values.find(engine::propertyId(set ? "_ColorSetB" : "_ColorSetA"), engine::ValueKind::Matrix);
     return matrix ? static_cast<int>(matrix[color] * 256) : -1;  // the red value
   };
   BuildingColorPalette six;
   for (uint8_t i = 1; i <= 6; ++i) six.Colors.push_back({{static_cast<uint8_t>(10 * i), 0, 0, 255}, ColorId::Main});
-  PaintModel(*shown->city.GetBuilding({5, 3}), PaletteRef(&six));
+  PaintModel(*shown->buildings.GetBuilding({5, 3}), PaletteRef(&six));
   EXPECT_EQ(row(0, 3), 40);
   EXPECT_EQ(row(1, 1), 60);
   EXPECT_EQ(row(1, 2), 30) << "colours beyond the palette's end must repeat it";
@@ -544,7 +544,7 @@ TEST_F(ShownCity, WallsThatDifferByTheirPatternShareAMaterial) {
   engine::MaterialAsset shared;
   shared.onLoaded();
   const auto wall = [&]() -> engine::MeshRenderer& {
-    return *shown->city.GetBuilding({5, 3})->child("Model").get<engine::MeshRenderer>();
+    return *shown->buildings.GetBuilding({5, 3})->child("Model").get<engine::MeshRenderer>();
   };
   wall().materials().front()->values.set(engine::propertyId("_DesignerTilingData"), glm::vec4(1, 2, 3, 4));
   engine::load<BoardLook>("board/look")->TilingMaterial = engine::Ref<engine::MaterialAsset>(&shared);
@@ -630,8 +630,9 @@ TEST_F(ShownCity, ClearsThePlotOfAnOfferedHouse) {
   const auto plants = [&](TileCoordinates tile) { return shown->land.Find(tile)->object->children().size(); };
   const TileCoordinates wild = plants({4, 4}) > plants({4, 2}) ? TileCoordinates{4, 4} : TileCoordinates{4, 2};
   const size_t before = plants(wild);
-  city->city.OfferedHouses->Offer(wild, ProtoBuilding::Find(city->db, "BuildingHome"), 1, {}, OfferExpiry::OneMinute);
-  ASSERT_TRUE(city->city.OfferedHouses->IsOffered(wild));
+  city->systems.OfferedHouses->Offer(wild, ProtoBuilding::Find(city->db, "BuildingHome"), 1, {},
+                                     OfferExpiry::OneMinute);
+  ASSERT_TRUE(city->systems.OfferedHouses->IsOffered(wild));
   city->stage.frames(2, 0.1);
   EXPECT_LT(plants(wild), before) << "trees must not overlap the offered house";
   city->stage.frames(620, 0.1);
@@ -641,7 +642,7 @@ TEST_F(ShownCity, ClearsThePlotOfAnOfferedHouse) {
 TEST_F(ShownCity, AnOfferedHouseMakesRoomForAPlan) {
   showMap({".....", ".....", ".....", "..###", "....."});
   city->device.blob().Flags.Set("MaxCaps", 3);  // room for some
-  city->city.OfferedHouses->Offer({4, 4}, ProtoBuilding::Find(city->db, "BuildingHome"), 1, {}, OfferExpiry::Never);
+  city->systems.OfferedHouses->Offer({4, 4}, ProtoBuilding::Find(city->db, "BuildingHome"), 1, {}, OfferExpiry::Never);
   float size = -1;
   for (const bool planned : {false, true, false}) {
     city->plan.ClearPlanning();
@@ -676,37 +677,37 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
   city->device.blob().Flags.Set("MaxCaps", 3);  // room for some
   kit::acceptSave(city->device.processor());
   const ProtoBuilding& home = ProtoBuilding::Find(city->db, "BuildingHome");
-  city->city.OfferedHouses->Offer({4, 2}, home, 1, {}, OfferExpiry::OneMinute);
+  city->systems.OfferedHouses->Offer({4, 2}, home, 1, {}, OfferExpiry::OneMinute);
   for (const auto expiry : {OfferExpiry::OneMinute, OfferExpiry::Never, OfferExpiry::OneMinute})
-    city->city.OfferedHouses->Offer({4, 4}, home, 1, "blue", expiry);  // a quest needs it from the second offer on
-  city->city.OfferedHouses->Offer({3, 3}, home, 1, {}, OfferExpiry::Never);
-  EXPECT_FALSE(city->city.OfferedHouses->IsOffered({3, 3})) << "there is already a road";
+    city->systems.OfferedHouses->Offer({4, 4}, home, 1, "blue", expiry);  // a quest needs it from the second offer on
+  city->systems.OfferedHouses->Offer({3, 3}, home, 1, {}, OfferExpiry::Never);
+  EXPECT_FALSE(city->systems.OfferedHouses->IsOffered({3, 3})) << "there is already a road";
   EXPECT_EQ(city->board.GhostTileList().size(), 2u) << "the rates must include offered houses";
   city->stage.frames(620, 0.1);
-  EXPECT_FALSE(city->city.OfferedHouses->IsOffered({4, 2})) << "the offer has expired";
-  ASSERT_TRUE(city->city.OfferedHouses->Accept({4, 4}));
-  EXPECT_FALSE(city->city.OfferedHouses->Accept({4, 4}));
+  EXPECT_FALSE(city->systems.OfferedHouses->IsOffered({4, 2})) << "the offer has expired";
+  ASSERT_TRUE(city->systems.OfferedHouses->Accept({4, 4}));
+  EXPECT_FALSE(city->systems.OfferedHouses->Accept({4, 4}));
   city->stage.frames(10, 0.05);
   const TilePtr built = city->board.Get({4, 4});
   EXPECT_EQ(built->Id, "BuildingHome");
   EXPECT_EQ(built->Rotation, 1);
   EXPECT_EQ(built->PaletteId, "blue");
 
-  city->city.OfferedHouses->Offer({4, 2}, home, 1, {}, OfferExpiry::Never);
+  city->systems.OfferedHouses->Offer({4, 2}, home, 1, {}, OfferExpiry::Never);
   city->board.Visit(sdk::Pid(7), city->board.Blob(), "0", city->board.City());
-  EXPECT_FALSE(city->city.OfferedHouses->IsOffered({4, 2})) << "no house may be offered in another player's city";
+  EXPECT_FALSE(city->systems.OfferedHouses->IsOffered({4, 2})) << "no house may be offered in another player's city";
   shown->offers.ForEach([](TileCoordinates, const engine::SceneObject& house) { EXPECT_FALSE(house.active()); });
   city->stage.frame();
   city->board.EndVisit();
   city->stage.frame();
-  ASSERT_TRUE(city->city.OfferedHouses->Accept({4, 2})) << "the offer must still be there after the visit";
+  ASSERT_TRUE(city->systems.OfferedHouses->Accept({4, 2})) << "the offer must still be there after the visit";
   city->build(4, 2, '#');
   city->stage.frames(10, 0.05);
   EXPECT_EQ(city->board.Get({4, 2})->Id.value_or(""), "BuildingRoad") << "the road that was built first must stay";
 
   city->device.blob().Flags.Set("MaxCaps", 1);  // room for one more
   for (int32_t tile = 0; tile < 25; ++tile)
-    city->city.OfferedHouses->Offer({tile % 5, tile / 5}, home, 1, {}, OfferExpiry::Never);
+    city->systems.OfferedHouses->Offer({tile % 5, tile / 5}, home, 1, {}, OfferExpiry::Never);
   EXPECT_GT(city->board.GhostTileList().size(), 1u);
   city->stage.frame();
   EXPECT_EQ(city->board.GhostTileList().size(), 1u);
@@ -717,11 +718,11 @@ TEST_F(ShownCity, BuildingOverAnOfferKeepsTheOlderOne) {
   city->device.blob().Flags.Set("MaxCaps", 1);  // room for two
   kit::acceptSave(city->device.processor());
   const ProtoBuilding& home = ProtoBuilding::Find(city->db, "BuildingHome");
-  for (const int32_t y : {2, 4}) city->city.OfferedHouses->Offer({4, y}, home, 1, {}, OfferExpiry::Never);
+  for (const int32_t y : {2, 4}) city->systems.OfferedHouses->Offer({4, y}, home, 1, {}, OfferExpiry::Never);
   city->device.run<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, std::make_shared<TileData>("BuildingHome", 9)}});
   city->stage.frame();
-  EXPECT_TRUE(city->city.OfferedHouses->IsOffered({4, 2})) << "there is still room for it";
-  EXPECT_FALSE(city->city.OfferedHouses->IsOffered({4, 4}));
+  EXPECT_TRUE(city->systems.OfferedHouses->IsOffered({4, 2})) << "there is still room for it";
+  EXPECT_FALSE(city->systems.OfferedHouses->IsOffered({4, 4}));
 }
 
 TEST_F(ShownCity, LightsTheStreets) {

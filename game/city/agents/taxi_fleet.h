@@ -7,7 +7,7 @@ namespace game {
 
 class AgentContext;
 
-class Taxis {
+class TaxiFleet {
  public:
   void CheckSoon() { checksSoon_ = true; }  // call when more trucks may be needed
   void Update(AgentContext& context);

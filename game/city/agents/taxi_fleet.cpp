@@ -1,4 +1,4 @@
-#include "game/city/agents/taxis.h"
+#include "game/city/agents/taxi_fleet.h"
 
 #include "game/city/agents/agent_context.h"
 #include "game/city/agents/car.h"
@@ -10,17 +10,17 @@ constexpr int32_t kAllTargetTags = (1 << 24) - 1, kTaxiStops = 6;
 constexpr float kTaxiPauseSeconds = 1;
 }  // namespace
 
-void Taxis::Reset() {
+void TaxiFleet::Reset() {
   drivingCount_ = queuedCount_ = 0;
   checksSoon_ = false;
 }
 
-void Taxis::Update(AgentContext& context) {
+void TaxiFleet::Update(AgentContext& context) {
   if (!std::exchange(checksSoon_, false) || !context.Board.AreCarTaxisEnabled()) return;
   for (int32_t missing = WantedFor(context.TotalCars()) - Count(); missing > 0; --missing) spawn(context);
 }
 
-void Taxis::spawn(AgentContext& context) {
+void TaxiFleet::spawn(AgentContext& context) {
   std::vector<int32_t> places = context.Board.GetDeliveryTargets(kAllTargetTags).items();
   if (places.empty()) return;
   const auto it = places.begin() + context.Random(static_cast<int32_t>(places.size()));
