@@ -43,7 +43,7 @@ static glm::vec3 touchableAt(game::TileCoordinates tile, const engine::Camera& c
   const game::BuildModeModel& plan = *root->BuildModeModel;
   if (plan.IsBuildPanel.Value() && plan.BuildMode.Value() != game::BuildModeType::ERASE) return {};
   const game::TileCoordinates origin = root->GameboardModel->GetOriginTile(tile);
-  const SceneObject* roof = game::RoofOf(root->ShownBoard->buildings.GetBuilding(origin));
+  const SceneObject* roof = game::RoofAnchor(root->ShownBoard->buildings.GetBuilding(origin));
   const bool isSign = root->LandSubdivisionSystem->IsActiveSign(tile.index);
   if (!roof && !isSign) return {};
   constexpr float kSignHeight = 0.7f, kHeights[] = {0.75f, 1, 0.5f, 0.25f}, kOffsets[] = {0, -0.3f, 0.3f};

@@ -47,8 +47,8 @@ void DebugMenu::HandleKeyInput() {
 
 // Hides the interface for pictures of the city.
 void DebugMenu::toggleInterface() {
-  if (!masks_.empty()) {
-    for (const auto& [camera, mask] : std::exchange(masks_, {})) {
+  if (!cameraMasks_.empty()) {
+    for (const auto& [camera, mask] : std::exchange(cameraMasks_, {})) {
       if (camera) camera->mask = mask;
     }
     return;
@@ -60,7 +60,7 @@ void DebugMenu::toggleInterface() {
     if (layer >= 0) hidden |= 1u << layer;
   }
   for (engine::Camera* camera : engine::Camera::all()) {
-    masks_.emplace(camera, camera->mask);
+    cameraMasks_.emplace(camera, camera->mask);
     camera->mask &= ~hidden;
   }
 }
@@ -121,7 +121,7 @@ void DebugMenuController::Show() {
   DebugMenu* menu = DebugMenu::Instance();
   if (!menu || menu->IsOpen()) return;
   menu->DebugMenuOpen.SetValue(true);
-  ScreenOptions screen{.id = "DebugMenu", .priority = GameController::SUPERMAX, .closed = [] {
+  ScreenOptions screen{.id = "DebugMenu", .priority = GameController::SUPERMAX, .onClosed = [] {
                          if (DebugMenu* open = DebugMenu::Instance()) open->DebugMenuOpen.SetValue(false);
                        }};
   ToDoList::OuterInstance().Add(std::make_shared<Screen<DebugMenuViewModel>>(std::move(screen), nullptr));

@@ -56,7 +56,7 @@ class DebugMenu {
   ModelRoot* root_ = nullptr;
   std::vector<DebugMenuCallable> commands_;
   MultiTapHelper hideTaps_, openTaps_;
-  std::unordered_map<engine::Ref<engine::Camera>, uint32_t> masks_;  // by camera, to restore them
+  std::unordered_map<engine::Ref<engine::Camera>, uint32_t> cameraMasks_;  // by camera, to restore them
 };
 
 struct DebugMenuController {

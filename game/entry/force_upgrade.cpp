@@ -69,8 +69,8 @@ void ForceUpgrade::Show() {
               .TitleKey = "Force_Upgrade_Title",
               .BodyKey = "Force_Upgrade_Message",
               .Buttons = {{"Startup", "Force_Upgrade_Upgrade_Button", upgrade}},
-              .Stays = true,
-              .Begins = [] { track("force_upgrade_view"); }});
+              .StaysOpen = true,
+              .OnShown = [] { track("force_upgrade_view"); }});
 }
 
 }  // namespace game

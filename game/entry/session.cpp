@@ -446,7 +446,7 @@ void Session::LateUpdate(float seconds, float realSeconds) {
 void Session::OnPaused(bool paused) {
   const bool hasCity = parts_->city.board.City() != nullptr;
   parts_->time.performance.OnApplicationPause(paused);
-  if (!paused) parts_->interface.gameSounds.Apply();  // the phone's sound settings may have changed
+  if (!paused) parts_->interface.gameSounds.ApplySwitches();  // the phone's sound settings may have changed
   if (parts_->services.compliance.HasGdprFlag())
     NotificationManager::ClearPhone();  // no reminders of a game that the player may not play
   else

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/motion/animator.h"
-#include "game/ui/binding/bound.h"
+#include "game/ui/binding/bound_members.h"
 #include "game/ui/binding/state_binders.h"
 #include "game/ui/binding/text_binders.h"
 #include "game/ui/binding/view_model.h"

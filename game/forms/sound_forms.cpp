@@ -135,7 +135,7 @@ void SoundSystem::PreCacheAllLevelMusic(const IProtoDatabase& db, const std::vec
 
 void GameSounds::HandleGamePause(bool pause) {
   const ModelRoot* root = ModelRoot::Current();
-  if (!pause && root && root->GameSounds) root->GameSounds->Apply();
+  if (!pause && root && root->GameSounds) root->GameSounds->ApplySwitches();
 }
 void GameSounds::OnUIButtonPress() { RaiseAudio(GameAudioSettings::GetSettings().buttonClick); }
 

@@ -22,7 +22,7 @@ InputSystem::~InputSystem() = default;
 
 // ---- what can be touched ------------------------------------------------------------------------------------------
 
-static bool anyHolds(const InputLimits::Roots& roots, const SceneObject& object) {
+static bool isBelowAny(const InputLimits::Roots& roots, const SceneObject& object) {
   return std::any_of(roots.begin(), roots.end(), [&](const auto& root) { return root && object.isBelow(*root); });
 }
 
@@ -30,9 +30,9 @@ bool InputSystem::CheckEnabledUI(const SceneObject* object) const {
   if (!object) return false;
   if (object->get<BypassForcedInputFlows>()) return true;
   const InputLimits::Roots* hinted = Limits.HintObjects();
-  if (hinted && !anyHolds(*hinted, *object)) return false;
+  if (hinted && !isBelowAny(*hinted, *object)) return false;
   const InputLimits::Roots* onScreen = Limits.ScreenObjects();
-  return !onScreen || anyHolds(*onScreen, *object);
+  return !onScreen || isBelowAny(*onScreen, *object);
 }
 
 template <class Role>
@@ -148,12 +148,12 @@ void InputSystem::ProcessTouch(int touchId, glm::vec2 position, bool released) {
   if (engine::isClick(event)) {
     callHandlers(Limits, touch->buttonHandler, &engine::IHoldHandler::OnPointerHeld, event);
   } else {
-    letGoOfButton(*touch, ButtonEnd::AntiClick);
+    releaseButton(*touch, ButtonEnd::AntiClick);
   }
   touch->released = released;
 }
 
-void InputSystem::letGoOfButton(TouchData& touch, ButtonEnd end) {
+void InputSystem::releaseButton(TouchData& touch, ButtonEnd end) {
   // Cleared first, so that a handler that cancels input is not called twice.
   const Object button = std::exchange(touch.buttonHandler, nullptr);
   if (end == ButtonEnd::Click) {
@@ -167,7 +167,7 @@ void InputSystem::letGoOfButton(TouchData& touch, ButtonEnd end) {
 void InputSystem::ReleaseTouch(TouchData& touch, bool ignoreUntilLifted) {
   if (touch.isIgnored || !touch.released) return;
   if (ignoreUntilLifted) touch.isIgnored = true;
-  letGoOfButton(touch, ButtonEnd::Click);
+  releaseButton(touch, ButtonEnd::Click);
   const Object dragged = std::exchange(touch.dragHandler, nullptr);
   if (TouchData* other = std::exchange(touch.otherFinger, nullptr)) {
     other->otherFinger = nullptr;
@@ -206,7 +206,7 @@ void InputSystem::createTwistPinch(TouchData& first, TouchData& second) {
   begin(larger.middle, (larger.eventData.position + smaller.eventData.position) * 0.5f);
   callHandlers(Limits, first.dragHandler, &engine::IDragStopHandler::OnDragStopped, first.eventData);
   callHandlers(Limits, first.dragHandler, &engine::ITiltPeekHandler::OnBeginTiltPeek, larger.middle, &AnyTiltPeek);
-  letGoOfButton(first, ButtonEnd::AntiClick);
+  releaseButton(first, ButtonEnd::AntiClick);
 }
 
 void InputSystem::updateTwistPinch(TouchData& larger) {
@@ -271,11 +271,11 @@ void InputSystem::CancelInput() {
 }
 
 void InputSystem::CancelPotentialClicks() {
-  for (size_t i = 0; i < touches_.size(); ++i) letGoOfButton(*touches_[i], ButtonEnd::AntiClick);
+  for (size_t i = 0; i < touches_.size(); ++i) releaseButton(*touches_[i], ButtonEnd::AntiClick);
 }
 
 void InputSystem::CancelPotentialClick(int touchId) {
-  if (TouchData* touch = find(touchId)) letGoOfButton(*touch, ButtonEnd::AntiClick);
+  if (TouchData* touch = find(touchId)) releaseButton(*touch, ButtonEnd::AntiClick);
 }
 
 void InputSystem::ContinueDrag(const Object& object) {

@@ -27,7 +27,7 @@ class InputSystem {
 
   struct TouchData;
 
-  static constexpr float kTremblePixels = 2;  // pixels per frame that a resting finger may move
+  static constexpr float kTouchSlopPixels = 2;  // pixels per frame that a resting finger may move
 
   InputSystem();
   ~InputSystem();
@@ -59,7 +59,7 @@ class InputSystem {
  private:
   bool createGesture(TouchData& touch, Object object);
   enum class ButtonEnd : uint8_t { Click, AntiClick };
-  void letGoOfButton(TouchData& touch, ButtonEnd end);
+  void releaseButton(TouchData& touch, ButtonEnd end);
   void createTwistPinch(TouchData& first, TouchData& second);
   void updateTwistPinch(TouchData& larger);
   void releaseTwistPinch(TouchData& lifted, TouchData& staying);

@@ -1,6 +1,6 @@
 // Keeps the frame rate: switches to a coarser tier after several slow intervals in a row, and to a finer one after
-// several fast ones. The number of steps per visit is limited, so that the picture does not keep changing; the next
-// visit starts closer to where this one ended.
+// several fast ones. The number of steps is limited until the player changes between the city and a level, so that
+// the picture does not keep changing; the next time starts closer to where this one ended.
 #include <limits>
 
 #include "engine/device/preferences.h"
@@ -42,25 +42,25 @@ const Tier* PerformanceSystem::GetPerfTierFromIndex(int32_t index) const {
   return &tiers_[static_cast<size_t>(std::clamp(index, 0, static_cast<int32_t>(tiers_.size()) - 1))];
 }
 
-static float limited(float value, float least, float most) { return value < least ? least : std::min(value, most); }
+static float clampedTo(float value, float low, float high) { return value < low ? low : std::min(value, high); }
 
 // Keeps the picture's short side within its limits, and the resolution at most the screen's.
 float PerformanceSystem::clampDPI(float dpi) const {
   const auto side = static_cast<float>(std::min(fullResolution_.x, fullResolution_.y));
-  dpi = limited(dpi, device_.MinDPI, device_.MaxDPI);
-  dpi = limited(dpi, initialDpi_ * static_cast<float>(device_.ScreenMinHeight) / side,
-                initialDpi_ * static_cast<float>(device_.ScreenMaxHeight) / side);
+  dpi = clampedTo(dpi, device_.MinDPI, device_.MaxDPI);
+  dpi = clampedTo(dpi, initialDpi_ * static_cast<float>(device_.ScreenMinHeight) / side,
+                  initialDpi_ * static_cast<float>(device_.ScreenMaxHeight) / side);
   return std::min(dpi, initialDpi_);
 }
 
 const Tier* PerformanceSystem::tierFor(State state) const {
-  const Visit& last = visits_[static_cast<size_t>(state)];
+  const TierHistory& last = tierHistories_[static_cast<size_t>(state)];
   if (!device_.AllowStep || !last.startTier || !last.endTier) return defaultTier_ ? &*defaultTier_ : nullptr;
   return GetPerfTierFromIndex(*last.startTier + std::clamp(*last.endTier - *last.startTier, -1, 1));
 }
 
 float PerformanceSystem::dpiFor(State state) const {
-  const Visit& last = visits_[static_cast<size_t>(state)];
+  const TierHistory& last = tierHistories_[static_cast<size_t>(state)];
   float dpi = defaultDpi_;
   if (historicalDpi_ > 0 && last.startTier && last.endTier && settings_->dpiMode != "fixed") {
     const int32_t a = GetPerfTierFromIndex(*last.startTier)->DPIAdjust,
@@ -76,11 +76,11 @@ float PerformanceSystem::dpiFor(State state) const {
 
 void PerformanceSystem::OnMainMenuState() {
   state_ = State::MainMenu;
-  measure("play_panel");
+  startMeasuring("play_panel");
   if (settings_ && settings_->isEnabled) enterState(state_);
 }
 
-// A new rack begins with the device's default level. With tiers, it continues from the last visit instead.
+// A new rack begins with the device's default level. With tiers, it continues from the last time instead.
 void PerformanceSystem::OnRackPreInitialize() {
   state_ = State::Game;
   SetDevicePerformanceLevel(tableLevel_);
@@ -91,7 +91,7 @@ void PerformanceSystem::OnRackPreInitialize() {
 
 void PerformanceSystem::OnGameRackState() {
   state_ = State::Game;
-  measure("level");
+  startMeasuring("level");
 }
 
 void PerformanceSystem::enterState(State state) {
@@ -99,7 +99,7 @@ void PerformanceSystem::enterState(State state) {
   const Tier* tier = tierFor(state);
   if (!tier) return;
   ApplyPerfTierSettings(*tier);
-  visits_[static_cast<size_t>(state)] = {tier->tierIndex, tier->tierIndex};
+  tierHistories_[static_cast<size_t>(state)] = {tier->tierIndex, tier->tierIndex};
   stepsUp_ = stepsDown_ = 0;
 }
 
@@ -109,18 +109,18 @@ void PerformanceSystem::loadHistory() {
     return storedTier < 0 ? std::nullopt : std::optional(storedTier);
   };
   for (const auto& [state, name] : kStates) {
-    Visit visit{tier("StartingTier", name), tier("EndingTier", name)};
-    visits_[static_cast<size_t>(state)] = visit.startTier && visit.endTier ? visit : Visit{};
+    TierHistory stored{tier("StartingTier", name), tier("EndingTier", name)};
+    tierHistories_[static_cast<size_t>(state)] = stored.startTier && stored.endTier ? stored : TierHistory{};
   }
   historicalDpi_ = engine::preferences().getFloat("LastDPI").value_or(0);
 }
 
 void PerformanceSystem::saveHistory() {
   for (const auto& [state, name] : kStates) {
-    const Visit& visit = visits_[static_cast<size_t>(state)];
-    if (!visit.startTier || !visit.endTier) continue;
-    engine::preferences().set(std::string("StartingTier") + name, *visit.startTier);
-    engine::preferences().set(std::string("EndingTier") + name, *visit.endTier);
+    const TierHistory& history = tierHistories_[static_cast<size_t>(state)];
+    if (!history.startTier || !history.endTier) continue;
+    engine::preferences().set(std::string("StartingTier") + name, *history.startTier);
+    engine::preferences().set(std::string("EndingTier") + name, *history.endTier);
   }
   engine::preferences().set("LastDPI", historicalDpi_ = currentDpi_);
   PlayerPrefsUtils::Save("PerfTiers");
@@ -135,7 +135,7 @@ void PerformanceSystem::ApplyPerfTierSettings(const Tier& tier) {
   time.targetRate = tier.RackFPS;
   time.fixedStep = maxFrameSeconds_;
   ResetFrameSkippingState();
-  visits_[static_cast<size_t>(state_)].endTier = tier.tierIndex;
+  tierHistories_[static_cast<size_t>(state_)].endTier = tier.tierIndex;
   currentTier_ = tier;
   scaleWorld();
   sdk::Log<PerformanceSystem>::Info("{0}", tier.ToString());
@@ -198,7 +198,7 @@ float PerformanceSystem::GetFPSPromotionThreshold(DevicePerformanceLevel level) 
 
 // Changes the device's level, but only in a rack. Raises it again only if that is allowed.
 void PerformanceSystem::calibrateLevel(float fps) {
-  if (state_ != State::Game || holdsLevel_) return;
+  if (state_ != State::Game || isLevelLocked_) return;
   const bool isPoor = fps < GetDesiredMinimumFPS(CurrentDevicePerfLevel);
   if (!isPoor && fps <= GetFPSPromotionThreshold(CurrentDevicePerfLevel)) {
     trend_ = 0;

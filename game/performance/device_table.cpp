@@ -28,7 +28,7 @@ const ProtoDevicePerformance* PerformanceSystem::scanDatabaseForDevice(std::stri
     device_.LowResImpactText = record.useLowResImpactText;
     device_.ReducedAudio = record.useReducedAudio;
     device_.HasNotch = record.hasNotch;
-    holdsLevel_ = record.lockDPL;
+    isLevelLocked_ = record.lockDPL;
     CurrentQualityLevel = record.qualityLevel;
     wantedDpi_ = static_cast<float>(record.DPICap);
     tableLevel_ = DevicePerformanceLevel(record.devicePerformanceLevel);

@@ -25,7 +25,7 @@ std::optional<float> FrameRateCounter::Update(float seconds, bool isInteractive)
     RestartInterval();
   }
   size_t band = 0;
-  for (const float least : {15.0f, 30.0f, 45.0f, 53.0f}) band += 1 / seconds >= least;
+  for (const float minRate : {15.0f, 30.0f, 45.0f, 53.0f}) band += 1 / seconds >= minRate;
   ++Bands[band];
   if (frames_ > kStartingFrames) countDropped(seconds);
   return intervalRate;

@@ -41,7 +41,7 @@ void FrameRateDisplay::ToggleDisplayMode() {
 }
 
 void FrameRateDisplay::ResetMaxValues() {
-  mostBogged_ = 0;
+  maxBoggedFrames_ = 0;
   lowestRate_ = kTargetFrameRate;
 }
 
@@ -66,10 +66,11 @@ void FrameRateDisplay::showRate(float seconds) {
   if (!FrameRateLabel) return;
   if (isFocused) {
     const float targetRate = std::min(static_cast<float>(engine::frameTime().targetRate), kTargetFrameRate);
-    mostBogged_ = std::max(mostBogged_, static_cast<int32_t>(targetRate / GetInstantaneousFPSForDisplay()) - 1);
+    maxBoggedFrames_ =
+        std::max(maxBoggedFrames_, static_cast<int32_t>(targetRate / GetInstantaneousFPSForDisplay()) - 1);
     lowestRate_ = std::min(lowestRate_, rate);
   }
-  FrameRateLabel->setText(base::format("{0} , {1} , {2}", mostBogged_,
+  FrameRateLabel->setText(base::format("{0} , {1} , {2}", maxBoggedFrames_,
                                        static_cast<int32_t>(std::nearbyint(lowestRate_)),
                                        static_cast<int32_t>(std::nearbyint(rate))));
   FrameRateLabel->setColor(GetFpsColor(rate));

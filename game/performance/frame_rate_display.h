@@ -36,7 +36,7 @@ class FrameRateDisplay {
   float frameShares_[60] = {};  // the durations of the last frames, divided by 60: their sum is the mean
   float meanSeconds_ = 0, lastSeconds_ = 0, lowestRate_ = 60;
   uint32_t shownFrames_ = 0;
-  int32_t mostBogged_ = 0;  // frames that the slowest one took too long
+  int32_t maxBoggedFrames_ = 0;  // frames that the slowest one took too long
 };
 
 // Marks the label that shows the rate.

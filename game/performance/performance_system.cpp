@@ -61,10 +61,10 @@ void PerformanceSystem::Follow(LoadingScreenSystem& cover, SceneTransitionHelper
 
 // Activities that last are measured separately; questions and close-ups count towards the current one.
 void PerformanceSystem::Follow(ToDoList& screens) {
-  subscriptions_ += screens.OnControllerChanged.on(engine::safely([this, &screens] { screenChanged(screens); }));
+  subscriptions_ += screens.OnControllerChanged.on(engine::safely([this, &screens] { onScreenChanged(screens); }));
 }
 
-void PerformanceSystem::screenChanged(const ToDoList& screens) {
+void PerformanceSystem::onScreenChanged(const ToDoList& screens) {
   if (!settings_) return;
   const GameController* top = screens.Controller();
   const std::string before = mode_, name = top ? top->Name() : "";
@@ -94,11 +94,10 @@ void PerformanceSystem::Initialize() {
     detectedId_ = "NotFound";
     initPerformanceTiers(*settings_);
     wantedDpi_ = dpiFor(MainStateEnum::Game);
-    // `ApplyPerfTierSettings` changes the recorded visit. Restore it, so that the first real visit continues from the
-    // last one.
-    const Visit last = visits_[static_cast<size_t>(state_)];
+    // `ApplyPerfTierSettings` changes the history. Restore it, so that the game continues from the last run.
+    const TierHistory last = tierHistories_[static_cast<size_t>(state_)];
     if (const Tier* tier = tierFor(MainStateEnum::Game)) ApplyPerfTierSettings(*tier);
-    if (isFirstCall) visits_[static_cast<size_t>(state_)] = last;
+    if (isFirstCall) tierHistories_[static_cast<size_t>(state_)] = last;
     if (isFirstCall) chooseResolution();
   } else {
     defaultTier_ = currentTier_ = std::nullopt;
@@ -109,10 +108,10 @@ void PerformanceSystem::Initialize() {
   LogDevice(db_, record, fullResolution_);
   if (!isFirstCall) return;
   OnMainMenuState();
-  forgetMaxima();
+  resetMaxima();
 }
 
-void PerformanceSystem::forgetMaxima() {
+void PerformanceSystem::resetMaxima() {
   frames_.ResetMaxValues();
   secondsUntilMaximaReset_ = 3;  // the first frames in the city are slow ones
 }

@@ -59,10 +59,10 @@ class PerformanceSystem {
   void OnLoadingTransitionFinished();
 
   // ---- modes of play, measured separately ----
-  void OnMainMenuState();  // a new visit begins
+  void OnMainMenuState();
   void OnRackPreInitialize();
   void OnGameRackState();
-  void OnRackTransitionInCompleted() { forgetMaxima(); }
+  void OnRackTransitionInCompleted() { resetMaxima(); }
   void StartFpsTrackingMode(const std::string& mode);
   void StopFpsTrackingMode(const std::string& mode);
   bool FramesPerSecondTrackingEnabled = false, GameIsInteractive = false;
@@ -102,8 +102,8 @@ class PerformanceSystem {
     friend bool operator==(const Settings&, const Settings&) = default;
   };
   Settings readSettings() const;
-  void forgetMaxima();
-  void screenChanged(const ToDoList& screens);
+  void resetMaxima();
+  void onScreenChanged(const ToDoList& screens);
   void chooseResolution();
 
   // calibration.cpp
@@ -125,7 +125,7 @@ class PerformanceSystem {
 
   // reporting.cpp
   bool isInRack() const { return mode_.find("level") != std::string::npos; }
-  void measure(const std::string& mode);
+  void startMeasuring(const std::string& mode);
   void report();
   void reportMode(const FrameRateCounter& counter) const;
   void reportLevel() const;
@@ -146,17 +146,17 @@ class PerformanceSystem {
   DevicePerformanceLevel debugLevel_ = DevicePerformanceLevel::DPL_UnAssigned,
                          tableLevel_ = DevicePerformanceLevel::DPL_High;
   std::string detectedId_ = "NotFound";
-  bool holdsLevel_ = false;  // the level stays fixed even if frames are late
+  bool isLevelLocked_ = false;  // the level stays fixed even if frames are late
 
   DeviceClass device_;
   std::vector<Tier> tiers_;
   std::optional<Tier> defaultTier_, currentTier_;
   float defaultDpi_ = 0, historicalDpi_ = 0;
   MainStateEnum state_ = MainStateEnum::MainMenu;
-  struct Visit {
+  struct TierHistory {
     std::optional<int32_t> startTier, endTier;  // tier index
   };
-  Visit visits_[2];
+  TierHistory tierHistories_[2];
   bool isTrendingDown_ = false;
   int32_t trend_ = 0, stepsUp_ = 0, stepsDown_ = 0;
 

@@ -11,14 +11,14 @@ namespace game {
 
 static constexpr int32_t kMinFrames = 30;
 
-void PerformanceSystem::measure(const std::string& mode) {
+void PerformanceSystem::startMeasuring(const std::string& mode) {
   mode_ = mode;
   frames_.SetTrackingFPS(mode, db_.SettingAsFloat("performance_tiers_menu_recalibration_secs"));
 }
 
 void PerformanceSystem::StartFpsTrackingMode(const std::string& mode) {
   report();
-  measure(mode);
+  startMeasuring(mode);
 }
 
 void PerformanceSystem::StopFpsTrackingMode(const std::string& mode) {

@@ -69,11 +69,12 @@ static bool apply(const rules::RulesConfig& config, const rules::Values& inputs,
 }
 
 void Classify(DeviceClass& device, const rules::Values& inputs, const base::OptText& text) {
-  static const rules::RulesConfig kOwn{
+  static const rules::RulesConfig kDefaultRules{
       {{"High Perf Whitelist", {{"DeviceModel", "REGEX_MATCH", "(?i)ipad pro|MacBook"}}, {{"PerfLevel", "High"}}}}};
   device.Reset();
   const auto config = readRules("ClassificationRules", text);
-  if (!apply(config ? *config : kOwn, inputs, device)) TierLog::Error("DeviceClassificationRules ProcessRules FAILED");
+  if (!apply(config ? *config : kDefaultRules, inputs, device))
+    TierLog::Error("DeviceClassificationRules ProcessRules FAILED");
 }
 
 std::vector<Tier> MakeTiers(rules::Values inputs, const base::OptText& overrides) {

@@ -43,7 +43,7 @@ struct Tier {
   int32_t tierIndex = 0;
   int32_t RackFPS = 60, FactoryFPS = 60;
   float RTScale = 1;      // resolution scale of the 3D scene
-  int32_t DPIAdjust = 0;  // sign only: the next visit may be finer (+), or must be coarser (-)
+  int32_t DPIAdjust = 0;  // sign only: the next time may be finer (+), or must be coarser (-)
   float PFXEmissionScale = 1, PFXCountScale = 1;
   bool AllowShadows = true;
   ShadowResolution ShadowRes = ShadowResolution::High;

@@ -17,8 +17,8 @@ class GameTexts {
   void Reload();  // call when packages were added or removed
   std::string LocaleCode() const;
 
-  std::string operator()(const std::string& key, const sdk::localization::NamedReplacements& words = {}) const {
-    return package_.Translator().TNamed("Dialogs", key, words);
+  std::string operator()(const std::string& key, const sdk::localization::NamedReplacements& replacements = {}) const {
+    return package_.Translator().TNamed("Dialogs", key, replacements);
   }
 
  private:

@@ -23,8 +23,9 @@ const base::Culture& PlayersCulture() {
              : base::Culture::invariant();
 }
 
-std::string T(const std::string& package, const std::string& key, const sdk::localization::NamedReplacements& words) {
-  return QLoc::T(package, key, words);
+std::string T(const std::string& package, const std::string& key,
+              const sdk::localization::NamedReplacements& replacements) {
+  return QLoc::T(package, key, replacements);
 }
 
 bool LocKeyExists(const std::string& package, const std::string& key) {
@@ -65,13 +66,13 @@ std::string SecondsAsFormattedString(int32_t seconds, int32_t partLimit, bool al
     addPart('S', rest >= 1);
     if (seconds < 1) parts += 'S';
   }
-  sdk::localization::NamedReplacements words{{"days", base::Any(days)},
-                                             {"hours", base::Any(hours)},
-                                             {"minutes", base::Any(minutes)},
-                                             {"seconds", base::Any(rest)}};
+  sdk::localization::NamedReplacements replacements{{"days", base::Any(days)},
+                                                    {"hours", base::Any(hours)},
+                                                    {"minutes", base::Any(minutes)},
+                                                    {"seconds", base::Any(rest)}};
   if (currentPackage)
-    words["dayToken"] = currentPackage->Translator().TK("MainScreen", "TimeSpan_Days", base::Decimal(days));
-  return T("MainScreen", "TimeSpan_" + parts, words);
+    replacements["dayToken"] = currentPackage->Translator().TK("MainScreen", "TimeSpan_Days", base::Decimal(days));
+  return T("MainScreen", "TimeSpan_" + parts, replacements);
 }
 
 }  // namespace game

@@ -19,7 +19,7 @@ const base::Culture& PlayersCulture();
 
 // An empty key gives a single space, so that a label keeps its height.
 std::string T(const std::string& package, const std::string& key,
-              const sdk::localization::NamedReplacements& words = {});
+              const sdk::localization::NamedReplacements& replacements = {});
 
 bool LocKeyExists(const std::string& package, const std::string& key);
 // A text for insertion into another one, which selects its form: "2 cars", "of the bakery".

@@ -69,7 +69,7 @@ namespace {
 class ContestResultsDialogController final : public Screen<ContestResultsViewModel> {
  public:
   ContestResultsDialogController(const ModelRoot& root, int32_t contest)
-      : Screen({.id = "ContestResultsDialog", .room = makeRoomForResults},
+      : Screen({.id = "ContestResultsDialog", .makeRoom = makeRoomForResults},
                [this](ContestResultsViewModel& model) { model.Initialize(root_, rankIn(root_, contest_)); }),
         root_(root),
         contest_(contest) {

@@ -106,15 +106,15 @@ void EmojiHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
 void EmojiHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
   if (state_ == State::COOLDOWN || state_ == State::PLACED || !root_->UIContext->UICamera) return;
   glm::vec2 movement = event.position - event.pressPosition;
-  if (state_ == State::IDLE && movement.y < OnThisScreen(kStickingPixels)) {
-    const float share = std::clamp(movement.y / OnThisScreen(kStickingPixels), 0.0f, 1.0f);
+  if (state_ == State::IDLE && movement.y < ToScreenPixels(kStickingPixels)) {
+    const float share = std::clamp(movement.y / ToScreenPixels(kStickingPixels), 0.0f, 1.0f);
     movement.y *= share * share;
   }
   transform().setPosition(interfacePosition(event.pressPosition + movement) + grip_);
   GameboardCameraSystem* camera = root_->GameboardCameraSystem;
   if (state_ == State::IDLE) {
-    castShadow(std::clamp(std::abs(movement.y) / OnThisScreen(kPulledOutPixels), 0.0f, 1.0f));
-    if (std::abs(movement.y) <= OnThisScreen(kPulledOutPixels)) return;
+    castShadow(std::clamp(std::abs(movement.y) / ToScreenPixels(kPulledOutPixels), 0.0f, 1.0f));
+    if (std::abs(movement.y) <= ToScreenPixels(kPulledOutPixels)) return;
     camera->Press();
     return setState(State::MOVING);
   }
@@ -192,7 +192,7 @@ void EmojiHandleViewModel::dropOnBuilding(TileCoordinates tile) {
   const glm::vec3 middle(static_cast<float>(tile.x) + ground.CentreX(), 0,
                          static_cast<float>(tile.y) + ground.CentreZ());
   roofPosition_ = shown->root.transform().toWorld(middle);
-  if (const engine::SceneObject* roof = RoofOf(shown->buildings.GetBuilding(tile)))
+  if (const engine::SceneObject* roof = RoofAnchor(shown->buildings.GetBuilding(tile)))
     roofPosition_.y = roof->transform().position().y;
   if (!emojiSoundId.empty()) RaiseAudio(emojiSoundId);
   setState(State::PLACED);
@@ -230,7 +230,7 @@ void EmojiHandleViewModel::followRoof() {
   const float size = transform().localScale().y;
   const glm::vec2 position(roof.x, roof.y + kHoverUnits * size),
       half = object().need<engine::Rect>().size() * (size / 2);
-  const glm::vec2 target = position + overCity_.MoveAside(OverCity::Pointer, {position - half, position + half});
+  const glm::vec2 target = position + overlayPlace_.MoveAside(OverlayKind::Pointer, {position - half, position + half});
   transform().setPosition(glm::vec3(glm::mix(dropPosition_, target, landingShare_), 0));
 }
 

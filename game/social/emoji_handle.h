@@ -6,7 +6,7 @@
 #include "engine/ui/pointer/pointer_handlers.h"
 #include "game/data/records/tile_coordinates.h"
 #include "game/ui/binding/view_model.h"
-#include "game/ui/context/place_over_city.h"
+#include "game/ui/context/overlay_place.h"
 #include "game/view/tween/tween.h"
 
 namespace game {
@@ -69,8 +69,8 @@ class EmojiHandleViewModel final : public ViewModelBase,
   float landingShare_ = 1;  // of the way from `dropPosition_` to its place over the roof
   engine::Ref<engine::SceneObject> marker_;
   engine::RoutineRef cooldownRoutine_;
-  Sequence landing_;        // shrinks and lands
-  PlaceOverCity overCity_;  // avoids what is there already
+  Sequence landing_;           // shrinks and lands
+  OverlayPlace overlayPlace_;  // avoids what is there already
 };
 
 }  // namespace game

@@ -7,7 +7,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/translate.h"
 #include "game/social/social_screens.h"
-#include "game/ui/widgets/groups.h"
+#include "game/ui/widgets/button_groups.h"
 
 namespace game {
 

@@ -299,7 +299,7 @@ void VisitController::ShowMinigamePick(float cameraSeconds) {
   const glm::vec3 middle = FootprintCentre(tile, board.BuildingAt(tile), board.Get(tile)->Rotation);
   SceneObject& handle = engine::makeObject("VisitPickHandle", &shown->root);
   handle.transform().setLocalPosition(middle);
-  if (const SceneObject* roof = RoofOf(shown->buildings.GetBuilding(tile))) {
+  if (const SceneObject* roof = RoofAnchor(shown->buildings.GetBuilding(tile))) {
     const glm::vec3 position = handle.transform().position();
     handle.transform().setPosition({position.x, roof->transform().position().y, position.z});
   }

@@ -125,16 +125,17 @@ void BuildingAction::goOnDelivery() {
     const RouteMapPtr routes = sim_.Trips.Routing.FindAllRoutes(tileIndex);
     if (!routes) return false;
     // The routes from each customer onwards must be known, too.
-    std::vector<int32_t> open = sim_.Trips.Routing.FindValidTargets(
+    std::vector<int32_t> reachable = sim_.Trips.Routing.FindValidTargets(
         tileIndex, customers.items(), [&](int32_t, int32_t customer, const TileData&) {
           return routes->contains(customer) && sim_.Trips.Routing.FindAllRoutes(customer) != nullptr;
         });
     std::vector<int32_t> chosen;
     while (static_cast<int32_t>(chosen.size()) < stops) {
-      const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, open, sim_.Random(RoutingSystem::kRandomRange));
+      const RoutingCoord* target =
+          RoutingSystem::SelectTarget(*routes, reachable, sim_.Random(RoutingSystem::kRandomRange));
       if (!target) break;
       chosen.push_back(target->coord);
-      std::erase(open, target->coord);
+      std::erase(reachable, target->coord);
     }
     if (chosen.empty()) return false;
     sim_.Trips.BuildTrip(

@@ -29,14 +29,14 @@ void TaxiFleet::spawn(AgentContext& context) {
   context.Trips.TryFromEachTile(home, [&](int32_t start) {
     const RouteMapPtr routes = context.Trips.Routing.FindAllRoutes(start);
     if (!routes) return false;
-    const std::vector<int32_t> open =
+    const std::vector<int32_t> reachable =
         context.Trips.Routing.FindValidTargets(start, places, [&](int32_t, int32_t target, const TileData&) {
           return routes->contains(target) && context.Trips.Routing.FindAllRoutes(target) != nullptr;
         });
     std::vector<int32_t> stops;  // may repeat
     for (int32_t i = 0; i < kTaxiStops; ++i) {
       if (const RoutingCoord* target =
-              RoutingSystem::SelectTarget(*routes, open, context.Random(RoutingSystem::kRandomRange)))
+              RoutingSystem::SelectTarget(*routes, reachable, context.Random(RoutingSystem::kRandomRange)))
         stops.push_back(target->coord);
     }
     if (stops.empty()) return false;

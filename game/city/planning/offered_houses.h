@@ -1,7 +1,7 @@
 // Houses that the city offers on free plots. The player accepts one with a tap, and it is built there a moment later.
 // There are never more offers than the city may still build.
 //
-//   city.OfferedHouses->Offer(tile, home, rotation, {}, OfferExpiry::Never);
+//   systems.OfferedHouses->Offer(tile, home, rotation, {}, OfferExpiry::Never);
 #pragma once
 
 #include <vector>

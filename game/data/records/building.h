@@ -116,7 +116,7 @@ struct ProtoBuilding : ProtoData {
   static const ProtoBuilding* GetCakeEmpty(const IProtoDatabase& db) { return GetCake2(db, ZoneType::EMPTY, 0); }
   static const ProtoBuilding* GetCakeHole(const IProtoDatabase& db) { return GetCake2(db, ZoneType::HOLE, 0); }
   static const ProtoBuilding* GetCakeRoads(const IProtoDatabase& db) { return GetCake2(db, ZoneType::ROAD, 0); }
-  static const ProtoBuilding* GetCakeRandom(const IProtoDatabase& db, ZoneType type, int32_t density, int32_t rnd,
+  static const ProtoBuilding* GetCakeRandom(const IProtoDatabase& db, ZoneType type, int32_t density, int32_t random,
                                             bool onlyCommons = true);
 };
 

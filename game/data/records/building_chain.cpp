@@ -116,10 +116,10 @@ const ProtoBuilding* ProtoBuilding::GetCake2(const IProtoDatabase& db, ZoneType 
   return ZoneBuildings{db, db.GetDataByType<ProtoBuilding>()}.First(type, level);
 }
 
-const ProtoBuilding* ProtoBuilding::GetCakeRandom(const IProtoDatabase& db, ZoneType type, int32_t density, int32_t rnd,
-                                                  bool onlyCommons) {
+const ProtoBuilding* ProtoBuilding::GetCakeRandom(const IProtoDatabase& db, ZoneType type, int32_t density,
+                                                  int32_t random, bool onlyCommons) {
   if (!onlyCommons || density != 0)
-    return ZoneBuildings{db, db.GetDataByType<ProtoBuilding>()}.Random(type, density, rnd, onlyCommons);
+    return ZoneBuildings{db, db.GetDataByType<ProtoBuilding>()}.Random(type, density, random, onlyCommons);
   const auto chains = db.Derived<BuildingChains>();
   const auto common = chains->zoneToolBuildings.find(type);
   return common == chains->zoneToolBuildings.end() ? nullptr : common->second;
@@ -132,7 +132,7 @@ const ProtoBuilding* ZoneBuildings::First(ZoneType type, int32_t level) const {
   return nullptr;
 }
 
-const ProtoBuilding* ZoneBuildings::Random(ZoneType type, int32_t level, int32_t rnd, bool onlyCommons) const {
+const ProtoBuilding* ZoneBuildings::Random(ZoneType type, int32_t level, int32_t random, bool onlyCommons) const {
   const auto chains = db.Derived<BuildingChains>();
   std::vector<const ProtoBuilding*> candidates;
   const ProtoBuilding* common = nullptr;
@@ -145,8 +145,8 @@ const ProtoBuilding* ZoneBuildings::Random(ZoneType type, int32_t level, int32_t
     if (!common || building.ZoneData->Weight > common->ZoneData->Weight) common = &building;
   }
   if (candidates.empty() || onlyCommons) return common;
-  if (sum < 1) return candidates[static_cast<uint32_t>(rnd) % candidates.size()];
-  int32_t left = static_cast<int32_t>(static_cast<uint32_t>(rnd) % static_cast<uint32_t>(sum));
+  if (sum < 1) return candidates[static_cast<uint32_t>(random) % candidates.size()];
+  int32_t left = static_cast<int32_t>(static_cast<uint32_t>(random) % static_cast<uint32_t>(sum));
   for (const ProtoBuilding* building : candidates) {
     if (left < weight(building)) return building;
     left -= weight(building);

@@ -11,7 +11,7 @@ struct ZoneBuildings {
   Records<ProtoBuilding> buildings;
 
   const ProtoBuilding* First(ZoneType type, int32_t level) const;
-  const ProtoBuilding* Random(ZoneType type, int32_t level, int32_t rnd, bool onlyCommons) const;  // by weight
+  const ProtoBuilding* Random(ZoneType type, int32_t level, int32_t random, bool onlyCommons) const;  // by weight
 };
 
 }  // namespace game

@@ -12,7 +12,7 @@
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board/board_touch.h"
-#include "game/view/buildings/building_tap.h"
+#include "game/view/buildings/i_building_action.h"
 
 namespace game {
 

@@ -32,7 +32,7 @@ static std::optional<glm::vec2> groundBelow(const UIContext& context, const glm:
 
 std::optional<glm::vec2> ShiftIntoView(const UIContext& context, const engine::Box& picture, const glm::vec2& margin) {
   const glm::vec2 centre = picture.centre(), foot(centre.x, picture.low.y);
-  const glm::vec2 shift = FreeRoom::Nearest(centre, picture.size() * 0.5f + margin) - centre;
+  const glm::vec2 shift = FreeRoom::NearestCentre(centre, picture.size() * 0.5f + margin) - centre;
   const auto from = groundBelow(context, foot), to = groundBelow(context, foot + shift);
   return from && to ? std::optional(*from - *to) : std::nullopt;
 }
@@ -53,7 +53,7 @@ void BringIntoView(const CityRoot& root, TileCoordinates tile, float roofHeight,
   const glm::vec2 margin = picture.size() / 8.0f;  // the walls around the footprint's core
   const bool isOnScreen = screen.contains(glm::clamp(screen.centre(), picture.low - margin, picture.high + margin));
   const glm::vec2 from = picture.centre(), reach = picture.size() * 0.5f;
-  if (!isOnScreen || glm::distance(from, FreeRoom::Nearest(from, reach)) < kShortestMove) return;
+  if (!isOnScreen || glm::distance(from, FreeRoom::NearestCentre(from, reach)) < kShortestMove) return;
   const auto shift = ShiftIntoView(context, picture, kMoveMargin);
   // Near the horizon a short way on the screen is half the city, so the move is limited to keep the current view.
   const float offset = std::min(screen.size().x, screen.size().y) * 0.6f;

@@ -79,7 +79,7 @@ Sway* touchedSway(const ShownBoard& shown, const engine::Camera& camera, const g
     const float fingerDistance = glm::distance(away, up * share);
     if (glm::distance(ray.from, glm::mix(ground, tip, share)) > distance) return;
     if (foot.z > 0 && fingerDistance < nearest &&
-        (fingerDistance < OnThisScreen(kFingerPixels) || DistanceToBoxes(ray, sway.object()))) {
+        (fingerDistance < ToScreenPixels(kFingerPixels) || DistanceToBoxes(ray, sway.object()))) {
       nearest = fingerDistance;
       found = &sway;
     }

@@ -42,13 +42,13 @@ std::vector<engine::SceneObject*> foldingPartsOf(engine::SceneObject& built) {
 // those on locked land are white already.
 void foldTo(engine::SceneObject& part, float height) {
   const float width = isTree(&part) ? height : 1;
-  CombinedScale::Set(part, CombinedScale::By::Folding, {width, height, width});
+  CombinedScale::Set(part, CombinedScale::Cause::Folding, {width, height, width});
   if (!isTree(&part)) setValue(part, "_Bare", -(1 - height) / (1 - kFoldedHeight));
   part.each<engine::ParticleSystem>([height](engine::ParticleSystem& smoke) { smoke.emits = height >= 1; });
 }
 
 float heightOf(engine::SceneObject* built) {
-  const engine::SceneObject* roof = RoofOf(built);
+  const engine::SceneObject* roof = RoofAnchor(built);
   return roof ? roof->transform().localPosition().y : built && built->find(TileModels::kSightName) ? kStallHeight : 0;
 }
 }  // namespace
@@ -105,7 +105,7 @@ bool ViewClearer::isBehind(TileCoordinates origin, const glm::vec3& from, const 
   constexpr float kGardenTiles = 0.2f, kStepTiles = 0.05f;
   const TilePtr tileData = systems_->GameboardModel->Get(origin);
   const engine::SceneObject* object = shown_->buildings.GetBuilding(origin);
-  const engine::SceneObject* roof = RoofOf(object);
+  const engine::SceneObject* roof = RoofAnchor(object);
   if (!tileData || !roof) return false;
   const Footprint ground(tileData->Building(systems_->Session.ProtoDB), tileData->Rotation);
   const glm::vec3 middle = object->transform().position(), way = glm::normalize(to - from);
@@ -134,7 +134,7 @@ ViewClearer::Tiles ViewClearer::findInFrontOfFocus() const {
 void ViewClearer::addInFrontOfSites(Tiles& found) {
   constexpr float kScaffoldHeight = 0.8f;
   const auto add = [&](int32_t tileIndex) {
-    const glm::vec3 ground = MiddleOf(shown_->root.transform(), TileCoordinates(tileIndex));
+    const glm::vec3 ground = TileCentre(shown_->root.transform(), TileCoordinates(tileIndex));
     addBetween(found, camera_->transform().position(), ground + glm::vec3(0, kScaffoldHeight, 0), kOwnTiles);
     std::erase(found, TileCoordinates(tileIndex));
   };
@@ -171,7 +171,7 @@ std::optional<TileCoordinates> ViewClearer::addInFrontOfWatched(Tiles& found, co
 void ViewClearer::addInFrontOfMergeHints(Tiles& found) const {
   const auto& framed = shown_->merge.MergeHighlights();
   for (const auto& [tileIndex, frame] : framed)
-    addBetween(found, camera_->transform().position(), MiddleOf(shown_->root.transform(), TileCoordinates(tileIndex)),
+    addBetween(found, camera_->transform().position(), TileCentre(shown_->root.transform(), TileCoordinates(tileIndex)),
                kSparedTiles);
   std::erase_if(found, [&](TileCoordinates tile) { return framed.contains(tile.index); });
 }

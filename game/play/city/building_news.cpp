@@ -38,7 +38,7 @@ constexpr float kLookAtNewsSeconds = 1;
 
 // A fixed point above the building for rising texts, even if the building changes meanwhile.
 SceneObject& anchorOver(const ShownBoard& shown, SceneObject& object) {
-  const SceneObject* roof = RoofOf(&object);
+  const SceneObject* roof = RoofAnchor(&object);
   SceneObject& anchor = engine::makeObject("flyoffAnchor", &shown.root);
   anchor.transform().setPosition(object.transform().position() +
                                  glm::vec3(0, roof ? roof->transform().localPosition().y : 1, 0));
@@ -131,7 +131,7 @@ base::Subscriptions AnnounceBuildings(CityRoot& root, ShownBoard& shown) {
         if (building.ConstructionData.Celebrate)
           return ShowAnnouncement(AnnouncementType::BuildingDiscovered, building.id);
         SceneObject& anchor = engine::makeObject("flyoffAnchor", &shown.root);
-        anchor.transform().setPosition(MiddleOf(shown.root.transform(), tile) + glm::vec3(0, 1, 0));
+        anchor.transform().setPosition(TileCentre(shown.root.transform(), tile) + glm::vec3(0, 1, 0));
         engine::destroyLater(&anchor, 3);
         showName(anchor, building, *root.ProtoDB);
       }));

@@ -83,7 +83,7 @@ engine::Routine PresentBalloon(const CityRoot& root, engine::Ref<HotAirBalloon> 
   const auto hasDragged = std::make_shared<bool>(false);
   const base::Subscription dragSubscription =
       root.InputSystem->AnyDrag.on([hasDragged](const engine::PointerEvent& finger) {
-        *hasDragged |= glm::length(finger.delta) > InputSystem::kTremblePixels;
+        *hasDragged |= glm::length(finger.delta) > InputSystem::kTouchSlopPixels;
       });
   RaiseAudio("TapSky");
   for (bool hasBurst = false; balloon && engine::frameTime().now < until && !root.InnerToDoList->Controller();) {

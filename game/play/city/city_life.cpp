@@ -16,8 +16,8 @@
 #include "game/play/markers/tap_target.h"
 #include "game/play/tools/merge_handle.h"
 #include "game/shell/model_root.h"
+#include "game/ui/pickups/doober_worker.h"
 #include "game/ui/pickups/purse.h"
-#include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/view/animation/reactions.h"
 #include "game/view/board/board_touch.h"
@@ -83,7 +83,7 @@ void CityLife::onLateUpdate() {
       passGate(*agent, *mover);
     }
     mover->Show(isInspected || !(isWatched ? agent->IsInside() : agent->IsHidden()) ||
-                (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));
+                (agent->Kind() == AgentKind::MovingTruck && mover->IsJumping()));
     const Trip::Pose pose = agent->Sample();
     mover->Place(pose.position, pose.heading);
     if (camera.followTransform.get() == view) keepInSight(pose.position);
@@ -173,7 +173,7 @@ void CityLife::showMoney(const Agent& agent, const SceneObject& view) {
   const GameboardModel& board = *root_->GameboardModel;
   const bool isTruck = agent.Kind() == AgentKind::MovingTruck, wasTapped = car->VisualState() == Car::State::TAPPED;
   const bool isWorthATap =
-      isTruck ? !mover->Jumping()
+      isTruck ? !mover->IsJumping()
               : (wasTapped || car->VisualState() == Car::State::MONEY) && root_->CitySim->CarBlingEnabled;
   const bool hasBubble = root_->Systems && root_->Systems->CarTapReminder->TaggedCar() == car;
   const bool showsCoin = isWorthATap && !hasBubble && view.active() && !board.IsVisiting() && board.AreCarTapsEnabled();
@@ -199,7 +199,7 @@ void CityLife::prepareInteractions(Agent& agent, SceneObject& view) {
             ? root_->ShownBoard->buildings.GetBuilding(root_->GameboardModel->GetOriginTile(interaction.building))
             : nullptr;
     if (!object) continue;
-    SceneObject* roof = RoofOf(object);  // a child of the building, so that both are removed together
+    SceneObject* roof = RoofAnchor(object);  // a child of the building, so that both are removed together
     SceneObject& instance = engine::copy(*original, roof ? roof : object, engine::Attach::Fresh);
     instance.transform().setEuler({0, 0, 0});
     auto& component = *instance.get<CarBuildingInteraction>();
@@ -238,7 +238,7 @@ bool CityLife::Tap(const engine::Camera& camera, const glm::vec2& point) {
         camera.worldToScreen(found->second->transform().position() + glm::vec3(0, kAgentCentreHeight, 0));
     const float away = glm::distance(glm::vec2(centre), point);
     const auto isOnTopAt = [&](const glm::vec2& position) {
-      return !root_->ShownBoard || IsOnTop(camera.ray(position), *found->second, *root_->ShownBoard);
+      return !root_->ShownBoard || IsFrontmost(camera.ray(position), *found->second, *root_->ShownBoard);
     };
     if (centre.z > 0 && away < nearestDistance && (isOnTopAt(point) || isOnTopAt(centre))) {
       nearestDistance = away;
@@ -294,13 +294,13 @@ void CityLife::reactToTap(Agent& agent, SceneObject& view) {
   DooberWorker::Winnings winnings;
   for (const auto& [item, amount] : result.collected) {
     winnings.set(item->id, winnings.valueOr(item->id, 0) + amount);
-    const auto tell = [car = engine::Ref<SceneObject>(&view), words = root_->Purse->WordsForEarned(item->id, amount)] {
-      if (car) ShowEarned(*car, words);
+    const auto tell = [car = engine::Ref<SceneObject>(&view), text = root_->Purse->TextForEarnings(item->id, amount)] {
+      if (car) ShowEarnings(*car, text);
     };
     BlipQueue::Of(view).AddBlip(*item, amount, tell);  // one after the other
   }
   if (winnings.empty()) return;
-  std::make_shared<DooberWorker>(*root_->Systems, std::move(winnings))->OnlyFly([&](const std::string&) {
+  std::make_shared<DooberWorker>(*root_->Systems, std::move(winnings))->FlyWithoutCounting([&](const std::string&) {
     return &view;
   });
 }

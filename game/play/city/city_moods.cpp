@@ -12,8 +12,8 @@
 #include "game/play/city/city_life.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/doober_worker.h"
 #include "game/ui/pickups/flyoff.h"
-#include "game/ui/pickups/reward_run.h"
 #include "game/view/board/shown_board.h"
 #include "game/view/buildings/roof_height.h"
 #include "game/view/life/blips.h"
@@ -37,7 +37,7 @@ void addMood(const CitySystems& systems, const GameboardViewCity& view, TileCoor
 // Only one at a time per building.
 void showHeart(SceneObject& object, bool isHappier) {
   if (object.find("HeartBlip")) return;
-  SceneObject* roof = RoofOf(&object);
+  SceneObject* roof = RoofAnchor(&object);
   SceneObject* blip = engine::spawn(isHappier ? "effects/heart" : "effects/heart_lost", roof ? roof : &object);
   if (blip) blip->rename("HeartBlip");
 }
@@ -82,7 +82,9 @@ base::Subscriptions ShowMoods(const CitySystems& systems, ShownBoard& shown, con
   subscriptions += systems.GameboardModel->OfflineEarningsBanked.on(engine::safely([&systems](const auto& earned) {
     SceneObject* middle = UIContext::Instance().FlyoffRoot.get();
     if (middle)
-      std::make_shared<DooberWorker>(systems, earned)->OnlyFly([middle](const std::string&) { return middle; });
+      std::make_shared<DooberWorker>(systems, earned)->FlyWithoutCounting([middle](const std::string&) {
+        return middle;
+      });
   }));
   subscriptions += systems.CitySim->Walkers.LeftTruck.on(engine::safely([&shown](float x, float z) {
     shown.ShowEffect("effects/sparkle", {x, 0.1f, z});  // under the truck, on its tile

@@ -79,7 +79,7 @@ void PlayerCity::Initialize(ModelRoot& root) {
       root.GameSounds->SetZoom(camera.Zoom.Value() + camera.ExtraZoom.Value());
     };
     updateSoundZoom();
-    root.GameSounds->Begin();
+    root.GameSounds->OnGameReady();
     listen(root.GameboardCameraSystem->Zoom.Changed, updateSoundZoom);
     listen(root.GameboardCameraSystem->ExtraZoom.Changed, updateSoundZoom);
   }

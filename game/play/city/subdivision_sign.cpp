@@ -20,7 +20,7 @@ namespace game {
 
 void SubdivisionSign::onStarted() {
   Initialize();
-  CombinedScale::Set(object(), CombinedScale::By::Touch);  // so touches know its full size even while it is shrunk
+  CombinedScale::Set(object(), CombinedScale::Cause::Touch);  // so touches know its full size even while it is shrunk
   fullScale_ = shownScale_ = transform().localScale().x;
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->ShownBoard || !root->LandSubdivisionSystem) return;
@@ -61,13 +61,13 @@ void SubdivisionSign::onLateUpdate() {
   };
   const engine::Box plate{cornerOnScreen(kPlateBottom, -1), cornerOnScreen(kPlateTop, 1)};
   constexpr float kMinFreeShare = 0.5f;  // of the plate in free room: it is shown whole or not at all
-  const bool hasRoom = FreeRoom::ShareFor(plate) > kMinFreeShare && overCity_.IsFree(OverCity::Sign, plate);
+  const bool hasRoom = FreeRoom::VisibleShare(plate) > kMinFreeShare && overlayPlace_.IsFree(OverlayKind::Sign, plate);
   constexpr float kWaitForRoomSeconds = 0.3f;  // or it would blink while the camera passes
   const auto frameSeconds = engine::frameSeconds();
   freeSeconds_ = hasRoom ? freeSeconds_ + frameSeconds : 0;
   const bool isShown = shownShare_ > 0 ? hasRoom : freeSeconds_ >= kWaitForRoomSeconds;
   shownShare_ = std::clamp(shownShare_ + (isShown ? frameSeconds : -frameSeconds) / kSeconds, 0.0f, 1.0f);
-  if (shownShare_ > 0) overCity_.Take(OverCity::Sign, plate);
+  if (shownShare_ > 0) overlayPlace_.Take(OverlayKind::Sign, plate);
   constexpr float kMinShare = 0.002f;  // dialogs shrink signs to another size, or it would go unnoticed here
   shownScale_ = fullScale_ * std::max(shownShare_, kMinShare);
   transform().setLocalScale(glm::vec3(shownScale_));

@@ -4,7 +4,7 @@
 
 #include "engine/motion/particles.h"
 #include "game/ui/binding/view_model.h"
-#include "game/ui/context/place_over_city.h"
+#include "game/ui/context/overlay_place.h"
 
 namespace game {
 
@@ -36,7 +36,7 @@ class SubdivisionSign final : public ViewModelBase {
   float shownScale_ = 1;
   float shownShare_ = 0;   // share of its size that fits beside other things; a new sign grows from nothing
   float freeSeconds_ = 0;  // for which there has been room
-  PlaceOverCity overCity_;
+  OverlayPlace overlayPlace_;
 };
 
 }  // namespace game

@@ -179,7 +179,7 @@ glm::vec3 HotAirBalloon::KeepInView(const glm::vec3& position, float seconds) {
   const glm::vec2 interfacePosition(context.UICamera->screenToWorld({glm::vec2(point), 0}));
   const engine::Box box = outline(*Balloon, transform());
   const glm::vec2 middle = interfacePosition + box.centre();
-  const glm::vec2 wished = isOnScreen ? FreeRoom::Nearest(middle, box.size() * 0.5f) - middle : glm::vec2(0);
+  const glm::vec2 wished = isOnScreen ? FreeRoom::NearestCentre(middle, box.size() * 0.5f) - middle : glm::vec2(0);
   offset_ = glm::mix(offset_, wished, 1 - std::exp(-kAsideRate * seconds));
   const glm::vec3 moved = context.UICamera->worldToScreen({interfacePosition + offset_, 0});
   return camera.screenToWorld({glm::vec2(moved), point.z});
@@ -236,8 +236,8 @@ void HotAirBalloon::OnPointerClicked() {
   ++tapCount_;
   const bool pops = !hasPopped_ && tapCount_ >= kind.NumTaps;
   const int32_t gold = GetGoldForTap(tapCount_);
-  const EarnedWords words = gold > 0 ? pay(gold) : EarnedWords();
-  if (gold > 0 && !pops) ShowEarned(object(), words);
+  const EarningsText text = gold > 0 ? pay(gold) : EarningsText();
+  if (gold > 0 && !pops) ShowEarnings(object(), text);
   canTap_ = false;
   const engine::Ref<HotAirBalloon> self(this);
   if (hasPopped_) {
@@ -245,25 +245,25 @@ void HotAirBalloon::OnPointerClicked() {
     return show(tapEffect);
   }
   reactionRoutine_.stop();  // one swing at a time
-  reactionRoutine_ = start(pops ? popBalloon(self, words) : reactBalloon(self));
+  reactionRoutine_ = start(pops ? popBalloon(self, text) : reactBalloon(self));
   show(pops ? finalTapEffect : tapEffect);
   if (!pops) return;
   State().EarlyOut = true;
   poppedAt_ = engine::frameTime().now;
 }
 
-EarnedWords HotAirBalloon::pay(int32_t gold) {
+EarningsText HotAirBalloon::pay(int32_t gold) {
   TrackCount({.counter = "game_action",
               .kingdom = hasPopped_ ? "glider" : "balloon",
               .phylum = ProtoData().id,
               .class_ = "click",
               .genus = std::to_string(Root->GameboardModel->CityScore.Value()),
               .value = gold});
-  EarnedWords words = Root->Purse->WordsForGift(gold);  // before paying fills the purse
+  EarningsText text = Root->Purse->TextForGift(gold);  // before paying fills the purse
   if (Root->Purse->Room() > 0) RaiseAudio({.id = "LastLands", .delaySeconds = 0.3f});
   Root->CitySim->Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, kCoin, gold);
   Root->CitySim->Earnings.CollectAccumulatedGold();
-  return words;
+  return text;
 }
 
 void HotAirBalloon::show(const std::string& effect) {
@@ -311,7 +311,7 @@ static engine::Routine unfold(engine::Ref<SceneObject> glider) {
 }
 
 // The last tap: it spins and falls apart, and its glider flies on. No dialog opens meanwhile.
-engine::Routine HotAirBalloon::popBalloon(engine::Ref<HotAirBalloon> self, EarnedWords words) {
+engine::Routine HotAirBalloon::popBalloon(engine::Ref<HotAirBalloon> self, EarningsText text) {
   const float duration = (self->tapReactSpinDuration + self->tapReactFlashDuration) * 0.5f;
   const float from = self->transform().localEuler().y, to = self->State().StateFloat;
   self->start(FlashReact(self->Balloon, self->tapReactFlashDuration));
@@ -330,7 +330,7 @@ engine::Routine HotAirBalloon::popBalloon(engine::Ref<HotAirBalloon> self, Earne
   if (self->Balloon) self->Balloon->setActive(false);
   if (self->Glider) self->start(unfold(self->Glider));
   self->hasPopped_ = true;
-  if (words.amount > 0) ShowEarned(self->object(), words);
+  if (text.amount > 0) ShowEarnings(self->object(), text);
 }
 
 engine::Routine HotAirBalloon::reactGlider(engine::Ref<HotAirBalloon> self) {

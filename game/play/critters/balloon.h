@@ -15,7 +15,7 @@ namespace game {
 class CitySystems;
 class UIContext;
 struct CityRoot;
-struct EarnedWords;
+struct EarningsText;
 
 class HotAirBalloon final : public Critter {
  public:
@@ -41,10 +41,10 @@ class HotAirBalloon final : public Critter {
 
  private:
   static engine::Routine reactBalloon(engine::Ref<HotAirBalloon> self);
-  static engine::Routine popBalloon(engine::Ref<HotAirBalloon> self, EarnedWords words);
+  static engine::Routine popBalloon(engine::Ref<HotAirBalloon> self, EarningsText text);
   static engine::Routine reactGlider(engine::Ref<HotAirBalloon> self);
   static engine::Routine shrinkUnderDialogs(engine::Ref<HotAirBalloon> self);
-  EarnedWords pay(int32_t gold);
+  EarningsText pay(int32_t gold);
   void show(const std::string& effect);
 
   glm::vec2 offset_{0};  // interface units, from its flight path

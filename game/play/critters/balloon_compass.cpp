@@ -13,7 +13,7 @@ namespace game {
 
 void BalloonCompassViewModel::show(bool isShown) {
   if (std::exchange(isShown_, isShown) == isShown) return;
-  if (content) ShowPiece(*content, isShown);
+  if (content) ShowAnimated(*content, isShown);
   const auto* tooltip = Tooltip::Shown() ? Tooltip::Shown()->get<TooltipViewModel>() : nullptr;
   if (!isShown && tooltip && tooltip->Target() == &object()) Tooltip::Hide();  // its tooltip would point at nothing
   NotifyPropertyChanged("ShouldShowCompass");
@@ -28,9 +28,9 @@ void BalloonCompassViewModel::onLateUpdate() {
   const auto within = [](float share) { return share >= -kHalfBalloonShare && share <= 1 + kHalfBalloonShare; };
   const bool isInSight = point.z > 0 && within(point.x) && within(point.y);
   // Only while no dialog is open and no important text is on the screen.
-  const bool mayPoint = !isInSight && !root_->InnerToDoList->Controller() && !Flyoff::IsAnyToBeRead();
+  const bool mayPoint = !isInSight && !root_->InnerToDoList->Controller() && !Flyoff::IsAnyUnread();
   show(mayPoint &&
-       PlaceAtEdge(object(), *context.UICamera, glm::vec2(point), distanceFromEdgeOfScreen, arrowPivot, overCity_));
+       PlaceAtEdge(object(), *context.UICamera, glm::vec2(point), distanceFromEdgeOfScreen, arrowPivot, overlayPlace_));
 }
 
 void BalloonCompassViewModel::OnClick() {

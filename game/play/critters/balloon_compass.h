@@ -3,7 +3,7 @@
 
 #include "game/play/critters/balloon.h"
 #include "game/ui/binding/view_model.h"
-#include "game/ui/context/place_over_city.h"
+#include "game/ui/context/overlay_place.h"
 
 namespace game {
 
@@ -31,7 +31,7 @@ class BalloonCompassViewModel final : public ViewModelBase {
   const CityRoot* root_ = nullptr;
   engine::Ref<HotAirBalloon> target_;
   bool isShown_ = false;
-  PlaceOverCity overCity_;
+  OverlayPlace overlayPlace_;
 };
 
 }  // namespace game

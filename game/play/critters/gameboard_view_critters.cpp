@@ -118,7 +118,7 @@ T* GameboardViewCritters::spawn(const ProtoCritter& critter, TileCoordinates til
     return nullptr;
   }
   disableShadows(*instance);
-  instance->transform().setLocalPosition(MiddleOf(tile) + glm::vec3(0, height, 0));
+  instance->transform().setLocalPosition(TileCentre(tile) + glm::vec3(0, height, 0));
   return component;
 }
 

@@ -10,7 +10,7 @@
 #include "game/city/routing/road_mask.h"
 #include "game/data/schedule/timeline.h"
 #include "game/play/city/subdivision_sign.h"
-#include "game/ui/pickups/reward_run.h"
+#include "game/ui/pickups/doober_worker.h"
 #include "game/view/buildings/roof_height.h"
 #include "game/view/colors/color_palette.h"
 #include "sdk/localization/localizer_token.h"
@@ -88,7 +88,7 @@ struct GameboardHelper {
 
 struct BuildingViewModel {
   engine::SceneObject& building;
-  engine::SceneObject* CoinAnchor() const { return RoofOf(&building); }
+  engine::SceneObject* CoinAnchor() const { return RoofAnchor(&building); }
   engine::SceneObject* TapAnchor() const { return building.find("TapAnchor"); }
   float InspectYOffset() const;  // height of what the camera keeps in view
   TileCoordinates Tile() const;

@@ -10,7 +10,7 @@
 #include "game/play/markers/building_markers.h"
 #include "game/play/tools/tool_screens.h"
 #include "game/shell/model_root.h"
-#include "game/view/animation/movers.h"
+#include "game/view/animation/procedural_motion.h"
 #include "game/view/board/shown_board.h"
 
 namespace game {

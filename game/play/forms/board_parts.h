@@ -8,7 +8,7 @@
 #include "game/play/tools/road_arrows.h"
 #include "game/ui/binding/view_model.h"
 #include "game/view/board/gameboard_view_empty.h"
-#include "game/view/buildings/building_tap.h"
+#include "game/view/buildings/i_building_action.h"
 
 namespace game {
 

@@ -42,7 +42,7 @@ SceneObject* ShownCity::ForceSpawnEmpty(TileCoordinates tile) {
   SceneObject* building = GetBuilding(tile);
   if (!building) return nullptr;
   building->setActive(false);
-  return ModelRoot::Instance().ShownBoard->buildings.LayLawn(tile);
+  return ModelRoot::Instance().ShownBoard->buildings.CoverWithLawn(tile);
 }
 
 void ShownCity::LoadingSlice(int32_t frames) {
@@ -187,7 +187,7 @@ void ShownCity::SpawnCityRelocateFlyoff(TileCoordinates tile) {
     if (puff)
       engine::copy(*puff, &shown.root, engine::Attach::Fresh)
           .transform()
-          .setPosition(MiddleOf(shown.root.transform(), tile));
+          .setPosition(TileCentre(shown.root.transform(), tile));
   });
 }
 

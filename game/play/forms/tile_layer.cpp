@@ -19,11 +19,11 @@ TileLayer& TileLayer::Make(SceneObject& parent) {
 }
 
 SceneObject* GameboardHelper::SpawnEmpty(TileLayer& view, GameboardRandom& random, TileCoordinates coord) const {
-  return view.tileModels().OpenLand(coord, random);
+  return view.tileModels().AddOpenLand(coord, random);
 }
 
 SceneObject* GameboardHelper::SpawnHole(TileLayer& view, GameboardRandom&, TileCoordinates coord) const {
-  return view.tileModels().Lawn(coord);
+  return view.tileModels().AddLawn(coord);
 }
 
 SceneObject* GameboardHelper::SpawnConstruction(TileLayer& view, GameboardRandom& random, TileCoordinates coord,
@@ -32,22 +32,22 @@ SceneObject* GameboardHelper::SpawnConstruction(TileLayer& view, GameboardRandom
   const std::string site =
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random).ConstructionAssetPath;
   if (site.empty()) return nullptr;
-  return view.tileModels().Place(ConstructionAsset::GetConstructionAsset(site).Find(random),
-                                 FootprintCentre(coord, building, tileData.Rotation), YawOf(tileData.Rotation));
+  return view.tileModels().Add(ConstructionAsset::GetConstructionAsset(site).Find(random),
+                               FootprintCentre(coord, building, tileData.Rotation), YawOf(tileData.Rotation));
 }
 
 SceneObject* GameboardHelper::SpawnBuilding(TileLayer& view, const GameboardRandom& random, TileCoordinates coord,
                                             const TileData& tileData) const {
-  return view.tileModels().Building(coord, tileData, random);
+  return view.tileModels().AddBuilding(coord, tileData, random);
 }
 
 SceneObject* GameboardHelper::SpawnRoad(TileLayer& view, TileCoordinates coord) const {
-  return view.tileModels().Road(tiles, coord);
+  return view.tileModels().AddRoad(tiles, coord);
 }
 
 SceneObject* GameboardHelper::SpawnEmptyLocked(TileLayer& view, TileCoordinates coord) const {
   SceneObject* land = ShownCity::GetEmptyBuilding(coord);
-  return land ? view.tileModels().Place(engine::Ref<SceneObject>(land), land->transform().localPosition(), 0) : nullptr;
+  return land ? view.tileModels().Add(engine::Ref<SceneObject>(land), land->transform().localPosition(), 0) : nullptr;
 }
 
 }  // namespace game::forms

@@ -25,9 +25,9 @@
 #include "game/transactions/processor/detached.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/motion/motions.h"
+#include "game/ui/pickups/doober_worker.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/purse.h"
-#include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/screen.h"
 #include "game/ui/screens/scrim.h"
@@ -156,7 +156,7 @@ class CollectViewModel final : public ScreenModel {
           const auto found = anchors.find(id);
           return found == anchors.end() ? nullptr : found->second.get();
         },
-        {.least = kMinSeconds, .between = kNextKindSeconds}, [dialogDelay = std::move(dialogDelay)] {});
+        {.minimum = kMinSeconds, .between = kNextKindSeconds}, [dialogDelay = std::move(dialogDelay)] {});
     for (double elapsedSeconds = 0; (elapsedSeconds < kMinSeconds || !worker->HaveAllStarted()) && !flight.expired();
          elapsedSeconds += engine::frameTime().delta) {
       if (self) self->emptyChest();
@@ -223,7 +223,7 @@ class CollectDialogController : public Screen<CollectViewModel> {
   CollectDialogController(CityRoot& root, int32_t priority, std::string cityId)
       : Screen({.id = "CollectDialog",
                 .priority = priority,
-                .room =
+                .makeRoom =
                     [] {
                       return HoldRoom(
                           {.hiddenButtons = {pieces::kBuildButton}, .panel = pieces::kNoPanel, .hidesQuestCard = true});

@@ -72,13 +72,13 @@ void HUDTween::onLateUpdate() {
 
 void HUDTween::place() {
   if (std::exchange(isPlaced_, true)) return;
-  onScreen_ = LocalPlace(object());
+  onScreen_ = LocalOrAnchoredPosition(object());
   if (StartOffscreen && !visibility().shown.count(id) && visibility().hidden.insert(id).second)
     visibility().changed.raise();
   if (!StartOffscreen && Showing(id)) visibility().shown.insert(id);
   if (StartOffscreen || !shouldBeShown()) {
     isShown_ = false;
-    SetLocalPlace(object(), hiddenPlace());
+    SetLocalOrAnchoredPosition(object(), hiddenPlace());
   }
   visibilitySubscription_ = visibility().changed.on(engine::safely([this] { setShown(shouldBeShown()); }));
   if (isShown_ != shouldBeShown()) return setShown(shouldBeShown());
@@ -86,7 +86,7 @@ void HUDTween::place() {
 }
 
 void HUDTween::slide(const glm::vec3& to, float seconds, Ease ease, std::function<void()> end) {
-  const float fullDistance = glm::length(OffScreenDelta), way = glm::length(LocalPlace(object()) - to);
+  const float fullDistance = glm::length(OffScreenDelta), way = glm::length(LocalOrAnchoredPosition(object()) - to);
   slide_.Reset();
   slide_.LocalMoveTo(object(), to, fullDistance > 0 ? way / fullDistance * seconds : 0, ease, 0, std::move(end));
 }

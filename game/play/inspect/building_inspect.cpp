@@ -90,7 +90,7 @@ void BuildingInspectController::Open() {
     };
     panel->NotifyPropertyChanged("ShouldShowHappiness");
   }
-  const engine::SceneObject* roof = RoofOf(root_.ShownBoard->buildings.GetBuilding(tile_));
+  const engine::SceneObject* roof = RoofAnchor(root_.ShownBoard->buildings.GetBuilding(tile_));
   const glm::vec2 middle = LitArea().middle;
   // A house that lies folded on its plot is about to rise to its full height.
   const float height = roof ? std::max(roof->transform().position().y, roof->transform().localPosition().y) : 0;
@@ -117,7 +117,7 @@ void BuildingInspectController::moveCamera(const glm::vec3& anchor) {
                                wholeBuildingZoom - currentZoom),
                       kCameraMoveSeconds,
                       false);  // keeps a tower's foot in view
-  camera.SetLeastPitch(kSteepDegrees, kCameraMoveSeconds);
+  camera.SetMinPitch(kSteepDegrees, kCameraMoveSeconds);
 }
 
 void BuildingInspectController::showBubble(const glm::vec3& anchor) {
@@ -133,7 +133,7 @@ void BuildingInspectController::showBubble(const glm::vec3& anchor) {
 }
 
 void BuildingInspectController::Leave() {
-  root_.GameboardCameraSystem->SetLeastPitch(0, kCameraMoveSeconds);
+  root_.GameboardCameraSystem->SetMinPitch(0, kCameraMoveSeconds);
   happinessSubscription_.end();
   lights_.End();
   GuitarPick::KillLayer(*this);

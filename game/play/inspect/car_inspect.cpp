@@ -85,7 +85,7 @@ class CarInspectController final : public InspectScreen {
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
     const engine::Camera* cityCamera = root_.UIContext->CityCamera.get();
     const double now = engine::frameTime().now;
-    if (!cityCamera || now < movesAgainAt_ || camera.IsTaken() || camera.followTransform) return;
+    if (!cityCamera || now < movesAgainAt_ || camera.IsDraggedOrFollowing() || camera.followTransform) return;
     const glm::vec3 point = cityCamera->worldToViewport({position.x, 0, position.y});
     if (point.x > kEdge && point.x < 1 - kEdge && point.y > kBottom && point.y < kTop) return;
     camera.LookAtMe(position, kCameraMoveSeconds);

@@ -41,7 +41,7 @@ engine::Routine GlowLights::showLights(std::vector<Glow> lights, float waitSecon
 bool GlowLights::hasRoom(const GuitarPick& face) const {
   constexpr float kHalfFaceWidth = 32;
   const glm::vec2 middle(face.transform().position()), half(kHalfFaceWidth * face.FullScale());
-  return overCity_.IsFree(OverCity::Bubble, {middle - half, middle + half});
+  return overlayPlace_.IsFree(OverlayKind::Bubble, {middle - half, middle + half});
 }
 
 void GlowLights::lightTile(const Glow& glow) {
@@ -49,7 +49,7 @@ void GlowLights::lightTile(const Glow& glow) {
   if (glow.kind == Glow::Kind::Road) return roads.SetRoadGlow(glow.at, glow.level);
   if (glow.kind == Glow::Kind::Arm)
     return roads.SpawnRoadGlowTerminator(glow.at, glow.towards, glow.isFromSource, glow.level);
-  engine::SceneObject* roof = RoofOf(root_.ShownBoard->buildings.GetBuilding(glow.at));
+  engine::SceneObject* roof = RoofAnchor(root_.ShownBoard->buildings.GetBuilding(glow.at));
   if (!roof) return;
   GuitarPick& face = GuitarPick::Spawn("InspectForPark");
   face.Owner = face.Follow = engine::Ref<engine::SceneObject>(roof);

@@ -4,7 +4,7 @@
 
 #include "engine/scene/object.h"
 #include "game/play/inspect/glow.h"
-#include "game/ui/context/place_over_city.h"
+#include "game/ui/context/overlay_place.h"
 
 namespace game {
 
@@ -29,7 +29,7 @@ class GlowLights {
   const GameController& screen_;
   engine::RoutineRef lightsRoutine_;
   std::vector<engine::Ref<GuitarPick>> faces_;
-  PlaceOverCity overCity_;  // only avoids others, reserves nothing
+  OverlayPlace overlayPlace_;  // only avoids others, reserves nothing
 };
 
 }  // namespace game

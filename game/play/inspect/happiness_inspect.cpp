@@ -85,7 +85,7 @@ class HappinessInspectController final : public InspectScreen {
     lights_.End();
     ground_.Hide();
     // The camera stays; it only zooms back into its normal range.
-    root_.GameboardCameraSystem->TakeOverExtraZoom(kCameraMoveSeconds);
+    root_.GameboardCameraSystem->KeepExtraZoom(kCameraMoveSeconds);
   }
 
   Light LitArea() override { return {{0, 0}, {0, 0.001f}}; }  // no ground light: only the glowing parts are bright

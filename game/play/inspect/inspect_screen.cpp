@@ -43,10 +43,10 @@ void InspectScreen::Enter() {
     Close();
   }));
   subscriptions_ += input.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
-    if (DragCloses() && glm::length(event.delta) > InputSystem::kTremblePixels) Close();
+    if (DragCloses() && glm::length(event.delta) > InputSystem::kTouchSlopPixels) Close();
   }));
   subscriptions_ += root_.InputSystem->AnyTwistPinch.on(engine::safely([this](const engine::PointerEvent& pair) {
-    if (DragCloses() && std::abs(pair.delta.y) > InputSystem::kTremblePixels) Close();
+    if (DragCloses() && std::abs(pair.delta.y) > InputSystem::kTouchSlopPixels) Close();
   }));
   subscriptions_ += root_.GameboardModel->OnGameboardInitialized.on(engine::safely([this] {  // another city was loaded
     if (InspectPanelViewModel* panel = Panel()) panel->DropPaintChoice();

@@ -28,7 +28,7 @@ bool InspectCakeViewModel::Show(const CityRoot& root, TileCoordinates tile) {
   const ProtoBuilding& building = tileData->Building(db);
   const bool mayBePainted = building.ZoneData && !(building.ZoneData->Type == ZoneType::SHOP && building.IsPremium(db));
   if (mayBePainted) palettes_ = GetPalettesForBuilding(db, building.ZoneData->Type, building.ZoneData->SubType);
-  savedPalette_ = palette_ = mayBePainted ? ShownPalette(db, *root.GameboardModel, *root.BuildModeModel, tile) : "";
+  savedPalette_ = palette_ = mayBePainted ? ShownPaletteId(db, *root.GameboardModel, *root.BuildModeModel, tile) : "";
   Initialize();
   OnPaintTabPressed();
   NotifyAllPropertiesChanged();

@@ -75,9 +75,10 @@ SceneObject& BuildingMarkers::makeAnchor(TileCoordinates tile) {
   const CitySystems& systems = context_->systems;
   const TilePtr tileData = systems.GameboardModel->Get(tile);
   glm::vec3 position = !tileData
-                           ? MiddleOf(tile)
+                           ? TileCentre(tile)
                            : FootprintCentre(tile, tileData->Building(systems.Session.ProtoDB), tileData->Rotation);
-  if (const SceneObject* roof = RoofOf(context_->view.GetBuilding(tile))) position.y = roof->transform().position().y;
+  if (const SceneObject* roof = RoofAnchor(context_->view.GetBuilding(tile)))
+    position.y = roof->transform().position().y;
   if (systems.LandSubdivisionSystem->IsActiveSign(tile.index)) position.y = kHeightOverSign;
   SceneObject& anchor = engine::makeObject("BuildingPickHandle", &object());
   anchor.transform().setPosition(position);

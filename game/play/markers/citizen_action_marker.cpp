@@ -14,8 +14,8 @@
 #include "game/transactions/actions/citizens.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/motion/motions.h"
+#include "game/ui/pickups/doober_worker.h"
 #include "game/ui/pickups/flyoff.h"
-#include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/to_do_list.h"
 #include "sdk/tasks/logging/log.h"
 

@@ -20,8 +20,8 @@
 #include "game/play/markers/makes_room.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
+#include "game/ui/pickups/doober_worker.h"
 #include "game/ui/pickups/purse.h"
-#include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board/gameboard_view_city.h"
@@ -77,7 +77,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
   DooberWorker::Winnings flyingPart(const DooberWorker::Winnings& waiting) const;
   void startFlight(DooberWorker::Winnings flying);
   void replaceAtNextEarnings();
-  void showSum(int32_t coins) { ShowEarned(object(), context_->purse.WordsForEarned(kCoin, coins)); }
+  void showSum(int32_t coins) { ShowEarnings(object(), context_->purse.TextForEarnings(kCoin, coins)); }
   void track() const {
     const ProtoBuilding& building = board().BuildingAt(TileCoordinates(tile_));
     TrackCount({.counter = "game_action",

@@ -89,7 +89,7 @@ void GuitarPick::LateTick() {
   if (MaxShift > 0) {
     const engine::Box plate = object().need<engine::Rect>().box();
     const glm::vec2 middle = position + plate.centre() * scale_;
-    const glm::vec2 shift = FreeRoom::Nearest(middle, plate.size() * scale_ * 0.5f) - middle;
+    const glm::vec2 shift = FreeRoom::NearestCentre(middle, plate.size() * scale_ * 0.5f) - middle;
     if (const float away = glm::length(shift); away > 0) position += shift * std::min(MaxShift / away, 1.0f);
   }
   transform().setPosition({position, 0});
@@ -131,7 +131,7 @@ void GuitarPick::updateContent() {
   if (staysActive) Content->getOrAdd<engine::OpacityGroup>().takesTouches = isShown;
   if (auto* touched = object().get<engine::NonDrawingGraphic>()) touched->touchTarget = isShown;
   if (!isWanted_) OnHidden.raise();
-  if (isShown && KeepsInside.x > 0) overCity_.Take(OverCity::Answer, OccupiedBox());
+  if (isShown && KeepsInside.x > 0) overlayPlace_.Take(OverlayKind::Opened, OccupiedBox());
 }
 
 engine::Box GuitarPick::OccupiedBox() const {

@@ -14,7 +14,7 @@
 #include "engine/ui/pointer/pointer_handlers.h"
 #include "game/data/observable/observable.h"
 #include "game/shell/bindable.h"
-#include "game/ui/context/place_over_city.h"
+#include "game/ui/context/overlay_place.h"
 
 namespace engine {
 class Camera;
@@ -80,7 +80,7 @@ class GuitarPick final : public engine::Component,
   float depth_ = 0, scale_ = 1;
   float shrinkShare_ = 0, shrinkStartScale_ = 0;  // while it shrinks: the share left, and the scale at the beginning
   bool isWanted_ = false;
-  PlaceOverCity overCity_;  // for bubbles with a plate
+  OverlayPlace overlayPlace_;  // for bubbles with a plate
   double pressedAt_ = 0;
   bool wasPassedOn_ = false;  // the touch goes to the city behind
 };

@@ -49,7 +49,7 @@ engine::Box MakesRoom::screenBox() const {
 }
 
 // How much of it is in the free room: 0 under the counters.
-float MakesRoom::freeShare() const { return FreeRoom::ShareFor(screenBox()); }
+float MakesRoom::freeShare() const { return FreeRoom::VisibleShare(screenBox()); }
 
 void ShowsTheWay::onLateUpdate() {
   const auto corners = object().need<engine::Rect>().corners();  // the hand is rotated
@@ -58,7 +58,7 @@ void ShowsTheWay::onLateUpdate() {
     box.low = glm::min(box.low, glm::vec2(corner));
     box.high = glm::max(box.high, glm::vec2(corner));
   }
-  overCity_.Take(OverCity::Hand, box);
+  overlayPlace_.Take(OverlayKind::Hand, box);
 }
 
 // Checks for something more important than a bubble at this place.
@@ -66,12 +66,13 @@ void MakesRoom::checkSurroundings() {
   keepAwaySeconds_ -= engine::frameSeconds();
   if (gone() || !pick().IsWanted()) return;
   const engine::Box box = screenBox();
-  const OverCity kind = isOpen() ? OverCity::Answer : isShown() ? OverCity::Bubble : OverCity::Arrival;
-  if (PlaceOverCity::IsShownByHand(box))
+  const OverlayKind kind = isOpen() ? OverlayKind::Opened : isShown() ? OverlayKind::Bubble : OverlayKind::NewBubble;
+  if (OverlayPlace::IsShownByHand(box))
     keepAwaySeconds_ = kAfterHandSeconds;
   else if (!isOpen() && freeShare() < (isShown() ? kStaysInsideShare : 1))
     keepAwaySeconds_ = std::max(keepAwaySeconds_, kAfterBorderSeconds);
-  else if (keepAwaySeconds_ <= kAfterOthersSeconds && !overCity_.IsFree(kind, box, isShown() ? kHidesBelowShare : 1))
+  else if (keepAwaySeconds_ <= kAfterOthersSeconds &&
+           !overlayPlace_.IsFree(kind, box, isShown() ? kHidesBelowShare : 1))
     keepAwaySeconds_ = kAfterOthersSeconds;
 }
 
@@ -149,9 +150,9 @@ void MakesRoom::onLateUpdate() {
   wasWanted_ = bubble.IsWanted();
   bubble.RoomScale = !wasWanted_ || waitSeconds_ > 0 ? 0 : shownShare_;
   waitSeconds_ -= engine::frameSeconds();
-  if (bubble.RoomScale > 0) overCity_.Take(isOpen() ? OverCity::Answer : OverCity::Bubble, screenBox());
+  if (bubble.RoomScale > 0) overlayPlace_.Take(isOpen() ? OverlayKind::Opened : OverlayKind::Bubble, screenBox());
   if (!CountBadge) return;
-  ShowPiece(*CountBadge, hiddenBubbles_ > 0);
+  ShowAnimated(*CountBadge, hiddenBubbles_ > 0);
   if (hiddenBubbles_ == 0) return;  // the last number stays while it leaves
   if (auto* number = CountBadge->below<engine::Label>(engine::Search::All))
     number->setText(std::to_string(hiddenBubbles_ + 1));

@@ -1,11 +1,11 @@
 // Keeps bubbles from covering each other: the one with more weight stays, or the nearer one if equal. It shows the
 // number of hidden bubbles of its own kind, and a tap on it counts for them, too. At most six are visible, and none in
-// front of something more important, see `PlaceOverCity`.
+// front of something more important, see `OverlayPlace`.
 #pragma once
 
 #include "engine/ui/rect.h"
 #include "game/play/markers/guitar_pick.h"
-#include "game/ui/context/place_over_city.h"
+#include "game/ui/context/overlay_place.h"
 
 namespace game {
 
@@ -44,7 +44,7 @@ class MakesRoom final : public engine::Component {
   float waitSeconds_ = 0;      // until it may appear
   bool wasWanted_ = false;     // was wanted in the last frame
   float keepAwaySeconds_ = 0;  // to stay away from something more important
-  PlaceOverCity overCity_;
+  OverlayPlace overlayPlace_;
 };
 
 // For the hand of a lesson: hides the bubbles in its way, so that the player sees what it points at.
@@ -54,7 +54,7 @@ class ShowsTheWay final : public engine::Component {
   void onLateUpdate() override;
 
  private:
-  PlaceOverCity overCity_;
+  OverlayPlace overlayPlace_;
 };
 
 }  // namespace game

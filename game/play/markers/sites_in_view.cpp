@@ -33,7 +33,7 @@ void SitesInView::Update(const CitySystems& systems, const GameboardViewCity& vi
     if (view.WaitsForTap(coordinates)) continue;  // it has its own bubble then
     const engine::Ref<engine::SceneObject> object(view.GetBuilding(coordinates));
     if (object != std::exchange(site.object, object)) site.roofHeight = object ? HeightOfRoof(*object) : 0;
-    site.place.Take(OverCity::Site, ScreenBoxOf(board, coordinates, std::max(kMinSiteHeight, site.roofHeight)));
+    site.place.Take(OverlayKind::Site, ScreenBoxOf(board, coordinates, std::max(kMinSiteHeight, site.roofHeight)));
   }
 }
 

@@ -5,7 +5,7 @@
 
 #include "engine/scene/object.h"
 #include "game/data/records/tile_coordinates.h"
-#include "game/ui/context/place_over_city.h"
+#include "game/ui/context/overlay_place.h"
 
 namespace game {
 
@@ -19,7 +19,7 @@ class SitesInView {
 
  private:
   struct Site {
-    PlaceOverCity place;
+    OverlayPlace place;
     double until = 0;
     engine::Ref<engine::SceneObject> object;
     float roofHeight = 0;  // measured only when `object` changes

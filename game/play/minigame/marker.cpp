@@ -7,7 +7,7 @@
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/model_root.h"
 #include "game/ui/screens/minigame_confirm.h"
-#include "game/view/buildings/building_tap.h"
+#include "game/view/buildings/i_building_action.h"
 #include "game/view/buildings/roof_height.h"
 
 namespace game {
@@ -67,7 +67,7 @@ class TapOpenMinigame final : public engine::Component, public IBuildingAction, 
  private:
   void mark() {
     if (ModelRoot::Instance().GameboardModel->IsVisiting() || std::exchange(isMarked_, true)) return;
-    engine::SceneObject* anchor = RoofOf(&object());
+    engine::SceneObject* anchor = RoofAnchor(&object());
     SpawnMinigamePick(minigameId, object(), anchor ? *anchor : object());
   }
   void unmark() {

@@ -13,7 +13,7 @@
 #include "game/shell/climbing_note.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
-#include "game/ui/context/place_over_city.h"
+#include "game/ui/context/overlay_place.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/to_do_list.h"
@@ -83,7 +83,7 @@ float frontVisibility(const Ref<SceneObject>& atHome) {
 // Keeps bubbles away from the new sights for some seconds.
 engine::Routine keepBubblesAway(std::vector<Ref<SceneObject>> sights, float seconds) {
   constexpr glm::vec2 kReach(80, 60);  // size of a stall, in interface units
-  PlaceOverCity over;
+  OverlayPlace over;
   for (const double endsAt = engine::frameTime().now + seconds; engine::frameTime().now < endsAt;) {
     engine::Box bounds{glm::vec2(INFINITY), glm::vec2(-INFINITY)};
     for (const Ref<SceneObject>& sight : sights) {
@@ -91,7 +91,7 @@ engine::Routine keepBubblesAway(std::vector<Ref<SceneObject>> sights, float seco
       const glm::vec2 position(CityToInterface(sight->transform().position()));
       bounds = {glm::min(bounds.low, position - kReach), glm::max(bounds.high, position + kReach)};
     }
-    if (bounds.low.x < bounds.high.x) over.Take(OverCity::Hand, bounds);
+    if (bounds.low.x < bounds.high.x) over.Take(OverlayKind::Hand, bounds);
     co_yield engine::NextFrame{};
   }
 }

@@ -221,7 +221,7 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
       Close();
     }));
     boardSubscriptions_ += board_.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
-      if (glm::length(event.delta) > InputSystem::kTremblePixels) Close();
+      if (glm::length(event.delta) > InputSystem::kTouchSlopPixels) Close();
     }));
     Screen::Enter();
     // The other books' cards stay active, and so does the city: a touch there closes the books.

@@ -135,7 +135,7 @@ class OtherCardsShade final : public engine::Component {
       const auto* book = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(id);
       for (size_t i = 0; i < _targets.size(); ++i) {
         engine::SceneObject* shade = _targets[i] ? _targets[i]->find("Shade") : nullptr;
-        if (shade) ShowPiece(*shade, book && static_cast<size_t>(book->UISortIndex) != i);
+        if (shade) ShowAnimated(*shade, book && static_cast<size_t>(book->UISortIndex) != i);
       }
     });
   }

@@ -122,7 +122,7 @@ namespace {
 class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
  public:
   AdvisorSceneController(const CityRoot& root, const ProtoQuest& quest, const std::string& suffix)
-      : Screen({.id = screens::kAdvisor, .room = [this] { return takeRoom(); }},
+      : Screen({.id = screens::kAdvisor, .makeRoom = [this] { return takeRoom(); }},
                [&root, &quest, suffix](AdvisorSceneViewModel& model) {
                  model.root = &root;
                  model.quest = &quest;

@@ -23,8 +23,8 @@
 #include "game/shell/statistics.h"
 #include "game/shell/translate.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/doober_worker.h"
 #include "game/ui/pickups/flyoff.h"
-#include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/screen.h"
 #include "game/view/board/shown_board.h"
@@ -231,13 +231,14 @@ void ProjectCompleteViewModel::Leave() {
     engine::destroyLater(&from, 5);
     std::make_shared<DooberWorker>(*root->Systems, DooberWorker::Winnings{{kCoin, gift()}})
         ->Run([place = engine::Ref<engine::SceneObject>(&from)](const std::string&) { return place.get(); },
-              {.least = 1, .after = 1}, [held = std::exchange(purseHold, nullptr)] { MilestoneCelebrated().raise(); });
+              {.minimum = 1, .after = 1},
+              [held = std::exchange(purseHold, nullptr)] { MilestoneCelebrated().raise(); });
     areCoinsFlying_ = true;
   }
   if (type != Type::EPDiscovered) return;
   const auto run =
       std::make_shared<DooberWorker>(*root->Systems, DooberWorker::Winnings{{subject, 1}}, subject + "Unlock");
-  run->OnlyFly([this](const std::string&) { return _buildingAnchor.get(); });
+  run->FlyWithoutCounting([this](const std::string&) { return _buildingAnchor.get(); });
 }
 
 static engine::Routine holdBackDialogs(float seconds) {
@@ -253,7 +254,7 @@ static void lookAtBuilding(const CityRoot& root, const std::string& newBuilding)
   const auto& camera = root.UIContext->CityCamera;
   if (!object || !camera) return;
   const glm::vec3 position = object->transform().position(), ahead = camera->transform().forward();
-  const engine::SceneObject* roof = RoofOf(object);
+  const engine::SceneObject* roof = RoofAnchor(object);
   const float middle = roof ? roof->transform().position().y / 2 : 0;
   const float behind = middle / std::max(0.3f, -ahead.y);
   root.GameboardCameraSystem->LookAtMe({position.x + ahead.x * behind, position.z + ahead.z * behind},

@@ -30,7 +30,7 @@ engine::Routine UntilBuildingSeen(const ShownBoard* shown) {
   const engine::Wait seen([startedAt = engine::frameTime().now] {
     const double elapsedSeconds = engine::frameTime().now - startedAt;
     return elapsedSeconds > kReadSeconds ||
-           !(elapsedSeconds > kRiseSeconds ? Flyoff::IsAnyToBeRead() : Flyoff::IsAnyRising());
+           !(elapsedSeconds > kRiseSeconds ? Flyoff::IsAnyUnread() : Flyoff::IsAnyRising());
   });
   co_yield seen;
 }

@@ -27,7 +27,7 @@ bool IsTimeFor(Notice notice, const CityRoot& root) {
   if (notice == Notice::QuestPoints) return camera.IsFree();
   if (SecondsUntilBuilt(*root.Systems, INFINITY) > 0) return false;  // the player waits for a house
   if (notice == Notice::Lesson) return true;
-  return camera.IsFree() && !Flyoff::IsAnyToBeRead() && !HotAirBalloon::IsWaitingForTap(*root.Systems, *root.UIContext);
+  return camera.IsFree() && !Flyoff::IsAnyUnread() && !HotAirBalloon::IsWaitingForTap(*root.Systems, *root.UIContext);
 }
 
 // An advisor waits for an open lesson, which would block the scene, until the player has stopped moving the city, and

@@ -221,7 +221,7 @@ void QuestViewModel::Explain() {
   root.GameboardCameraSystem->LookAtMe(glm::vec2(tile->x, tile->y) + 0.5f, 0.6f);
   constexpr double kFindSeconds = 3;
   if (root.ShownBoard)  // towers in front of it fold down
-    root.ShownBoard->buildings.RevealPlace(MiddleOf(root.ShownBoard->root.transform(), *tile), kFindSeconds);
+    root.ShownBoard->buildings.RevealPlace(TileCentre(root.ShownBoard->root.transform(), *tile), kFindSeconds);
 }
 
 void QuestViewModel::Show(const ProtoQuest& quest) {

@@ -10,7 +10,7 @@
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_screens.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "game/ui/pickups/reward_run.h"
+#include "game/ui/pickups/doober_worker.h"
 
 namespace game {
 
@@ -92,7 +92,7 @@ void QuestPayout::FlyRewards(const CitySystems& systems, const ProtoQuest& quest
     const auto from = [anchor](const std::string&) { return anchor.get(); };
     const auto flight = std::make_shared<bool>(true);
     flight_ = flight;
-    run->Run(from, {.least = 2, .after = 0.6f}, [purseHold, flight] {});  // released when they have arrived
+    run->Run(from, {.minimum = 2, .after = 0.6f}, [purseHold, flight] {});  // released when they have arrived
   }
   if (EndsWithScene(quest)) return;  // its other rewards flew from that scene
   for (const ProtoQuestReward& reward : quest.Rewards) {

@@ -46,12 +46,12 @@ static std::optional<HiddenBubble> findHiddenBubble(const CityRoot& root, const 
     const TileCoordinates coordinates(tileIndex);
     const glm::vec2 roof = glm::vec2(coordinates.x, coordinates.y) + 0.5f;
     const engine::SceneObject* object = root.ShownBoard ? root.ShownBoard->buildings.GetBuilding(coordinates) : nullptr;
-    const engine::SceneObject* anchor = RoofOf(object);
+    const engine::SceneObject* anchor = RoofAnchor(object);
     const float height = anchor ? anchor->transform().position().y : kUsualRoof;
     const glm::vec3 screen = context.CityCamera->worldToScreen({roof.x, height, roof.y});
     const glm::vec2 tip(context.UICamera->screenToWorld({screen.x, screen.y, 0}));
     const engine::Box area{tip + kLow, tip + kHigh};
-    if (FreeRoom::ShareFor(area) >= 1) return {};  // a bubble only appears where all of it can be seen
+    if (FreeRoom::VisibleShare(area) >= 1) return {};  // a bubble only appears where all of it can be seen
     found = HiddenBubble{roof, area};
   }
   return found;

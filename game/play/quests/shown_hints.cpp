@@ -55,7 +55,7 @@ void ShownHints::place() const {
     hand->transform().setLocalPosition({position.x, position.y, 0});
   }
   for (const auto& [tileIndex, mark] : marks_) {
-    if (mark) mark->transform().setPosition(CityToInterface(MiddleOf(TileCoordinates(tileIndex))));
+    if (mark) mark->transform().setPosition(CityToInterface(TileCentre(TileCoordinates(tileIndex))));
   }
 }
 

@@ -25,8 +25,8 @@
 #include "game/transactions/actions/refresh_daily_tasks.h"
 #include "game/transactions/actions/start_dynamic_quest.h"
 #include "game/transactions/processor/detached.h"
+#include "game/ui/pickups/doober_worker.h"
 #include "game/ui/pickups/flyoff.h"
-#include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/full_purse.h"
 
 namespace game {
@@ -275,7 +275,7 @@ void DynamicQuestDialogViewModel::collectCrate() {
   NotifyPropertyChanged("GetChestState");
   RaiseAudio("DailyQuestRewardCollect");
   constexpr float kReadSeconds = 1.2f;  // after all have landed
-  flyToCounters(*root_->Systems, {{kCoin, GetChestCoins()}}, DooberAnchor, {.least = 1, .after = 0.25f},
+  flyToCounters(*root_->Systems, {{kCoin, GetChestCoins()}}, DooberAnchor, {.minimum = 1, .after = 0.25f},
                 [self = engine::Ref<DynamicQuestDialogViewModel>(this)] {
                   const ModelRoot* root = ModelRoot::Current();
                   if (!root) return;
@@ -302,7 +302,7 @@ const Flyoff* DynamicQuestDialogViewModel::ShowFlyOff(const SceneObject& anchor,
   if (!words) return nullptr;
   words->durationSeconds = 3;
   words->keepsInside = true;
-  words->SetNextInLine(next);
+  words->KeepLeftOf(next);
   words->Initialize(key, amount);
   return words;
 }
@@ -315,7 +315,7 @@ class DynamicQuestDialogController final : public Screen<DynamicQuestDialogViewM
  public:
   explicit DynamicQuestDialogController(const CityRoot& root)
       : Screen({.id = "DynamicQuestDialog",
-                .room =
+                .makeRoom =
                     [] {
                       return HoldRoom(
                           {.hiddenButtons = {pieces::kDebugButton}, .shownInstead = {pieces::kDebugButtonAlt}});

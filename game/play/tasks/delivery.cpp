@@ -22,7 +22,7 @@
 #include "game/transactions/actions/complete_dynamic_quest.h"
 #include "game/transactions/actions/start_dynamic_quest.h"
 #include "game/transactions/processor/detached.h"
-#include "game/ui/pickups/reward_run.h"
+#include "game/ui/pickups/doober_worker.h"
 
 namespace game {
 
@@ -156,7 +156,7 @@ void DynamicQuestDialogViewModel::questChanged(const base::OptText& before) {
   for (const char* name : {"GetTitleKey", "GetBodyKey"}) NotifyPropertyChanged(name);
   RaiseAudio("QuestComplete");
   const auto run = std::make_shared<DooberWorker>(*root_->Systems, DooberWorker::Winnings{{"Rep", fulfilled_->reward}});
-  run->Run([from = RadialAnchor](const std::string&) { return from.get(); }, {.least = 2, .after = 1},
+  run->Run([from = RadialAnchor](const std::string&) { return from.get(); }, {.minimum = 2, .after = 1},
            [screen = Controller] {
              if (const auto open = screen.lock()) open->Close();
            });

@@ -150,7 +150,7 @@ void TaskDay::ShowPrizes(const CitySystems& systems, const DooberWorker::Anchor&
   if (const auto counterHold = frozenCounters_.lock())
     prizes->Run(from, {}, [counterHold] {});
   else
-    prizes->OnlyFly(from);
+    prizes->FlyWithoutCounting(from);
 }
 
 // Asks the server first: the player may have begun the next day on another device, and new tasks would discard that

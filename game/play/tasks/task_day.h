@@ -4,7 +4,7 @@
 
 #include "base/data/event.h"
 #include "engine/scene/routine.h"
-#include "game/ui/pickups/reward_run.h"
+#include "game/ui/pickups/doober_worker.h"
 
 namespace game {
 

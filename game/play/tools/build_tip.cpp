@@ -122,7 +122,7 @@ void BuildTipViewModel::onUpdate() {
   if (glows || glow_ > 0) SetProperty(glow_, glows ? GlowAt(engine::frameTime().now, GlowFrequency) : 0, "GetGlow");
   if (!group || group->alpha <= 0) return;
   const auto corners = object().need<engine::Rect>().corners();
-  overCity_.Take(OverCity::News, {glm::vec2(corners[0]), glm::vec2(corners[2])});
+  overlayPlace_.Take(OverlayKind::Message, {glm::vec2(corners[0]), glm::vec2(corners[2])});
 }
 
 // Whether the held building would take the place of a road that joins others, which would then lose each other.

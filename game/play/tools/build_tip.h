@@ -5,7 +5,7 @@
 
 #include "game/data/records/tile_coordinates.h"
 #include "game/ui/binding/view_model.h"
-#include "game/ui/context/place_over_city.h"
+#include "game/ui/context/overlay_place.h"
 
 namespace game {
 
@@ -55,7 +55,7 @@ class BuildTipViewModel final : public ViewModelBase {
   std::string shownText_, nextText_;
   float glow_ = 0;
   double glowsUntil_ = 0;  // 0: the player has not overlooked it
-  PlaceOverCity overCity_;
+  OverlayPlace overlayPlace_;
   bool isAppearing_ = true;  // from outside the screen, where nobody sees its text change
   bool isHopeless_ = false;
 };

@@ -40,7 +40,7 @@ HeldGround::HeldGround(ShownBoard& shown, BuildModeModel& plan, const HeldBuildi
 HeldGround::~HeldGround() {
   if (footprint_) GuitarPick::Kill(*footprint_);
   ShrinkAway(footprint_);
-  FadeAway(freeLandGlow_);
+  FadeOut(freeLandGlow_);
 }
 
 void HeldGround::Refresh() {
@@ -98,7 +98,7 @@ void HeldGround::lightFreeLand() {
     }
   }
   if (opacities == glowOpacities_) return;
-  FadeAway(freeLandGlow_);
+  FadeOut(freeLandGlow_);
   freeLandGlow_ = engine::spawn("board/marks", &shown_.root);
   if (!freeLandGlow_) return;
   freeLandGlow_->transform().setLocalPosition(
@@ -164,7 +164,7 @@ void HeldGround::markTooExpensive() {
   GuitarPick::Kill(*footprint_);
   const auto screen = screen_.lock();
   for (const int32_t tileIndex : tooExpensive_) {
-    SceneObject* roof = RoofOf(shown_.buildings.GetBuilding(TileCoordinates(tileIndex)));
+    SceneObject* roof = RoofAnchor(shown_.buildings.GetBuilding(TileCoordinates(tileIndex)));
     if (!roof) continue;
     GuitarPick& bubble = GuitarPick::Spawn("TooDearGuitarPick");
     bubble.Owner = footprint_;

@@ -15,7 +15,7 @@
 namespace game {
 
 HeldModel::HeldModel(const CitySystems& systems, const HeldBuilding& held, engine::SceneObject& hand, glm::vec2 place)
-    : hand_(hand), object_(MakeBuilding(systems, held.Data(), {}, hand)), place_(place) {
+    : hand_(hand), object_(SpawnBuildingModel(systems, held.Data(), {}, hand)), place_(place) {
   hand_.transform().setLocalPosition({place.x, 0, place.y});
   if (!object_) return;
   object_->transform().setLocalPosition({0, 0, 0});

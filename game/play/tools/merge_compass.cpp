@@ -57,12 +57,12 @@ void MergeCompassViewModel::onLateUpdate() {
   }
   if (std::exchange(count_, count) != count) NotifyAllPropertiesChanged();
   if (count == 0) {
-    if (content) ShowPiece(*content, false);
+    if (content) ShowAnimated(*content, false);
     return;
   }
   const glm::vec2 middle(context.CityCamera->worldToViewport(sum / static_cast<float>(count)));
-  const bool hasRoom = PlaceAtEdge(object(), *context.UICamera, middle, distanceFromEdge, arrow, overCity_);
-  if (content) ShowPiece(*content, hasRoom);
+  const bool hasRoom = PlaceAtEdge(object(), *context.UICamera, middle, distanceFromEdge, arrow, overlayPlace_);
+  if (content) ShowAnimated(*content, hasRoom);
 }
 
 void MergeCompassViewModel::OnClick() {
@@ -70,7 +70,7 @@ void MergeCompassViewModel::OnClick() {
   if (count_ == 0 || !root_->ShownBoard) return;
   const TileCoordinates tile = TileCoordinates::At(nearest_.x, nearest_.z);
   engine::SceneObject* roof =
-      RoofOf(root_->ShownBoard->buildings.GetBuilding(root_->GameboardModel->GetOriginTile(tile)));
+      RoofAnchor(root_->ShownBoard->buildings.GetBuilding(root_->GameboardModel->GetOriginTile(tile)));
   Tooltip::Show(roof ? *roof : object(), {0, roof ? kUnitsOverRoof : 0, 0}, "", "", "MergeCompass_Tip");
   root_->GameboardCameraSystem->LookAtMe({nearest_.x, nearest_.z}, kCameraMoveSeconds);
 }

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "game/ui/binding/view_model.h"
-#include "game/ui/context/place_over_city.h"
+#include "game/ui/context/overlay_place.h"
 
 namespace game {
 
@@ -33,7 +33,7 @@ class MergeCompassViewModel final : public ViewModelBase {
   std::string buildingId_;
   int32_t count_ = 0;
   glm::vec3 nearest_{0};  // the nearest of the counted targets
-  PlaceOverCity overCity_;
+  OverlayPlace overlayPlace_;
 };
 
 // They are removed with `owner`.

@@ -87,7 +87,7 @@ void MergeController::markTwins(TileCoordinates heldTile) {
   for (const int32_t index : *twins) {
     if (index == heldTile.index) continue;
     MarkTwin(TileCoordinates(index));
-    places.push_back(MiddleOf(root_.ShownBoard->root.transform(), TileCoordinates(index)));
+    places.push_back(TileCentre(root_.ShownBoard->root.transform(), TileCoordinates(index)));
   }
   spawnSubscription_ = root_.ShownBoard->buildings.Spawned.on(
       engine::safely([this](TileCoordinates tile, engine::SceneObject&) { MarkTwin(tile); }));

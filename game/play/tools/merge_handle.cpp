@@ -105,7 +105,7 @@ void MergeHandleViewModel::showBubbles() {
   buttonAnchor_ = tools->Follow;
   if (auto* view = tools->object().below<FrostingToolViewModel>(engine::Search::All)) view->Initialize(*this);
   if (held_->IsNew()) return;
-  const SceneObject* roof = RoofOf(model_->Object().get());
+  const SceneObject* roof = RoofAnchor(model_->Object().get());
   const float roofHeight = roof ? roof->transform().localPosition().y : 0.5f;
   GuitarPick* merging = spawn("MergingGuitarPick", "MergeTarget", roofHeight,
                               [this] { return isHoveringAndCanMerge.Value() && !IsMerging(); });

@@ -27,7 +27,7 @@
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/view/animation/accents.h"
-#include "game/view/board/kept_tiles.h"
+#include "game/view/board/frozen_tiles.h"
 #include "game/view/board/shown_board.h"
 #include "game/view/buildings/combined_scale.h"
 #include "game/view/buildings/roof_height.h"
@@ -61,7 +61,7 @@ struct Jumper {
 };
 
 void resize(const Ref<SceneObject>& object, const glm::vec3& size) {
-  if (object) CombinedScale::Set(*object, CombinedScale::By::Merging, size);
+  if (object) CombinedScale::Set(*object, CombinedScale::Cause::Merging, size);
 }
 
 void bleach(const Ref<SceneObject>& object, float share) {
@@ -298,7 +298,7 @@ class Gathering {
     }
     if (model_) model_->setParent(&shown.root, engine::Keep::World);
     from_ = model_ ? model_->transform().localPosition() : middle;
-    const SceneObject* ridge = RoofOf(targetBuilding_.get());
+    const SceneObject* ridge = RoofAnchor(targetBuilding_.get());
     if (ridge) roof_ = ridge->transform().position().y;
     resize(liftedBuilding_, glm::vec3(0));  // hidden, as the held model is shown instead
   }
@@ -381,10 +381,11 @@ engine::Routine play(std::shared_ptr<const Merge> merge) {
       root.GameboardInputSystem->OnPressed.on([&wasTouched] { wasTouched = true; });
   Lawns lawns;
   for (const int32_t tileIndex : std::span(group).subspan(1))
-    lawns.all.emplace_back(shown.buildings.LayLawn(TileCoordinates(tileIndex)));
+    lawns.all.emplace_back(shown.buildings.CoverWithLawn(TileCoordinates(tileIndex)));
 
   // The save changes at once; the board shows the result when the group has come together.
-  std::array keptTiles{KeptTiles::Keep(shown.buildings.object(), group), KeptTiles::Keep(shown.land.object(), group)};
+  std::array frozenTiles{FrozenTiles::Freeze(shown.buildings.object(), group),
+                         FrozenTiles::Freeze(shown.land.object(), group)};
   Gathering gathering(shown, group, merge->middle, merge->model);
   playMergeSound(*root.ProtoDB, merge->building, gathering.length());
   auto wasAnswered = std::make_shared<bool>(false);
@@ -403,7 +404,7 @@ engine::Routine play(std::shared_ptr<const Merge> merge) {
   while (hasBegun && !*wasAnswered) co_yield engine::NextFrame{};
   if (!root.ShownBoard) co_return;
   engine::destroy(merge->model);
-  for (base::Hold& layer : keptTiles) layer.release();
+  for (base::Hold& layer : frozenTiles) layer.release();
   const TilePtr result = root.GameboardModel->Get(target);
   if (!result || result->Id != merge->upgrade->id) {  // the merge was refused: restore everything
     gathering.undo();

@@ -11,7 +11,7 @@ void ShowRefusal(const ShownBoard* shown, TileCoordinates tile, std::string text
   RaiseAudio("No");
   if (!shown) return;
   engine::SceneObject& anchor = engine::makeObject("Refusal", &shown->root);
-  anchor.transform().setPosition(MiddleOf(shown->root.transform(), tile));
+  anchor.transform().setPosition(TileCentre(shown->root.transform(), tile));
   engine::destroyLater(&anchor, 3);
   static engine::Ref<engine::SceneObject> last;  // replaces the last answer instead of piling up
   if (last) engine::destroy(last);

@@ -28,7 +28,7 @@ void RoadArrows::ShowAt(TileCoordinates tile, State state) {
     arrows_.push_back({arrow});
   }
   const bool appears = !place_ || std::ranges::all_of(arrows_, [](const Arrow& arrow) { return arrow.size <= 0; });
-  place_ = MiddleOf(tile) + glm::vec3(0, kArrowHeight, 0);
+  place_ = TileCentre(tile) + glm::vec3(0, kArrowHeight, 0);
   if (appears) transform().setLocalPosition(*place_);
   SetState(state);
 }

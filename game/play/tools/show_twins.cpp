@@ -48,12 +48,12 @@ void bringIntoSight(const CityRoot& root, const Twins& twins) {
   const UIContext& context = *root.UIContext;
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   if (!context.UICamera || !context.CityCamera) return;
-  const auto placeOf = [](TileCoordinates tile) { return glm::vec2(CityToInterface(MiddleOf(tile))); };
+  const auto placeOf = [](TileCoordinates tile) { return glm::vec2(CityToInterface(TileCentre(tile))); };
   const glm::vec2 one = placeOf(twins.first), other = placeOf(twins.second), middle = (one + other) * 0.5f,
                   reach = glm::abs(one - other) * 0.5f + kHalfBuildingWidth;
-  const glm::vec2 free = FreeRoom::Nearest(middle, reach);
-  camera.TakeOverExtraZoom(0);  // the player continues from this view
-  if (FreeRoom::ShareFor({free - reach, free + reach}) < 1)
+  const glm::vec2 free = FreeRoom::NearestCentre(middle, reach);
+  camera.KeepExtraZoom(0);  // the player continues from this view
+  if (FreeRoom::VisibleShare({free - reach, free + reach}) < 1)
     camera.SetExtraZoom(-std::min(kMaxZoomOut, camera.Zoom.Value()), kLookAtTwinsSeconds);
   if (glm::distance(free, middle) < kCloseEnough) return;
   const auto onScreen = [&](const glm::vec2& point) {

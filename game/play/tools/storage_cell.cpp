@@ -23,7 +23,7 @@
 namespace game {
 
 float DampedPull(float pixels, int power) {
-  const float free = OnThisScreen(kFreePullPixels);
+  const float free = ToScreenPixels(kFreePullPixels);
   if (pixels >= free) return pixels;
   return pixels <= 0 ? 0 : pixels * std::pow(pixels / free, static_cast<float>(power - 1));
 }
@@ -62,8 +62,8 @@ void StorageCellViewModel::OnDragMoved(engine::PointerEvent& event) {
   if (!isDragging_ || !building) return;
   const glm::vec2 movement = event.position - event.pressPosition;
   const float up = DampedPull(movement.y, 4);
-  if (up > OnThisScreen(kLeavesPanelPixels)) return takeOut(event);
-  const bool sticks = up < OnThisScreen(kFreePullPixels);
+  if (up > ToScreenPixels(kLeavesPanelPixels)) return takeOut(event);
+  const bool sticks = up < ToScreenPixels(kFreePullPixels);
   if (const auto& camera = UIContext::Instance().UICamera) {
     const glm::vec3 from = camera->screenToWorld({event.pressPosition, 0}),
                     to = camera->screenToWorld({event.pressPosition + glm::vec2(sticks ? 0 : movement.x, up), 0});

@@ -52,8 +52,8 @@ void ShowSubdivisionPurchase(const ProtoSubdivision& land) {
   const ModelRoot& root = ModelRoot::Instance();
   ShowScreen<SubdivisionPurchaseViewModel, PanelController>(
       {.id = "SubdivisionPurchaseDialog",
-       .closed = [&root, &land] { stopLookingAtLand(root, land); },
-       .room = [] { return HoldRoom({.panel = pieces::kNoPanel, .pausesQuests = true}); }},
+       .onClosed = [&root, &land] { stopLookingAtLand(root, land); },
+       .makeRoom = [] { return HoldRoom({.panel = pieces::kNoPanel, .pausesQuests = true}); }},
       [&root, &land](auto& model) {
         model.systems = root.Systems;
         model.land = &land;

@@ -170,8 +170,8 @@ std::string MergingToolViewModel::GetBetter() const {
 
 std::string MergingToolViewModel::GetPalette() const {
   if (!heldBuilding() || handle_->Held().IsNew()) return "";
-  return ShownPalette(systems_->Session.ProtoDB, *systems_->GameboardModel, *systems_->BuildModeModel,
-                      handle_->Held().Origin());
+  return ShownPaletteId(systems_->Session.ProtoDB, *systems_->GameboardModel, *systems_->BuildModeModel,
+                        handle_->Held().Origin());
 }
 
 int32_t MergingToolViewModel::GetSeed() const { return heldBuilding() ? handle_->Held().Data().Seed : 0; }

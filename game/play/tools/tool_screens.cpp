@@ -30,7 +30,7 @@ base::Subscriptions ConnectMergeScreens(CityRoot& root) {
   const auto stretch = [&root](TileCoordinates tile, float share) {
     engine::SceneObject* object =
         root.ShownBoard ? root.ShownBoard->buildings.GetBuilding(root.GameboardModel->GetOriginTile(tile)) : nullptr;
-    if (object) CombinedScale::Set(*object, CombinedScale::By::Hold, {1, 1 + kLiftStretch * share, 1});
+    if (object) CombinedScale::Set(*object, CombinedScale::Cause::Hold, {1, 1 + kLiftStretch * share, 1});
   };
   subscriptions += input.OnHold.on(
       engine::safely([stretch](TileCoordinates tile, float share) { stretch(tile, share < 1 ? share : 0); }));

@@ -94,20 +94,20 @@ base::Task<> DLCSystemCoordinator::load(BatchContext context, Release release, C
 }
 
 base::Task<> DLCSystemCoordinator::download(const Batches& batches) {
-  std::vector<BatchPtr> open;
+  std::vector<BatchPtr> incomplete;
   // Counts a file once if two batches need it.
   base::OrderedMap<std::string, std::pair<const BatchEntry*, int64_t>> files;
   for (const auto& [system, batch] : batches) {
     if (!batch || batch->Complete()) continue;
     for (const auto& entry : batch->Entries())
       files.add(BatchEntryPathComparer::Key(*entry), std::pair(entry.get(), bytesToSkip(*entry)));
-    open.push_back(batch);
+    incomplete.push_back(batch);
     batch->EndsWithFirstError = true;
     downloads_.AddBatch(batch);
   }
   // The first pauses are short, so that a start with all files present does not wait.
   for (double pause = 0.001;; pause = std::min(0.016, pause * 2)) {
-    std::erase_if(open, [](const BatchPtr& batch) { return batch->Complete(); });
+    std::erase_if(incomplete, [](const BatchPtr& batch) { return batch->Complete(); });
     TransferProgress total;
     for (const auto& [path, item] : files) {
       const TransferProgress progress = item.first->GetProgress();
@@ -116,7 +116,7 @@ base::Task<> DLCSystemCoordinator::download(const Batches& batches) {
     }
     if (total.ExpectedBytes > 0) DownloadingStatus.SetValue(DlcCheckpointStatus::Downloading);
     DownloadProgressUpdated.raise(total);
-    if (open.empty()) co_return;
+    if (incomplete.empty()) co_return;
     const auto waiting = base::delay(pause);
     co_await base::within(life_, waiting);
   }

@@ -77,7 +77,8 @@ constexpr const char* kDataProtectionDialog = "GDPRDialog";
 class GDPRDialog final : public Screen<GDPRViewModel> {
  public:
   GDPRDialog()
-      : Screen({.id = kDataProtectionDialog, .priority = MAX, .waitsForLessons = true, .room = RoomForCompliance}) {}
+      : Screen({.id = kDataProtectionDialog, .priority = MAX, .waitsForLessons = true, .makeRoom = RoomForCompliance}) {
+  }
   bool OnBackButton() override { return true; }
 
  protected:

@@ -62,7 +62,7 @@ namespace {
 class TermsOfService final : public Screen<TermsOfServiceViewModel> {
  public:
   explicit TermsOfService(const ModelRoot& root)
-      : Screen({.id = "TermsOfServiceDialog", .priority = MAX, .waitsForLessons = true, .room = RoomForCompliance},
+      : Screen({.id = "TermsOfServiceDialog", .priority = MAX, .waitsForLessons = true, .makeRoom = RoomForCompliance},
                [&root](TermsOfServiceViewModel& model) { model.root = &root; }),
         root_(root) {}
   State CheckState() override {

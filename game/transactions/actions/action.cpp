@@ -18,23 +18,23 @@ void track(OperationContext& operation, const TransactionResult& result) {
 }  // namespace
 
 base::Task<> ActionBase::RequestData(OperationContext& operation) {
-  return nameToCheck() ? requestVerdict(operation) : Transaction::RequestData(operation);
+  return nameToCheck() ? checkName(operation) : Transaction::RequestData(operation);
 }
 
 // Asks before the action runs: a slow filter must not hold up other actions.
-base::Task<> ActionBase::requestVerdict(OperationContext& operation) {
+base::Task<> ActionBase::checkName(OperationContext& operation) {
   const auto primary = Transaction::RequestData(operation);
   co_await base::within(operation.Life(), primary);
   const WrittenName written = *nameToCheck();
-  verdict_ = ChangeNameHelper::ValidateName(&operation.TransactionContext(), written.Category, written.Name,
-                                            written.LanguageCode, operation.Life());
-  const auto judged = base::whenEnded(verdict_);
+  nameCheck_ = ChangeNameHelper::ValidateName(&operation.TransactionContext(), written.Category, written.Name,
+                                              written.LanguageCode, operation.Life());
+  const auto judged = base::whenEnded(nameCheck_);
   co_await base::within(operation.Life(), judged);
 }
 
 base::Task<TransactionResultPtr> ActionBase::ProcessAsync(OperationContext& operation) {
   if (nameToCheck()) {
-    const TransactionResultPtr verdict = co_await base::within(operation.Life(), verdict_);
+    const TransactionResultPtr verdict = co_await base::within(operation.Life(), nameCheck_);
     if (!verdict->IsSuccess()) co_return verdict;
   }
   if (needsDefinitions()) operation.TransactionContext().EnsureProtoDBIsLoadedOrThrow();

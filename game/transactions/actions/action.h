@@ -57,9 +57,9 @@ class ActionBase : public Transaction {
   virtual std::optional<WrittenName> nameToCheck() const { return std::nullopt; }
 
  private:
-  base::Task<> requestVerdict(OperationContext& operation);
+  base::Task<> checkName(OperationContext& operation);
 
-  base::Task<TransactionResultPtr> verdict_;  // about that name
+  base::Task<TransactionResultPtr> nameCheck_;
 };
 
 // Actions that happen at a certain time, which was checked before they run.

@@ -29,8 +29,9 @@ Outcome TrainCitizen::Process(Turn& turn) {
   }
   const auto trained = citizens[positions[0]];
   for (int i = 1; i <= 4; ++i) {
-    const auto& helper = citizens[positions[i]];
-    if (helper->Id != trained->Id || helper->Level != trained->Level) return TransactionResultType::IncompatibleCitizen;
+    const auto& consumed = citizens[positions[i]];
+    if (consumed->Id != trained->Id || consumed->Level != trained->Level)
+      return TransactionResultType::IncompatibleCitizen;
   }
   if (trained->Level > 5) return TransactionResultType::InvalidCitizen;
   turn.Checkpoint();

@@ -8,13 +8,13 @@ Turn::Turn(Transaction& action, OperationContext& operation)
       ProtoDB(Context.ProtoDB()),
       Blob(operation.BlobContext().GetPrimaryPlayerBlobOrThrow()),
       action_(action),
-      isFirst_(!Context.IsServer() && !action.Found),
-      hasRun_(action.ChecksumAtEnd != 0) {
-  if (isFirst_) action_.Found.emplace();
+      recordsFound_(!Context.IsServer() && !action.Found),
+      hasRunBefore_(action.ChecksumAtEnd != 0) {
+  if (recordsFound_) action_.Found.emplace();
 }
 
 bool Turn::RecordOrCheckLate(const std::string& now) {
-  if (isFirst_) action_.Found = now;
+  if (recordsFound_) action_.Found = now;
   return action_.Found && action_.Found != now;
 }
 

@@ -38,10 +38,10 @@ class Turn {
   // another device since, or if a new release has raised its price. The server has to believe this: the version that a
   // device last synced does not tell on which state it accepted the action. A check of that version lost houses in
   // `two_phones_test`.
-  bool WasAccepted() const { return !isFirst_ && action_.Found; }
+  bool WasAccepted() const { return !recordsFound_ && action_.Found; }
   // True if an older version of the game has accepted it, which did not store what it found: `RecordOrCheckLate` cannot
   // tell then.
-  bool WasAcceptedByOldVersion() const { return isFirst_ && hasRun_; }
+  bool WasAcceptedByOldVersion() const { return recordsFound_ && hasRunBefore_; }
   std::string Found() const { return action_.Found.value_or(""); }  // the stored text
 
   // Call after all checks, before the first change. Throws if the save has already changed.
@@ -61,8 +61,8 @@ class Turn {
 
  private:
   Transaction& action_;
-  const bool isFirst_;  // on the device, and `Found` is still empty
-  const bool hasRun_;   // it has run before, maybe in an older version of the game
+  const bool recordsFound_;  // true on the device while `Found` is still empty
+  const bool hasRunBefore_;  // maybe in an older version of the game
 };
 
 }  // namespace game

@@ -6,6 +6,28 @@ namespace game {
 
 using enum sdk::LogLevel;
 
+// Sends the batch without the logs of its actions, which stay on the device.
+base::Task<BatchEndpointResponse> BatchSender::callServer(Operation& operation, TransactionBatchPtr batch) {
+  std::vector<base::OptText> logs;
+  for (const auto& transaction : batch->Transactions)
+    logs.push_back(transaction ? std::exchange(transaction->ClientProcessLog, {}) : base::OptText());
+  BatchEndpointResponse response;
+  std::exception_ptr failure;
+  try {
+    const auto request = needs_.operations.AwaitOutside(
+        operation, needs_.endpoints.CallBatchEndpointAsync(
+                       {batch, activeVariantHashes_, needs_.synced.Cas, operation.TransactionContext().DeviceId()}));
+    response = co_await request;
+  } catch (...) {
+    failure = std::current_exception();
+  }
+  for (size_t i = 0; i < logs.size(); ++i) {
+    if (batch->Transactions[i]) batch->Transactions[i]->ClientProcessLog = logs[i];
+  }
+  if (failure) std::rethrow_exception(failure);
+  co_return response;
+}
+
 base::Task<bool> BatchSender::Send(Operation& operation, TransactionBatchPtr batch) {
   OperationLog& log = operation.OperationLog();
   if (needs_.owner.IsAnotherPlayer()) co_return end(PushResultType::Suspended, {});
@@ -14,22 +36,13 @@ base::Task<bool> BatchSender::Send(Operation& operation, TransactionBatchPtr bat
                        batch->PushCount, batch->ServerLabel.value_or("null"),
                        needs_.synced.Cas ? toText(*needs_.synced.Cas) : "");
 
-  // The actions' logs stay on the device.
-  std::vector<base::OptText> logs;
-  for (const auto& transaction : batch->Transactions)
-    logs.push_back(transaction ? std::exchange(transaction->ClientProcessLog, {}) : base::OptText());
   BatchEndpointResponse response;
   base::OptText failure;
   try {
-    const auto request = needs_.operations.AwaitOutside(
-        operation, needs_.endpoints.CallBatchEndpointAsync(
-                       {batch, activeVariantHashes_, needs_.synced.Cas, operation.TransactionContext().DeviceId()}));
+    const auto request = callServer(operation, batch);
     response = co_await request;
   } catch (...) {
     failure = base::messageOf(std::current_exception());
-  }
-  for (size_t i = 0; i < logs.size(); ++i) {
-    if (batch->Transactions[i]) batch->Transactions[i]->ClientProcessLog = logs[i];
   }
   ++batch->PushCount;
   if (failure) co_return end(PushResultType::Exception, failure);

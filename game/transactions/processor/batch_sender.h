@@ -30,6 +30,7 @@ class BatchSender {
   bool WasSplit = false;  // the batch was too large, and must be sent again in two; the caller resets it
 
  private:
+  base::Task<BatchEndpointResponse> callServer(Operation& operation, TransactionBatchPtr batch);
   base::Task<> handleActionResults(OperationContext& operation, TransactionBatch& batch, BatchResult& answer);
   // These two return whether the next batch may follow.
   bool applyResult(OperationContext& operation, const BatchResult& answer);

@@ -126,6 +126,7 @@ class ClientTransactionProcessor {
   base::Task<PullResult> takeServerSave(Operation& operation, std::shared_ptr<InitResult> answer,
                                         const PlayerBlob& remote, std::vector<TransactionBatchPtr> settled);
   base::Task<InitEndpointResponse> callInit();
+  bool hasSameSave(const InitResult& answer, const PlayerBlob& remote, OperationLog& log) const;
   bool hasUsableSave() const;
   bool isServerBehind(const InitResult& answer) const;
   bool isAnotherCity(const InitResult& answer, const PlayerBlob& remote) const;

@@ -101,35 +101,35 @@ void BlobContext::AddBlobRetryAction(std::shared_ptr<IRegularBlob> blob, std::fu
 }
 
 base::Task<bool> BlobContext::WriteOtherBlobs(sdk::IStorageService& storage) {
-  Blobs open;
+  Blobs unsaved;
   for (const auto& [id, blob] : regularBlobs_) {
-    if (blob->Changed()) open.emplace_back(id, blob);
+    if (blob->Changed()) unsaved.emplace_back(id, blob);
   }
   for (int attempt = 0; attempt < kWriteAttempts; ++attempt) {
     std::vector<base::Task<sdk::CasResult>> saving;
-    for (const auto& [id, blob] : open) saving.push_back(blob->WriteToStorage(id, storage));
+    for (const auto& [id, blob] : unsaved) saving.push_back(blob->WriteToStorage(id, storage));
     Blobs failed;
     for (size_t i = 0; i < saving.size(); ++i) {
       const sdk::CasResult result = co_await base::within(life_, saving[i]);
-      if (!result.IsSuccessful()) failed.push_back(open[i]);
+      if (!result.IsSuccessful()) failed.push_back(unsaved[i]);
     }
-    open = std::move(failed);
-    if (open.empty()) co_return true;
+    unsaved = std::move(failed);
+    if (unsaved.empty()) co_return true;
     if (retries_.empty()) co_return false;
 
-    const auto reading = storage.GetBlobs(idsOf(open));
+    const auto reading = storage.GetBlobs(idsOf(unsaved));
     const sdk::MultiBlobDataResult read = co_await base::within(life_, reading);
     if (!read.IsSuccessful()) {
       log_.AppendLine(sdk::LogLevel::Error, "WriteOtherBlobs CAS failure failed to re-fetch blobs");
       throw base::Error("Failed to fetch blobs");
     }
-    for (const auto& [id, blob] : open) {
+    for (const auto& [id, blob] : unsaved) {
       if (const auto* result = read.SuccessValue().find(id)) blob->HandleFetchResult(*result);
     }
     for (const auto& [blob, action] : retries_) {
-      if (std::ranges::any_of(open, [&, blob = blob](const auto& entry) { return entry.second == blob; })) action();
+      if (std::ranges::any_of(unsaved, [&, blob = blob](const auto& entry) { return entry.second == blob; })) action();
     }
-    std::erase_if(open, [](const auto& entry) { return !entry.second->Changed(); });
+    std::erase_if(unsaved, [](const auto& entry) { return !entry.second->Changed(); });
   }
   co_return false;
 }

@@ -171,18 +171,13 @@ base::Task<PullResult> ClientTransactionProcessor::handleInitAnswer(Operation& o
   std::vector<TransactionBatchPtr> settled;
   std::ranges::copy_if(Batcher.BatchList.Batches, std::back_inserter(settled),
                        [&](const auto& batch) { return response.Settled.contains(batch->Guid.text()); });
-  const int32_t checksum = remote.ComputeChecksum();
-  log.AppendLineFormat(Info, "Pull: Checksum = {0}", checksum);
-  const int32_t localChecksum = PrimaryPlayerBlob.ComputeChecksum();
-  // Two small changes can leave the checksum as it was.
-  const bool isSame =
-      synced_.Checksum == checksum && (!answer->Cas || !synced_.Cas || answer->Cas->Value == synced_.Cas->Value);
-  if (take == TakeServerSave::IfDifferent && settled.empty() && isSame && localChecksum == runner_.Checksum()) {
+  const bool isSame = hasSameSave(*answer, remote, log);
+  if (take == TakeServerSave::IfDifferent && settled.empty() && isSame) {
     if (LogBlobContents)
       log.AppendLineFormat(Info, "Pull: Keeping LocalBlob: {0}", PrimaryPlayerBlob.Serialize());
     else
       log.AppendLine(Info, "Pull: Keeping LocalBlob");
-    log.AppendLineFormat(Info, "Actual LocalBlob Checksum: {0}", localChecksum);
+    log.AppendLineFormat(Info, "Actual LocalBlob Checksum: {0}", runner_.Checksum());
     log.AppendLine(Info, "Pull: AlreadyInSync");
     Owner.SetIfMissing();
     co_return end(PullResultType::AlreadyInSync);
@@ -256,6 +251,16 @@ base::Task<PullResult> ClientTransactionProcessor::takeServerSave(Operation& ope
   log.AppendLineFormat(Info, "Pull: {0}", result.ToString());
   if (bringsOldCity) CityReturned.raise();
   co_return result;
+}
+
+// Whether the server's save is the one that both sides last agreed on, and this one has only changed by actions.
+bool ClientTransactionProcessor::hasSameSave(const InitResult& answer, const PlayerBlob& remote,
+                                             OperationLog& log) const {
+  const int32_t checksum = remote.ComputeChecksum();
+  log.AppendLineFormat(Info, "Pull: Checksum = {0}", checksum);
+  // Two small changes can leave the checksum as it was.
+  const bool isSameVersion = !answer.Cas || !synced_.Cas || answer.Cas->Value == synced_.Cas->Value;
+  return synced_.Checksum == checksum && isSameVersion && PrimaryPlayerBlob.ComputeChecksum() == runner_.Checksum();
 }
 
 bool ClientTransactionProcessor::hasUsableSave() const {

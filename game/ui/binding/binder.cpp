@@ -22,7 +22,7 @@ void UIBinderBase::onCreated() {
   if (!host_) return;
   const base::Record* record = host_->type().record;
   std::vector<std::string_view> names;
-  EachBound(*type().record, type().recordAddress(*this), [&](BoundKind kind, const std::string& name) {
+  EachBoundName(*type().record, type().recordAddress(*this), [&](BoundKind kind, const std::string& name) {
     if (kind != BoundKind::Followed || name.empty()) return;
     if (record && !record->find(name)) return;  // templates may name what only some view models have
     if (std::find(names.begin(), names.end(), name) != names.end()) return;

@@ -19,7 +19,7 @@
 #pragma once
 
 #include "engine/scene/object.h"
-#include "game/ui/binding/bound.h"
+#include "game/ui/binding/bound_members.h"
 #include "game/ui/binding/view_model.h"
 
 namespace game {

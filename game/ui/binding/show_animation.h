@@ -12,7 +12,7 @@ class IShowAnimation {
 };
 
 // With its motion, if `piece` has one.
-inline void ShowPiece(engine::SceneObject& piece, bool isShown) {
+inline void ShowAnimated(engine::SceneObject& piece, bool isShown) {
   if (auto* motion = piece.get<IShowAnimation>()) return motion->Show(isShown);
   piece.setActive(isShown);
 }

@@ -134,8 +134,8 @@ void UILayoutViewModelBinder::HandlePropertyChanged(std::string_view) {
 void UILayoutViewModelBinder::OnBind() {
   if (dontBindIfInActive && !object().active()) return;
   std::vector<ListCopy> old = std::exchange(copies_, {});
-  const Any list = value(bindProperty), given = value(prefabProviderProperty);
-  const auto* provider = given.as<PrefabProvider>();
+  const Any list = value(bindProperty), providerValue = value(prefabProviderProperty);
+  const auto* provider = providerValue.as<PrefabProvider>();
   const bool isList = list && list.type().shape == base::Shape::List;
   const base::Container* container = isList ? list.type().container : nullptr;
   const size_t count = container && (provider || prefabToSpawn) ? container->size(list.data()) : 0;
@@ -184,9 +184,9 @@ SceneObject& UILayoutViewModelBinder::spawn(const SceneObject& original, size_t 
   const std::string number = std::to_string(index);
   copy.rename(original.name() + (number.size() < 2 ? "_0" : "_") + number);
   if (!prefabToSpawn || prefabToSpawn.get() == &original) return copy;
-  const auto* its = prefabToSpawn->get<engine::Rect>();
-  if (auto* own = copy.get<engine::Rect>(); own && its) {
-    own->setAnchored(its->anchored());
+  const auto* defaultRect = prefabToSpawn->get<engine::Rect>();
+  if (auto* rect = copy.get<engine::Rect>(); rect && defaultRect) {
+    rect->setAnchored(defaultRect->anchored());
   } else {
     copy.transform().setLocalPosition(prefabToSpawn->transform().localPosition());
   }

@@ -37,7 +37,7 @@ void UIStateSwitchBinder::OnStateChanged(const std::string& state) {
   };
   for (const StateObjectArrayPair& pair : array) {
     for (const auto& object : pair.gameObjects) {
-      if (object) ShowPiece(*object, isShown(object));
+      if (object) ShowAnimated(*object, isShown(object));
     }
   }
 }

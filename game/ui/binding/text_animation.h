@@ -8,11 +8,11 @@ class Label;
 
 namespace game {
 
-// A component that changes the words of its label with a motion.
+// A component that changes the text of its label with a motion.
 class ITextAnimation {
  public:
   virtual ~ITextAnimation() = default;
-  virtual void Write(engine::Label& label, const std::string& words) = 0;
+  virtual void Write(engine::Label& label, const std::string& text) = 0;
 };
 
 }  // namespace game

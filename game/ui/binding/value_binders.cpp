@@ -183,10 +183,11 @@ void UIParticleSizer::onStarted() {
              : RectTransformSizeProperty == SizeProperty::Height ? height
                                                                  : width * height;
     };
-    const float least = pick(wide.x, high.x), most = pick(wide.y, high.y);
+    const float smallest = pick(wide.x, high.x), largest = pick(wide.y, high.y);
     const glm::vec2& rates = MinMaxEmissionRate;
-    float rate =
-        most == least ? rates.x : (pick(size.x, size.y) - least) * (rates.y - rates.x) / (most - least) + rates.x;
+    float rate = largest == smallest
+                     ? rates.x
+                     : (pick(size.x, size.y) - smallest) * (rates.y - rates.x) / (largest - smallest) + rates.x;
     if (clamp) rate = std::clamp(rate, std::min(rates.x, rates.y), std::max(rates.x, rates.y));
     system->rate = rate;
   }

@@ -17,7 +17,7 @@ engine::Box FreeRoom::box() const {
   return {glm::vec2(corners[0]), glm::vec2(corners[2])};
 }
 
-float FreeRoom::ShareFor(const engine::Box& area) {
+float FreeRoom::VisibleShare(const engine::Box& area) {
   constexpr float kFadeWidth = 20;  // units beyond the border until it is gone
   float share = rooms.empty() ? 1.0f : 0.0f;
   for (const FreeRoom* room : rooms) {
@@ -28,20 +28,20 @@ float FreeRoom::ShareFor(const engine::Box& area) {
   return share;
 }
 
-glm::vec2 FreeRoom::Nearest(const glm::vec2& position, const glm::vec2& reach) {
+glm::vec2 FreeRoom::NearestCentre(const glm::vec2& position, const glm::vec2& halfSize) {
   std::optional<glm::vec2> nearest;
   for (const FreeRoom* room : rooms) {
     const engine::Box free = room->box();
-    if (rooms.size() > 1 && glm::any(glm::lessThan(free.size(), reach * 2.0f))) continue;  // it does not fit there
-    const glm::vec2 low = free.low + reach, inside = glm::clamp(position, low, glm::max(free.high - reach, low));
+    if (rooms.size() > 1 && glm::any(glm::lessThan(free.size(), halfSize * 2.0f))) continue;  // it does not fit there
+    const glm::vec2 low = free.low + halfSize, inside = glm::clamp(position, low, glm::max(free.high - halfSize, low));
     if (!nearest || glm::distance(inside, position) < glm::distance(*nearest, position)) nearest = inside;
   }
   return nearest.value_or(position);
 }
 
-float FreeRoom::ShiftOffHouse(float lowered, float halfWidth, float scale) {
+float FreeRoom::ShiftOffHouse(float loweredBy, float halfWidth, float scale) {
   constexpr float kTouchOverlap = 16, kFullOverlap = 90, kHalfHouseWidth = 100;
-  const float covers = std::clamp((lowered - kTouchOverlap) / (kFullOverlap - kTouchOverlap), 0.0f, 1.0f);
+  const float covers = std::clamp((loweredBy - kTouchOverlap) / (kFullOverlap - kTouchOverlap), 0.0f, 1.0f);
   return covers * (halfWidth + kHalfHouseWidth * scale);
 }
 

@@ -15,12 +15,12 @@ namespace game {
 class FreeRoom final : public engine::Component {
  public:
   // How visible something with this rectangle (in interface units) should be: 1 inside the room, 0 outside.
-  static float ShareFor(const engine::Box& area);
-  // The nearest centre at which something of half size `reach` lies inside.
-  static glm::vec2 Nearest(const glm::vec2& position, const glm::vec2& reach);
-  // What had to be moved down by `lowered` may now cover the house that it belongs to. Returns how far to move it
+  static float VisibleShare(const engine::Box& area);
+  // The nearest centre at which something of this size lies inside.
+  static glm::vec2 NearestCentre(const glm::vec2& position, const glm::vec2& halfSize);
+  // What had to be moved down by `loweredBy` may now cover the house that it belongs to. Returns how far to move it
   // aside, so that the house stays visible. `scale`: the size of an interface unit.
-  static float ShiftOffHouse(float lowered, float halfWidth, float scale = 1);
+  static float ShiftOffHouse(float loweredBy, float halfWidth, float scale = 1);
 
   void onEnabled() override;
   void onDisabled() override;

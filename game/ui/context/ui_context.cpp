@@ -67,10 +67,10 @@ void UIContext::Add(LocatorType type, engine::SceneObject& object) {
                                                      {PLANNING_CAMERA, &PlanningCamera},
                                                      {SILHOUETTE_CAMERA, &SilhouetteCamera},
                                                      {FROSTING_CAMERA, &FrostingCamera}};
-  for (const auto& [itsType, slot] : objects)
-    if (itsType == type) *slot = &object;
-  for (const auto& [itsType, slot] : cameras)
-    if (itsType == type) *slot = object.get<engine::Camera>();
+  for (const auto& [slotType, slot] : objects)
+    if (slotType == type) *slot = &object;
+  for (const auto& [slotType, slot] : cameras)
+    if (slotType == type) *slot = object.get<engine::Camera>();
 }
 
 void Locator::storeInContext() {

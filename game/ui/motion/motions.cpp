@@ -26,7 +26,7 @@ constexpr float kUnseenScale = 1e-3f;  // not 0: widgets still measure themselve
 Sequence& Arrives::addMove() { return *moves_.emplace_back(std::make_unique<Sequence>()); }
 
 // Starts a move at scale `size`, hidden until `after` has passed.
-Sequence& Arrives::begin(SceneObject& object, const glm::vec2& size, float after) {
+Sequence& Arrives::startAtScale(SceneObject& object, const glm::vec2& size, float after) {
   Sequence& move = addMove();
   if (after > 0) {
     setSize(object, glm::vec2(kUnseenScale));
@@ -39,7 +39,7 @@ Sequence& Arrives::begin(SceneObject& object, const glm::vec2& size, float after
 
 // Starts too small, overshoots a little, then settles.
 void Arrives::grow(float from, float peak, float seconds) {
-  Sequence& move = begin(object(), glm::vec2(from), delay);
+  Sequence& move = startAtScale(object(), glm::vec2(from), delay);
   move.ScaleTo(object(), vec3(peak, peak, 1), seconds * 0.6f, Ease::EaseOutQuad);
   move.ScaleTo(object(), vec3(1), seconds * 0.4f, Ease::EaseInOutSine);
 }
@@ -55,7 +55,7 @@ void Arrives::stamp() {
     const float width = rect && words ? words->sizeWish(0).liked : 0;
     return width > 0 ? std::clamp(rect->size().x / width, 1.0f, kLargestScale) : kLargestScale;
   };
-  Sequence& move = begin(object(), glm::vec2(kUnseenScale), delay);
+  Sequence& move = startAtScale(object(), glm::vec2(kUnseenScale), delay);
   move.Custom(object(), 0.13f, {}, [self, from](float share) {
     setSize(*self, glm::vec2(Eased(Ease::EaseOutQuad, from(), kPressedScale, share)));
   });
@@ -106,7 +106,7 @@ engine::Routine Arrives::cover(Ref<Arrives> self) {
 
 void Arrives::fallAndTremble() {
   constexpr float kFallHeight = 420, kFallSeconds = 0.23f, kTrembleSeconds = 0.15f, kTrembleDegrees = 2.5f;
-  Sequence& move = begin(object(), glm::vec2(1), delay);
+  Sequence& move = startAtScale(object(), glm::vec2(1), delay);
   const vec3 position = object().transform().localPosition();
   const auto fall = [self = Ref<SceneObject>(object()), position](float share) {
     self->transform().setLocalPosition(position + vec3(0, kFallHeight * (1 - share * share), 0));
@@ -144,13 +144,13 @@ void Arrives::openChest() {
   // The same delay as below, so that no frame shows both chests, or none.
   addMove().WaitFor(object(), delay, [self = Ref<SceneObject>(object())] { hideClosedChest(*self); });
   liftLid(addMove(), object(), delay);
-  Sequence& move = begin(object(), {1.04f, 0.85f}, delay);
+  Sequence& move = startAtScale(object(), {1.04f, 0.85f}, delay);
   move.ScaleTo(object(), {0.97f, 1.14f, 1}, 0.12f, Ease::EaseOutQuad);
   move.ScaleTo(object(), vec3(1), 0.13f, Ease::EaseInOutSine);
 }
 
 void Arrives::hop() {
-  Sequence& move = begin(object(), delay > 0 ? glm::vec2(1.1f, 0.3f) : glm::vec2(1), delay);
+  Sequence& move = startAtScale(object(), delay > 0 ? glm::vec2(1.1f, 0.3f) : glm::vec2(1), delay);
   move.ScaleTo(object(), {1.1f, 0.82f, 1}, 0.07f, Ease::EaseOutQuad);
   move.ScaleTo(object(), {0.95f, 1.08f, 1}, 0.12f, Ease::EaseOutQuad);
   move.ScaleTo(object(), {1.04f, 0.93f, 1}, 0.13f, Ease::EaseInQuad);
@@ -158,7 +158,7 @@ void Arrives::hop() {
 }
 
 void Arrives::unroll() {
-  Sequence& move = begin(object(), {1, 0}, delay);
+  Sequence& move = startAtScale(object(), {1, 0}, delay);
   move.ScaleTo(object(), {1, 1.16f, 1}, 0.16f, Ease::EaseOutQuad);
   move.ScaleTo(object(), vec3(1), 0.12f, Ease::EaseInOutSine);
 }
@@ -169,7 +169,7 @@ void Arrives::raiseParts() {
     const float after = delay + 0.04f * static_cast<float>(i);
     remember(part);
     const vec3 size = part.transform().localScale();
-    begin(part, glm::vec2(kUnseenScale), 0).ScaleTo(part, size, 0.1f, Ease::EaseOutQuad, after);
+    startAtScale(part, glm::vec2(kUnseenScale), 0).ScaleTo(part, size, 0.1f, Ease::EaseOutQuad, after);
     rise(part, 26, after);
   }
 }

@@ -40,7 +40,7 @@ class Arrives final : public engine::Component, public IShowAnimation {
 
  private:
   Sequence& addMove();
-  Sequence& begin(engine::SceneObject& object, const glm::vec2& size, float after);
+  Sequence& startAtScale(engine::SceneObject& object, const glm::vec2& size, float after);
   void grow(float from, float peak, float seconds);
   void stamp();
   bool slideInFromBelow();  // false if it is not at the lower edge

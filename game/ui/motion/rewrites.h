@@ -1,4 +1,4 @@
-// A text that turns over when its words change, so that they don't jump:
+// A text that turns over when its content changes, so that it doesn't jump:
 //
 //   "Rewrites": {}                     beside a `UILabelBinder` or `UILocLabelBinder`
 #pragma once
@@ -11,17 +11,17 @@ namespace game {
 
 class Rewrites final : public engine::Component, public ITextAnimation {
  public:
-  void Write(engine::Label& label, const std::string& words) override;
+  void Write(engine::Label& label, const std::string& text) override;
   void onEnabled() override;
   void onDisabled() override;
 
  private:
-  void showWords();
+  void showText();
   Sequence turn_;
   engine::Ref<engine::Label> label_;
-  std::string words_;
+  std::string text_;
   bool isFolding_ = false;
-  int64_t shownInFrame_ = 0;  // number of the frame; words written until the next one appear without a motion
+  int64_t shownInFrame_ = 0;  // number of the frame; text written until the next one appears without a motion
 };
 
 }  // namespace game

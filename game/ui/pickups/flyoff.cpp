@@ -13,7 +13,7 @@
 
 namespace game {
 
-constexpr glm::vec2 kWordsMargin{10, 8};
+constexpr glm::vec2 kTextMargin{10, 8};
 
 void Flyoff::begin(std::string locKey) {
   locKey_ = std::move(locKey);
@@ -27,31 +27,50 @@ void Flyoff::show(float share) {
   if (follower_) follower_->UpdatePosition();
   halfSize_ = size() * 0.5f;       // a name may load after the words appear
   constexpr float kAsideRate = 8;  // share of the remaining way per second
-  keepClear(std::min(1.0f, kAsideRate * engine::frameSeconds()));
-  if (nextInLine_) placeBefore(*nextInLine_);
+  avoidCounters(std::min(1.0f, kAsideRate * engine::frameSeconds()));
+  if (rightNeighbour_) alignLeftOf(*rightNeighbour_);
   engine::Transform& ownTransform = transform();
   if (!riseCurve.empty()) ownTransform.setLocalPosition(startPosition_ + glm::vec3(0, riseCurve.at(share), 0));
   ownTransform.setLocalScale(glm::vec3(scaleCurve.empty() ? 1 : scaleCurve.at(share)));
   if (!rotateCurve.empty()) ownTransform.setEuler({0, 0, rotateCurve.at(share)});
   glm::vec2 position(ownTransform.position());
   if (keepsInside) position = clampToScreen(position);
-  if (follower_) {  // the camera may move, and others may appear
-    const OverCity kind = waitsForEyes ? OverCity::News : OverCity::Sum;
-    const glm::vec2 reach = halfSize_ + kWordsMargin, rests = FreeRoom::Nearest(restingPlace().centre(), reach);
-    const glm::vec2 rise(0, waitsForEyes ? riseCurve.at(1) - riseCurve.at(0.5f) : 0);  // while it is read
-    const glm::vec2 aside = overCity_.MoveAside(kind, {rests - reach, rests + reach + rise});
-    position = FreeRoom::Nearest(FreeRoom::Nearest(position, halfSize_) + aside, halfSize_);
-    // A bubble may be where the words start: it gives way to news, while a sum starts above it.
-    const glm::vec2 to = rests + aside, from = to - glm::vec2(0, riseCurve.at(0.5f) - riseCurve.at(0));
-    if (kind == OverCity::News)
-      overCity_.Take(kind, {from - reach, to + reach});
-    else if (!overCity_.IsFree(kind, {from - halfSize_, to + halfSize_}))
-      position.y = std::max(position.y, to.y);
-  }
+  if (follower_) position = avoidOverlays(position);
   ownTransform.setPosition({position, ownTransform.position().z});
   constexpr float kAppearSeconds = 0.06f;
   alpha_ = (alphaCurve.empty() ? 1 : alphaCurve.at(share)) * std::min(share * durationSeconds / kAppearSeconds, 1.0f);
   alphaChanged();
+}
+
+// Where the text is halfway up, with a margin.
+engine::Box Flyoff::readingArea() const {
+  const glm::vec2 half = halfSize_ + kTextMargin, middle = FreeRoom::NearestCentre(boxHalfwayUp().centre(), half);
+  return {middle - half, middle + half};
+}
+
+// Called in each frame, as the camera may move, and others may appear.
+glm::vec2 Flyoff::avoidOverlays(const glm::vec2& risenTo) {
+  const OverlayKind kind = waitsForEyes ? OverlayKind::Message : OverlayKind::Amount;
+  const engine::Box area = readingArea();
+  const glm::vec2 riseBefore(0, riseCurve.at(0.5f) - riseCurve.at(0)),
+      riseAfter(0, waitsForEyes ? riseCurve.at(1) - riseCurve.at(0.5f) : 0);
+  const glm::vec2 aside = overlayPlace_.MoveAside(kind, {area.low, area.high + riseAfter});
+  glm::vec2 position = FreeRoom::NearestCentre(FreeRoom::NearestCentre(risenTo, halfSize_) + aside, halfSize_);
+  // A bubble may be where the text starts: it gives way to a message, while an amount starts above it.
+  const glm::vec2 to = area.centre() + aside;
+  if (kind == OverlayKind::Message)
+    overlayPlace_.Take(kind, {area.low + aside - riseBefore, area.high + aside});
+  else if (!overlayPlace_.IsFree(kind, {to - riseBefore - halfSize_, to + halfSize_}))
+    position.y = std::max(position.y, to.y);
+  return position;
+}
+
+// Makes bubbles and older texts leave the place where it will be read. True once they have.
+bool Flyoff::reservePlace() {
+  const engine::Box area = readingArea();
+  const bool isFree = overlayPlace_.IsFree(OverlayKind::Amount, area);
+  overlayPlace_.Take(OverlayKind::Message, area);
+  return isFree;
 }
 
 glm::vec2 Flyoff::clampToScreen(const glm::vec2& position) const {
@@ -70,15 +89,14 @@ glm::vec2 Flyoff::size() const {
   const auto* rect = object().get<engine::Rect>();
   if (rect && object().get<engine::Card>()) return rect->size();  // a card fills its rectangle
   if (rect) size = rect->size() * glm::vec2(1, kLettersShare);
-  auto* words = object().below<engine::Label>(engine::Search::All);
-  if (!words) return size;
-  const float liked = words->sizeWish(0).liked;
-  size.x = words->least > 0 ? std::min(size.x, liked) : liked;  // the text shrinks to fit, or overflows
+  auto* label = object().below<engine::Label>(engine::Search::All);
+  if (!label) return size;
+  const float liked = label->sizeWish(0).liked;
+  size.x = label->least > 0 ? std::min(size.x, liked) : liked;  // the text shrinks to fit, or overflows
   return size;
 }
 
-// The area that the words cover halfway up.
-engine::Box Flyoff::restingPlace() const {
+engine::Box Flyoff::boxHalfwayUp() const {
   const glm::vec3 position = startPosition_ + glm::vec3(0, riseCurve.at(0.5f), 0);
   glm::vec2 centre(object().parent() ? object().parent()->transform().toWorld(position) : position);
   if (keepsInside) centre = clampToScreen(centre);
@@ -86,36 +104,36 @@ engine::Box Flyoff::restingPlace() const {
 }
 
 bool Flyoff::IsShowing(std::string_view locKey) {
-  return std::ranges::any_of(visible_,
-                             [locKey](const engine::Ref<Flyoff>& words) { return words && words->locKey_ == locKey; });
+  return std::ranges::any_of(
+      visible_, [locKey](const engine::Ref<Flyoff>& flyoff) { return flyoff && flyoff->locKey_ == locKey; });
 }
 
 // If a roof is behind the counters, the words start further down or beside it, as long as it is there.
-void Flyoff::keepClear(float moveShare) {
+void Flyoff::avoidCounters(float moveShare) {
   if (!follower_ || riseCurve.empty()) return;  // in a dialog
   halfSize_ = size() * 0.5f;
   startPosition_ = roofPosition_;
-  const glm::vec2 highest = restingPlace().centre() + glm::vec2(0, riseCurve.at(1) - riseCurve.at(0.5f));
-  glm::vec2 position = FreeRoom::Nearest(highest, halfSize_);
+  const glm::vec2 highest = boxHalfwayUp().centre() + glm::vec2(0, riseCurve.at(1) - riseCurve.at(0.5f));
+  glm::vec2 position = FreeRoom::NearestCentre(highest, halfSize_);
   if (const auto& camera = UIContext::Instance().UICamera) {  // words that would cover the house itself go beside it
     const float aside = FreeRoom::ShiftOffHouse(highest.y - position.y, halfSize_.x);
     if (moveShare >= 1)
       isLeftOfHouse_ = position.x > camera->viewportToWorld({0.5f, 0.5f, 0}).x;  // then keeps to that side
     position.x += isLeftOfHouse_ ? -aside : aside;
-    position = FreeRoom::Nearest(position, halfSize_);
+    position = FreeRoom::NearestCentre(position, halfSize_);
   }
-  roofOffset_ += (position - highest - roofOffset_) * moveShare;
-  startPosition_ += glm::vec3(roofOffset_, 0);
+  offsetFromRoof_ += (position - highest - offsetFromRoof_) * moveShare;
+  startPosition_ += glm::vec3(offsetFromRoof_, 0);
 }
 
 // Keeps a gap between the two, however long the words are. The edge of the screen may have pushed the other one aside.
-void Flyoff::placeBefore(const Flyoff& next) {
+void Flyoff::alignLeftOf(const Flyoff& neighbour) {
   constexpr float kGapUnits = 26;
-  startPosition_.x = next.transform().localPosition().x - halfSize_.x - next.halfSize_.x - kGapUnits;
+  startPosition_.x = neighbour.transform().localPosition().x - halfSize_.x - neighbour.halfSize_.x - kGapUnits;
 }
 
 // Dialogs fade everything that flies, as it would shine through their words.
-bool Flyoff::isCovered() {
+bool Flyoff::isCityCovered() {
   const auto& root = UIContext::Instance().FlyoffRoot;
   const auto* group = root ? root->get<engine::OpacityGroup>() : nullptr;
   return group && group->alpha < 1;
@@ -130,30 +148,26 @@ engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
     if (self->follower_) self->follower_->UpdatePosition();
     self->startPosition_ = self->transform().localPosition();
     self->roofPosition_ = self->startPosition_;
-    self->keepClear(1);
+    self->avoidCounters(1);
     std::erase_if(visible_, [](const auto& flyoff) { return !flyoff; });
     visible_.emplace_back(self);
-    // Bubbles and older words leave the place before these words appear. Other kinds start without waiting.
-    constexpr float kBubblesLeaveSeconds = 0.2f;
+    constexpr float kOthersLeaveSeconds = 0.2f;
     float waitedSeconds = 0;
-    while (self && self->follower_ && self->waitsForEyes && waitedSeconds < kBubblesLeaveSeconds) {
-      const glm::vec2 reach = self->halfSize_ + kWordsMargin,
-                      rests = FreeRoom::Nearest(self->restingPlace().centre(), reach);
-      const engine::Box area{rests - reach, rests + reach};
-      if (waitedSeconds > 0 && self->overCity_.IsFree(OverCity::Sum, area)) break;
-      self->overCity_.Take(OverCity::News, area);
+    while (self && self->follower_ && self->waitsForEyes && waitedSeconds < kOthersLeaveSeconds) {
+      const bool haveOthersLeft = self->reservePlace();
+      if (haveOthersLeft && waitedSeconds > 0) break;
       co_yield engine::NextFrame{};
       waitedSeconds += engine::frameSeconds();
     }
     const float timeFactor =
-        self ? self->durationSeconds / std::max(self->durationSeconds - waitedSeconds, kBubblesLeaveSeconds) : 1;
+        self ? self->durationSeconds / std::max(self->durationSeconds - waitedSeconds, kOthersLeaveSeconds) : 1;
     constexpr float kOutdatedSeconds = 10;  // seconds covered by a dialog, after which it is dropped
     for (float time = 0, covered = 0; self && time < self->durationSeconds && covered < kOutdatedSeconds;) {
       self->updateAt(time);
       self->show(time / self->durationSeconds);
       co_yield engine::NextFrame{};
       const auto seconds = engine::frameSeconds();
-      if (self && self->waitsForEyes && isCovered())
+      if (self && self->waitsForEyes && isCityCovered())
         covered += seconds;
       else
         time += timeFactor * seconds;

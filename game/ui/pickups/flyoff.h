@@ -1,4 +1,4 @@
-// Words and bars that rise from a thing in the city and fade: "+12", "New: a bakery", the name of a visitor. They avoid
+// Texts and bars that rise from a thing in the city and fade: "+12", "New: a bakery", the name of a visitor. They avoid
 // bubbles and signs that are already there, and the counters.
 //
 //   SpawnFlyoff<FlyoffTextSimple>("ui/fly", house).Initialize("CarTapFlyoff_Coin", 12);
@@ -10,7 +10,7 @@
 #include "engine/scene/world.h"
 #include "game/data/observable/observable.h"
 #include "game/ui/binding/view_model.h"
-#include "game/ui/context/place_over_city.h"
+#include "game/ui/context/overlay_place.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/context/viewport_follower.h"
 #include "sdk/localization/localizer_token.h"
@@ -30,8 +30,8 @@ class Flyoff : public ViewModelBase {
     int& count_;
   };
   static bool IsAnyRising() { return risingCount_ + unreadCount_ > 0; }
-  static bool IsAnyToBeRead() { return unreadCount_ > 0; }
-  static bool IsShowing(std::string_view locKey);  // whether such words are visible now
+  static bool IsAnyUnread() { return unreadCount_ > 0; }
+  static bool IsShowing(std::string_view locKey);  // whether such a text is visible now
 
   engine::Curve alphaCurve, riseCurve, scaleCurve, rotateCurve;  // x from 0 to 1; empty curves change nothing
   float durationSeconds = 1;
@@ -42,7 +42,7 @@ class Flyoff : public ViewModelBase {
   float GetAlpha() const { return alpha_; }
   std::string GetLocKey() const { return locKey_; }
   void SetViewportFollower(engine::Ref<ViewportFollower> follower) { follower_ = follower; }
-  void SetNextInLine(const Flyoff* next) { nextInLine_ = engine::Ref<const Flyoff>(next); }  // in one line with it
+  void KeepLeftOf(const Flyoff* neighbour) { rightNeighbour_ = engine::Ref<const Flyoff>(neighbour); }
 
  protected:
   void begin(std::string locKey);
@@ -54,20 +54,23 @@ class Flyoff : public ViewModelBase {
   void show(float share);
   glm::vec2 clampToScreen(const glm::vec2& position) const;
   glm::vec2 size() const;
-  engine::Box restingPlace() const;
-  void keepClear(float moveShare);
-  void placeBefore(const Flyoff& next);
-  static bool isCovered();
+  engine::Box boxHalfwayUp() const;
+  engine::Box readingArea() const;
+  void avoidCounters(float moveShare);
+  void alignLeftOf(const Flyoff& neighbour);
+  glm::vec2 avoidOverlays(const glm::vec2& risenTo);
+  bool reservePlace();
+  static bool isCityCovered();
   inline static int risingCount_ = 0, unreadCount_ = 0;
   inline static std::vector<engine::Ref<Flyoff>> visible_;
   glm::vec2 halfSize_{0};
-  PlaceOverCity overCity_;
-  glm::vec3 startPosition_{0};  // where it starts to rise
-  glm::vec3 roofPosition_{0};   // where it would start if nothing were in the way
-  glm::vec2 roofOffset_{0};     // offset from `roofPosition_`
-  bool isLeftOfHouse_ = false;  // on which side of a house it would cover
+  OverlayPlace overlayPlace_;
+  glm::vec3 startPosition_{0};   // where it starts to rise
+  glm::vec3 roofPosition_{0};    // where it would start if nothing were in the way
+  glm::vec2 offsetFromRoof_{0};  // offset from `roofPosition_`
+  bool isLeftOfHouse_ = false;   // on which side of a house it would cover
   engine::Ref<ViewportFollower> follower_;
-  engine::Ref<const Flyoff> nextInLine_;
+  engine::Ref<const Flyoff> rightNeighbour_;
   std::string locKey_;
   float alpha_ = 1;
 };

@@ -20,20 +20,20 @@ bool Purse::Fits(int32_t gift) const {
   return RoomForGift() >= (gift > Limit() ? Limit() / 2 : gift);  // a gift larger than the purse must not wait for ever
 }
 
-EarnedWords Purse::WordsForEarned(const std::string& item, int32_t amount) const {
+EarningsText Purse::TextForEarnings(const std::string& item, int32_t amount) const {
   const bool isFull = item == kCoin && Room() <= 0;
   return {isFull ? "PurseFull_Title" : "CarTapFlyoff_" + item, amount, isFull};
 }
 
-EarnedWords Purse::WordsForGift(int32_t coins) const {
+EarningsText Purse::TextForGift(int32_t coins) const {
   const bool isTooMuch = coins > Room();
   return {isTooMuch ? "PurseFull_OnARoof" : "CarTapFlyoff_Coin", coins, isTooMuch};
 }
 
-void ShowEarned(engine::SceneObject& target, const EarnedWords& words) {
-  if (words.isRefusal && Flyoff::IsShowing(words.textKey)) return;
-  SpawnFlyoff<FlyoffTextSimple>(words.isRefusal ? "ui/refusal" : "ui/flyoff", target)
-      .Initialize(words.textKey, words.amount);
+void ShowEarnings(engine::SceneObject& target, const EarningsText& text) {
+  if (text.isRefusal && Flyoff::IsShowing(text.textKey)) return;
+  SpawnFlyoff<FlyoffTextSimple>(text.isRefusal ? "ui/refusal" : "ui/flyoff", target)
+      .Initialize(text.textKey, text.amount);
 }
 
 }  // namespace game

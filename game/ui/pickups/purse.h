@@ -15,11 +15,11 @@ namespace game {
 class BoardWallet;
 class PlayerBlob;
 
-// They rise where something was earned.
-struct EarnedWords {
+// Rises where something was earned.
+struct EarningsText {
   std::string textKey;
   int32_t amount = 0;
-  bool isRefusal = false;  // tells why no coin arrives
+  bool isRefusal = false;  // says why no coin arrives
 };
 
 class Purse {
@@ -31,8 +31,8 @@ class Purse {
   int32_t RoomForGift() const;  // also counts coins still flying to the counter
   bool Fits(int32_t gift) const;
 
-  EarnedWords WordsForEarned(const std::string& item, int32_t amount) const;
-  EarnedWords WordsForGift(int32_t coins) const;  // a refusal even if only some don't fit
+  EarningsText TextForEarnings(const std::string& item, int32_t amount) const;
+  EarningsText TextForGift(int32_t coins) const;  // a refusal even if only some don't fit
 
  private:
   const PlayerBlob& blob_;
@@ -40,6 +40,6 @@ class Purse {
 };
 
 // A refusal that is still visible is not repeated.
-void ShowEarned(engine::SceneObject& target, const EarnedWords& words);
+void ShowEarnings(engine::SceneObject& target, const EarningsText& text);
 
 }  // namespace game

@@ -62,8 +62,9 @@ class DiagramController : public ModalController {
     const auto& root = UIContext::Instance().DialogRoot;
     if (!root) return;
     desaturation->fading.Reset();
-    desaturation->fading.Number(root, desaturation->share, to, kSeconds, Ease::Linear,
-                                [](float share) { DesaturateCity(DarkBehind::Diagram, desaturation->share = share); });
+    desaturation->fading.Number(root, desaturation->share, to, kSeconds, Ease::Linear, [](float share) {
+      DesaturateCity(DesaturationReason::Diagram, desaturation->share = share);
+    });
   }
 };
 }  // namespace

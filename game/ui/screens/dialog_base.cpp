@@ -72,13 +72,13 @@ glm::vec3 DialogTween::hiddenPlace() const {
 }
 
 void DialogTween::HideImmediate() {
-  SetLocalPlace(object(), hiddenPlace());
+  SetLocalOrAnchoredPosition(object(), hiddenPlace());
   object().setActive(false);
 }
 
 // `seconds` is for the whole way; a shorter way takes less.
 void DialogTween::slide(const glm::vec3& to, float seconds, Ease ease, Callback end) {
-  const float whole = glm::length(hiddenPlace()), way = glm::length(glm::vec2(LocalPlace(object()) - to));
+  const float whole = glm::length(hiddenPlace()), way = glm::length(glm::vec2(LocalOrAnchoredPosition(object()) - to));
   slide_.Reset();
   slide_.LocalMoveTo(object(), to, whole > 0 ? way / whole * seconds : 0, ease, 0, std::move(end));
 }

@@ -13,7 +13,7 @@ void ShowExitGame() {
                           {"MainScreen", "ExitGameCancelButton"}},
               .BackButton = 1,
               .Priority = GameController::EXITGAME,
-              .CannotBegin = [] {
+              .OnDropped = [] {
                 // An open lesson drops the question. Without one, it could not be shown, and the player must still get
                 // out.
                 if (!ToDoList::OuterInstance().Controller()) BackButtonStack::ExitGame();

@@ -35,12 +35,12 @@ GameSounds::GameSounds(SoundSystem& sounds, BackButtonStack& backButton, Loading
 bool GameSounds::MusicOn() const { return !PlayerPrefsManager::MuteMusic.Value().value_or(false); }
 bool GameSounds::EffectsOn() const { return !PlayerPrefsManager::MuteSFX.Value().value_or(false); }
 
-void GameSounds::Begin() {
+void GameSounds::OnGameReady() {
   isGameReady_ = true;
-  Apply();
+  ApplySwitches();
 }
 
-void GameSounds::Apply() {
+void GameSounds::ApplySwitches() {
   sounds_.SetGroupMute(ProtoSoundGroup::music, !MusicOn());
   const bool isHeard = isGameReady_ && EffectsOn();
   for (const auto group : {ProtoSoundGroup::fanfare, ProtoSoundGroup::vo}) sounds_.SetGroupMute(group, !isHeard);
@@ -72,7 +72,7 @@ void GameSounds::onWaitingChanged(bool isWaiting) {
     sounds_.CleanupTriggerSoundEnumerators();
     return sounds_.SetGroupMute(ProtoSoundGroup::fx, true);
   }
-  Apply();
+  ApplySwitches();
   if (sounds_.Song() == soundIds().waitingMusic)
     RaiseAudio(interruptedSong_);  // unless another song was started meanwhile
 }
@@ -80,7 +80,7 @@ void GameSounds::onWaitingChanged(bool isWaiting) {
 void GameSounds::SetMusicMuted(bool isMuted, const std::string& dialogName) {
   if (isMuted == !MusicOn()) return;
   PlayerPrefsManager::MuteMusic.Set(isMuted);
-  Apply();
+  ApplySwitches();
   TrackCount({.counter = "dialog", .kingdom = dialogName, .phylum = isMuted ? "music_off" : "music_on"});
   RaiseAudio(soundIds().buttonClick);
 }
@@ -88,7 +88,7 @@ void GameSounds::SetMusicMuted(bool isMuted, const std::string& dialogName) {
 void GameSounds::SetSFXMuted(bool isMuted, const std::string& dialogName) {
   if (isMuted == !EffectsOn()) return;
   PlayerPrefsManager::MuteSFX.Set(isMuted);
-  Apply();
+  ApplySwitches();
   TrackCount({.counter = "dialog", .kingdom = dialogName, .phylum = isMuted ? "sound_off" : "sound_on"});
   RaiseAudio(soundIds().buttonClick);
 }

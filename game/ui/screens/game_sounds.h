@@ -18,8 +18,8 @@ class GameSounds {
   bool EffectsOn() const;
   void SetMusicMuted(bool isMuted, const std::string& dialogName);
   void SetSFXMuted(bool isMuted, const std::string& dialogName);
-  void Begin();              // the game is ready: effects may sound
-  void Apply();              // after the switches may have changed
+  void OnGameReady();        // the game is ready: effects may sound
+  void ApplySwitches();      // after the switches may have changed
   void SetZoom(float zoom);  // 0: above the whole city; 1: in a street, with steps and cups
 
   // For screens behind which the city changes: effects stop, and the waiting music plays unless `keepMusic` is set.

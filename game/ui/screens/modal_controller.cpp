@@ -75,7 +75,7 @@ engine::SceneObject* PanelController::Root() const { return UIContext::Instance(
 
 // Counters and everything else over the city: they leave, and come back when the last hold ends. The pieces of the HUD
 // slide, so it is opaque until they have left, and again before they come.
-struct CitySigns {
+struct CityOverlays {
   std::array<engine::Ref<engine::SceneObject>, 3> roots;
   std::array<Sequence, 3> fading;
   base::HoldCounter hidden{[this](bool isHidden) { fade(isHidden); }};
@@ -99,15 +99,15 @@ struct CitySigns {
     ShowLandSigns(!isHidden);
   }
 };
-static base::Hold hideSigns() {
-  static base::PerRun<CitySigns> signs;
-  return signs->hidden.take();
+static base::Hold hideCityOverlays() {
+  static base::PerRun<CityOverlays> overlays;
+  return overlays->hidden.take();
 }
 
 void DialogController::Initialize(engine::SceneObject&) {
   Tooltip::Hide();  // the back key doesn't close it, and it would cover the words
   auto holds = std::make_shared<std::array<base::Hold, 2>>();
-  *holds = {Darkens() ? DialogScrimSystem::GetHandle() : hideSigns(), CityCoverHolds().take()};
+  *holds = {Darkens() ? DialogScrimSystem::GetHandle() : hideCityOverlays(), CityCoverHolds().take()};
   backdropHold_ = base::Hold([holds] { *holds = {}; });
 }
 

@@ -18,9 +18,10 @@ class ScreenModel : public ViewModelBase {
 struct ScreenOptions {
   std::string id;  // of the record with its template
   int32_t priority = GameController::MID;
-  std::function<void()> closed = {};      // called however it ended, also if a lesson has dropped it
-  bool waitsForLessons = false;           // a running lesson would otherwise drop it
-  std::function<base::Hold()> room = {};  // what steps aside while it is shown: `HoldRoom`, game/play/hud/hud_room.h
+  std::function<void()> onClosed = {};  // called however it ended, also if a lesson has dropped it
+  bool waitsForLessons = false;         // a running lesson would otherwise drop it
+  std::function<base::Hold()> makeRoom =
+      {};  // what steps aside while it is shown: `HoldRoom`, game/play/hud/hud_room.h
 };
 
 template <class Model, class Base = DialogController>
@@ -29,10 +30,10 @@ class Screen : public Base {
   using Fill = std::function<void(Model&)>;
   explicit Screen(ScreenOptions screen, Fill fill = {})
       : Base(std::move(screen.id), screen.priority),
-        onClosed_(std::move(screen.closed)),
+        onClosed_(std::move(screen.onClosed)),
         fill_(std::move(fill)),
         waitsForLessons_(screen.waitsForLessons),
-        makeRoom_(std::move(screen.room)) {}
+        makeRoom_(std::move(screen.makeRoom)) {}
 
   GameController::State CheckState() override {
     return waitsForLessons_ && ToDoList::OuterInstance().Controller() ? GameController::State::PENDING
@@ -40,7 +41,7 @@ class Screen : public Base {
   }
   void Cleanup() override {
     Base::Cleanup();
-    if (const auto closed = std::exchange(onClosed_, nullptr)) closed();
+    if (const auto onClosed = std::exchange(onClosed_, nullptr)) onClosed();
   }
 
  protected:

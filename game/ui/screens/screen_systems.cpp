@@ -30,8 +30,8 @@ ScreenSystems::ScreenSystems(ModelRoot& root, engine::SceneObject& host, const I
   entries_.Add(root.InnerToDoList, &Inner);
   entries_.Add(root.DialogScrimSystem, &Scrim);
   entries_.Add(root.SceneTransitionHelper, &Scenes);
-  BackButton.InputDisablerHandler = &disabled_;
-  BackButton.DefaultHandler = &leaveGame_;
+  BackButton.InputDisablerHandler = &inputDisabledHandler_;
+  BackButton.DefaultHandler = &cityBackHandler_;
   screenSubscription_ = UIDialogSpawnBinder::ScreenRequested().on(
       engine::safely([this](const auto& binder, const std::string& screen) { openFor(binder, screen); }));
   addressSubscription_ = engine::addressFailed().on(engine::safely([](const std::string& address) {
@@ -83,9 +83,9 @@ void ScreenSystems::Update() {
   if (takesKeys && (isSpace || engine::input().wentDown(engine::Key::Enter))) PressPrimaryButton();
 }
 
-bool ScreenSystems::Disabled::OnBackButton() { return InputDisablerSystem::IsDisabled(); }
+bool ScreenSystems::InputDisabledHandler::OnBackButton() { return InputDisablerSystem::IsDisabled(); }
 
-bool ScreenSystems::LeaveGame::OnBackButton() {
+bool ScreenSystems::CityBackHandler::OnBackButton() {
   if (Tooltip::Shown()) {  // closes first
     Tooltip::Hide();
     return true;

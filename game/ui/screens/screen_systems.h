@@ -32,14 +32,14 @@ class ScreenSystems {
  private:
   void openFor(const UIDialogSpawnBinder& binder, const std::string& screen) const;
   base::Subscription screenSubscription_, addressSubscription_;
-  struct Disabled final : IBackButtonHandler {
+  struct InputDisabledHandler final : IBackButtonHandler {
     bool OnBackButton() override;
-  } disabled_;
-  struct LeaveGame final : IBackButtonHandler {
-    explicit LeaveGame(const BackButtonStack& stack) : stack(stack) {}
+  } inputDisabledHandler_;
+  struct CityBackHandler final : IBackButtonHandler {
+    explicit CityBackHandler(const BackButtonStack& stack) : stack(stack) {}
     bool OnBackButton() override;
     const BackButtonStack& stack;
-  } leaveGame_{BackButton};
+  } cityBackHandler_{BackButton};
   RootEntries entries_;
 };
 

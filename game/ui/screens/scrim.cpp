@@ -42,7 +42,7 @@ engine::Routine DialogScrimSystem::fade() {
   ScrimState.SetValue(targetOpacity_ > 0 ? State::Dialogs : State::NoDialogs);
 }
 
-void DesaturateCity(DarkBehind reason, float share) {
+void DesaturateCity(DesaturationReason reason, float share) {
   static base::PerRun<std::array<float, 3>> shares;
   (*shares)[static_cast<size_t>(reason)] = share;
   engine::globalValues().set(engine::propertyId("_BehindScreen"), std::ranges::max(*shares));
@@ -63,7 +63,7 @@ void DialogScrim::onStarted() {
     listen(scrim->ScrimState.Changed, [this] { NotifyPropertyChanged("GetState"); });
     listen(scrim->ScrimRatio.Changed, [this] {
       NotifyPropertyChanged("GetRatio");
-      DesaturateCity(DarkBehind::Dialog, GetRatio());
+      DesaturateCity(DesaturationReason::Dialog, GetRatio());
     });
     auto& group = object().getOrAdd<engine::OpacityGroup>();
     const auto updateTouches = [scrim, &group] { group.takesTouches = scrim->TakesTouches.Value(); };

@@ -10,8 +10,8 @@
 namespace game {
 
 // The city also loses colour while it is darkened: darkness alone would turn lawns brown.
-enum class DarkBehind { Dialog, Lesson, Diagram };
-void DesaturateCity(DarkBehind reason, float share);
+enum class DesaturationReason { Dialog, Lesson, Diagram };
+void DesaturateCity(DesaturationReason reason, float share);
 
 class DialogScrimSystem {
  public:

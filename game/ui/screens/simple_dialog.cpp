@@ -21,7 +21,7 @@ class GenericDialogViewModel final : public ScreenModel, public IBackButtonHandl
   void OnButton1Clicked() { press(0); }
   void OnButton2Clicked() { press(1); }
   void OnCloseButton() { OnBackButton(); }
-  bool OnBackButton() override { return dialog.Stays || press(dialog.BackButton); }
+  bool OnBackButton() override { return dialog.StaysOpen || press(dialog.BackButton); }
 
  private:
   static std::string text(const std::string& bundle, const std::string& key,
@@ -32,7 +32,7 @@ class GenericDialogViewModel final : public ScreenModel, public IBackButtonHandl
     const auto screen = Controller.lock();
     if (!screen || button < 0 || button >= GetNumButtons()) return false;
     const auto& callback = dialog.Buttons[static_cast<size_t>(button)].Callback;
-    if (dialog.Stays) {
+    if (dialog.StaysOpen) {
       if (callback) callback();
       return true;
     }
@@ -50,16 +50,16 @@ namespace game {
 
 void ShowDialog(SimpleDialog dialog) {
   ScreenOptions screen{.id = "GenericDialog", .priority = dialog.Priority, .waitsForLessons = dialog.WaitsForLessons};
-  const auto hasBegun = std::make_shared<bool>(false);
-  if (dialog.CannotBegin) {
-    screen.closed = [hasBegun, otherwise = dialog.CannotBegin] {
-      if (!*hasBegun) otherwise();
+  const auto wasShown = std::make_shared<bool>(false);
+  if (dialog.OnDropped) {
+    screen.onClosed = [wasShown, onDropped = dialog.OnDropped] {
+      if (!*wasShown) onDropped();
     };
   }
-  ShowScreen<GenericDialogViewModel>(std::move(screen), [hasBegun, dialog = std::move(dialog)](auto& model) {
-    *hasBegun = true;
+  ShowScreen<GenericDialogViewModel>(std::move(screen), [wasShown, dialog = std::move(dialog)](auto& model) {
+    *wasShown = true;
     model.dialog = dialog;
-    if (dialog.Begins) dialog.Begins();
+    if (dialog.OnShown) dialog.OnShown();
   });
 }
 

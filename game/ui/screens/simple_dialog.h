@@ -26,9 +26,9 @@ struct SimpleDialog {
   std::vector<ButtonParams> Buttons;                                                           // one or two
   int BackButton = -1;  // the button that the back key presses; -1: it only closes
   int32_t Priority = GameController::MAX;
-  bool Stays = false;                                   // the player can't close it; buttons call back at once
-  bool WaitsForLessons = false;                         // a running lesson would otherwise drop it
-  std::function<void()> Begins = {}, CannotBegin = {};  // one of them is called when its turn comes
+  bool StaysOpen = false;                              // the player can't close it; buttons call back at once
+  bool WaitsForLessons = false;                        // a running lesson would otherwise drop it
+  std::function<void()> OnShown = {}, OnDropped = {};  // one of them is called when its turn comes
 };
 void ShowDialog(SimpleDialog dialog);
 

@@ -36,15 +36,15 @@ int UIAspectRatioAdjust::GetXformIndex(float ratio) const {
   const auto rounded = [](float value) { return std::round(value * 100) / 100; };  // to two decimals
   const float now = rounded(ratio);
   int best = -1;
-  float least = 1e9f;
+  float smallestDifference = 1e9f;
   for (size_t i = 0; i < _xform.size(); ++i) {
     const glm::vec2& parts = _xform[i]._aspectRatio;
     if (parts.x == 0 || parts.y == 0) continue;
     const float candidate = rounded(parts.x / parts.y);
     if (candidate == now) return static_cast<int>(i);
     const bool isOtherOrientation = (candidate < 1 && now > 1) || (candidate > 1 && now < 1);
-    if (!RoundToClosestFit || isOtherOrientation || std::abs(candidate - now) >= least) continue;
-    least = std::abs(candidate - now);
+    if (!RoundToClosestFit || isOtherOrientation || std::abs(candidate - now) >= smallestDifference) continue;
+    smallestDifference = std::abs(candidate - now);
     best = static_cast<int>(i);
   }
   return best;

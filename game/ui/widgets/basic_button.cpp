@@ -44,8 +44,8 @@ void BasicButton::OnPointerClicked(engine::PointerEvent& event) {
 void ButtonDisabler::SetEnabled(bool enabled) {
   if (!target) target = object().get<engine::Graphic>();
   if (target) target->touchTarget = enabled;
-  if (enabledIndicator) ShowPiece(*enabledIndicator, enabled);
-  if (disabledIndicator) ShowPiece(*disabledIndicator, !enabled);
+  if (enabledIndicator) ShowAnimated(*enabledIndicator, enabled);
+  if (disabledIndicator) ShowAnimated(*disabledIndicator, !enabled);
 }
 
 }  // namespace game

@@ -42,7 +42,7 @@ void ScreenFitter::refit() {
 glm::vec4 ScreenFitter::remainingMargins() const {
   const engine::SceneObject* parent = object().parent();
   const auto* outer = parent ? parent->above<ScreenFitter>() : nullptr;
-  return UnsafeMargins(object()) * (outer ? outer->OpenMargins() : 1);
+  return UnsafeMargins(object()) * (outer ? outer->RemainingMarginShare() : 1);
 }
 
 // ---- within the margins --------------------------------------------------------------------------------------------
@@ -60,12 +60,12 @@ UISafeArea::Place UISafeArea::GetSafeArea(Mode mode) const {
   const auto height = [](const engine::Ref<engine::Rect>& bar) { return bar ? bar->size().y : 0; };
   const float upper = mode == Mode::HideTop ? 0 : height(UpperArea);
   const float lower = mode == Mode::HideBottom ? 0 : height(LowerArea);
-  const glm::vec4 margins = remainingMargins() * OpenMargins();
+  const glm::vec4 margins = remainingMargins() * RemainingMarginShare();
   return {rect.size() - glm::vec2(margins.x + margins.z, upper + lower),
           glm::vec2(rect.anchored()) + glm::vec2(0, (lower - upper) / 2)};
 }
 
-void ResolutionToHUD::findArea() {
+void ResolutionToHUD::findHudArea() {
   const ModelRoot* root = ModelRoot::Current();
   const UIContext* context = root ? root->UIContext : nullptr;
   if (context && !context->HUDRoot) return setUpdates(Updates::LateUpdate);  // looks again in the next frame
@@ -75,7 +75,7 @@ void ResolutionToHUD::findArea() {
 }
 
 void ResolutionToHUD::fit(engine::Rect& rect) {
-  if (!area_) findArea();
+  if (!area_) findHudArea();
   if (!area_) return;
   const UISafeArea::Place safeArea = area_->GetSafeArea(Mode);
   rect.setAnchorMin(glm::vec2(0.5f));

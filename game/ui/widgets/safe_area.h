@@ -21,7 +21,7 @@ class ScreenFitter : public engine::Component, public engine::RectFollower {
   void onLateUpdate() override;  // after a change of the screen, when everything around it has its new size
   void onResized() override;
   // The share of the margins inside its rectangle, which pieces in it still have to avoid.
-  virtual float OpenMargins() const { return 1; }
+  virtual float RemainingMarginShare() const { return 1; }
 
  protected:
   virtual void fit(engine::Rect& rect) = 0;
@@ -44,7 +44,7 @@ class UISafeArea final : public ScreenFitter {
   };
   Place GetSafeArea(Mode mode) const;
   base::Event<> Fitted;
-  float OpenMargins() const override { return 1 - share; }
+  float RemainingMarginShare() const override { return 1 - share; }
 
  protected:
   void fit(engine::Rect& rect) override;
@@ -54,13 +54,13 @@ class UISafeArea final : public ScreenFitter {
 class ResolutionToHUD final : public ScreenFitter {
  public:
   UISafeArea::Mode Mode = UISafeArea::Mode::HideNone;
-  float OpenMargins() const override { return area_ ? area_->OpenMargins() : 1; }
+  float RemainingMarginShare() const override { return area_ ? area_->RemainingMarginShare() : 1; }
 
  protected:
   void fit(engine::Rect& rect) override;
 
  private:
-  void findArea();
+  void findHudArea();
   engine::Ref<UISafeArea> area_;
 };
 
@@ -73,7 +73,7 @@ class ResolutionToRect final : public ScreenFitter {
     MatchResolutionExactly,  // one unit per pixel
   };
   Mode SizeMode = Mode::MatchMinSize;
-  float OpenMargins() const override { return SizeMode == Mode::MatchMinSizeSafeArea ? 0.5f : 1; }
+  float RemainingMarginShare() const override { return SizeMode == Mode::MatchMinSizeSafeArea ? 0.5f : 1; }
 
  protected:
   void fit(engine::Rect& rect) override;

@@ -30,16 +30,16 @@ base::Event<>& Tooltip::OnTooltipHidden() {
 void Tooltip::Show(SceneObject& target, const glm::vec3& offset, const std::string& prefabId,
                    const std::string& headerKey, const std::string& bodyKey) {
   if (bodyKey.empty()) return Hide();
-  const auto* shownWords = Shown() ? Shown()->get<TooltipViewModel>() : nullptr;
-  const bool isSameTooltip = shownWords && shownWords->Compare(target, headerKey, bodyKey);
+  const auto* shownModel = Shown() ? Shown()->get<TooltipViewModel>() : nullptr;
+  const bool isSameTooltip = shownModel && shownModel->Compare(target, headerKey, bodyKey);
   Hide();
   if (isSameTooltip || Shown()) return;  // a listener of `OnTooltipHidden` may have opened its own
   SceneObject* instance =
       SpawnFromRecord(prefabId.empty() ? kPrefabId : prefabId, UIContext::Instance().TooltipRoot.get());
   if (!instance) return;
   currentTooltip() = instance;
-  if (auto* words = instance->get<TooltipViewModel>()) {
-    words->Initialize(target, offset, headerKey, bodyKey);
+  if (auto* model = instance->get<TooltipViewModel>()) {
+    model->Initialize(target, offset, headerKey, bodyKey);
   } else {
     Hide();
   }
@@ -95,7 +95,8 @@ void TooltipViewModel::onLateUpdate() {
   const auto* paper = bubble ? bubble->get<engine::Rect>() : nullptr;
   if (!paper) return;
   const auto corners = paper->corners();
-  overCity_.Take(OverCity::Answer, {glm::vec2(corners[0]), glm::vec2(corners[2])});  // no bubble may show from under it
+  overlayPlace_.Take(OverlayKind::Opened,
+                     {glm::vec2(corners[0]), glm::vec2(corners[2])});  // no bubble may show from under it
 }
 
 // ---- its place -----------------------------------------------------------------------------------------------------
@@ -136,8 +137,8 @@ void TooltipButton::onCreated() {
 }
 
 void TooltipButton::OnPointerPressed(engine::PointerEvent&) {
-  const auto* words = Tooltip::Shown() ? Tooltip::Shown()->get<TooltipViewModel>() : nullptr;
-  wasOpen_ = words && words->Compare(object(), headerKey, locKey);
+  const auto* model = Tooltip::Shown() ? Tooltip::Shown()->get<TooltipViewModel>() : nullptr;
+  wasOpen_ = model && model->Compare(object(), headerKey, locKey);
 }
 
 void TooltipButton::OnPointerClicked(engine::PointerEvent&) {

@@ -8,7 +8,7 @@
 #include "engine/ui/widgets/button.h"
 #include "game/ui/binding/function_binders.h"
 #include "game/ui/binding/view_model.h"
-#include "game/ui/context/place_over_city.h"
+#include "game/ui/context/overlay_place.h"
 #include "game/ui/context/viewport_follower.h"
 
 namespace game {
@@ -31,7 +31,7 @@ class TooltipViewModel : public ViewModelBase {
  private:
   engine::Ref<ViewportFollower> follower_;
   std::string headerKey_, bodyKey_;
-  PlaceOverCity overCity_;
+  OverlayPlace overlayPlace_;
 };
 
 // Closes it at the next gesture; on the same object as the view model.

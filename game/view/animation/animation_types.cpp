@@ -7,7 +7,7 @@
 #include "game/view/animation/effect_chain.h"
 #include "game/view/animation/event_helper.h"
 #include "game/view/animation/faces_eye.h"
-#include "game/view/animation/movers.h"
+#include "game/view/animation/procedural_motion.h"
 #include "game/view/animation/random_start.h"
 #include "game/view/animation/shadow_controller.h"
 #include "game/view/animation/state_behaviours.h"

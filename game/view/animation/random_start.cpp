@@ -32,8 +32,9 @@ void RandomStartingTransform::onStarted() {
   for (int32_t skipped = 1; skipped < randomOffset; ++skipped) random->Next();
   glm::vec3 value{0};
   for (int axis = 0; axis < 3; ++axis) {
-    const float least = std::min(Min[axis], Max[axis]), most = std::max(Min[axis], Max[axis]);
-    value[axis] = std::clamp(least + (most - least) * static_cast<float>(random->Next(1000000)) / 1000000, least, most);
+    const float lowest = std::min(Min[axis], Max[axis]), highest = std::max(Min[axis], Max[axis]);
+    value[axis] =
+        std::clamp(lowest + (highest - lowest) * static_cast<float>(random->Next(1000000)) / 1000000, lowest, highest);
   }
   switch (Type) {
     case TransformType::POSITION:

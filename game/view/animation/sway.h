@@ -20,15 +20,15 @@ class Sway final : public engine::Component {
 
   void onCreated() override { setUpdates(Updates::None); }
   void onUpdate() override;
-  void Touch(const glm::vec3& ahead);  // `ahead`: the camera's direction; it sways sideways
+  void Touch(const glm::vec3& cameraDirection);
 
  private:
-  bool sway(float seconds);  // false when it has ended
-  bool leap(float seconds);
+  bool animateSway(float seconds);  // false when it has ended
+  bool animateHop(float seconds);
 
   std::optional<float> touchedSeconds_;  // since the touch; empty: at rest
   glm::quat restRotation_{1, 0, 0, 0};
-  glm::vec3 restPosition_{0}, ahead_{0, 0, 1};
+  glm::vec3 restPosition_{0}, cameraDirection_{0, 0, 1};
 };
 
 }  // namespace game

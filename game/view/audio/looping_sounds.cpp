@@ -48,8 +48,8 @@ void LoopingSounds::StopAll() {
   detached_.clear();
 }
 
-static float randomDelay(float fixed, bool isRandom, float least, float most) {
-  return isRandom ? base::random().between(least, most) : std::max(fixed, 0.0f);
+static float randomDelay(float fixed, bool isRandom, float minDelay, float maxDelay) {
+  return isRandom ? base::random().between(minDelay, maxDelay) : std::max(fixed, 0.0f);
 }
 
 engine::Routine LoopingSounds::run(LoopingSoundSettings loopSettings) {

@@ -64,17 +64,18 @@ SoundGroup::Voice* SoundGroup::ChooseVoice(const ProtoSound& sound) {
 // Plays the files in random order: each once before any is repeated, and none twice in a row.
 const std::string& SoundGroup::pickFile(const ProtoSound& sound) {
   const auto& files = sound.soundFiles;
-  auto& [left, last] = roundsBySound_[sound.id];
-  if (std::ranges::any_of(left, [&](size_t file) { return file >= files.size(); })) left.clear();  // a new record
-  const bool isNew = left.empty();
-  for (size_t file = 0; isNew && file < files.size(); ++file) left.push_back(file);
+  auto& [unplayed, last] = shuffles_[sound.id];
+  if (std::ranges::any_of(unplayed, [&](size_t file) { return file >= files.size(); }))
+    unplayed.clear();  // a new record
+  const bool isNew = unplayed.empty();
+  for (size_t file = 0; isNew && file < files.size(); ++file) unplayed.push_back(file);
   const bool excludesLast = isNew && files.size() > 1 && last < files.size();
-  if (excludesLast) std::swap(left[last], left.back());
+  if (excludesLast) std::swap(unplayed[last], unplayed.back());
   // The music of a session begins with a piece from the first half of the list: the lively ones.
   const bool begins = sound.group == ProtoSoundGroup::music && last == SIZE_MAX;
-  const size_t among = begins ? (left.size() + 1) / 2 : left.size() - excludesLast;
-  last = std::exchange(left[base::random().index(among)], left.back());
-  left.pop_back();
+  const size_t among = begins ? (unplayed.size() + 1) / 2 : unplayed.size() - excludesLast;
+  last = std::exchange(unplayed[base::random().index(among)], unplayed.back());
+  unplayed.pop_back();
   return files[last];
 }
 
@@ -82,7 +83,7 @@ SoundGroup::Voice* SoundGroup::Start(Voice& voice, const ProtoSound& sound, cons
   if (!voice.source || sound.soundFiles.empty()) return nullptr;
   if (sound.throwawayChance > 0 && sound.throwawayChance >= base::random().between(1, 100)) return nullptr;
   const std::string& file = options.usesAnyFile ? pickFile(sound) : sound.soundFiles.front();
-  auto clip = options.usesVersionInF ? GetAudioClip(file + kSuffixInF) : nullptr;
+  auto clip = options.prefersFMajor ? GetAudioClip(file + kFMajorSuffix) : nullptr;
   if (!clip) clip = GetAudioClip(file);
   if (!clip) {
     engine::writeConsole(engine::ConsoleKind::Error, " Audio Clip : " + file + " is invalid!\n", "SoundGroup");

@@ -17,8 +17,8 @@ namespace game {
 engine::Ref<engine::AudioClip> GetAudioClip(const std::string& file,
                                             CachePolicy policy = CachePolicy::EvictOnLevelEntryAndExit);
 
-// The end of the file names of fanfares in F; the others are in C.
-constexpr const char* kSuffixInF = "InF";
+// Ends the file names of fanfares in F major; all others are in C major.
+constexpr const char* kFMajorSuffix = "InF";
 
 class SoundGroup {
  public:
@@ -38,10 +38,10 @@ class SoundGroup {
   struct PlayOptions {
     float fadeIn = 0, pitch = 1;
     engine::AudioOutlet outlet;
-    bool loops = true;            // false: ignore the record's loop flag
-    float volume = -1;            // negative: random, as set in the record
-    bool usesAnyFile = true;      // false: use the first file
-    bool usesVersionInF = false;  // use its version in F, if there is one
+    bool loops = true;           // false: ignore the record's loop flag
+    float volume = -1;           // negative: random, as set in the record
+    bool usesAnyFile = true;     // false: use the first file
+    bool prefersFMajor = false;  // use its version in F major, if there is one
   };
 
   SoundGroup(engine::SceneObject& object, int voices);
@@ -69,11 +69,11 @@ class SoundGroup {
   void apply(Voice& voice) const;
   const std::string& pickFile(const ProtoSound& sound);
   std::vector<Voice> voices_;
-  struct Round {
-    std::vector<size_t> left;  // files that were not played yet in this round
+  struct Shuffle {
+    std::vector<size_t> unplayed;  // files of this round
     size_t last = SIZE_MAX;
   };
-  std::map<std::string, Round> roundsBySound_;  // by sound id
+  std::map<std::string, Shuffle> shuffles_;  // by sound id
   float volume_ = 1;
   bool isMuted_ = false;
 };

@@ -31,7 +31,7 @@ SoundSystem::SoundSystem(engine::SceneObject& host, const IProtoDatabase& db)
       groups_{{host, kMusicVoices}, {host, kEffectVoices}, {host, kFanfareVoices}, {host, kSpeechVoices}},
       ducking_({&groups_[0], &groups_[1], &groups_[2], &groups_[3]}),
       loops_(*this) {
-  if (SoundSystem* older = std::exchange(currentSystem, this)) older->fallSilent();
+  if (SoundSystem* older = std::exchange(currentSystem, this)) older->shutDown();
   for (SoundGroup& group : groups_) group.SetMute(true);
   // The last session may have left a quiet snapshot.
   if (mixer_ && !mixer_->snapshots.empty()) mixer_->transitionTo(mixer_->snapshots.front().name, 0);
@@ -48,7 +48,7 @@ SoundSystem::~SoundSystem() {
   }
 }
 
-void SoundSystem::fallSilent() {
+void SoundSystem::shutDown() {
   requestSubscription_.end();
   life_.end();  // cancels delayed calls
   loops_.StopAll();
@@ -77,7 +77,7 @@ void SoundSystem::PreCacheGameSoundId(std::string_view id) const {
   for (const std::string& file : sound->soundFiles) {
     if (file.empty()) continue;
     prepare(file);
-    if (sound->group == Group::fanfare) prepare(file + kSuffixInF);
+    if (sound->group == Group::fanfare) prepare(file + kFMajorSuffix);
   }
 }
 
@@ -210,21 +210,21 @@ float SoundSystem::secondsUntilBeat() const {
   return wait > kLongestWaitSeconds ? wait - music.beat / 4 : wait;  // in slow music, a quarter beat earlier
 }
 
-// Whether a fanfare that begins now fits the music better in F than in C.
-bool SoundSystem::fitsBetterInF() const {
+// Whether a fanfare that begins now fits the music better in F major than in C major.
+bool SoundSystem::fitsFMajor() const {
   constexpr float kHeardSeconds = 2.5f;  // then the fanfare fades out
   const engine::AudioSource* const song = audibleSong();
   if (!song) return false;
   const engine::SoundFormat& music = song->clip->format();
-  int beats = 0, inF = 0;
+  int beats = 0, fMajorBeats = 0;
   for (float time = song->time(); time < song->time() + kHeardSeconds; time += music.beat, ++beats)
-    inF += music.beatsInF[static_cast<size_t>(time / music.beat) % music.beatsInF.size()];
-  return 2 * inF > beats;
+    fMajorBeats += music.beatsInF[static_cast<size_t>(time / music.beat) % music.beatsInF.size()];
+  return 2 * fMajorBeats > beats;
 }
 
 void SoundSystem::startFanfare(const ProtoSound& sound, float fadeIn, float pitch) {
   const SoundGroup::PlayOptions options{
-      .fadeIn = fadeIn, .pitch = pitch, .outlet = outletOf(sound), .usesVersionInF = fitsBetterInF()};
+      .fadeIn = fadeIn, .pitch = pitch, .outlet = outletOf(sound), .prefersFMajor = fitsFMajor()};
   const SoundGroup::Voice* voice = groupOf(Group::fanfare).Start(crossFade(groupOf(Group::fanfare)), sound, options);
   if (!voice) return ducking_.FanfareEnded(sound);  // the music may have been lowered while the fanfare waited
   ducking_.FanfareStarted(sound);

@@ -77,14 +77,14 @@ class SoundSystem {
   void startFanfare(const ProtoSound& sound, float fadeIn, float pitch);
   const engine::AudioSource* audibleSong() const;
   float secondsUntilBeat() const;
-  bool fitsBetterInF() const;
+  bool fitsFMajor() const;
   void playSpeech(const ProtoSound& sound, float fadeIn);
   void stop(const ProtoSound& sound, float fade);
   void endDucking(Group group);
   bool isLooping(const SoundGroup::Voice& voice) const;
   void playNextSong();
   void playNextQueued();
-  void fallSilent();
+  void shutDown();
   engine::RoutineRef callLater(float seconds, std::function<void()> call);
 
   engine::SceneObject& host_;

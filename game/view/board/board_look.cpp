@@ -20,11 +20,11 @@ TileCoordinates TileAt(const engine::Transform& board, const glm::vec3& world) {
   return TileCoordinates::At(position.x, position.z);
 }
 
-glm::vec3 MiddleOf(TileCoordinates tile) {
+glm::vec3 TileCentre(TileCoordinates tile) {
   return {static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f};
 }
 
-glm::vec3 MiddleOf(const engine::Transform& board, TileCoordinates tile) { return board.toWorld(MiddleOf(tile)); }
+glm::vec3 TileCentre(const engine::Transform& board, TileCoordinates tile) { return board.toWorld(TileCentre(tile)); }
 
 glm::vec3 FootprintCentre(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation) {
   const Footprint ground(building, rotation);

@@ -61,8 +61,8 @@ const RoadPiece& RoadPieceAt(int32_t mask);
 
 // ---- positions: tile corners have integer board coordinates; buildings are placed at their footprint's centre ----
 TileCoordinates TileAt(const engine::Transform& board, const glm::vec3& world);
-glm::vec3 MiddleOf(TileCoordinates tile);                                  // on the board
-glm::vec3 MiddleOf(const engine::Transform& board, TileCoordinates tile);  // in world coordinates
+glm::vec3 TileCentre(TileCoordinates tile);                                  // on the board
+glm::vec3 TileCentre(const engine::Transform& board, TileCoordinates tile);  // in world coordinates
 glm::vec3 FootprintCentre(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation);
 float YawOf(int32_t rotation);
 

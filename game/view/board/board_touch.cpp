@@ -63,7 +63,7 @@ std::optional<float> DistanceToFaces(const engine::Ray& ray, const engine::Scene
 }
 
 namespace {
-struct Nearest {
+struct NearestHit {
   const engine::Ray& ray;
   std::optional<TileCoordinates> tile;
   float distance = std::numeric_limits<float>::max();
@@ -82,14 +82,14 @@ bool isBuilding(const GameboardView::Data& tileView, const CitySystems& systems)
 }  // namespace
 
 std::optional<TileCoordinates> TouchedOffer(const engine::Ray& ray, const ShownBoard& shown) {
-  Nearest nearest{ray};
+  NearestHit nearest{ray};
   shown.offers.ForEach(
       [&](TileCoordinates tile, const engine::SceneObject& object) { nearest.consider(tile, object); });
   return nearest.tile;
 }
 
-static Nearest nearestBuilding(const engine::Ray& ray, const ShownBoard& shown, const CitySystems& systems) {
-  Nearest nearest{ray};
+static NearestHit nearestBuilding(const engine::Ray& ray, const ShownBoard& shown, const CitySystems& systems) {
+  NearestHit nearest{ray};
   shown.buildings.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
     if (tileView.object && isBuilding(tileView, systems)) nearest.consider(tile, *tileView.object);
   });
@@ -105,8 +105,8 @@ bool IsBehindBuilding(const glm::vec3& from, const glm::vec3& to, const ShownBoa
   return nearestBuilding({from, to - from}, shown, systems).distance < 1;
 }
 
-static Nearest nearestThing(const engine::Ray& ray, const ShownBoard& shown) {
-  Nearest nearest{ray};
+static NearestHit nearestHit(const engine::Ray& ray, const ShownBoard& shown) {
+  NearestHit nearest{ray};
   const auto consider = [&](TileCoordinates tile, const GameboardView::Data& tileView) {
     if (tileView.object) nearest.consider(tile, *tileView.object);
   };
@@ -116,12 +116,12 @@ static Nearest nearestThing(const engine::Ray& ray, const ShownBoard& shown) {
 }
 
 std::optional<TileCoordinates> TouchedTile(const engine::Ray& ray, const ShownBoard& shown) {
-  return nearestThing(ray, shown).tile;
+  return nearestHit(ray, shown).tile;
 }
 
-bool IsOnTop(const engine::Ray& ray, const engine::SceneObject& object, const ShownBoard& shown) {
+bool IsFrontmost(const engine::Ray& ray, const engine::SceneObject& object, const ShownBoard& shown) {
   const auto face = DistanceToFaces(ray, object);
-  return face && *face < nearestThing(ray, shown).distance;
+  return face && *face < nearestHit(ray, shown).distance;
 }
 
 std::optional<TileCoordinates> TouchedBuildingOrSign(const engine::Ray& ray, const ShownBoard& shown,

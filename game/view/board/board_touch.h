@@ -9,7 +9,7 @@
 namespace game {
 
 // Converts a length designed for a screen 1920 pixels high into pixels of this screen.
-inline float OnThisScreen(float length) { return length * static_cast<float>(engine::screenSize().y) / 1920; }
+inline float ToScreenPixels(float length) { return length * static_cast<float>(engine::screenSize().y) / 1920; }
 
 // Distance along the ray to the object's meshes, tested by their boxes.
 std::optional<float> DistanceToBoxes(const engine::Ray& ray, const engine::SceneObject& object);
@@ -33,8 +33,8 @@ bool IsBehindBuilding(const glm::vec3& from, const glm::vec3& to, const ShownBoa
 // The tile of whatever is visible there: a building, a tree, a lamp or bare ground. Null beside the board.
 std::optional<TileCoordinates> TouchedTile(const engine::Ray& ray, const ShownBoard& shown);
 
-// Whether the object is visible there: the ray meets it in front of everything on the board.
-bool IsOnTop(const engine::Ray& ray, const engine::SceneObject& object, const ShownBoard& shown);
+// Whether the ray meets the object in front of everything on the board.
+bool IsFrontmost(const engine::Ray& ray, const engine::SceneObject& object, const ShownBoard& shown);
 
 // The tile of the nearest building, site or sign. Null if the ray only meets ground.
 std::optional<TileCoordinates> TouchedBuildingOrSign(const engine::Ray& ray, const ShownBoard& shown,

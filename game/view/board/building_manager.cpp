@@ -31,11 +31,11 @@ void BuildingManager::check3DObjectClicked() const {
     if (!camera || touch.phase != engine::TouchPhase::Began) continue;
     const engine::Ray finger = camera->ray(touch.position);
     ConstructionState* nearest = nullptr;
-    float least = std::numeric_limits<float>::max();
+    float nearestDistance = std::numeric_limits<float>::max();
     for (const auto& site : buildings_) {
       const auto distance = site ? DistanceToBoxes(finger, site->object()) : std::nullopt;
-      if (!distance || *distance >= least) continue;
-      least = *distance;
+      if (!distance || *distance >= nearestDistance) continue;
+      nearestDistance = *distance;
       nearest = site.get();
     }
     if (nearest) nearest->Tap(1, 1);

@@ -7,8 +7,8 @@
 
 namespace game {
 
-engine::SceneObject* MakeBuilding(const CitySystems& systems, const TileData& data, TileCoordinates tile,
-                                  engine::SceneObject& parent) {
+engine::SceneObject* SpawnBuildingModel(const CitySystems& systems, const TileData& data, TileCoordinates tile,
+                                        engine::SceneObject& parent) {
   const ProtoBuilding& building = data.Building(systems.Session.ProtoDB);
   GameboardRandom random = systems.GameboardModel->GetRNG(data);
   const BuildingVariation found =

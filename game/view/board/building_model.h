@@ -7,7 +7,7 @@
 namespace game {
 
 // Creates it in its palette's colours, at the centre of a footprint that starts at `tile`. Null if it has no model.
-engine::SceneObject* MakeBuilding(const CitySystems& systems, const TileData& data, TileCoordinates tile,
-                                  engine::SceneObject& parent);
+engine::SceneObject* SpawnBuildingModel(const CitySystems& systems, const TileData& data, TileCoordinates tile,
+                                        engine::SceneObject& parent);
 
 }  // namespace game

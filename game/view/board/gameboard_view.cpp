@@ -8,7 +8,7 @@
 #include "game/city/board/footprint.h"
 #include "game/city/board/road_access.h"
 #include "game/data/records/building.h"
-#include "game/view/board/kept_tiles.h"
+#include "game/view/board/frozen_tiles.h"
 #include "game/view/board/street_sights.h"
 #include "game/view/buildings/placement_animation.h"
 
@@ -113,11 +113,11 @@ GameboardView::Data* GameboardView::tileViewAt(TileCoordinates tile) { return co
 void GameboardView::onLateUpdate() {
   if (!systems_) return;
   const size_t limit = tilesPerFrame_;
-  auto* keptTiles = object().get<KeptTiles>();
+  auto* frozenTiles = object().get<FrozenTiles>();
   if (redrawsAll_) {
     redrawsAll_ = false;
     isInitialDrawing_ = true;
-    if (keptTiles) keptTiles->Clear();
+    if (frozenTiles) frozenTiles->Clear();
     // Also redraw tiles that only the last city had.
     for (const auto& [index, tileView] : tileViews_) changedTiles_.insert(index);
     if (const BoardTiles::Tiles* tiles = systems_->GameboardModel->AllTiles()) {
@@ -127,7 +127,7 @@ void GameboardView::onLateUpdate() {
   std::vector<int32_t> tilesToDraw;
   for (const int32_t index : changedTiles_) {
     if (limit > 0 && tilesToDraw.size() == limit) break;
-    if (!keptTiles || !keptTiles->Contains(index)) tilesToDraw.push_back(index);
+    if (!frozenTiles || !frozenTiles->Contains(index)) tilesToDraw.push_back(index);
   }
   for (const int32_t index : tilesToDraw) {
     changedTiles_.erase(index);  // first, so that a tile that fails to draw does not block the others
@@ -198,7 +198,7 @@ void GameboardView::AnimateLowering(TileCoordinates tile, SceneObject& object, c
   if (!tileView || !tileView->data) return;
   const Footprint ground(tileView->data->Building(systems_->Session.ProtoDB), tileView->data->Rotation);
   for (int32_t i = 0; i < ground.size(); ++i) {
-    if (SceneObject* lawn = tileModels().Lawn(tile + ground.OffsetAt(i)))
+    if (SceneObject* lawn = tileModels().AddLawn(tile + ground.OffsetAt(i)))
       engine::destroyLater(lawn, delay + PlacementAnimation::kFallSeconds);
   }
 }

@@ -20,7 +20,7 @@ void GameboardViewBuild::onInitialized() {
     for (const auto& effect : {look().DemolishEffect, coins}) {
       if (!effect) continue;
       engine::SceneObject& burst = engine::copy(*effect, &object());
-      burst.transform().setPosition(MiddleOf(transform(), tile));
+      burst.transform().setPosition(TileCentre(transform(), tile));
       burst.setLayers(engine::Layer::Overlay);
     }
   }));
@@ -33,8 +33,8 @@ static void raiseDust(const engine::SceneObject& object) {
   dust->setLayers(engine::Layer::Overlay);
 }
 
-// False for streets and open land, and where a real building appears.
-bool GameboardViewBuild::folds(TileCoordinates tile, const Data& tileView) const {
+// A building that only the plan shows: not a street or open land, nor where a real one stands.
+bool GameboardViewBuild::isPlannedHouse(TileCoordinates tile, const Data& tileView) const {
   if (!tileView.object || !tileView.data) return false;
   const ZoneType zone = tileView.data->ZoneType(systems().Session.ProtoDB);
   const TilePtr saved = systems().GameboardModel->Get(tile);
@@ -42,7 +42,7 @@ bool GameboardViewBuild::folds(TileCoordinates tile, const Data& tileView) const
   return zone != ZoneType::EMPTY && zone != ZoneType::ROAD && zone != ZoneType::HOLE && !isStanding;
 }
 
-// A planned house folds flat when it is paid for or taken back.
+// A planned house isPlannedHouse flat when it is paid for or taken back.
 static void foldAway(const engine::Ref<engine::SceneObject>& house) {
   constexpr float kSeconds = 0.12f;
   if (auto* animation = house->get<PlacementAnimation>()) animation->setEnabled(false);
@@ -55,20 +55,20 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& ti
   if (!isDrawn && !tileView.object) return;
   const bool isNew = !initialChange && !(tileView.object && tileView.data && tileView.data->Id == data->Id);
   const ZoneType zone = data->ZoneType(systems().Session.ProtoDB);
-  if (!isDrawn && folds(tile, tileView)) foldAway(std::exchange(tileView.object, {}));
+  if (!isDrawn && isPlannedHouse(tile, tileView)) foldAway(std::exchange(tileView.object, {}));
   clear(tileView);
   tileView.data = data;
   // A removed building leaves open land on all of its tiles.
   if (!isDrawn || (data->Offset != TileReference::O && zone != ZoneType::HOLE)) return;
   GameboardRandom random = systems().GameboardModel->GetRNG(*data);
   if (zone == ZoneType::HOLE) {
-    tileView.object = tileModels().Lawn(tile);  // plants grow there once the building has gone
+    tileView.object = tileModels().AddLawn(tile);  // plants grow there once the building has gone
   } else if (zone == ZoneType::ROAD) {
-    tileView.object = tileModels().Road(*systems().BuildModeModel, tile);
+    tileView.object = tileModels().AddRoad(*systems().BuildModeModel, tile);
     if (tileView.object && systems().BuildModeModel->AnyChanges(tile))
       setValue(*tileView.object, "_Bare", 1.0f);  // white cardboard with pencilled lines
   } else if (zone != ZoneType::EMPTY) {
-    tileView.object = tileModels().Building(tile, *data, random);
+    tileView.object = tileModels().AddBuilding(tile, *data, random);
     if (tileView.object) showAsPlan(*tileView.object);
     if (!tileView.object || !isNew) return;
     constexpr float kDropHeight = 0.6f;  // height from which a newly planned house is lowered
@@ -78,7 +78,7 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& ti
     tileView.object->need<PlacementAnimation>().StartSmall();
   } else if (const TilePtr saved = systems().GameboardModel->Get(tile);
              saved && saved->ZoneType(systems().Session.ProtoDB) != ZoneType::EMPTY) {
-    tileView.object = tileModels().Lawn(tile);  // other open land is drawn by another layer
+    tileView.object = tileModels().AddLawn(tile);  // other open land is drawn by another layer
   }
 }
 

@@ -10,7 +10,7 @@ class GameboardViewBuild final : public GameboardView {
   void onInitialized() override;
   TilePtr tileAtPlace(TileCoordinates tile) const override { return systems().BuildModeModel->GetInternal(tile.index); }
   void Set(TileCoordinates tile, const TilePtr& data, Data& tileView, bool initialChange) override;
-  bool folds(TileCoordinates tile, const Data& tileView) const;
+  bool isPlannedHouse(TileCoordinates tile, const Data& tileView) const;
   void showAsPlan(engine::SceneObject& object) const;
   base::Subscriptions planSubscriptions_;
 };

@@ -18,8 +18,8 @@
 #include "game/transactions/actions/buildings.h"
 #include "game/view/animation/accents.h"
 #include "game/view/board/construction_state.h"
-#include "game/view/buildings/building_tap.h"
 #include "game/view/buildings/combined_scale.h"
+#include "game/view/buildings/i_building_action.h"
 #include "game/view/buildings/placement_animation.h"
 #include "game/view/buildings/roof_height.h"
 #include "game/view/colors/mesh_painter.h"
@@ -105,7 +105,7 @@ static void springUp(engine::SceneObject& object, float delay = 0) {
 static void rise(engine::SceneObject& site) {
   constexpr float kFirstHeight = 0.05f;
   const auto resize = [site = engine::Ref<engine::SceneObject>(&site)](float height) {
-    if (site) CombinedScale::Set(*site, CombinedScale::By::Growing, {1, height, 1});
+    if (site) CombinedScale::Set(*site, CombinedScale::Cause::Growing, {1, height, 1});
   };
   resize(kFirstHeight);
   QTween::Instance().Number(engine::Ref<engine::SceneObject>(&site), kFirstHeight, 1, kSiteRisesSeconds,
@@ -156,7 +156,7 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& til
   if (zone == ZoneType::EMPTY || data->Offset != TileReference::O) return;
   const GameboardRandom random = systems().GameboardModel->GetRNG(*data);
   if (zone == ZoneType::ROAD) {
-    tileView.object = tileModels().Road(*systems().GameboardModel, tile);
+    tileView.object = tileModels().AddRoad(*systems().GameboardModel, tile);
     if (tileView.object && !initialChange && !wasRoad) {
       const float delay = kBetweenStreetsSeconds * static_cast<float>(newStreetCount_++);
       paintStreet(*tileView.object, delay);
@@ -188,8 +188,8 @@ void GameboardViewCity::noteNewestObject(const SceneObject& instance, double pai
   RevealPlace(instance.transform().position(), paintingSeconds);
 }
 
-void GameboardViewCity::AnimateNext(TileCoordinates tile, const PlacementAnimation::How& how) {
-  expectedObjects_[tile.index] = {how, engine::frameTime().now};
+void GameboardViewCity::AnimateNext(TileCoordinates tile, const PlacementAnimation::Options& options) {
+  expectedObjects_[tile.index] = {options, engine::frameTime().now};
 }
 
 void GameboardViewCity::showSpawned(TileCoordinates tile, SceneObject* instance) {
@@ -199,17 +199,17 @@ void GameboardViewCity::showSpawned(TileCoordinates tile, SceneObject* instance)
   constexpr double kExpectedWithinSeconds = 1;
   const auto expected = expectedObjects_.extract(tile.index);
   if (!expected || engine::frameTime().now - expected.mapped().since >= kExpectedWithinSeconds) return;
-  const PlacementAnimation::How& how = expected.mapped().how;
-  if (how.motion == PlacementAnimation::Motion::Fall)
-    AnimateLowering(tile, *instance, how.from, how.delaySeconds);
+  const PlacementAnimation::Options& options = expected.mapped().options;
+  if (options.motion == PlacementAnimation::Motion::Fall)
+    AnimateLowering(tile, *instance, options.from, options.delaySeconds);
   else
-    PlacementAnimation::Begin(*instance, how);
+    PlacementAnimation::Begin(*instance, options);
 }
 
 engine::SceneObject* GameboardViewCity::spawnFinished(TileCoordinates tile, const TileData& data,
                                                       GameboardRandom random) {
   if (IsUnknown(systems().Session.ProtoDB, data)) return spawnConstruction(tile, data, random);
-  engine::SceneObject* object = tileModels().Building(tile, data, random);
+  engine::SceneObject* object = tileModels().AddBuilding(tile, data, random);
   if (auto* action = object ? object->get<IBuildingAction>() : nullptr) action->StartForGameboard();
   const ProtoBuildingConstruction& plan = data.Building(systems().Session.ProtoDB).ConstructionData;
   const bool canGrow = plan.UpgradeXpProgression == BuildingXPProgression::CRITTER && !plan.UpgradeTo.empty() &&
@@ -277,8 +277,8 @@ SceneObject* GameboardViewCity::spawnConstruction(TileCoordinates tile, const Ti
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
   if (found.ConstructionAssetPath.empty()) return nullptr;
   SceneObject* site =
-      tileModels().Place(ConstructionAsset::GetConstructionAsset(found.ConstructionAssetPath).Find(random),
-                         FootprintCentre(tile, building, data.Rotation), YawOf(data.Rotation));
+      tileModels().Add(ConstructionAsset::GetConstructionAsset(found.ConstructionAssetPath).Find(random),
+                       FootprintCentre(tile, building, data.Rotation), YawOf(data.Rotation));
   if (auto* state = site ? site->get<ConstructionState>() : nullptr) {
     state->ConstructionTime = static_cast<float>(std::max(0.1, secondsLeft(data)));
     state->Construct();
@@ -306,7 +306,7 @@ void GameboardViewCity::unwrapFinished() {
     if (isSite) ready.push_back(*it);
     it = automaticSites_.erase(it);
   }
-  for (const int32_t tileIndex : ready) unwrapSite(TileCoordinates(tileIndex), By::Timer);
+  for (const int32_t tileIndex : ready) unwrapSite(TileCoordinates(tileIndex), UnwrappedBy::Timer);
 }
 
 bool GameboardViewCity::WaitsForTap(TileCoordinates tile) const {
@@ -321,13 +321,13 @@ bool GameboardViewCity::HandlePop(TileCoordinates tile) {
       secondsLeft(*tileView->data) > 0)
     return false;
   RaiseAudio("FireworkCheer");
-  unwrapSite(tile, By::Hand);
+  unwrapSite(tile, UnwrappedBy::Hand);
   return true;
 }
 
 // Shows the finished building at once, and updates the save meanwhile.
-void GameboardViewCity::unwrapSite(TileCoordinates tile, By by) {
-  const bool byHand = by == By::Hand;
+void GameboardViewCity::unwrapSite(TileCoordinates tile, UnwrappedBy by) {
+  const bool byHand = by == UnwrappedBy::Hand;
   Data* tileView = tileViewAt(tile);
   if (systems().GameboardModel->IsVisiting() || !tileView || !tileView->object) return;
   // Use a quieter sound while the build panel is open.
@@ -365,6 +365,6 @@ void GameboardViewCity::unwrapSite(TileCoordinates tile, By by) {
   if (instance) Unwrapped.raise({tile, building, *instance, isFirst, byHand});
 }
 
-engine::SceneObject* GameboardViewCity::LayLawn(TileCoordinates tile) { return tileModels().Lawn(tile); }
+engine::SceneObject* GameboardViewCity::CoverWithLawn(TileCoordinates tile) { return tileModels().AddLawn(tile); }
 
 }  // namespace game

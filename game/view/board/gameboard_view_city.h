@@ -9,8 +9,8 @@ namespace game {
 class GameboardViewCity final : public GameboardView {
  public:
   engine::SceneObject* GetBuilding(TileCoordinates tile) const;
-  // Covers a plot with grass while its building is moved together with its yard. The caller must remove it.
-  engine::SceneObject* LayLawn(TileCoordinates tile);
+  // For a plot whose building is moved together with its yard. The caller must remove it.
+  engine::SceneObject* CoverWithLawn(TileCoordinates tile);
   // Unwraps a finished site after a tap. False if there is none.
   bool HandlePop(TileCoordinates tile);
   bool WaitsForTap(TileCoordinates tile) const;  // finished, but only a tap unwraps it
@@ -34,7 +34,7 @@ class GameboardViewCity final : public GameboardView {
   // so dialogs may wait, too.
   void RevealPlace(const glm::vec3& position, double seconds, std::vector<glm::vec3> others = {});
   // Sets how the next object on that tile appears, if it comes within a second.
-  void AnimateNext(TileCoordinates tile, const PlacementAnimation::How& how);
+  void AnimateNext(TileCoordinates tile, const PlacementAnimation::Options& options);
   // A new object on a tile; subscribers may animate it.
   base::Event<TileCoordinates, engine::SceneObject&> Spawned;
   base::Event<TileCoordinates, const std::string&> AnimalChanged;  // the park stays, but its animal has changed or left
@@ -52,8 +52,8 @@ class GameboardViewCity final : public GameboardView {
   engine::SceneObject* spawnFinished(TileCoordinates tile, const TileData& data, GameboardRandom random);
   engine::SceneObject* spawnConstruction(TileCoordinates tile, const TileData& data, GameboardRandom random);
   void unwrapFinished();
-  enum class By : uint8_t { Timer, Hand };
-  void unwrapSite(TileCoordinates tile, By by);
+  enum class UnwrappedBy : uint8_t { Timer, Hand };
+  void unwrapSite(TileCoordinates tile, UnwrappedBy by);
   double secondsLeft(const TileData& data) const;
 
   engine::Routine endSheen(TileCoordinates tile, engine::Ref<engine::SceneObject> object);
@@ -65,7 +65,7 @@ class GameboardViewCity final : public GameboardView {
   int32_t newStreetCount_ = 0;  // number in this frame
   std::optional<Newest> newest_;
   struct Expected {
-    PlacementAnimation::How how;
+    PlacementAnimation::Options options;
     double since;
   };
   std::map<int32_t, Expected> expectedObjects_;  // by tile

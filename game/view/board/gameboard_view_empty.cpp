@@ -15,8 +15,8 @@
 #include "game/view/board/gameboard_view_city.h"
 #include "game/view/board/land_plants.h"
 #include "game/view/board/land_sign.h"
-#include "game/view/buildings/building_tap.h"
 #include "game/view/buildings/combined_scale.h"
+#include "game/view/buildings/i_building_action.h"
 #include "game/view/colors/material_mapper.h"
 #include "game/view/colors/mesh_painter.h"
 #include "game/view/tween/grow.h"
@@ -105,8 +105,8 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& ti
   const SceneObject* formerSign = SignAt(tile);
   const bool isOffered = isOpen && systems().OfferedHouses->IsOffered(tile);  // no plants under the house
   tileView.object = !isOpen     ? spawnLocked(tile, random)
-                    : isOffered ? tileModels().Lawn(tile)
-                                : tileModels().OpenLand(tile, random);
+                    : isOffered ? tileModels().AddLawn(tile)
+                                : tileModels().AddOpenLand(tile, random);
   if (!isOpen) {
     for (const SceneObject* locked : {tileView.object.get(), SignAt(tile)}) {
       if (auto* action = locked && locked != formerSign ? locked->get<IBuildingAction>() : nullptr)
@@ -173,7 +173,7 @@ void GameboardViewEmpty::enlargeSign(TileCoordinates tile) const {
   const Ref<SceneObject> sign(SignAt(tile));
   if (!sign) return;
   QTween::Instance().Number(sign, 1, kNextSignScale, kSeconds, Ease::EaseOutBack, [sign](float now) {
-    CombinedScale::Set(*sign, CombinedScale::By::Importance, glm::vec3(now));
+    CombinedScale::Set(*sign, CombinedScale::Cause::Importance, glm::vec3(now));
   });
 }
 
@@ -188,7 +188,7 @@ void GameboardViewEmpty::foldSign(TileCoordinates tile) {
   engine::destroyLater(sign, kSignFoldsSeconds);
   const Ref<SceneObject> folded(sign);
   QTween::Instance().Custom(folded, kSignFoldsSeconds, {}, [folded](float share) {  // a touch may still move it
-    CombinedScale::Set(*folded, CombinedScale::By::Growing, glm::vec3(std::max(0.001f, foldingScale(share))));
+    CombinedScale::Set(*folded, CombinedScale::Cause::Growing, glm::vec3(std::max(0.001f, foldingScale(share))));
   });
 }
 
@@ -227,8 +227,8 @@ void GameboardViewEmpty::RealizeChanges(bool) {
 void GameboardViewEmpty::beginFlip(TileCoordinates tile, const SceneObject& paper, Flip& flip) {
   RaiseAudio("TileFlip");
   FlipStarted.raise(tile);
-  flip.plug = Ref<SceneObject>(tileModels().Place(look().HolePlugPrefab, MiddleOf(tile), 0));
-  flip.back = Ref<SceneObject>(tileModels().Lawn(tile));
+  flip.plug = Ref<SceneObject>(tileModels().Add(look().HolePlugPrefab, TileCentre(tile), 0));
+  flip.back = Ref<SceneObject>(tileModels().AddLawn(tile));
   // Sketched houses and trees fold flat before the lawn replaces them.
   for (SceneObject* plant : PlantsOn(paper)) {
     QTween::Instance().ScaleTo(Ref<SceneObject>(plant), plant->transform().localScale() * glm::vec3(1, 0.01f, 1),
@@ -245,7 +245,7 @@ bool GameboardViewEmpty::advanceFlip(TileCoordinates tile, Flip& flip, float for
   if (!tileView || !tileView->object || !tileView->data ||
       tileView->data->ZoneType(systems().Session.ProtoDB) != ZoneType::EMPTY)
     return false;
-  const glm::vec3 middle = MiddleOf(tile);
+  const glm::vec3 middle = TileCentre(tile);
   if (formerSeconds <= 0) beginFlip(tile, *tileView->object, flip);
   if (formerSeconds < swapSeconds && flip.elapsedSeconds >= swapSeconds) {
     engine::destroy(std::exchange(flip.back, std::exchange(tileView->object, {})));
@@ -264,7 +264,7 @@ bool GameboardViewEmpty::advanceFlip(TileCoordinates tile, Flip& flip, float for
   const bool hasSwapped = flip.elapsedSeconds >= swapSeconds;
   lean(*tileView->object, angle - (hasSwapped ? 180.0f : 0.0f));
   if (flip.back) lean(*flip.back, angle - (hasSwapped ? 0.0f : 180.0f));
-  if (share >= 1) tileModels().Place(look().TileUnlockLandVfx, middle, 0);
+  if (share >= 1) tileModels().Add(look().TileUnlockLandVfx, middle, 0);
   return share < 1;
 }
 
@@ -298,7 +298,7 @@ void GameboardViewEmpty::markBorder(SceneObject& land, TileCoordinates tile) con
     ground.read(values);
     values.set(engine::propertyId("_Rows"), fields);
     ground.write(values);
-    if (look().SubdivisionColor) WriteColor(ground, look().SubdivisionColor->GetFirstColor());
+    if (look().SubdivisionColor) SetMeshColor(ground, look().SubdivisionColor->GetFirstColor());
   });
 }
 
@@ -397,7 +397,7 @@ SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRand
   const std::string& assetPath =
       area && !area->BuildingAssetPath.empty() ? area->BuildingAssetPath : look().EmptyLocked;
   SceneObject* land =
-      tileModels().Place(BuildingAsset::GetBuildingAsset(assetPath).Find(random).Prefab, MiddleOf(tile), 0);
+      tileModels().Add(BuildingAsset::GetBuildingAsset(assetPath).Find(random).Prefab, TileCentre(tile), 0);
   if (!land) return nullptr;
   markBorder(*land, tile);
   const auto next = isPlanning_ ? systems().LandSubdivisionSystem->GetActiveSignSubdivisions()
@@ -416,9 +416,9 @@ SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRand
     sign->setLayers(land->layer());
     return land;
   }
-  SceneObject* sign = PutUpSign(*land, area, look());
+  SceneObject* sign = AddLandSign(*land, area, look());
   if (sign && systems().LandSubdivisionSystem->IsClosestUnlock(tile.index))
-    CombinedScale::Set(*sign, CombinedScale::By::Importance, glm::vec3(kNextSignScale));
+    CombinedScale::Set(*sign, CombinedScale::Cause::Importance, glm::vec3(kNextSignScale));
   signs_[tile.index] = Ref<SceneObject>(sign);
   return land;
 }

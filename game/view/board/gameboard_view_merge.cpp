@@ -25,7 +25,7 @@ void GameboardViewMerge::SpawnMergeHighlight(TileCoordinates tile) {
   if (highlights_[tile.index]) return;
   SceneObject* instance = engine::spawn("models/merge_frame", &object());
   if (!instance) return;
-  instance->transform().setPosition(MiddleOf(transform(), tile) + glm::vec3(0, kGhostHeight, 0));
+  instance->transform().setPosition(TileCentre(transform(), tile) + glm::vec3(0, kGhostHeight, 0));
   instance->each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.order = 1; });  // drawn after the lawn
   MaterialMapper::Instance().RemapMaterials(*instance, MaterialMapType::BRIGHT);  // the rest of the city is pale
   GrowIn(*instance);
@@ -44,14 +44,14 @@ void GameboardViewMerge::SetBend(TileCoordinates tile, float bend) {
   float& now = bends_[tile.index];
   SceneObject* object = buildings_->GetBuilding(tile);
   if (std::exchange(now, bend) == bend || !object) return;
-  const SceneObject* roof = RoofOf(object);
+  const SceneObject* roof = RoofAnchor(object);
   const glm::vec3 position = object->transform().localPosition();
   const glm::vec4 value(position.x, position.z, roof ? roof->transform().localPosition().y : 0, -bend);
   setValue(*object, "_Bend", value);
 }
 
 void GameboardViewMerge::SpawnMoveGhost(TileCoordinates tile, const TileData& tileData) {
-  SceneObject* ghost = MakeBuilding(*systems_, tileData, tile, object());
+  SceneObject* ghost = SpawnBuildingModel(*systems_, tileData, tile, object());
   if (!ghost) return;
   ghost->setLayers(engine::Layer::Held);
   MakeGhost(*ghost, UnmarkedParts::Keep,

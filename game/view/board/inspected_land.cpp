@@ -52,7 +52,7 @@ void InspectedLand::Initialize(LandSubdivisionSystem& land, const engine::Ref<Bo
 void InspectedLand::removeSheet() {
   constexpr float kSinkSeconds = 0.15f;
   if (sheet_) QTween::Instance().ScaleTo(sheet_, {1, 0.01f, 1}, kSinkSeconds, Ease::EaseInQuad);
-  FadeAway(std::exchange(sheet_, {}));
+  FadeOut(std::exchange(sheet_, {}));
 }
 
 void InspectedLand::coverWithSheet(const std::vector<TileCoordinates>& tiles) {

@@ -11,7 +11,7 @@ using engine::SceneObject;
 // The sketched streets follow a grid that covers the whole valley, and the village's first streets are part of it.
 constexpr int32_t kBlockWidth = 7, kBlockDepth = 5;  // tiles from street to street
 constexpr TileCoordinates kCrossroads(-1, 1);
-constexpr int32_t kStreetAlongX = 0, kStreetAlongZ = 1;
+constexpr int32_t kSideAlongX = 0, kSideAlongZ = 1;
 
 // The side from which a street reaches this tile. Streets that end at the border continue in pencil for a few tiles, as
 // do those of the grid.
@@ -30,15 +30,15 @@ static int32_t streetFrom(const CitySystems& systems, TileCoordinates tile) {
     if (systems.LandSubdivisionSystem->IsUnlocked(next.index) && isRoad(next) && isRoad(next + step))
       return static_cast<int32_t>(side);
   }
-  if ((tile.y - kCrossroads.y) % kBlockDepth == 0) return kStreetAlongX;
-  return (tile.x - kCrossroads.x) % kBlockWidth == 0 ? kStreetAlongZ : -1;
+  if ((tile.y - kCrossroads.y) % kBlockDepth == 0) return kSideAlongX;
+  return (tile.x - kCrossroads.x) % kBlockWidth == 0 ? kSideAlongZ : -1;
 }
 
 LandDraft DraftLand(const CitySystems& systems, TileCoordinates tile) {
   constexpr int32_t kHouseDistanceTiles = 2;                              // from the border, at most
   constexpr int32_t kPlotsPerHouseBehind = 2, kPlotsPerHouseInFront = 7;  // of the city
   LandDraft draft{streetFrom(systems, tile), -1};
-  if (draft.street >= 0 || systems.LandSubdivisionSystem->IsActiveSign(tile.index)) return draft;
+  if (draft.streetSide >= 0 || systems.LandSubdivisionSystem->IsActiveSign(tile.index)) return draft;
   bool isNear = false;
   int32_t ahead = 0;  // above 0, the city is behind this tile in the initial view, and must stay visible
   for (int32_t x = -kHouseDistanceTiles; x <= kHouseDistanceTiles; ++x) {
@@ -56,22 +56,22 @@ LandDraft DraftLand(const CitySystems& systems, TileCoordinates tile) {
   for (size_t side = 0; side < TileCoordinates::CardinalNeighbors.size(); ++side) {
     const TileCoordinates neighbour = tile + TileCoordinates::CardinalNeighbors[side];
     if (!systems.LandSubdivisionSystem->IsUnlocked(neighbour.index) && streetFrom(systems, neighbour) >= 0)
-      draft.house = static_cast<int32_t>(side);
+      draft.houseSide = static_cast<int32_t>(side);
   }
   return draft;
 }
 
 void DrawDraft(SceneObject& land, const LandDraft& draft, GameboardRandom random, const BoardLook& look) {
-  if (draft.street >= 0 && look.DraftRoad) {
+  if (draft.streetSide >= 0 && look.DraftRoad) {
     SceneObject& street = engine::copy(*look.DraftRoad, &land, engine::Attach::Fresh);
-    street.transform().setLocalEuler({0, draft.street % 2 ? 90.0f : 0.0f, 0});
+    street.transform().setLocalEuler({0, draft.streetSide % 2 ? 90.0f : 0.0f, 0});
   }
-  if (draft.house < 0 || look.DraftHouses.empty()) return;
+  if (draft.houseSide < 0 || look.DraftHouses.empty()) return;
   const auto kind = static_cast<size_t>(random.Next(static_cast<int32_t>(look.DraftHouses.size())));
   const BuildingVariation found = BuildingAsset::GetBuildingAsset(look.DraftHouses[kind]).Find(random);
   if (!found.Prefab) return;
   SceneObject& house = engine::copy(*found.Prefab, &land, engine::Attach::Fresh);
-  house.transform().setLocalEuler({0, YawOf(draft.house), 0});
+  house.transform().setLocalEuler({0, YawOf(draft.houseSide), 0});
   setValue(house, "_Bare", 1.0f);
 }
 

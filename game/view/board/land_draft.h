@@ -7,8 +7,8 @@
 namespace game {
 
 struct LandDraft {
-  int32_t street = -1;  // side from which a street comes, as an index of the neighbours
-  int32_t house = -1;   // side that a house faces
+  int32_t streetSide = -1;  // from which a street comes, as an index of the neighbours
+  int32_t houseSide = -1;   // that a house faces
   friend bool operator==(const LandDraft&, const LandDraft&) = default;
 };
 

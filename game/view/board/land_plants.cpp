@@ -17,7 +17,7 @@ static constexpr float kPlantGrowsSeconds = 0.34f;
 
 static void setGrown(const Ref<SceneObject>& plant, float share) {
   constexpr float kSmallestScale = 0.001f;
-  if (plant) CombinedScale::Set(*plant, CombinedScale::By::Growing, glm::vec3(std::max(kSmallestScale, share)));
+  if (plant) CombinedScale::Set(*plant, CombinedScale::Cause::Growing, glm::vec3(std::max(kSmallestScale, share)));
 }
 
 std::vector<SceneObject*> PlantsOn(const SceneObject& land) {
@@ -57,7 +57,8 @@ void Replant(const SceneObject* before, const SceneObject& land, SceneObject& pa
       return old->name() == child->name() &&
              glm::distance(old->transform().localPosition(), child->transform().localPosition()) < kSamePlaceTiles;
     });
-    const float formerScale = found == oldPlants.end() ? 0 : CombinedScale::Get(**found, CombinedScale::By::Growing).y;
+    const float formerScale =
+        found == oldPlants.end() ? 0 : CombinedScale::Get(**found, CombinedScale::Cause::Growing).y;
     if (found != oldPlants.end()) oldPlants.erase(found);
     if (formerScale == 1) continue;
     const Ref<SceneObject> plant(child);

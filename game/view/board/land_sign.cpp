@@ -35,7 +35,7 @@ static void writePrice(SceneObject& sign, int32_t price, const BoardLook& look) 
   }
 }
 
-SceneObject* PutUpSign(SceneObject& land, const ProtoSubdivision* area, const BoardLook& look) {
+SceneObject* AddLandSign(SceneObject& land, const ProtoSubdivision* area, const BoardLook& look) {
   const bool isPremium = area && area->LandType == SubdivisionType::Premium;
   const auto& original = isPremium ? look.EmptyLockedPremiumSign : look.EmptyLockedSign;
   if (!original) return nullptr;

@@ -6,6 +6,6 @@
 
 namespace game {
 
-engine::SceneObject* PutUpSign(engine::SceneObject& land, const ProtoSubdivision* area, const BoardLook& look);
+engine::SceneObject* AddLandSign(engine::SceneObject& land, const ProtoSubdivision* area, const BoardLook& look);
 
 }  // namespace game

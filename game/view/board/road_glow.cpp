@@ -78,7 +78,7 @@ void RoadGlow::SetRoadGlow(TileCoordinates road, int32_t level) {
   if (const auto before = ribbons_.extract(road.index)) engine::destroy(before.mapped().object);
   if (level <= 0 || !isRoad(*systems_, road)) return Changed.raise(road, 0);
   SceneObject& ribbon = engine::makeObject("Glow", &object());
-  ribbon.transform().setLocalPosition(MiddleOf(road));
+  ribbon.transform().setLocalPosition(TileCentre(road));
   ribbons_[road.index] = {level, Ref<SceneObject>(&ribbon)};
   addPiece(look_->GlowKnot, ribbon, {-1, 0}, level, Appear::AtOnce);
   for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {
@@ -94,7 +94,7 @@ void RoadGlow::SpawnRoadGlowTerminator(TileCoordinates from, TileCoordinates tow
   const TilePtr currentTile = systems_ && look_ ? systems_->GameboardModel->Get(from) : nullptr;
   if (!currentTile) return;
   SceneObject& end = engine::makeObject(towards.ToString() + "_Glow", &object());
-  end.transform().setLocalPosition(MiddleOf(from));
+  end.transform().setLocalPosition(TileCentre(from));
   const glm::vec2 direction(towards.x - from.x, towards.y - from.y);
   addPiece(isRoad(*systems_, towards) ? look_->GlowArm
            : isSource                 ? look_->GlowSource

@@ -46,13 +46,13 @@ void ShownOffers::Initialize(const CitySystems& systems, engine::Ref<BoardLook> 
 
 void ShownOffers::add(const OfferedHouses::House& house) {
   SceneObject& plot = engine::makeObject("GhostHouse", &object());  // quest hints find it by this name
-  plot.transform().setLocalPosition(MiddleOf(house.tile));
+  plot.transform().setLocalPosition(TileCentre(house.tile));
   if (look_ && look_->Offer) engine::copy(*look_->Offer, &plot, engine::Attach::Fresh);
   SceneObject& turning = engine::makeObject("Turning", &plot);
   turning.transform().setLocalScale(glm::vec3(0));
   TileData tileData(house.id, house.tile.index);
   tileData.PaletteId = house.palette;
-  if (SceneObject* model = MakeBuilding(*systems_, tileData, house.tile, turning)) {
+  if (SceneObject* model = SpawnBuildingModel(*systems_, tileData, house.tile, turning)) {
     model->transform().setLocalPosition(glm::vec3(0));
     MakeGhost(*model, UnmarkedParts::Hide,
               [](engine::MeshRenderer& part) { MaterialMapper::Instance().Remap(part, MaterialMapType::FADE); });

@@ -13,10 +13,10 @@
 namespace game {
 
 namespace {
-constexpr int32_t kAlongX = 10, kAlongZ = 5;  // road masks of straight streets
+constexpr int32_t kMaskAlongX = 10, kMaskAlongZ = 5;  // road masks of straight streets
 
 // A fixed pseudo-random number from 0 to 1 for these arguments.
-float chance(std::string_view project, int32_t tileIndex, size_t side) {
+float fixedRandom(std::string_view project, int32_t tileIndex, size_t side) {
   uint32_t mixed = 2166136261u;
   const auto mix = [&mixed](uint32_t value) { mixed = (mixed ^ value) * 16777619u; };
   for (const char letter : project) mix(static_cast<unsigned char>(letter));
@@ -26,7 +26,7 @@ float chance(std::string_view project, int32_t tileIndex, size_t side) {
   return static_cast<float>(mixed * 2246822519u >> 8) / static_cast<float>(1 << 24);
 }
 
-TileCoordinates middleOfTown(const IProtoDatabase& db) {
+TileCoordinates townCentre(const IProtoDatabase& db) {
   return FindNamedTile(db, kTownCentre).value_or(TileCoordinates());
 }
 
@@ -93,11 +93,11 @@ std::vector<StreetSights::Piece> StreetSights::pieces() const {
   const BoardTiles& board = *systems_->GameboardModel;
   for (const int32_t index : board.roads) {
     const int32_t mask = RoadMask(board, index);
-    if (mask != kAlongX && mask != kAlongZ) continue;
-    const TileCoordinates step = mask == kAlongX ? TileCoordinates(1, 0) : TileCoordinates(0, 1);
+    if (mask != kMaskAlongX && mask != kMaskAlongZ) continue;
+    const TileCoordinates step = mask == kMaskAlongX ? TileCoordinates(1, 0) : TileCoordinates(0, 1);
     TileCoordinates first(index);
     while (board.IsRoad(first - step)) first = first - step;
-    found.push_back({TileCoordinates(index), first.index * 2 + (mask == kAlongX)});
+    found.push_back({TileCoordinates(index), first.index * 2 + (mask == kMaskAlongX)});
   }
   std::ranges::sort(found, {}, [](const Piece& piece) { return piece.tile.index; });
   return found;
@@ -113,7 +113,7 @@ bool StreetSights::isFree(const Piece& piece, const StreetSight& sight, size_t s
 StreetSights::Place StreetSights::placeFor(const StreetSight& sight, const std::vector<Piece>& pieces) const {
   constexpr float kMissingTilePenalty = 2;  // as extra distance
   constexpr float kTurnedAwayPenalty = 5;   // for a pavement where it would face away from the player
-  const TileCoordinates middle = middleOfTown(systems_->Session.ProtoDB);
+  const TileCoordinates middle = townCentre(systems_->Session.ProtoDB);
   Place best;
   const Piece* first = nullptr;
   float lowestCost = 0;
@@ -125,7 +125,7 @@ StreetSights::Place StreetSights::placeFor(const StreetSight& sight, const std::
       const auto missing = static_cast<float>(std::max(0, sight.Length - room[piece.street]));
       const float cost = distance(piece.tile, middle) + kMissingTilePenalty * missing +
                          (side == 0 ? kTurnedAwayPenalty : 0) +
-                         sight.Away * chance(sight.Project, piece.tile.index, side);
+                         sight.Away * fixedRandom(sight.Project, piece.tile.index, side);
       if (first && cost >= lowestCost) continue;
       first = &piece;
       lowestCost = cost;
@@ -157,7 +157,7 @@ void StreetSights::arrangeHomes(const StreetSight& sight) {
   for (size_t i = 0; i < std::min(sight.Homes.size(), sight.Things.size()); ++i)
     homeSights_[sight.Homes[i]] = sight.Things[i];
   std::vector<TileCoordinates>& places = tilesByProject_[sight.Project] = homes();
-  const TileCoordinates middle = middleOfTown(systems_->Session.ProtoDB);
+  const TileCoordinates middle = townCentre(systems_->Session.ProtoDB);
   std::ranges::stable_sort(places, {}, [middle](TileCoordinates tile) { return distance(tile, middle); });
   if (places.size() > static_cast<size_t>(sight.Length)) places.resize(static_cast<size_t>(sight.Length));
 }

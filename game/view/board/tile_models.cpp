@@ -25,7 +25,7 @@ TileModels::TileModels(const CitySystems& systems, Ref<BoardLook> look, SceneObj
 
 void TileModels::ShowSights(StreetSights& sights) { sights_ = Ref<StreetSights>(&sights); }
 
-SceneObject* TileModels::Place(const Ref<SceneObject>& original, const glm::vec3& position, float yaw) const {
+SceneObject* TileModels::Add(const Ref<SceneObject>& original, const glm::vec3& position, float yaw) const {
   if (!original) return nullptr;
   SceneObject& instance = engine::copy(*original, &layer_);
   instance.transform().setLocalPosition(position);
@@ -37,11 +37,11 @@ SceneObject* TileModels::Place(const Ref<SceneObject>& original, const glm::vec3
 
 // ---- land ----
 
-SceneObject* TileModels::Lawn(TileCoordinates tile) const {
+SceneObject* TileModels::AddLawn(TileCoordinates tile) const {
   const BuildingAsset& land = BuildingAsset::GetBuildingAsset(look_->EmptyLand);
   if (land.Variations.empty()) return nullptr;
   const auto field = static_cast<size_t>(std::abs(tile.x + tile.y) % 2) % land.Variations.size();
-  SceneObject* instance = Place(land.Variations[field].Prefab, MiddleOf(tile), 0);
+  SceneObject* instance = Add(land.Variations[field].Prefab, TileCentre(tile), 0);
   if (!instance) return nullptr;
   if (const auto* ground = instance->get<Ground>()) ground->ApplyGroundColor(look_->GroundCheckerColorProfile, tile);
   return instance;
@@ -64,16 +64,16 @@ static SceneObject* plant(SceneObject& land, const std::vector<Ref<SceneObject>>
   return &grown;
 }
 
-SceneObject* TileModels::OpenLand(TileCoordinates tile, GameboardRandom& random) const {
-  SceneObject* instance = Lawn(tile);
-  if (!instance || addSpot(*instance, random)) return instance;
+SceneObject* TileModels::AddOpenLand(TileCoordinates tile, GameboardRandom& random) const {
+  SceneObject* instance = AddLawn(tile);
+  if (!instance || addMeetingPlace(*instance, random)) return instance;
   PlantWild(*instance, tile, look_->Wild, random);
   for (int32_t i = random.Next(3); i > 0; --i) plant(*instance, look_->Meadow, kLawnHeight, random);
   return instance;
 }
 
 // Puts low plants, or a place where people meet, on about every seventh free plot.
-bool TileModels::addSpot(SceneObject& land, GameboardRandom& random) const {
+bool TileModels::addMeetingPlace(SceneObject& land, GameboardRandom& random) const {
   constexpr int32_t kPlotsPerSpot = 7;
   const auto& spots = look_->Spots;
   if (spots.empty() || random.Next(kPlotsPerSpot) != 0) return false;
@@ -128,7 +128,7 @@ void TileModels::PlantWild(SceneObject& land, TileCoordinates tile, const std::v
 
 // ---- streets ----
 
-SceneObject* TileModels::Road(const ITileGetter& tiles, TileCoordinates tile) const {
+SceneObject* TileModels::AddRoad(const ITileGetter& tiles, TileCoordinates tile) const {
   const auto mask = [&](TileCoordinates road) { return RoadMask(tiles, systems_.Session.ProtoDB, road); };
   int32_t arms = mask(tile);
   for (const FacingJunction& junction : kFacingJunctions) {
@@ -139,19 +139,19 @@ SceneObject* TileModels::Road(const ITileGetter& tiles, TileCoordinates tile) co
     break;
   }
   const RoadPiece& piece = RoadPieceAt(arms);
-  SceneObject* road = Place((*look_).*piece.piece, MiddleOf(tile), piece.turn);
+  SceneObject* road = Add((*look_).*piece.piece, TileCentre(tile), piece.turn);
   if (road && piece.piece == &BoardLook::RoadI) decorateStreet(*road, tile);
   return road;
 }
 
-// The corners of an object between these heights.
-template <class See>
-static void eachCorner(const SceneObject& object, float above, float below, See&& see) {
+// Visits the vertices of an object between these heights.
+template <class Visit>
+static void eachVertex(const SceneObject& object, float above, float below, Visit&& visit) {
   object.each<engine::MeshFilter>(
       [&](const engine::MeshFilter& part) {
         if (!part.mesh()) return;
-        for (const engine::Vertex& corner : part.mesh()->vertices()) {
-          if (corner.position.y > above && corner.position.y < below) see(corner.position);
+        for (const engine::Vertex& vertex : part.mesh()->vertices()) {
+          if (vertex.position.y > above && vertex.position.y < below) visit(vertex.position);
         }
       },
       engine::Search::All);
@@ -164,9 +164,9 @@ static constexpr float kGroundShadeHeight = 0.01f, kHeadHeight = 0.24f;  // ligh
 static void fitBesideGate(SceneObject& object, bool isFar, float end) {
   constexpr float kHalfGateWidth = 0.11f, kFullTileWidth = 0.8f;  // things as long as the tile have a gap of their own
   float low = 0, high = 0;
-  eachCorner(object, kGroundShadeHeight, std::numeric_limits<float>::max(), [&](const glm::vec3& corner) {
-    low = std::min(low, corner.x);
-    high = std::max(high, corner.x);
+  eachVertex(object, kGroundShadeHeight, std::numeric_limits<float>::max(), [&](const glm::vec3& vertex) {
+    low = std::min(low, vertex.x);
+    high = std::max(high, vertex.x);
   });
   if (high - low > kFullTileWidth) return;
   const float size = std::min(1.0f, (end - kHalfGateWidth) / std::max(high - low, kGroundShadeHeight)),
@@ -182,8 +182,8 @@ static void fitBesideGate(SceneObject& object, bool isFar, float end) {
 static float distanceBehindWalkers(const SceneObject& object) {
   constexpr float kFrontReach = 0.005f;  // towards the road
   float front = kFrontReach;
-  eachCorner(object, kGroundShadeHeight, kHeadHeight,
-             [&](const glm::vec3& corner) { front = std::max(front, corner.z); });
+  eachVertex(object, kGroundShadeHeight, kHeadHeight,
+             [&](const glm::vec3& vertex) { front = std::max(front, vertex.z); });
   return front - kFrontReach;
 }
 
@@ -248,13 +248,13 @@ static void shareTiling(const SceneObject& object, const std::shared_ptr<engine:
       engine::Search::All);
 }
 
-SceneObject* TileModels::Building(TileCoordinates tile, const TileData& data, GameboardRandom random) const {
+SceneObject* TileModels::AddBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random) const {
   const ProtoBuilding& building = data.Building(systems_.Session.ProtoDB);
   GameboardRandom forLand = random;
   const BuildingVariation found =
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
-  if (!found.Prefab) return OpenLand(tile, forLand);
-  SceneObject* instance = Place(found.Prefab, FootprintCentre(tile, building, data.Rotation), YawOf(data.Rotation));
+  if (!found.Prefab) return AddOpenLand(tile, forLand);
+  SceneObject* instance = Add(found.Prefab, FootprintCentre(tile, building, data.Rotation), YawOf(data.Rotation));
   if (instance && look_->TilingMaterial) shareTiling(*instance, look_->TilingMaterial->material());
   if (instance) PaintModel(*instance, GetPaletteByProtoId(systems_.Session.ProtoDB, data.PaletteId.value_or("")));
   if (instance) DecorateHome(*instance, data);

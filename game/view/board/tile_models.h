@@ -19,12 +19,12 @@ class TileModels {
   TileModels(const CitySystems& systems, engine::Ref<BoardLook> look, engine::SceneObject& layer);
   void ShowSights(StreetSights& sights);  // adds projects' decorations to the streets
 
-  engine::SceneObject* Place(const engine::Ref<engine::SceneObject>& original, const glm::vec3& position,
-                             float yaw) const;
-  engine::SceneObject* Lawn(TileCoordinates tile) const;  // open land without plants
-  engine::SceneObject* OpenLand(TileCoordinates tile, GameboardRandom& random) const;
-  engine::SceneObject* Road(const ITileGetter& tiles, TileCoordinates tile) const;
-  engine::SceneObject* Building(TileCoordinates tile, const TileData& data, GameboardRandom random) const;
+  engine::SceneObject* Add(const engine::Ref<engine::SceneObject>& original, const glm::vec3& position,
+                           float yaw) const;
+  engine::SceneObject* AddLawn(TileCoordinates tile) const;  // open land without plants
+  engine::SceneObject* AddOpenLand(TileCoordinates tile, GameboardRandom& random) const;
+  engine::SceneObject* AddRoad(const ITileGetter& tiles, TileCoordinates tile) const;
+  engine::SceneObject* AddBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random) const;
   void DecorateHome(engine::SceneObject& object, const TileData& data) const;  // as projects do with all homes
   void PlantWild(engine::SceneObject& land, TileCoordinates tile,
                  const std::vector<engine::Ref<engine::SceneObject>>& kinds, GameboardRandom& random) const;
@@ -32,7 +32,7 @@ class TileModels {
   int32_t DistanceFromBuildings(TileCoordinates tile) const;
 
  private:
-  bool addSpot(engine::SceneObject& land, GameboardRandom& random) const;
+  bool addMeetingPlace(engine::SceneObject& land, GameboardRandom& random) const;
   void decorateStreet(engine::SceneObject& road, TileCoordinates tile) const;
 
   const CitySystems& systems_;

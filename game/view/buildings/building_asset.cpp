@@ -14,7 +14,7 @@ namespace {
 // Loads each path once in each release. Empty assets for missing files are stored here, since a Ref does not own its
 // object.
 template <class T>
-const T& cached(const std::string& path) {
+const T& loadCached(const std::string& path) {
   struct Entry {
     engine::Ref<T> found;
     std::unique_ptr<T> empty;
@@ -43,7 +43,9 @@ const T& cached(const std::string& path) {
 
 }  // namespace
 
-const BuildingAsset& BuildingAsset::GetBuildingAsset(const std::string& path) { return cached<BuildingAsset>(path); }
+const BuildingAsset& BuildingAsset::GetBuildingAsset(const std::string& path) {
+  return loadCached<BuildingAsset>(path);
+}
 
 BuildingVariation BuildingAsset::Find(GameboardRandom& random) const {
   if (Variations.empty()) return {};
@@ -51,7 +53,7 @@ BuildingVariation BuildingAsset::Find(GameboardRandom& random) const {
 }
 
 const ConstructionAsset& ConstructionAsset::GetConstructionAsset(const std::string& path) {
-  return cached<ConstructionAsset>(path);
+  return loadCached<ConstructionAsset>(path);
 }
 
 engine::Ref<engine::SceneObject> ConstructionAsset::Find(GameboardRandom& random) const {

@@ -4,7 +4,7 @@
 
 namespace game {
 
-void CombinedScale::Set(engine::SceneObject& object, By cause, const glm::vec3& size) {
+void CombinedScale::Set(engine::SceneObject& object, Cause cause, const glm::vec3& size) {
   auto* shared = object.get<CombinedScale>();
   if (!shared) {
     shared = &object.add<CombinedScale>();
@@ -16,7 +16,7 @@ void CombinedScale::Set(engine::SceneObject& object, By cause, const glm::vec3& 
   object.transform().setLocalScale(scale);
 }
 
-glm::vec3 CombinedScale::Get(const engine::SceneObject& object, By cause) {
+glm::vec3 CombinedScale::Get(const engine::SceneObject& object, Cause cause) {
   const auto* shared = object.get<CombinedScale>();
   return shared ? shared->sizes_[static_cast<size_t>(cause)] : glm::vec3(1);
 }

@@ -1,8 +1,8 @@
 // Combines the scales that several effects give a building, which may be touched, held, folded away and growing at the
 // same time. Each effect sets its own scale; they are multiplied, and an effect that ends leaves nothing behind.
 //
-//   CombinedScale::Set(house, CombinedScale::By::Hold, {1, 1.08f, 1});
-//   CombinedScale::Set(house, CombinedScale::By::Hold);  // as it was
+//   CombinedScale::Set(house, CombinedScale::Cause::Hold, {1, 1.08f, 1});
+//   CombinedScale::Set(house, CombinedScale::Cause::Hold);  // as it was
 #pragma once
 
 #include <array>
@@ -15,9 +15,9 @@ namespace game {
 
 class CombinedScale final : public engine::Component {
  public:
-  enum class By : uint8_t { Growing, Merging, Hold, Touch, Folding, Importance };
-  static void Set(engine::SceneObject& object, By cause, const glm::vec3& size = glm::vec3(1));
-  static glm::vec3 Get(const engine::SceneObject& object, By cause);
+  enum class Cause : uint8_t { Growing, Merging, Hold, Touch, Folding, Importance };
+  static void Set(engine::SceneObject& object, Cause cause, const glm::vec3& size = glm::vec3(1));
+  static glm::vec3 Get(const engine::SceneObject& object, Cause cause);
 
  private:
   glm::vec3 baseScale_{1};

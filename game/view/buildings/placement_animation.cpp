@@ -12,29 +12,31 @@
 namespace game {
 
 namespace {
-struct Key {
+struct ScaleKey {
   float time, size;
 };
 // Seconds since the building is at its place, scale.
-constexpr Key kGrowthScales[] = {{0, 0.25f}, {0.14f, 1.16f}, {0.27f, 0.95f}, {0.4f, 1},
-                                 {0.5f, 1},  {0.6f, 1.08f},  {0.8f, 1}};
-constexpr Key kLeapScales[] = {{0, 1},    {0.06f, 0.7f}, {0.17f, 1.12f}, {0.28f, 0.96f},
-                               {0.4f, 1}, {0.5f, 1},     {0.6f, 1.08f},  {0.8f, 1}};
-constexpr Key kLandingScales[] = {{0, 1.1f}, {0.02f, 0.8f}, {0.08f, 0.8f}, {0.17f, 1.05f}, {0.28f, 1}};
+constexpr ScaleKey kGrowthScales[] = {{0, 0.25f}, {0.14f, 1.16f}, {0.27f, 0.95f}, {0.4f, 1},
+                                      {0.5f, 1},  {0.6f, 1.08f},  {0.8f, 1}};
+constexpr ScaleKey kLeapScales[] = {{0, 1},    {0.06f, 0.7f}, {0.17f, 1.12f}, {0.28f, 0.96f},
+                                    {0.4f, 1}, {0.5f, 1},     {0.6f, 1.08f},  {0.8f, 1}};
+constexpr ScaleKey kLandingScales[] = {{0, 1.1f}, {0.02f, 0.8f}, {0.08f, 0.8f}, {0.17f, 1.05f}, {0.28f, 1}};
 constexpr float kWidestScale = 1.12f;  // limit, so that it does not reach into its neighbours
 constexpr float kPaintBeginsSeconds = 0.13f, kPaintEndsSeconds = 0.53f;
 
-struct Course {
+struct Timing {
   float flightSeconds;  // until it is at its place
-  std::span<const Key> scales;
+  std::span<const ScaleKey> scales;
   bool paints;  // false: not a new building, so it stays painted, and visible during the delay
 };
-constexpr Course kCourses[] = {{0, kGrowthScales, true},  // in the order of `Motion`
+constexpr Timing kTimings[] = {{0, kGrowthScales, true},  // in the order of `Motion`
                                {PlacementAnimation::kFlightSeconds, kLeapScales, true},
                                {PlacementAnimation::kFallSeconds, kLandingScales, false}};
-const Course& courseOf(const PlacementAnimation::How& how) { return kCourses[static_cast<size_t>(how.motion)]; }
+const Timing& timingOf(const PlacementAnimation::Options& options) {
+  return kTimings[static_cast<size_t>(options.motion)];
+}
 
-float scaleAt(std::span<const Key> keys, float time) {
+float scaleAt(std::span<const ScaleKey> keys, float time) {
   for (size_t i = 1; i < keys.size(); ++i) {
     if (time >= keys[i].time) continue;
     const float share = std::clamp((time - keys[i - 1].time) / (keys[i].time - keys[i - 1].time), 0.0f, 1.0f);
@@ -44,13 +46,13 @@ float scaleAt(std::span<const Key> keys, float time) {
 }
 }  // namespace
 
-void PlacementAnimation::Begin(engine::SceneObject& object, const How& how) {
+void PlacementAnimation::Begin(engine::SceneObject& object, const Options& options) {
   auto* animation = object.get<PlacementAnimation>();
   if (!animation) animation = &object.add<PlacementAnimation>();
   if (!animation->elapsedSeconds_) animation->restPosition_ = object.transform().localPosition();
-  const bool isPainting = animation->elapsedSeconds_ && courseOf(animation->settings_).paints;
-  if (isPainting && !courseOf(how).paints) setValue(object, "_Bare", 0.0f);  // nothing would finish it
-  animation->settings_ = how;
+  const bool isPainting = animation->elapsedSeconds_ && timingOf(animation->options_).paints;
+  if (isPainting && !timingOf(options).paints) setValue(object, "_Bare", 0.0f);  // nothing would finish it
+  animation->options_ = options;
   animation->startsSmall_ = false;
   animation->elapsedSeconds_ = 0;
   animation->setUpdates(Updates::Update);
@@ -70,17 +72,19 @@ void PlacementAnimation::onUpdate() {
 
 void PlacementAnimation::show() {
   engine::Transform& ownTransform = transform();
-  const auto& [flightSeconds, scales, paints] = courseOf(settings_);
-  const float secondsSinceStart = *elapsedSeconds_ - settings_.delaySeconds,
+  const auto& [flightSeconds, scales, paints] = timingOf(options_);
+  const float secondsSinceStart = *elapsedSeconds_ - options_.delaySeconds,
               secondsSinceLanding = secondsSinceStart - flightSeconds;
-  const auto resize = [this](const glm::vec3& size) { CombinedScale::Set(object(), CombinedScale::By::Growing, size); };
+  const auto resize = [this](const glm::vec3& size) {
+    CombinedScale::Set(object(), CombinedScale::Cause::Growing, size);
+  };
   if (secondsSinceStart < 0) return resize(glm::vec3(paints ? 0 : 1));
   if (secondsSinceLanding < 0) {
     const float share = secondsSinceStart / flightSeconds;
-    const bool leaps = settings_.motion == Motion::Leap;
-    const glm::vec3 way = restPosition_ - settings_.from;
-    glm::vec3 now = settings_.from + way * (leaps ? share : 1 - (1 - share) * (1 - share));
-    now.y = settings_.from.y + way.y * share * share + settings_.leapHeight * 4 * share * (1 - share);
+    const bool leaps = options_.motion == Motion::Leap;
+    const glm::vec3 way = restPosition_ - options_.from;
+    glm::vec3 now = options_.from + way * (leaps ? share : 1 - (1 - share) * (1 - share));
+    now.y = options_.from.y + way.y * share * share + options_.leapHeight * 4 * share * (1 - share);
     ownTransform.setLocalPosition(now);
     if (paints) setValue(object(), "_Bare", kUnpaintedShare);
     return resize(glm::vec3(startsSmall_ ? 0.1f + 0.9f * share : leaps ? 0.55f + 0.45f * share : 1));

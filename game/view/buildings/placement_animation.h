@@ -19,14 +19,14 @@ class PlacementAnimation final : public engine::Component {
   static constexpr float kFlightSeconds = 0.3f;    // seconds of a leap
   static constexpr float kUnpaintedShare = 0.99f;  // below 1, as 1 would turn the lawn to cardboard, too
   enum class Motion { Grow, Leap, Fall };
-  struct How {
+  struct Options {
     Motion motion = Motion::Grow;
     glm::vec3 from{0};     // start position, in the parent's space; unused by `Grow`
     float leapHeight = 0;  // only for `Leap`
     float delaySeconds = 0;
   };
-  static void Begin(engine::SceneObject& object, const How& how);
-  static void Begin(engine::SceneObject& object) { Begin(object, How()); }
+  static void Begin(engine::SceneObject& object, const Options& options);
+  static void Begin(engine::SceneObject& object) { Begin(object, Options()); }
   void StartSmall();  // for a building that falls from a place where nothing was visible
 
   bool IsNew() const;  // true while it appears, and for some seconds after that
@@ -35,7 +35,7 @@ class PlacementAnimation final : public engine::Component {
 
  private:
   void show();
-  How settings_;
+  Options options_;
   bool startsSmall_ = false;
   glm::vec3 restPosition_{0};
   std::optional<float> elapsedSeconds_;  // since `Begin`; empty once it has settled

@@ -7,9 +7,11 @@
 
 namespace game {
 
-engine::SceneObject* RoofOf(const engine::SceneObject* object) { return object ? object->find("CoinAnchor") : nullptr; }
+engine::SceneObject* RoofAnchor(const engine::SceneObject* object) {
+  return object ? object->find("CoinAnchor") : nullptr;
+}
 
-bool IsBuilding(const engine::SceneObject& object) { return RoofOf(&object) != nullptr; }
+bool IsBuilding(const engine::SceneObject& object) { return RoofAnchor(&object) != nullptr; }
 
 // Height of the highest triangle at this position; 0 if there is none.
 static float heightAt(const engine::Mesh& mesh, const glm::vec2& position) {

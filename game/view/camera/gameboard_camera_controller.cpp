@@ -22,8 +22,8 @@ constexpr float kPhoneWidthPixels = 1080;
 constexpr float kScrollForFullZoom = 900;
 constexpr float kFlatDegrees = 10;       // below the horizon
 constexpr float kBeyondBorderTiles = 2;  // how far the player can pull the city beyond its border
-constexpr float kLockedPlayTiles = 0.5f, kLockedReturnSeconds = 0.12f;  // while the tutorial locks the camera
-constexpr float kLockedPlayPerPixel = 0.005f;                           // for pinching
+constexpr float kLockedSlackTiles = 0.5f, kLockedReturnSeconds = 0.12f;  // while the tutorial locks the camera
+constexpr float kLockedSlackPerPixel = 0.005f;                           // for pinching
 // Part of the ground between the picture's centre and its edges that must be land.
 constexpr float kLandBesideShare = 0.7f, kLandBelowShare = 0.6f;
 constexpr float kLandBelowNearerShare = 0.8f;  // where zooming leads: less forest before a small town
@@ -54,7 +54,7 @@ void GameboardCameraController::onCreated() {
   listen(system_->Offset.Changed, [this] { placeCamera(); });
   listen(system_->Pitch.Changed, [this] { updateRotation(); });
   listen(system_->ExtraPitch.Changed, [this] { updateRotation(); });
-  listen(system_->LeastPitch.Changed, [this] { updateRotation(); });
+  listen(system_->MinPitch.Changed, [this] { updateRotation(); });
   listen(system_->Yaw.Changed, [this] { updateRotation(); });
   listen(system_->Zoom.Changed, [this] { updateZoom(); });
   listen(system_->ExtraZoom.Changed, [this] { updateZoom(); });
@@ -112,7 +112,7 @@ void GameboardCameraController::placeCamera() {
 }
 
 float GameboardCameraController::pitch() const {
-  const float total = std::max(system_->Pitch.Value() + system_->ExtraPitch.Value(), system_->LeastPitch.Value());
+  const float total = std::max(system_->Pitch.Value() + system_->ExtraPitch.Value(), system_->MinPitch.Value());
   return settings() ? std::min(total, settings()->maxPitch) : total;
 }
 
@@ -201,14 +201,14 @@ glm::vec2 GameboardCameraController::boardPointAt(const glm::vec2& point) const 
 // Pulling at a camera locked by the tutorial moves it slightly, and it returns, so that the player feels the lock.
 void GameboardCameraController::pullLockedCamera(const glm::vec3& pull) {
   isPulled_ = true;
-  const glm::vec3 offset = pull * (kLockedPlayTiles / (kLockedPlayTiles + glm::length(pull)));
+  const glm::vec3 offset = pull * (kLockedSlackTiles / (kLockedSlackTiles + glm::length(pull)));
   if (std::exchange(pullOffset_, offset) != offset) placeCamera();
 }
 
 void GameboardCameraController::HandleDragBegin(const glm::vec2& pressPosition) {
   const glm::vec2 focus = system_->FocusPoint.Value();
   pressPoint_ = boardPointAt(pressPosition);
-  pressedBeyond_ = glm::distance(focus, clampToLand(focus, kLandBelowShare));
+  pressedBeyondBorder_ = glm::distance(focus, clampToLand(focus, kLandBelowShare));
   system_->Press();
   if (!isCameraLocked()) system_->Drag(focus);
 }
@@ -228,9 +228,9 @@ void GameboardCameraController::HandleDrag(PointerEvent& event) {
       system_->FocusPoint.Value() - (boardPointAt(event.pressPosition - movement * share) - pressPoint_);
   // Beyond the border the resistance grows; back to the starting point there is none.
   const glm::vec2 inside = clampToLand(focus, kLandBelowShare), beyond = focus - inside;
-  const float distance = glm::length(beyond), more = distance - pressedBeyond_;
+  const float distance = glm::length(beyond), more = distance - pressedBeyondBorder_;
   if (more <= 0) return system_->Drag(focus);
-  const float resisted = pressedBeyond_ + more * kBeyondBorderTiles / (kBeyondBorderTiles + more);
+  const float resisted = pressedBeyondBorder_ + more * kBeyondBorderTiles / (kBeyondBorderTiles + more);
   system_->Drag(inside + beyond * (resisted / distance));
 }
 
@@ -271,7 +271,7 @@ void GameboardCameraController::OnTiltPeek(const PointerEvent& middle) {
 
 void GameboardCameraController::OnTwistPinch(const PointerEvent& pair) {
   if (system_->IsCameraLockedForFTUE())
-    return pullLockedCamera(transform().forward() * ((pair.position.y - pair.pressPosition.y) * kLockedPlayPerPixel));
+    return pullLockedCamera(transform().forward() * ((pair.position.y - pair.pressPosition.y) * kLockedSlackPerPixel));
   if (std::exchange(pinchStart_, pair.pressPosition) != pair.pressPosition) {
     startYaw_ = system_->Yaw.Value();
     startZoom_ = system_->Zoom.Value();
@@ -304,7 +304,7 @@ void GameboardCameraController::OnScroll(const glm::vec2& position, float scroll
   const float zoom =
       std::clamp(system_->Zoom.Value() + std::clamp(scrollAmount / kScrollForFullZoom, -1.0f, 1.0f), 0.0f, 1.0f);
   const auto ground = GroundAt(position);
-  if (!system_->IsTaken()) {
+  if (!system_->IsDraggedOrFollowing()) {
     // While the wheel turns, the same place stays the target, although the pointer then shows another one.
     constexpr double kRestSeconds = 0.5;
     const double now = engine::frameTime().now;

@@ -58,7 +58,7 @@ void GameboardCameraSystem::LookAtMe(const glm::vec2& targetPosition, float twee
   StopFollowing();
   isFocusDragged_ = isYawDragged_ = false;
   focus_ = CameraMove::EaseOut(FocusPoint.Value(), targetPosition, tweenTime);
-  target_ = shownPlace_ = targetPosition;
+  target_ = shownPosition_ = targetPosition;
   shownZoom_ = Zoom.Value();
   focusCallback_ = std::move(callback);
 }
@@ -98,7 +98,7 @@ void GameboardCameraSystem::glide(const glm::vec2& newPoint, Glide when) {
   // Use the average speed, as there is often no movement in the frame where the finger is lifted.
   glm::vec2 target = newPoint + velocity_ * (0.5f * kGlideSeconds);
   // If the game has shown a place at the border, merely touching the screen must not move it.
-  const glm::vec2 fromShownPlace = target - shownPlace_;
+  const glm::vec2 fromShownPlace = target - shownPosition_;
   const bool stays = glm::dot(fromShownPlace, fromShownPlace) <= kStillTilesSquared && Zoom.Value() == shownZoom_;
   if (ClampFocusPoint && !stays) target = ClampFocusPoint(target);
   const glm::vec2 way = target - newPoint;
@@ -144,10 +144,10 @@ void GameboardCameraSystem::SetExtraZoom(float target, float duration, bool free
 }
 
 void GameboardCameraSystem::EndExtraZoom(float duration) {
-  if (!zoom_.becomesOwn) SetExtraZoom(0, duration);
+  if (!zoom_.becomesPlayersZoom) SetExtraZoom(0, duration);
 }
 
-void GameboardCameraSystem::TakeOverExtraZoom(float duration) {
+void GameboardCameraSystem::KeepExtraZoom(float duration) {
   const float total = Zoom.Value() + ExtraZoom.Value(), own = std::clamp(total, 0.0f, 1.0f);
   zoom_ = {total - own, 0, 0, duration};
   zoomFrozen = false;
@@ -158,7 +158,7 @@ void GameboardCameraSystem::TakeOverExtraZoom(float duration) {
 void GameboardCameraSystem::ZoomInTo(float zoom, float duration) {
   if (zoom <= Zoom.Value()) return;
   SetExtraZoom(zoom - Zoom.Value(), duration);
-  zoom_.becomesOwn = true;
+  zoom_.becomesPlayersZoom = true;
 }
 
 static constexpr float kCloseUpZoom = 0.56f;
@@ -177,9 +177,9 @@ void GameboardCameraSystem::SetPitch(float percent) {
   if (GetPitch) Pitch.SetValue(GetPitch(percent));
 }
 
-void GameboardCameraSystem::SetLeastPitch(float degrees, float duration) {
-  const float now = std::max(LeastPitch.Value(), std::min(degrees, Pitch.Value() + ExtraPitch.Value()));
-  leastPitch_ = CameraMove::EaseOut({now, 0}, {degrees, 0}, duration);
+void GameboardCameraSystem::SetMinPitch(float degrees, float duration) {
+  const float now = std::max(MinPitch.Value(), std::min(degrees, Pitch.Value() + ExtraPitch.Value()));
+  minPitch_ = CameraMove::EaseOut({now, 0}, {degrees, 0}, duration);
 }
 
 void GameboardCameraSystem::SetYaw(float angle) {
@@ -197,7 +197,7 @@ float GameboardCameraSystem::SnapYaw(float yaw) const {
 
 void GameboardCameraSystem::LateTick(float seconds) {
   frameSeconds_ = std::clamp(seconds, 0.0001f, 0.1f);
-  if (leastPitch_.IsRunning()) LeastPitch.SetValue(leastPitch_.Advance(frameSeconds_).x);
+  if (minPitch_.IsRunning()) MinPitch.SetValue(minPitch_.Advance(frameSeconds_).x);
   if (offset_.IsRunning()) Offset.SetValue(offset_.Advance(frameSeconds_));
   moveFocus(frameSeconds_);
   moveYaw(frameSeconds_);
@@ -229,7 +229,7 @@ void GameboardCameraSystem::moveYaw(float seconds) {
 
 void GameboardCameraSystem::moveZoom(float seconds) {
   if (zoom_.to == ExtraZoom.Value()) {
-    if (zoom_.becomesOwn) TakeOverExtraZoom(zoom_.duration);
+    if (zoom_.becomesPlayersZoom) KeepExtraZoom(zoom_.duration);
     return;
   }
   if (zoom_.elapsedSeconds >= zoom_.duration) return ExtraZoom.SetValue(zoom_.to);

@@ -37,7 +37,7 @@ class GameboardCameraSystem {
   Observable<glm::vec2> FocusPoint{glm::vec2(0)}, Offset{glm::vec2(0)};  // `Offset` is in fractions of the screen
   Observable<float> Pitch{0}, Yaw{0}, Zoom{0}, ExtraZoom{0};
   Observable<float> ExtraPitch{0};  // temporary extra tilt downwards; the player's own tilt stays
-  Observable<float> LeastPitch{0};  // degrees; keeps the sky out of close-ups
+  Observable<float> MinPitch{0};    // degrees; keeps the sky out of close-ups
   // The camera's position and field of view after the current moves.
   Observable<glm::vec3> RawCameraPosition{glm::vec3(0)};
   Observable<float> RawFov{0};
@@ -55,7 +55,7 @@ class GameboardCameraSystem {
   bool IsPresenting() const { return presentations_.held(); }
   bool IsCameraLockedForFTUE() const { return IsHeldByTutorial && IsHeldByTutorial(); }
   // True if the camera is free for moves by the game: not led by the player, the tutorial or something new.
-  bool IsFree() const { return !IsTaken() && !IsCameraLockedForFTUE() && !IsPresenting(); }
+  bool IsFree() const { return !IsDraggedOrFollowing() && !IsCameraLockedForFTUE() && !IsPresenting(); }
 
   // ---- moves of the game ----
   bool IsInitialized() const { return isInitialized_; }
@@ -68,7 +68,7 @@ class GameboardCameraSystem {
   void SetExtraZoom(float target, float duration, bool freezesZoom = false);
   void EndExtraZoom(float duration);  // does nothing while the camera is moving closer to something
   void SetPitch(float percent);
-  void SetLeastPitch(float degrees, float duration);  // 0: none
+  void SetMinPitch(float degrees, float duration);  // 0: none
   float GetPitchPercent() const { return GetPitchPct ? GetPitchPct(Pitch.Value()) : 0.5f; }
   void SetYaw(float angle);
   float SnapYaw(float yaw) const;  // snaps to one of eight directions if it is near
@@ -77,9 +77,9 @@ class GameboardCameraSystem {
   void Press();
   void Drag(const glm::vec2& newPosition);
   void EndDrag() { isFocusDragged_ = false; }
-  void Damp();                                                      // call while the finger rests
-  void Kill();                                                      // stops all motion, for a tap
-  bool IsTaken() const { return isFocusDragged_ || isFollowing_; }  // led by the player or by a followed object
+  void Damp();  // call while the finger rests
+  void Kill();  // stops all motion, for a tap
+  bool IsDraggedOrFollowing() const { return isFocusDragged_ || isFollowing_; }
 
   void LateTick(float seconds);  // call after each frame
 
@@ -88,7 +88,7 @@ class GameboardCameraSystem {
   glm::vec2 FocusTarget() const { return target_; }
   float ExtraZoomTarget() const { return zoom_.to; }
   float ExtraZoomStart() const { return zoom_.from; }
-  void TakeOverExtraZoom(float duration);  // keeps the current extra zoom as the player's own, within their limits
+  void KeepExtraZoom(float duration);  // keeps the current extra zoom as the player's own, within their limits
   // Zooms in at least this far. Once that is reached, it stays as the player's own zoom, whatever else moves the
   // camera.
   void ZoomInTo(float zoom, float duration);
@@ -106,14 +106,14 @@ class GameboardCameraSystem {
   void moveZoom(float seconds);
 
   bool isInitialized_ = false, isFocusDragged_ = false, isYawDragged_ = false, isFollowing_ = false;
-  CameraMove focus_, offset_, leastPitch_;
-  glm::vec2 velocity_{0}, target_{0}, shownPlace_{0}, followStart_{0}, followPoint_{0};
-  float shownZoom_ = 0;  // the zoom when the game showed `shownPlace_`
+  CameraMove focus_, offset_, minPitch_;
+  glm::vec2 velocity_{0}, target_{0}, shownPosition_{0}, followStart_{0}, followPoint_{0};
+  float shownZoom_ = 0;  // the zoom when the game showed `shownPosition_`
   float followSeconds_ = 0, frameSeconds_ = 1.0f / 60;
   float dragYaw_ = 0, yawSeconds_ = 0, recenterSeconds_ = 1;
   struct {
     float from = 0, to = 0, elapsedSeconds = 0, duration = 0.5f;
-    bool becomesOwn = false;  // once reached, it is the player's own zoom
+    bool becomesPlayersZoom = false;  // once reached, it is the player's own zoom
   } zoom_;
   Callback focusCallback_, followCallback_;
   base::HoldCounter presentations_;

@@ -38,7 +38,7 @@ engine::Ref<BuildingColorPalette> GetPaletteByProtoId(const IProtoDatabase& db, 
   return palette;
 }
 
-static int32_t targetOf(ZoneType zone) {
+static int32_t colorTargetOf(ZoneType zone) {
   switch (zone) {
     case ZoneType::HOME:
       return static_cast<int32_t>(ColorTarget::HOME);
@@ -56,7 +56,7 @@ static int32_t targetOf(ZoneType zone) {
 std::vector<std::string> GetPalettesForBuilding(const IProtoDatabase& db, ZoneType zone, int32_t subType) {
   std::vector<std::string> fitting;
   for (const ProtoColorPalette& palette : db.GetDataByType<ProtoColorPalette>()) {
-    if (palette.ValidTargets & targetOf(zone) && palette.SubType == subType &&
+    if (palette.ValidTargets & colorTargetOf(zone) && palette.SubType == subType &&
         engine::load<BuildingColorPalette>(palette.PaletteAssetPath))
       fitting.push_back(palette.id);
   }

@@ -28,7 +28,7 @@ engine::Color PairedColorPalette::GetColorFromPalette(Variation variation, bool 
 
 void ColorProfile::AssignColorsToMesh(ColorPalette::Variation variation, engine::MeshRenderer& mesh,
                                       bool useSecondary) const {
-  if (Palette) WriteColor(mesh, Palette->GetColorFromPalette(variation, useSecondary));
+  if (Palette) SetMeshColor(mesh, Palette->GetColorFromPalette(variation, useSecondary));
 }
 
 void MeshColorProfile::onStarted() {

@@ -69,18 +69,18 @@ void GlobalShaderManager::SetSpotLight(glm::vec2 middle, glm::vec2 sides, float 
 void GlobalShaderManager::SetBend(glm::vec2 position) { bend_ = {position, 0, 0}; }
 void GlobalShaderManager::SetFootprintOffset(const glm::vec3& offset) { footprint_ = glm::vec4(offset, 0); }
 
-void GlobalShaderManager::ShowGrid(engine::SceneObject& city, bool isShown) {
+void GlobalShaderManager::ShowGrid(engine::SceneObject& owner, bool isShown) {
   constexpr float kSeconds = 0.25f;
   gridSequence_.Reset();
   gridSequence_.Number(
-      engine::Ref<engine::SceneObject>(&city), gridOpacity_, isShown ? 1.0f : 0.0f, kSeconds, Ease::EaseInOutSine,
+      engine::Ref<engine::SceneObject>(&owner), gridOpacity_, isShown ? 1.0f : 0.0f, kSeconds, Ease::EaseInOutSine,
       [this](float now) { engine::globalValues().set(engine::propertyId("_GridFade"), gridOpacity_ = now); });
 }
 
-void GlobalShaderManager::FadeTo(engine::SceneObject& city, float merge, float seconds, std::function<void()> then) {
+void GlobalShaderManager::FadeTo(engine::SceneObject& owner, float merge, float seconds, std::function<void()> then) {
   fading_.Reset();
   fading_.Number(
-      engine::Ref<engine::SceneObject>(&city), MergeFade.Value(), merge, seconds, Ease::EaseInOutSine,
+      engine::Ref<engine::SceneObject>(&owner), MergeFade.Value(), merge, seconds, Ease::EaseInOutSine,
       [this](float now) { MergeFade.SetValue(now); }, 0, std::move(then));
 }
 

@@ -36,9 +36,10 @@ class GlobalShaderManager final : public engine::Component {
   void SetBend(glm::vec2 position);
   // Offset from a held building to the place where it would be put down.
   void SetFootprintOffset(const glm::vec3& offset);
-  void ShowGrid(engine::SceneObject& city, bool isShown);  // tile lines, shown while planning
-  Observable<float> MergeFade{1};                          // 0: a building is held
-  void FadeTo(engine::SceneObject& city, float merge, float seconds, std::function<void()> then = {});
+  // `owner`: the change ends with this object.
+  void ShowGrid(engine::SceneObject& owner, bool isShown);  // tile lines, shown while planning
+  Observable<float> MergeFade{1};                           // 0: a building is held
+  void FadeTo(engine::SceneObject& owner, float merge, float seconds, std::function<void()> then = {});
   void Reset();
 
   static glm::vec4 StandardizeColorTint(const engine::Color& color, float intensity);  // in linear colour space

@@ -35,7 +35,7 @@ void MeshPainter::AssignColorsToMesh(engine::MeshRenderer& mesh) const {
 
 void MeshPainter::AssignColorsToMesh(engine::MeshRenderer& mesh, ColorId id) const {
   engine::Color color;
-  if (GetColorFromPalette(id, color)) WriteColor(mesh, color);
+  if (GetColorFromPalette(id, color)) SetMeshColor(mesh, color);
 }
 
 void MeshColorId::onCreated() {
@@ -58,7 +58,7 @@ void PaintModel(engine::SceneObject& model, const PaletteRef& palette) {
   if (auto* painter = palette ? model.get<MeshPainter>() : nullptr) painter->SetPalette(palette);
 }
 
-void WriteColor(engine::MeshRenderer& mesh, const engine::Color& color) {
+void SetMeshColor(engine::MeshRenderer& mesh, const engine::Color& color) {
   static const engine::PropertyId kColor = engine::propertyId("_Color"),
                                   kStrength = engine::propertyId("_OverrideStrength");
   engine::ValueBlock values;

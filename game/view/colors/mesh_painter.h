@@ -45,7 +45,7 @@ class MeshColorId final : public engine::Component {
 void PaintModel(engine::SceneObject& model, const PaletteRef& palette);  // null leaves the model unchanged
 
 // Sets the colour on all material slots that accept per-object values; keeps their other values.
-void WriteColor(engine::MeshRenderer& mesh, const engine::Color& color);
+void SetMeshColor(engine::MeshRenderer& mesh, const engine::Color& color);
 
 }  // namespace game
 

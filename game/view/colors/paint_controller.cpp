@@ -9,12 +9,12 @@ namespace game {
 PaintController* PaintController::Instance() { return engine::singleton<PaintController>.get(); }
 
 static std::shared_ptr<engine::Mesh> makePlane(bool hasCoordinates) {
-  constexpr int32_t kHalf = PaintController::kHalf;
+  constexpr int32_t kHalfSideTiles = PaintController::kHalfSideTiles;
   constexpr glm::vec2 kCorners[] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
   std::vector<engine::Vertex> vertices;
   std::vector<uint32_t> indices;
-  for (int32_t z = -kHalf; z < kHalf; ++z) {
-    for (int32_t x = -kHalf; x < kHalf; ++x) {
+  for (int32_t z = -kHalfSideTiles; z < kHalfSideTiles; ++z) {
+    for (int32_t x = -kHalfSideTiles; x < kHalfSideTiles; ++x) {
       const auto first = static_cast<uint32_t>(vertices.size());
       for (const glm::vec2& corner : kCorners) {
         engine::Vertex vertex;
@@ -41,15 +41,18 @@ void PaintController::onCreated() {
 }
 
 void PaintController::PaintVerts(float x, float z, engine::Color32 color) {
-  const auto column = static_cast<int32_t>(std::floor(x)) + kHalf, row = static_cast<int32_t>(std::floor(z)) + kHalf;
-  if (column < 0 || column >= kSide || row < 0 || row >= kSide) return;
+  const auto column = static_cast<int32_t>(std::floor(x)) + kHalfSideTiles,
+             row = static_cast<int32_t>(std::floor(z)) + kHalfSideTiles;
+  if (column < 0 || column >= kSideTiles || row < 0 || row >= kSideTiles) return;
   if (pending_.empty()) {
-    for (size_t tile = 0; tile < kSide * kSide; ++tile) pending_.push_back(mesh_->vertices()[4 * tile].color);
+    for (size_t tile = 0; tile < kSideTiles * kSideTiles; ++tile) pending_.push_back(mesh_->vertices()[4 * tile].color);
   }
-  pending_[static_cast<size_t>(row * kSide + column)] = color;
+  pending_[static_cast<size_t>(row * kSideTiles + column)] = color;
 }
 
-void PaintController::ClearPaintVerts(uint8_t alpha) { pending_.assign(kSide * kSide, {127, 127, 127, alpha}); }
+void PaintController::ClearPaintVerts(uint8_t alpha) {
+  pending_.assign(kSideTiles * kSideTiles, {127, 127, 127, alpha});
+}
 
 void PaintController::RealizePaintVerts() {
   if (pending_.empty()) return;

@@ -13,7 +13,7 @@ namespace game {
 
 class PaintController final : public engine::Component {
  public:
-  static constexpr int32_t kHalf = 8, kSide = 2 * kHalf;  // in tiles of one unit
+  static constexpr int32_t kHalfSideTiles = 8, kSideTiles = 2 * kHalfSideTiles;  // a tile is one unit
 
   engine::Ref<engine::MeshRenderer> MyRenderer;  // null: its own
   uint8_t clearAlpha = 0;

@@ -9,8 +9,8 @@
 
 namespace game {
 
-std::string ShownPalette(const IProtoDatabase& db, const BoardTiles& board, const BuildModeModel& plan,
-                         TileCoordinates tile) {
+std::string ShownPaletteId(const IProtoDatabase& db, const BoardTiles& board, const BuildModeModel& plan,
+                           TileCoordinates tile) {
   const TilePtr currentTile = board.Get(tile);
   if (!currentTile || !currentTile->PaletteId.value_or("").empty()) return currentTile ? *currentTile->PaletteId : "";
   const ProtoBuilding& building = currentTile->Building(db);

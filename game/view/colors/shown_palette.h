@@ -12,7 +12,7 @@ class BoardTiles;
 class IProtoDatabase;
 
 // The palette's id; for a building that was never painted, that of its model. Empty if no palette matches.
-std::string ShownPalette(const IProtoDatabase& db, const BoardTiles& board, const BuildModeModel& plan,
-                         TileCoordinates tile);
+std::string ShownPaletteId(const IProtoDatabase& db, const BoardTiles& board, const BuildModeModel& plan,
+                           TileCoordinates tile);
 
 }  // namespace game

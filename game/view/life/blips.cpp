@@ -19,8 +19,8 @@ using engine::SceneObject;
 namespace {
 constexpr float kBatchWidthTiles = 0.5f, kBatchSeconds = 1;  // its pieces appear one after the other
 constexpr float kBlipSeconds = 1, kBlipRise = 0.55f;
-constexpr float kBetweenBatchesSeconds = 0.35f;  // unless the item sets it
-constexpr int32_t kMaxFlying = 12;               // more would be confusing
+constexpr float kBatchPauseSeconds = 0.35f;  // unless the item sets it
+constexpr int32_t kMaxFlyingBlips = 12;      // more would be confusing
 int32_t flyingNow = 0;
 
 // A house that makes way for the view: whatever rose from it would float over the street, close to the camera.
@@ -59,15 +59,15 @@ void BlipQueue::onUpdate() {
   if (queue_.empty()) return setUpdates(Updates::None);
   const Batch batch = std::move(queue_.front());
   queue_.pop_front();
-  if (object().active() && !isFolded(object()) && Blip::FlyingCount() < kMaxFlying) show(batch);
-  pauseSeconds_ = batch.item->BlipFrequency > 0 ? batch.item->BlipFrequency : kBetweenBatchesSeconds;
+  if (object().active() && !isFolded(object()) && Blip::FlyingCount() < kMaxFlyingBlips) show(batch);
+  pauseSeconds_ = batch.item->BlipFrequency > 0 ? batch.item->BlipFrequency : kBatchPauseSeconds;
   if (batch.then) batch.then();
 }
 
 void BlipQueue::show(const Batch& batch) {
   const auto original = engine::load<SceneObject>(batch.item->BlipPrefab);
   if (!original) return;
-  const SceneObject* roof = RoofOf(&object());
+  const SceneObject* roof = RoofAnchor(&object());
   const glm::vec3 from = roof ? roof->transform().position() : transform().position() + glm::vec3(0, 0.25f, 0);
   const engine::Camera* camera = engine::Camera::main();
   for (int32_t i = 0; i < batch.amount; ++i) {
@@ -82,10 +82,10 @@ void BlipQueue::show(const Batch& batch) {
   }
 }
 
-void Blip::SetBend(int32_t index, int32_t count, float mostBend, float mostDelay) {
-  delay = mostDelay / static_cast<float>(std::max(count, 1)) * static_cast<float>(index);
+void Blip::SetBend(int32_t index, int32_t count, float maxBend, float maxDelay) {
+  delay = maxDelay / static_cast<float>(std::max(count, 1)) * static_cast<float>(index);
   const int32_t pairs = (count % 2 ? count : count + 1) / 2;
-  const float step = pairs > 0 ? mostBend / static_cast<float>(pairs) : 0;
+  const float step = pairs > 0 ? maxBend / static_cast<float>(pairs) : 0;
   bend = index % 2 ? -step * static_cast<float>((index + 1) / 2) : step * static_cast<float>(index / 2);
   from_ = transform().position();
   transform().setLocalScale(glm::vec3(0));

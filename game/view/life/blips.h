@@ -38,7 +38,7 @@ class BlipQueue final : public engine::Component {
 class Blip final : public engine::Component {
  public:
   // Piece `index` of `count`: the first goes straight up, the others alternate between the sides.
-  void SetBend(int32_t index, int32_t count, float mostBend, float mostDelay);
+  void SetBend(int32_t index, int32_t count, float maxBend, float maxDelay);
   void onUpdate() override;
   static int32_t FlyingCount();  // number in the whole scene
   // The scale of what floats there. Close to the camera it would be as large as a truck in the street behind it.

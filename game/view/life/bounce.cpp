@@ -38,7 +38,7 @@ void Bounce::Welcome(engine::SceneObject& object) {
   auto& bounce = object.getOrAdd<Bounce>();
   bounce.elapsedSeconds_ = 0;
   bounce.isWelcome_ = true;
-  CombinedScale::Set(object, CombinedScale::By::Touch, glm::vec3(kWelcomeCurve[0].size));
+  CombinedScale::Set(object, CombinedScale::Cause::Touch, glm::vec3(kWelcomeCurve[0].size));
   object.start(FlashReact(&object, std::rbegin(kWelcomeCurve)->time));
 }
 
@@ -46,7 +46,7 @@ void Bounce::onUpdate() {
   if (elapsedSeconds_ < 0) return;
   elapsedSeconds_ += engine::frameSeconds();
   const std::span<const Key> keys = isWelcome_ ? std::span<const Key>(kWelcomeCurve) : kTouchCurve;
-  CombinedScale::Set(object(), CombinedScale::By::Touch, glm::vec3(sizeAt(keys, elapsedSeconds_)));
+  CombinedScale::Set(object(), CombinedScale::Cause::Touch, glm::vec3(sizeAt(keys, elapsedSeconds_)));
   if (elapsedSeconds_ >= keys.back().time) elapsedSeconds_ = -1;
 }
 

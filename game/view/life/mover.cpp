@@ -36,7 +36,7 @@ void Mover::ChooseLook(uint64_t seed) {
   const auto chosen = static_cast<size_t>(random.between(0, std::max(static_cast<int32_t>(looks.size()), 1)));
   for (size_t i = 0; i < looks.size(); ++i) looks[i]->setActive(i == chosen);
   look_ = engine::Ref<engine::SceneObject>(chosen < looks.size() ? looks[chosen] : &object());
-  if (chosen < looks.size() && !colors.empty()) dye(*look_, random);
+  if (chosen < looks.size() && !colors.empty()) chooseColors(*look_, random);
   // Moving objects would force the city's shadows to be redrawn in each frame; the model has a soft shadow of its own.
   disableShadows(object());
   isPlaced_ = wasFullyHidden_ = false;
@@ -44,12 +44,12 @@ void Mover::ChooseLook(uint64_t seed) {
   leaning_ = greetSeconds_ = facingShare_ = standSeconds_ = 0;
   touchedSeconds_ = -1;
   jumpScale_ = 1;
-  wayOffset_ = {0, 0};
+  routeOffset_ = {0, 0};
   answerEffect_ = nullptr;
   stride_ = base::random().between(0.0f, 1.0f);
 }
 
-void Mover::dye(engine::SceneObject& look, base::Random& random) const {
+void Mover::chooseColors(engine::SceneObject& look, base::Random& random) const {
   glm::mat4 chosen(0);  // one colour per row; transparent keeps the model's own
   for (size_t part = 0; part < std::min<size_t>(colors.size(), 4); ++part) {
     if (!colors[part]) continue;
@@ -116,9 +116,9 @@ float Mover::Height() const {
   return look_ ? top * look_->transform().localScale().y : top;
 }
 
-void Mover::Place(const glm::vec2& onItsWay, const glm::vec2& heading) {
+void Mover::Place(const glm::vec2& routePosition, const glm::vec2& heading) {
   const auto seconds = engine::frameSeconds();
-  const glm::vec2 position = onItsWay + updateOffset(onItsWay, seconds);
+  const glm::vec2 position = routePosition + updateRouteOffset(routePosition, seconds);
   const float yaw = glm::degrees(std::atan2(heading.x, heading.y));
   if (isPlaced_ && seconds > 0) {
     const float turning = std::remainder(yaw - yaw_, 360.0f) / seconds;
@@ -136,12 +136,12 @@ void Mover::Place(const glm::vec2& onItsWay, const glm::vec2& heading) {
   if (answerEffect_) keepAnswerOverHead();
 }
 
-glm::vec2 Mover::updateOffset(const glm::vec2& onItsWay, float seconds) {
+glm::vec2 Mover::updateRouteOffset(const glm::vec2& routePosition, float seconds) {
   constexpr float kCatchUpSpeed = 0.6f;  // tiles per second, in addition to its own speed
-  const glm::vec2 before = std::exchange(lastOnWay_, onItsWay);
-  if ((standSeconds_ -= seconds) > 0) return wayOffset_ += before - onItsWay;
-  const float distance = glm::length(wayOffset_);
-  return wayOffset_ *= distance > 0 ? std::max(0.0f, 1 - kCatchUpSpeed * seconds / distance) : 0;
+  const glm::vec2 before = std::exchange(lastRoutePosition_, routePosition);
+  if ((standSeconds_ -= seconds) > 0) return routeOffset_ += before - routePosition;
+  const float distance = glm::length(routeOffset_);
+  return routeOffset_ *= distance > 0 ? std::max(0.0f, 1 - kCatchUpSpeed * seconds / distance) : 0;
 }
 
 void Mover::keepAnswerOverHead() const {
@@ -182,7 +182,7 @@ float Mover::liftHeight(float seconds, bool walks) {
 void Mover::Touch(const std::string& ownSound, bool stops) {
   touchedSeconds_ = 0;
   greetSeconds_ = kGreetingSeconds;
-  if (stops && wayOffset_ == glm::vec2(0))
+  if (stops && routeOffset_ == glm::vec2(0))
     standSeconds_ = kGreetingSeconds;  // many touches must not keep it from its way
   if (const std::string& soundId = ownSound.empty() ? sound : ownSound; !soundId.empty()) RaiseAudio(soundId);
   if (!answer) return;

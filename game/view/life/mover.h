@@ -36,31 +36,31 @@ class Mover final : public engine::Component {
   void HideBeyondGate(std::optional<Gate> gate);  // call before `Show`, every frame, also without a gate
   void Fold(float height);                        // instead of `HideBeyondGate`: lowers it; it is invisible at 0
   float Opacity() const { return isFullyHidden_ ? 0 : 1 - fadeAmount_; }
-  float Height() const;                                             // the model's height
-  void Place(const glm::vec2& onItsWay, const glm::vec2& heading);  // call each frame
+  float Height() const;                                                  // the model's height
+  void Place(const glm::vec2& routePosition, const glm::vec2& heading);  // call each frame
   // `ownSound`: empty for the template's sound. With `stops` a pedestrian stands still for the greeting and then
   // catches up with their own way.
   void Touch(const std::string& ownSound = {}, bool stops = false);
-  bool Jumping() const { return touchedSeconds_ >= 0; }
+  bool IsJumping() const { return touchedSeconds_ >= 0; }
   // Call in each frame of a conversation with the player.
   void FacePlayer() { greetSeconds_ = std::max(greetSeconds_, 0.1f); }
   static constexpr float kAnswerSeconds = 0.65f;  // seconds until it has landed and may be removed
 
  private:
   float liftHeight(float seconds, bool walks);
-  void dye(engine::SceneObject& look, base::Random& random) const;
+  void chooseColors(engine::SceneObject& look, base::Random& random) const;
   void setFade(float amount);
   float yawTowardsPlayer(float yaw, float seconds);
-  glm::vec2 updateOffset(const glm::vec2& onItsWay, float seconds);
+  glm::vec2 updateRouteOffset(const glm::vec2& routePosition, float seconds);
   void keepAnswerOverHead() const;
 
   float yaw_ = 0, leaning_ = 0;
-  float stride_ = 0;                       // progress of the current step, 0 to 1
-  float touchedSeconds_ = -1;              // since the touch; negative: none
-  float greetSeconds_ = 0;                 // left to look at the player
-  float facingShare_ = 0;                  // 1: at the player, 0: ahead
-  float standSeconds_ = 0;                 // left to stand still
-  glm::vec2 lastOnWay_{0}, wayOffset_{0};  // its place on its way in the last frame, and how far it is shown from there
+  float stride_ = 0;                                 // progress of the current step, 0 to 1
+  float touchedSeconds_ = -1;                        // since the touch; negative: none
+  float greetSeconds_ = 0;                           // left to look at the player
+  float facingShare_ = 0;                            // 1: at the player, 0: ahead
+  float standSeconds_ = 0;                           // left to stand still
+  glm::vec2 lastRoutePosition_{0}, routeOffset_{0};  // in the last frame; how far it is shown from there
   engine::Ref<engine::SceneObject> answerEffect_;
   bool isPlaced_ = false;
   float jumpScale_ = 1;                     // vertical scale during a jump

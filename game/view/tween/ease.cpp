@@ -104,7 +104,7 @@ static_assert(std::size(kEases) == static_cast<size_t>(Ease::EaseInOutQuint) + 1
 
 }  // namespace
 
-EaseFunction FunctionOf(Ease ease) {
+EaseFunction EaseFunctionOf(Ease ease) {
   const auto index = static_cast<size_t>(ease);
   if (index >= std::size(kEases)) throw base::OutOfRange("Unknown ease number " + std::to_string(index) + ".");
   return kEases[index];

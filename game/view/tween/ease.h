@@ -45,8 +45,8 @@ enum class Ease : int32_t {
 };
 
 using EaseFunction = float (*)(float start, float end, float share);
-EaseFunction FunctionOf(Ease ease);
-inline float Eased(Ease ease, float start, float end, float share) { return FunctionOf(ease)(start, end, share); }
+EaseFunction EaseFunctionOf(Ease ease);
+inline float Eased(Ease ease, float start, float end, float share) { return EaseFunctionOf(ease)(start, end, share); }
 
 }  // namespace game
 

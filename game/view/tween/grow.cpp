@@ -30,7 +30,7 @@ static void fade(const engine::Ref<engine::SceneObject>& colours, float from, fl
 
 void FadeIn(engine::SceneObject& colours) { fade(engine::Ref<engine::SceneObject>(&colours), 0, 1); }
 
-void FadeAway(const engine::Ref<engine::SceneObject>& colours) {
+void FadeOut(const engine::Ref<engine::SceneObject>& colours) {
   if (!colours) return;
   fade(colours, 1, 0);
   engine::destroyLater(colours, kFadeSeconds);

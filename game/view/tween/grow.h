@@ -9,6 +9,6 @@ void GrowIn(engine::SceneObject& object);
 void ShrinkAway(const engine::Ref<engine::SceneObject>& object);  // destroys it once it has shrunk
 // For colours on the ground, see `PaintController`.
 void FadeIn(engine::SceneObject& colours);
-void FadeAway(const engine::Ref<engine::SceneObject>& colours);  // destroys them once they have faded
+void FadeOut(const engine::Ref<engine::SceneObject>& colours);  // destroys them once they have faded
 
 }  // namespace game

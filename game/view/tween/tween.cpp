@@ -206,7 +206,7 @@ static bool activate(Tween& tween) {
 static Tween& make(const TweenMaker::Target& object, float time, Ease ease, float delay, TweenMaker::OnEnd onEnd) {
   Tween& tween = pool().take();
   tween.target = object;
-  tween.ease = FunctionOf(ease);
+  tween.ease = EaseFunctionOf(ease);
   tween.endsAt = time;
   tween.delaySeconds = delay;
   tween.onEnd = std::move(onEnd);
@@ -214,7 +214,7 @@ static Tween& make(const TweenMaker::Target& object, float time, Ease ease, floa
   return tween;
 }
 
-struct Alone final : TweenMaker {
+struct SingleTweens final : TweenMaker {
   void addTween(Tween& tween) override {
     if (!activate(tween)) tween.isRemoved = true;
   }
@@ -235,8 +235,8 @@ float ClosestAngle(float from, float to) {
 static const Property& localOf(const SceneObject* object) {
   return object && object->get<engine::Rect>() ? detail::kAnchoredPosition : detail::kLocalPosition;
 }
-vec3 LocalPlace(const SceneObject& object) { return localOf(&object).get(object); }
-void SetLocalPlace(SceneObject& object, const vec3& position) { localOf(&object).set(object, position); }
+vec3 LocalOrAnchoredPosition(const SceneObject& object) { return localOf(&object).get(object); }
+void SetLocalOrAnchoredPosition(SceneObject& object, const vec3& position) { localOf(&object).set(object, position); }
 
 #define GAME_MOTION(name, property_, axes_)                                                                      \
   void TweenMaker::name(const Target& object, const vec3& to, float time, Ease ease, float delay, OnEnd onEnd) { \
@@ -283,7 +283,7 @@ void TweenMaker::Custom(const Target& object, float time, std::function<void()> 
 void TweenMaker::Number(const Target& object, float from, float to, float time, Ease ease,
                         std::function<void(float)> show, float delay, OnEnd onEnd) {
   Custom(
-      object, time, {}, [=, ease = FunctionOf(ease)](float share) { show(ease(from, to, share)); }, delay,
+      object, time, {}, [=, ease = EaseFunctionOf(ease)](float share) { show(ease(from, to, share)); }, delay,
       [=, onEnd = std::move(onEnd)] {
         show(to);  // some easing curves end slightly short of it
         if (onEnd) onEnd();
@@ -447,8 +447,8 @@ void Group::stepEnded(const Tween* tween) {
 // ---- update --------------------------------------------------------------------------------------------------------
 
 TweenMaker& QTween::Instance() {
-  static detail::Alone alone;
-  return alone;
+  static detail::SingleTweens singleTweens;
+  return singleTweens;
 }
 
 int QTween::Running() { return static_cast<int>(detail::pool().running.size()); }

@@ -144,9 +144,9 @@ class QTween final : public engine::Component {
   void onDestroyed() override;
 };
 
-// The place that `LocalMoveTo` changes.
-glm::vec3 LocalPlace(const engine::SceneObject& object);
-void SetLocalPlace(engine::SceneObject& object, const glm::vec3& position);
+// What `LocalMoveTo` changes: relative to the anchors for interface elements, else to the parent.
+glm::vec3 LocalOrAnchoredPosition(const engine::SceneObject& object);
+void SetLocalOrAnchoredPosition(engine::SceneObject& object, const glm::vec3& position);
 
 // The equivalent of `to` that is closest to `from`, in degrees.
 float ClosestAngle(float from, float to);

@@ -32,15 +32,15 @@ void checkBoundNames(const std::string& file, const UIBinderBase& binder) {
       binder.hostViewModel ? binder.hostViewModel.get() : UIBinderBase::HostOf(binder.object());
   if (!host) return;  // a piece that is used inside other screens
   const base::Record* record = host->type().record;
-  game::EachBound(*binder.type().record, binder.type().recordAddress(const_cast<UIBinderBase&>(binder)),
-                  [&](BoundKind kind, const std::string& name) {
-                    const base::Record::Member* member = record && !name.empty() ? record->find(name) : nullptr;
-                    const bool fits = name.empty() || (member && (kind == BoundKind::Called
-                                                                      ? member->entry->call && !member->entry->type
-                                                                      : member->entry->read != nullptr));
-                    EXPECT_TRUE(fits) << file << ": " << pathOf(binder.object()) << " binds \"" << name << "\", which "
-                                      << host->type().name << " lacks";
-                  });
+  game::EachBoundName(*binder.type().record, binder.type().recordAddress(const_cast<UIBinderBase&>(binder)),
+                      [&](BoundKind kind, const std::string& name) {
+                        const base::Record::Member* member = record && !name.empty() ? record->find(name) : nullptr;
+                        const bool fits = name.empty() || (member && (kind == BoundKind::Called
+                                                                          ? member->entry->call && !member->entry->type
+                                                                          : member->entry->read != nullptr));
+                        EXPECT_TRUE(fits) << file << ": " << pathOf(binder.object()) << " binds \"" << name
+                                          << "\", which " << host->type().name << " lacks";
+                      });
 }
 
 TEST(Templates, CanAllBeReadAndBindWhatThereIs) {

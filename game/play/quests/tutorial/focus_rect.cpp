@@ -11,7 +11,7 @@ FocusRect* FocusRect::Instance() { return engine::singleton<FocusRect>.get(); }
 void FocusRect::onCreated() { engine::singleton<FocusRect> = this; }
 void FocusRect::onDestroyed() {
   if (engine::singleton<FocusRect>.getUntilRemoved() != this) return;
-  DesaturateCity(DarkBehind::Lesson, 0);
+  DesaturateCity(DesaturationReason::Lesson, 0);
 }
 
 void FocusRect::fadeTo(float alpha, std::function<void()> onDone) {
@@ -47,11 +47,11 @@ void FocusRect::onUpdate() {
   if (std::abs(missing) > 0.0001f) {
     const float step = fadeSeconds_ > 0 ? std::min(engine::frameSeconds() / fadeSeconds_, 1.0f) : 1;
     group->alpha = alpha + std::clamp(missing, -step, step);
-    DesaturateCity(DarkBehind::Lesson, group->alpha);
+    DesaturateCity(DesaturationReason::Lesson, group->alpha);
     return;
   }
   if (group) group->alpha = targetAlpha_;
-  DesaturateCity(DarkBehind::Lesson, targetAlpha_);
+  DesaturateCity(DesaturationReason::Lesson, targetAlpha_);
   setUpdates(Updates::None);
   if (const auto callback = std::exchange(fadeCallback_, nullptr)) callback();
 }

@@ -26,7 +26,7 @@
 #include "game/ui/context/free_room.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board/shown_board.h"
-#include "game/view/buildings/building_tap.h"
+#include "game/view/buildings/i_building_action.h"
 #include "game/view/buildings/placement_animation.h"
 #include "game/view/camera/gameboard_camera_controller.h"
 #include "game/view/life/blips.h"
@@ -123,7 +123,7 @@ TEST_F(Play, WhatRisesAtTheEdgeOfThePictureIsBroughtIntoIt) {
   camera.IsHeldByTutorial = {};
   const TileCoordinates shop(-8, -2);
   constexpr float kRoof = 1.5f;
-  const auto fits = [&] { return FreeRoom::ShareFor(ScreenBoxOf(*root->GameboardModel, shop, kRoof)) >= 1; };
+  const auto fits = [&] { return FreeRoom::VisibleShare(ScreenBoxOf(*root->GameboardModel, shop, kRoof)) >= 1; };
   const auto moves = [&] {
     const glm::vec2 rests = camera.FocusPoint.Value();
     BringIntoView(*root, shop, kRoof);

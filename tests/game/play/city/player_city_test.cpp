@@ -32,7 +32,7 @@
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/free_room.h"
-#include "game/ui/context/place_over_city.h"
+#include "game/ui/context/overlay_place.h"
 #include "game/ui/pickups/doober.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/open_screens.h"
@@ -335,7 +335,7 @@ TEST_F(Play, ABubbleOverAHeroDoesNotBlink) {
   EXPECT_TRUE(GuitarPick::OwnedBy(*life.ViewOf(*hero)).empty());
   start.until([&] {
     const engine::SceneObject* view = life.ViewOf(*hero);
-    return view && !view->get<Mover>()->Jumping();
+    return view && !view->get<Mover>()->IsJumping();
   });  // one hop is enough
 }
 
@@ -459,7 +459,7 @@ TEST_F(Play, ACarBehindATreeIsNotTapped) {
   const engine::SceneObject* car = nullptr;
   const auto isSeen = [&](const engine::SceneObject* object) {
     return object && object->active() &&
-           IsOnTop(camera->ray(glm::vec2(camera->worldToScreen(middleOf(*object)))), *object, *root->ShownBoard);
+           IsFrontmost(camera->ray(glm::vec2(camera->worldToScreen(middleOf(*object)))), *object, *root->ShownBoard);
   };
   for (int i = 0; i < 9000 && !car; ++i) {
     stage.frame(0.05);
@@ -487,9 +487,9 @@ TEST_F(Play, ASignThatHopsWhileItMakesWayComesBackWhole) {
   const auto size = [&sign] { return sign.transform().localScale().x; };
   const float fullSize = size();
   ASSERT_GE(fullSize, 1);
-  PlaceOverCity speech;
+  OverlayPlace speech;
   for (int frame = 0; frame < 90; ++frame) {
-    speech.Take(OverCity::Answer, {glm::vec2(-1e5f), glm::vec2(1e5f)});
+    speech.Take(OverlayKind::Opened, {glm::vec2(-1e5f), glm::vec2(1e5f)});
     if (frame == 30) Bounce::Begin(sign);
     stage.frame();
     ASSERT_TRUE(frame < 20 || size() < 0.01f) << frame;

@@ -26,7 +26,7 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/to_do_list.h"
-#include "game/view/animation/movers.h"
+#include "game/view/animation/procedural_motion.h"
 #include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "tests/kit/interface/interface.h"

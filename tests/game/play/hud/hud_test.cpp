@@ -38,9 +38,9 @@
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/doober_worker.h"
 #include "game/ui/pickups/flag_disabler.h"
 #include "game/ui/pickups/flyoff.h"
-#include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/full_purse.h"
 #include "game/ui/screens/modal_controller.h"
 #include "game/ui/screens/out_of_currency.h"
@@ -676,7 +676,7 @@ TEST_F(Hud, ASliderTiltsTheCamera) {
   auto& slider = city.find("HUD/Safe/Tilt/Learnt/Slider")->need<BasicSlider>();
   EXPECT_TRUE(slider.object().activeSelf()) << "the slider is for players without a touch screen";
   const glm::vec2 middle(slider.transform().position());
-  EXPECT_EQ(FreeRoom::ShareFor({middle - 15.0f, middle + 15.0f}), 0)
+  EXPECT_EQ(FreeRoom::VisibleShare({middle - 15.0f, middle + 15.0f}), 0)
       << "signs and bubbles must not be under the slider";
   const float before = camera.GetPitchPercent(), wanted = before < 0.5f ? 0.8f : 0.2f;
   EXPECT_FLOAT_EQ(slider.Value.Value(), before);
@@ -735,7 +735,7 @@ TEST_F(Hud, WordsThatRiseKeepClearOfTheCounters) {
   for (const int frames : {10, 30}) {
     city.stage.frames(frames);
     const glm::vec2 position(people.transform().position());
-    EXPECT_EQ(FreeRoom::ShareFor({position - 15.0f, position + 15.0f}), 1) << position.x << " " << position.y;
+    EXPECT_EQ(FreeRoom::VisibleShare({position - 15.0f, position + 15.0f}), 1) << position.x << " " << position.y;
   }
 }
 

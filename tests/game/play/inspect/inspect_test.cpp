@@ -167,7 +167,7 @@ TEST_F(Inspecting, ChangesNothingInTheCity) {
   EXPECT_NEAR(glm::distance(camera.FocusPoint.Value(), focus), 0, 1e-3) << "the camera must return to its place";
   EXPECT_EQ(camera.Zoom.Value(), zoom);
   EXPECT_EQ(camera.ExtraZoom.Value(), 0);
-  EXPECT_NEAR(camera.LeastPitch.Value(), 0, 1e-3);
+  EXPECT_NEAR(camera.MinPitch.Value(), 0, 1e-3);
   EXPECT_NEAR(glm::length(camera.Offset.Value()), 0, 1e-5);
 }
 
@@ -214,9 +214,9 @@ TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
                                [](const GuitarPick* bubble) { return bubble->object().name(); }),
             root.GameboardModel->happinessTargets.size())
       << "every home without a park must show its bad mood";
-  PlaceOverCity hand;
+  OverlayPlace hand;
   for (int frame = 0; frame < 20; ++frame) {  // they shrink first
-    hand.Take(OverCity::Hand, {glm::vec2(-1e4f), glm::vec2(1e4f)});
+    hand.Take(OverlayKind::Hand, {glm::vec2(-1e4f), glm::vec2(1e4f)});
     stage.frame();
   }
   EXPECT_EQ(faces(), 0) << "no face may cover the hand of a lesson";

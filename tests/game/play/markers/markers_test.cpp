@@ -29,13 +29,13 @@
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/free_room.h"
-#include "game/ui/context/place_over_city.h"
+#include "game/ui/context/overlay_place.h"
 #include "game/ui/pickups/doober.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/purse.h"
 #include "game/ui/screens/back_button.h"
 #include "game/ui/screens/to_do_list.h"
-#include "game/view/board/kept_tiles.h"
+#include "game/view/board/frozen_tiles.h"
 #include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/bounce.h"
@@ -270,7 +270,7 @@ TEST_F(Markers, ABubbleWaitsForTheRoofThatItBelongsTo) {
   const auto park = std::make_shared<TileData>("BuildingPark_0", 7);
   park->Xp = 8;
   GameboardViewCity& city = root->ShownBoard->buildings;
-  base::Hold asBefore = KeptTiles::Keep(city.object(), {tile.index});  // as during a merge
+  base::Hold asBefore = FrozenTiles::Freeze(city.object(), {tile.index});  // as during a merge
   root->GameboardModel->City()->TileDict.Set(tile.index, park);
   stage.frames(30);
   asBefore.release();
@@ -540,10 +540,10 @@ TEST_F(Markers, NothingIsLeftOfABubbleUnderTheCounters) {
   engine::SceneObject& free = engine::makeObject("Free");
   free.add<engine::Rect>().setSizeDelta({200, 200});
   free.add<FreeRoom>();
-  EXPECT_EQ(FreeRoom::ShareFor({{-50, -50}, {50, 100}}), 1);
-  EXPECT_EQ(FreeRoom::ShareFor({{60, 0}, {110, 50}}), 0.5f) << "it shrinks as it leaves the area";
-  EXPECT_EQ(FreeRoom::ShareFor({{80, 0}, {180, 50}}), 0);
-  EXPECT_EQ(FreeRoom::Nearest({300, 0}, {30, 20}), glm::vec2(70, 0));
+  EXPECT_EQ(FreeRoom::VisibleShare({{-50, -50}, {50, 100}}), 1);
+  EXPECT_EQ(FreeRoom::VisibleShare({{60, 0}, {110, 50}}), 0.5f) << "it shrinks as it leaves the area";
+  EXPECT_EQ(FreeRoom::VisibleShare({{80, 0}, {180, 50}}), 0);
+  EXPECT_EQ(FreeRoom::NearestCentre({300, 0}, {30, 20}), glm::vec2(70, 0));
 }
 
 // A hero who walks along the border of the free room hops over it with each step.
@@ -642,9 +642,9 @@ TEST_F(Markers, ASumRisesBesideABubbleAndABubbleKeepsAwayFromASign) {
   EXPECT_FALSE(Overlap({words - 20.0f, words + 20.0f}, face)) << words.x << " " << words.y;
   EXPECT_TRUE(bubble.Content->activeSelf());
 
-  PlaceOverCity sign;
+  OverlayPlace sign;
   for (int i = 0; i < 30; ++i) {
-    sign.Take(OverCity::Sign, face);
+    sign.Take(OverlayKind::Sign, face);
     stage.frame();
   }
   EXPECT_FALSE(bubble.Content->activeSelf());

@@ -14,8 +14,8 @@
 #include "game/play/tools/tool_screens.h"
 #include "game/transactions/actions/collect_city_currency.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/doober_worker.h"
 #include "game/ui/pickups/flyoff.h"
-#include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/out_of_currency.h"
 #include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -169,11 +169,11 @@ TEST_F(QuestRewards, AdvisorsWaitForABalloonsCoins) {
 TEST_F(QuestRewards, AdvisorsWaitWhileCoinsFlyToThePurse) {
   city.skipDialogs();
   std::make_shared<DooberWorker>(*city.root->Systems, DooberWorker::Winnings{{"Coin", 200}})
-      ->OnlyFly([&](const std::string&) { return &card.object(); });
+      ->FlyWithoutCounting([&](const std::string&) { return &card.object(); });
   reachGoal();
-  ASSERT_TRUE(Flyoff::IsAnyToBeRead());
+  ASSERT_TRUE(Flyoff::IsAnyUnread());
   until([&] { return top() == "AdvisorScene"; });
-  EXPECT_FALSE(Flyoff::IsAnyToBeRead());
+  EXPECT_FALSE(Flyoff::IsAnyUnread());
 }
 
 TEST_F(QuestRewards, RewardsFlyFromTheClosingDialogToWhereTheyAreUsed) {

@@ -171,7 +171,7 @@ TEST_F(Quests, TheCameraShowsTheItemThatAQuestAsksFor) {
   const UIContext& context = UIContext::Instance();
   const glm::vec2 bubble(
       context.UICamera->screenToWorld(context.CityCamera->worldToScreen({position.x, 1, position.y})));
-  EXPECT_EQ(FreeRoom::ShareFor({bubble - 40.0f, bubble + 40.0f}), 1);
+  EXPECT_EQ(FreeRoom::VisibleShare({bubble - 40.0f, bubble + 40.0f}), 1);
   EXPECT_LT(camera.FocusTarget().x, position.x - 0.5f) << "the camera must go no further than needed";
   camera.LookAtMe(away, 0.1f);
   city.stage.frames(20);

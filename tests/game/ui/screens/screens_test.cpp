@@ -279,7 +279,7 @@ TEST_F(Screens, EnterAndSpacePressTheHighlightedButton) {
                 .TitleKey = "ExitGameConfirmationTitle",
                 .Buttons = {{"MainScreen", "ExitGameConfirmButton", [&] { answers += "leave "; }},
                             {"MainScreen", "ExitGameCancelButton", [&] { answers += "stay "; }}},
-                .CannotBegin = [&] { answers += "never asked "; }});
+                .OnDropped = [&] { answers += "never asked "; }});
     stage.frames(10, 0.1);
   };
   const auto press = [&](engine::Key key) {
@@ -305,9 +305,9 @@ TEST_F(Screens, EnterAndSpacePressTheHighlightedButton) {
 TEST_F(Screens, WhileTheCityChangesBehindACoverOtherMusicSounds) {
   SoundSystem speaker(engine::makeObject("Speaker"), screens.db);
   GameSounds sounds(speaker, screens.systems->BackButton, screens.systems->LoadingScreen);
-  sounds.Apply();
+  sounds.ApplySwitches();
   EXPECT_TRUE(speaker.GetGroupMute(ProtoSoundGroup::fx)) << "the game is not ready yet";
-  sounds.Begin();
+  sounds.OnGameReady();
   const auto pass = [&](int count) {
     for (int i = 0; i < count; ++i) speaker.Update(0.1f), stage.frame(0.1);
   };
@@ -318,7 +318,7 @@ TEST_F(Screens, WhileTheCityChangesBehindACoverOtherMusicSounds) {
     screens.systems->LoadingScreen.ShowLoadingScreen({}, {}, {.keepMusic = keepsMusic});
     EXPECT_EQ(speaker.Song(), keepsMusic ? "MainTheme" : "WaitingMusic");
     EXPECT_FALSE(speaker.IsPlaying(ProtoSoundGroup::fx));
-    sounds.Apply();  // the player returns to the game meanwhile
+    sounds.ApplySwitches();  // the player returns to the game meanwhile
     EXPECT_TRUE(speaker.GetGroupMute(ProtoSoundGroup::fx));
     pass(10);
     screens.systems->LoadingScreen.HideLoadingScreen();

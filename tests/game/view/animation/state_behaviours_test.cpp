@@ -5,7 +5,7 @@
 #include "game/entry/entry_types.h"
 #include "game/shell/engine_notices.h"
 #include "game/view/animation/event_helper.h"
-#include "game/view/animation/movers.h"
+#include "game/view/animation/procedural_motion.h"
 #include "tests/kit/interface/interface.h"
 
 namespace game {

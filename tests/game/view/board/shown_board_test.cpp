@@ -138,7 +138,7 @@ TEST_F(ShownCity, TakesTouchesWhereItIsDrawn) {
 
   // Clearing takes what is visible: the house of that roof, or the street where it is seen beside the house.
   EXPECT_EQ(TouchedTile(onRoof, *shown), TileCoordinates(4, 3));
-  EXPECT_EQ(TouchedTile({MiddleOf(shown->root.transform(), {4, 2}) + glm::vec3(0, 5, 0), {0, -1, 0}}, *shown),
+  EXPECT_EQ(TouchedTile({TileCentre(shown->root.transform(), {4, 2}) + glm::vec3(0, 5, 0), {0, -1, 0}}, *shown),
             TileCoordinates(4, 2));
 }
 
@@ -430,11 +430,11 @@ TEST_F(ShownCity, TheGiftOfALargeMergeGleamsForAMoment) {
 TEST_F(ShownCity, ATouchedBuildingReturnsToItsSize) {
   showMap({"......", "......", "......", "...##H", "......"});
   engine::SceneObject& home = *shown->buildings.GetBuilding({5, 3});
-  CombinedScale::Set(home, CombinedScale::By::Folding, {1, 0.1f, 1});  // folded, as it blocks the view
+  CombinedScale::Set(home, CombinedScale::Cause::Folding, {1, 0.1f, 1});  // folded, as it blocks the view
   Bounce::Begin(home);
   city->stage.frames(5);
   EXPECT_LT(home.transform().localScale().y, 0.1f) << "the house must stay folded";
-  CombinedScale::Set(home, CombinedScale::By::Folding);
+  CombinedScale::Set(home, CombinedScale::Cause::Folding);
   PlacementAnimation::Begin(home);
   city->stage.frames(3);
   Bounce::Begin(home);
@@ -747,7 +747,7 @@ TEST_F(ShownCity, FindsTheTileUnderAPoint) {
   showMap({"#"});
   shown->root.transform().setLocalPosition({10, 1, -3});
   for (const TileCoordinates tile : {TileCoordinates(0, 0), {-1, -1}, {5, -7}})
-    EXPECT_EQ(TileAt(shown->root.transform(), MiddleOf(shown->root.transform(), tile)), tile);
+    EXPECT_EQ(TileAt(shown->root.transform(), TileCentre(shown->root.transform(), tile)), tile);
 }
 
 TEST_F(ShownCity, LooksAsApproved) {

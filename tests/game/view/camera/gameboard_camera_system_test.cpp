@@ -120,7 +120,7 @@ TEST(CameraSystem, ThePlayerCanAlwaysLeaveWhatTheGameShows) {
   EXPECT_NEAR(camera.FocusPoint.Value().x, 3, 1e-4f);
   camera.SetExtraZoom(0.3f, 0.2f, true);
   camera.runSeconds(0.4f);
-  camera.TakeOverExtraZoom(0.2f);
+  camera.KeepExtraZoom(0.2f);
   EXPECT_FALSE(camera.zoomFrozen);
 }
 
@@ -218,7 +218,7 @@ TEST(CameraController, TurnsTiltsAndZoomsWithTwoFingers) {
   camera.Zoom.SetValue(0.5f);
   camera.SetCameraFocus({0.2f, 0.3f});
   expectView(camera.Pitch.Value());
-  camera.LeastPitch.SetValue(70);
+  camera.MinPitch.SetValue(70);
   expectView(settings.maxPitch);
   const float height = eye.transform().position().y;
   camera.ExtraZoom.SetValue(0.2f);

@@ -1,4 +1,4 @@
-#include "game/ui/pickups/reward_run.h"
+#include "game/ui/pickups/doober_worker.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "game/view/animation/movers.h"
+#include "game/view/animation/procedural_motion.h"
 
 #include "base/data/random.h"
 #include "engine/scene/frame_time.h"

@@ -25,13 +25,13 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
   DooberWorker(const CitySystems& systems, Winnings winnings, std::string overrideId = {});
 
   struct Pauses {
-    float before = 0, least = 0, after = 0;  // real seconds; `least` counts from the first icon
-    float between = 0;                       // seconds from one kind to the next
-    bool atOnce = false;                     // no stream over two seconds: the icons start right after each other
+    float before = 0, minimum = 0, after = 0;  // real seconds; `minimum` counts from the first icon
+    float between = 0;                         // seconds from one kind to the next
+    bool atOnce = false;                       // no stream over two seconds: the icons start right after each other
   };
   void Run(const Anchor& anchor, const Pauses& pauses, std::function<void()> onDone);
   // For amounts that the counters already show: icons fly, but no number changes.
-  void OnlyFly(const Anchor& anchor);
+  void FlyWithoutCounting(const Anchor& anchor);
 
   // For the screen that shows the reward.
   const Winnings& Amounts() const { return winnings_; }
@@ -47,7 +47,7 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
     std::string id;
     DooberParams params;
     std::vector<int32_t> batches;
-    int32_t expected = 0;  // icons, over all streams of this kind
+    int32_t iconCount = 0;  // icons, over all streams of this kind
     std::shared_ptr<const StartPlace> start = nullptr;
   };
   struct Kind {
@@ -57,7 +57,7 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
   static engine::Routine run(std::shared_ptr<DooberWorker> self, std::vector<Stream> streams, Pauses pauses,
                              std::function<void()> onDone);
   static engine::Routine spawn(std::shared_ptr<DooberWorker> self, Stream stream);
-  static engine::Routine giveWayToDialogs(std::shared_ptr<DooberWorker> self);
+  static engine::Routine landWhenDialogOpens(std::shared_ptr<DooberWorker> self);
   void begin();
   std::vector<Stream> streams(const Anchor& anchor, bool atOnce = false);
   void landed(const Stream& stream);
@@ -69,7 +69,7 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
   std::unordered_map<std::string, Kind> kinds_;
   int32_t expectedIconCount_ = 0, landedIconCount_ = 0;
   bool raisesCounters_ = true;
-  bool givesWay_ = false;  // gives way to dialogs: it began in the open city
+  bool yieldsToDialogs_ = false;  // gives way to dialogs: it began in the open city
   std::vector<engine::Ref<engine::SceneObject>> flying_;
 };
 

@@ -1,4 +1,4 @@
-#include "game/ui/widgets/fitted.h"
+#include "game/ui/widgets/rect_followers.h"
 
 #include <gtest/gtest.h>
 

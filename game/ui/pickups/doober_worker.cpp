@@ -1,4 +1,4 @@
-#include "game/ui/pickups/reward_run.h"
+#include "game/ui/pickups/doober_worker.h"
 
 #include "base/data/per_run.h"
 #include "engine/scene/assets.h"
@@ -84,22 +84,23 @@ std::vector<int32_t> GetNumDoobersPerSpawnForDooberAmount(int32_t amount) {
 
 // Where the icons of a kind start: at their source, or where it last was once it is gone.
 struct DooberWorker::StartPlace {
-  explicit StartPlace(SceneObject& from) : thing(&from), place(&engine::makeObject("Doobers leave here", above(from))) {
+  explicit StartPlace(SceneObject& from)
+      : source(&from), place(&engine::makeObject("Doobers leave here", parentFor(from))) {
     place->setLayers(from.layer());  // seen by the same camera
     follow();
   }
   ~StartPlace() { engine::destroy(place); }
   bool isInCity() const { return place && !place->parent(); }
   void follow() const {
-    if (thing && place) place->transform().setPosition(thing->transform().position());
+    if (source && place) place->transform().setPosition(source->transform().position());
   }
   // A canvas draws all its children, whatever their layer.
-  static SceneObject* above(const SceneObject& from) {
+  static SceneObject* parentFor(const SceneObject& from) {
     const UIContext& context = UIContext::Instance();
     return context.UICamera && engine::cameraOf(from) == context.UICamera.get() ? context.DooberRoot->parent()
                                                                                 : nullptr;
   }
-  const Ref<SceneObject> thing, place;
+  const Ref<SceneObject> source, place;
 };
 
 DooberWorker::DooberWorker(const CitySystems& systems, Winnings winnings, std::string overrideId)
@@ -148,7 +149,7 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bo
         atOnce ? std::max(kMaxIconsAtOnce / static_cast<int32_t>(kinds_.size()), 1) : std::max(fit, kMinIconsInRow);
     const int32_t icons = std::min(enough, (amount + kAmountPerIcon - 1) / kAmountPerIcon);
     Stream stream{id, *authored, GetNumDoobersPerSpawnForDooberAmount(icons)};
-    for (const int32_t batch : stream.batches) stream.expected += batch;
+    for (const int32_t batch : stream.batches) stream.iconCount += batch;
     if (!atOnce)
       stream.params.DelayBetweenSpawns =
           std::max(authored->DelayBetweenSpawns, time / static_cast<float>(stream.batches.size()));
@@ -157,8 +158,8 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bo
       stream.params.StartTarget = stream.start->place;
     }
     const bool isWanted = GetDynamicQuestItemCap(systems_, id) >= 1 && context.DynamicQuestButton;
-    if (isWanted) stream.expected *= 2;
-    expectedIconCount_ += stream.expected;
+    if (isWanted) stream.iconCount *= 2;
+    expectedIconCount_ += stream.iconCount;
     allStreams.push_back(stream);
     if (!isWanted) continue;
     stream.params.EndTarget = context.DynamicQuestButton;
@@ -174,12 +175,12 @@ bool DooberWorker::isCityThere() const {
 
 void DooberWorker::begin() {
   const UIContext& context = UIContext::Instance();
-  givesWay_ = !CityCoverHolds().held();
-  if (givesWay_) context.DooberRoot->root().start(giveWayToDialogs(shared_from_this()));
+  yieldsToDialogs_ = !CityCoverHolds().held();
+  if (yieldsToDialogs_) context.DooberRoot->root().start(landWhenDialogOpens(shared_from_this()));
 }
 
 // No icon flies across a dialog: if one opens, icons in the air arrive at once.
-engine::Routine DooberWorker::giveWayToDialogs(std::shared_ptr<DooberWorker> self) {
+engine::Routine DooberWorker::landWhenDialogOpens(std::shared_ptr<DooberWorker> self) {
   const Flyoff::DialogDelay dialogDelay;
   while (self->landedIconCount_ < self->expectedIconCount_) {
     if (CityCoverHolds().held()) {
@@ -196,7 +197,7 @@ void DooberWorker::Run(const Anchor& anchor, const Pauses& pauses, std::function
       run(shared_from_this(), std::move(allStreams), pauses, std::move(onDone)));
 }
 
-void DooberWorker::OnlyFly(const Anchor& anchor) {
+void DooberWorker::FlyWithoutCounting(const Anchor& anchor) {
   raisesCounters_ = false;
   const std::vector<Stream> allStreams = streams(anchor);
   begin();
@@ -213,8 +214,8 @@ engine::Routine DooberWorker::run(std::shared_ptr<DooberWorker> self, std::vecto
     if (i > 0 && streams[i].id != streams[i - 1].id && pauses.between > 0) co_yield engine::Seconds{pauses.between};
     host.start(spawn(self, streams[i]));
   }
-  if (pauses.least > 0) {
-    co_yield engine::RealSeconds{pauses.least};
+  if (pauses.minimum > 0) {
+    co_yield engine::RealSeconds{pauses.minimum};
   } else {
     co_yield engine::NextFrame{};
   }
@@ -230,11 +231,11 @@ engine::Routine DooberWorker::spawn(std::shared_ptr<DooberWorker> self, Stream s
   const auto original = engine::load<SceneObject>(shared->params.PrefabPath);
   int32_t index = 0;
   for (const int32_t batch : shared->batches) {
-    while (self->givesWay_ && CityCoverHolds().held()) co_yield engine::NextFrame{};
+    while (self->yieldsToDialogs_ && CityCoverHolds().held()) co_yield engine::NextFrame{};
     if (shared->start) shared->start->follow();
     for (int32_t i = 0; i < batch; ++i, ++index) {
       Kind& kind = self->kinds_[shared->id];
-      kind.shareToStart->SetValue(1 - static_cast<float>(++kind.spawned) / static_cast<float>(shared->expected));
+      kind.shareToStart->SetValue(1 - static_cast<float>(++kind.spawned) / static_cast<float>(shared->iconCount));
       if (!original) {  // nothing can fly, but the counter must still fill
         self->landed(*shared);
         continue;
@@ -242,12 +243,12 @@ engine::Routine DooberWorker::spawn(std::shared_ptr<DooberWorker> self, Stream s
       const UIContext& context = UIContext::Instance();
       SceneObject& icon = engine::copy(*original, context.DooberRoot.get(), engine::Attach::Fresh);
       ControlDoober(shared->params, icon, index, [self, shared] { self->landed(*shared); });
-      if (self->givesWay_ && context.FlyoffRoot && shared->start && shared->start->isInCity()) {
+      if (self->yieldsToDialogs_ && context.FlyoffRoot && shared->start && shared->start->isInCity()) {
         // Below the words with the amount, so that the icon slips in under its counter.
         icon.setParent(context.FlyoffRoot.get(), engine::Keep::World);
         icon.setSiblingIndex(0);
       }
-      if (self->givesWay_) self->flying_.emplace_back(&icon);
+      if (self->yieldsToDialogs_) self->flying_.emplace_back(&icon);
     }
     co_yield engine::Seconds{shared->params.DelayBetweenSpawns};
   }
@@ -256,11 +257,11 @@ engine::Routine DooberWorker::spawn(std::shared_ptr<DooberWorker> self, Stream s
 // Streams that land together make one sound that climbs; a single icon, and the last of each stream, is always heard.
 static void playLandingSound(bool isLast) {
   constexpr double kBetweenNotesSeconds = 0.12, kRowEndsSeconds = 0.6;  // silence that ends a row of notes
-  struct Rung {
+  struct LandingNotes {
     double at = -1;
     int32_t notes = 0;
   };
-  static base::PerRun<Rung> last;
+  static base::PerRun<LandingNotes> last;
   const double secondsPassed = engine::frameTime().now - last->at;
   if (!isLast && secondsPassed < kBetweenNotesSeconds) return;
   if (secondsPassed > kRowEndsSeconds) last->notes = 0;
@@ -274,9 +275,9 @@ void DooberWorker::landed(const Stream& stream) {
   Kind& kind = kinds_[stream.id];
   ++kind.landed;
   ++landedIconCount_;
-  playLandingSound(kind.landed == stream.expected);
+  playLandingSound(kind.landed == stream.iconCount);
   const auto share =
-      static_cast<int32_t>(static_cast<int64_t>(*winnings_.find(stream.id)) * kind.landed / stream.expected);
+      static_cast<int32_t>(static_cast<int64_t>(*winnings_.find(stream.id)) * kind.landed / stream.iconCount);
   const int32_t increase = std::max(0, share - kind.awarded);
   kind.awarded += increase;
   if (increase > 0 && raisesCounters_ && isCityThere()) systems_.GameboardModel->ChangeShownAmount(stream.id, increase);

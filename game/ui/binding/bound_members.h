@@ -44,8 +44,8 @@ struct BoundFunction {
 
 // Visits all such names in an object's fields, including those in lists and records.
 enum class BoundKind { Followed, Read, Called };
-using VisitBound = std::function<void(BoundKind kind, const std::string& name)>;
-void EachBound(const base::Record& record, const void* object, const VisitBound& visit);
+using VisitBoundName = std::function<void(BoundKind kind, const std::string& name)>;
+void EachBoundName(const base::Record& record, const void* object, const VisitBoundName& visit);
 
 void RegisterBoundNames();  // registers how templates write them
 

@@ -1,4 +1,4 @@
-#include "game/ui/widgets/groups.h"
+#include "game/ui/widgets/button_groups.h"
 
 #include "base/data/per_run.h"
 #include "engine/scene/world.h"

@@ -1,6 +1,6 @@
 // Keeps tiles of a layer as they are shown, even if the board changes. Ends when another city is loaded.
 //
-//   base::Hold asBefore = KeptTiles::Keep(shown.buildings.object(), group);
+//   base::Hold asBefore = FrozenTiles::Freeze(shown.buildings.object(), group);
 #pragma once
 
 #include <algorithm>
@@ -11,13 +11,13 @@
 
 namespace game {
 
-class KeptTiles final : public engine::Component {
+class FrozenTiles final : public engine::Component {
  public:
-  static base::Hold Keep(engine::SceneObject& layer, std::vector<int32_t> tiles) {
-    KeptTiles& keptTiles = layer.getOrAdd<KeptTiles>();
-    keptTiles.tiles_ = std::move(tiles);
-    return base::Hold([keptTiles = engine::Ref<KeptTiles>(&keptTiles)] {
-      if (keptTiles) keptTiles->Clear();
+  static base::Hold Freeze(engine::SceneObject& layer, std::vector<int32_t> tiles) {
+    FrozenTiles& frozenTiles = layer.getOrAdd<FrozenTiles>();
+    frozenTiles.tiles_ = std::move(tiles);
+    return base::Hold([frozenTiles = engine::Ref<FrozenTiles>(&frozenTiles)] {
+      if (frozenTiles) frozenTiles->Clear();
     });
   }
   bool Contains(int32_t tileIndex) const { return std::ranges::find(tiles_, tileIndex) != tiles_.end(); }
@@ -29,4 +29,4 @@ class KeptTiles final : public engine::Component {
 
 }  // namespace game
 
-AUTHORED(KeptTiles);
+AUTHORED(FrozenTiles);

@@ -1,4 +1,4 @@
-#include "game/ui/binding/bound.h"
+#include "game/ui/binding/bound_members.h"
 
 #include "engine/scene/authored.h"
 #include "game/ui/binding/view_model.h"
@@ -36,14 +36,14 @@ Any BoundProperty::Of(const ViewModelBase& model) const {
   return unwrap(Any::copyOf(list.element(), list.at(value.data(), static_cast<size_t>(index))));
 }
 
-static void visitValue(const Type& type, const void* value, const VisitBound& visit) {
+static void visitValue(const Type& type, const void* value, const VisitBoundName& visit) {
   if (&type == &base::typeOf<BoundProperty>())
     return visit(BoundKind::Followed, static_cast<const BoundProperty*>(value)->name);
   if (&type == &base::typeOf<ReadProperty>())
     return visit(BoundKind::Read, static_cast<const ReadProperty*>(value)->name);
   if (&type == &base::typeOf<BoundFunction>())
     return visit(BoundKind::Called, static_cast<const BoundFunction*>(value)->name);
-  if (type.shape == Shape::Record) return EachBound(*type.record(), value, visit);
+  if (type.shape == Shape::Record) return EachBoundName(*type.record(), value, visit);
   if (type.shape != Shape::List) return;
   const Type& element = type.container->element();
   if (element.shape != Shape::Record && element.shape != Shape::Other) return;
@@ -51,7 +51,7 @@ static void visitValue(const Type& type, const void* value, const VisitBound& vi
     visitValue(element, type.container->at(const_cast<void*>(value), i), visit);
 }
 
-void EachBound(const base::Record& record, const void* object, const VisitBound& visit) {
+void EachBoundName(const base::Record& record, const void* object, const VisitBoundName& visit) {
   for (const base::Record::Member& member : record.members) {
     if (member.entry->kind == base::Entry::Kind::Field) visitValue(member.entry->type(), member.value(object), visit);
   }
