@@ -129,7 +129,7 @@ const Comparison await(
     });
 
 template <class Map>
-int walked(Map& map) {
+int sumByWalking(Map& map) {
   int sum = 0;
   for (int round = 0; round < 4; ++round)
     for (int i = 0; i < 900; ++i) sum += map.find(i * 7919 + 3) ? 1 : 0;
@@ -149,7 +149,7 @@ const Comparison lookUp(
         for (int i = 0; i < 900; ++i) tiles.set(i * 7919 + 3, i);
         return tiles;
       }();
-      keep(walked(map));
+      keep(sumByWalking(map));
     },
     [] {
       static const auto map = [] {
@@ -157,7 +157,7 @@ const Comparison lookUp(
         for (int i = 0; i < 900; ++i) tiles[i * 7919 + 3] = i;
         return tiles;
       }();
-      keep(walked(map));
+      keep(sumByWalking(map));
     });
 const Comparison fill(
     "ordered map: insert 900 tiles", "unordered_map", 1.0,

@@ -35,7 +35,7 @@ std::unique_ptr<kit::LivingTown> town(int buildings) {
 }
 
 // Half a minute that was not shown, computed in one frame.
-double halfAMinute(int buildings) {
+double computeHalfMinute(int buildings) {
   const auto city = town(buildings);
   return milliseconds(5, [&] { city->sim.Update(30); });
 }
@@ -54,7 +54,7 @@ double replaceHouse(int buildings) {
 }
 
 // Searches from a corner through a board full of roads.
-double search(int side) {
+double searchRoute(int side) {
   kit::LivingTown city(0);
   const auto plan = std::make_shared<game::CityData>();
   for (int32_t x = 0; x < side; ++x) {
@@ -71,16 +71,16 @@ double search(int side) {
 }
 
 const Figure seen(
-    "city: half a minute of 300 buildings in one frame", [] { return halfAMinute(300); }, 50, "ms");
+    "city: half a minute of 300 buildings in one frame", [] { return computeHalfMinute(300); }, 50, "ms");
 const Figure seenLarge(
-    "city: half a minute of 1,200 buildings in one frame", [] { return halfAMinute(1200); }, 100, "ms");
+    "city: half a minute of 1,200 buildings in one frame", [] { return computeHalfMinute(1200); }, 100, "ms");
 const Figure changed(
     "city: one of 300 buildings replaced, and all that follows", [] { return replaceHouse(300); }, 1, "ms");
 const Figure changedLarge(
     "city: one of 1,200 buildings replaced, and all that follows", [] { return replaceHouse(1200); }, 1, "ms");
 const Figure searched(
-    "city: the ways over 2,025 road tiles", [] { return search(45); }, 1, "ms");
+    "city: the ways over 2,025 road tiles", [] { return searchRoute(45); }, 1, "ms");
 const Figure searchedLarge(
-    "city: the ways over 8,100 road tiles", [] { return search(90); }, 4, "ms");
+    "city: the ways over 8,100 road tiles", [] { return searchRoute(90); }, 4, "ms");
 
 }  // namespace

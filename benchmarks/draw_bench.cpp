@@ -103,7 +103,7 @@ DrawCost steadyCost() {
 const Figure calls(
     "draw: calls of that frame, shadows included", [] { return static_cast<double>(steadyCost().calls); }, 60);
 const Figure uploaded(
-    "draw: sent to the graphics memory for it", [] { return static_cast<double>(steadyCost().uploaded) / 1024; }, 120,
-    "KB");
+    "draw: sent to the graphics memory for it", [] { return static_cast<double>(steadyCost().uploadedBytes) / 1024; },
+    120, "KB");
 
 }  // namespace

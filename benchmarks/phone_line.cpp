@@ -26,7 +26,7 @@ struct PhoneLine::State {
   std::atomic<double> contentWaited = 0;
   std::thread thread;
 
-  asio::awaitable<void> rest(double seconds) {
+  asio::awaitable<void> pause(double seconds) {
     asio::steady_timer timer(context, std::chrono::microseconds(static_cast<int64_t>(seconds * 1e6)));
     co_await timer.async_wait(asio::use_awaitable);
   }
@@ -57,8 +57,8 @@ struct PhoneLine::State {
           contentWaited = std::max(contentWaited.load(), waited.count());
         continue;
       }
-      while (later && !hasLoggedIn) co_await rest(0.001);
-      co_await rest(behaviour.answerSeconds + (isNew || later ? behaviour.connectSeconds : 0));
+      while (later && !hasLoggedIn) co_await pause(0.001);
+      co_await pause(behaviour.answerSeconds + (isNew || later ? behaviour.connectSeconds : 0));
       co_await write(line->services, std::string_view(bytes.data(), count));
     }
   } catch (const boost::system::system_error&) {  // one side has disconnected

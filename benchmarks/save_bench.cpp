@@ -90,7 +90,7 @@ struct Player {
   kit::Device device{server, db, sdk::Pid(20000000001)};
   int count = 0;
 };
-Player& fresh() {
+Player& freshPlayer() {
   static Player player(0);
   return player;
 }
@@ -100,20 +100,20 @@ Player& offlineForHours() {
 }
 
 const bench::Comparison checksum(
-    "the sum of a save", "SHA-1 of its text", 1.5, [] { bench::keep(fresh().device.blob().ComputeChecksum()); },
+    "the sum of a save", "SHA-1 of its text", 1.5, [] { bench::keep(freshPlayer().device.blob().ComputeChecksum()); },
     [] {
-      static const std::string text = fresh().device.blob().Serialize();
+      static const std::string text = freshPlayer().device.blob().Serialize();
       bench::keep(base::sha1(text));
     });
 const bench::Comparison offline(
     "action: behind 5,000 that wait", "the same behind none", 3.0, [] { offlineForHours().act(); },
     [] {
-      fresh().device.processor().Batcher.Clear();
-      fresh().act();
+      freshPlayer().device.processor().Batcher.Clear();
+      freshPlayer().act();
     });
 
 // There is a pause between two taps, in which the disk starts to write.
-bench::Comparison::Seconds taps() {
+bench::Comparison::Seconds compareTaps() {
   static Player player(0), peer(0, std::make_shared<NewFiles>());
   std::vector<double> ours, theirs;
   for (int tap = 0; tap < 40; ++tap) {
@@ -128,19 +128,19 @@ bench::Comparison::Seconds taps() {
   const auto median = [](std::vector<double>& times) { return std::ranges::sort(times), times[times.size() / 2]; };
   return {median(ours), median(theirs)};
 }
-const bench::Comparison files("action: a tap, until it is in the files", "new files each time", 0.3, taps);
+const bench::Comparison files("action: a tap, until it is in the files", "new files each time", 0.3, compareTaps);
 
 // Shows where an action spends its time: each part compared with the whole.
 void wholeAction() {
-  fresh().device.processor().Batcher.Clear();
-  fresh().act();
+  freshPlayer().device.processor().Batcher.Clear();
+  freshPlayer().act();
 }
 void actionRules() {
   static const Observable<sdk::Pid> player{sdk::Pid(20000000001)};
   static const Observable<int64_t> device;
   static kit::NoServices services;
   static const TransactionContext context(
-      {.PrimaryPid = &player, .DeviceId = &device, .ProtoDB = &fresh().db, .ServiceLocator = &services});
+      {.PrimaryPid = &player, .DeviceId = &device, .ProtoDB = &freshPlayer().db, .ServiceLocator = &services});
   static PlayerBlob blob;
   if (blob.Cities.Count() == 0) build(blob);
   static int count = 0;
@@ -154,14 +154,15 @@ const bench::Comparison shares[] = {
     {"action: its rules", "all of it", 0, actionRules, wholeAction},
     {"action: the sums before, within and after", "all of it", 0,
      [] {
-       for (int i = 0; i < 3; ++i) bench::keep(fresh().device.blob().ComputeChecksum());
+       for (int i = 0; i < 3; ++i) bench::keep(freshPlayer().device.blob().ComputeChecksum());
      },
      wholeAction},
-    {"action: the save as JSON", "all of it", 0, [] { bench::keep(fresh().device.blob().Serialize()); }, wholeAction},
+    {"action: the save as JSON", "all of it", 0, [] { bench::keep(freshPlayer().device.blob().Serialize()); },
+     wholeAction},
     {"action: its batch", "all of it", 0,
      [] {
-       if (fresh().device.processor().Batcher.BatchList.Batches.empty()) fresh().act();
-       bench::keep(GeneratedSerializer::Serialize(fresh().device.processor().Batcher.BatchList));
+       if (freshPlayer().device.processor().Batcher.BatchList.Batches.empty()) freshPlayer().act();
+       bench::keep(GeneratedSerializer::Serialize(freshPlayer().device.processor().Batcher.BatchList));
      },
      wholeAction}};
 

@@ -1,4 +1,4 @@
-// Screens and motions: the cost of opening a dialog, and of a thousand moving things.
+// Screens and motions: the cost of opening a dialog, and of a thousand moving objects.
 #include <GLES3/gl3.h>
 
 #include <chrono>
@@ -39,11 +39,11 @@ const bench::Figure motions(
     "motion: a frame with 1000 things on their way",
     [] {
       kit::Screens screens;
-      std::vector<engine::Ref<engine::SceneObject>> things;
-      for (int i = 0; i < 1000; ++i) things.push_back(engine::makeObject("Thing"));
+      std::vector<engine::Ref<engine::SceneObject>> objects;
+      for (int i = 0; i < 1000; ++i) objects.push_back(engine::makeObject("Thing"));
       const double idleTime = milliseconds(50, [&] { screens.stage.frame(); });
-      for (const auto& thing : things)
-        game::QTween::Instance().LocalMoveTo(thing, {9, 9, 9}, 1000, game::Ease::EaseOutCubic);
+      for (const auto& object : objects)
+        game::QTween::Instance().LocalMoveTo(object, {9, 9, 9}, 1000, game::Ease::EaseOutCubic);
       return milliseconds(50, [&] { screens.stage.frame(); }) - idleTime;
     },
     0.1, "ms");
@@ -88,11 +88,11 @@ struct DrawnDialog {
     game::ShowSettings();
     city.stage.frames(60);
     engine::collectVisible(frame);
-    const auto picture = [this](bool apart) { return draw(apart), device.picture().rgba; };
-    if (picture(true) != picture(false)) throw base::BadOperation("forms drawn apart give another picture");
+    const auto picture = [this](bool programPerShape) { return draw(programPerShape), device.picture().rgba; };
+    if (picture(true) != picture(false)) throw base::BadOperation("one program for each shape gives another picture");
   }
-  void draw(bool apart) {
-    device.useProgramPerShape(apart);
+  void draw(bool programPerShape) {
+    device.useProgramPerShape(programPerShape);
     device.draw(frame, 1080, 1920);
     glFinish();
   }

@@ -80,7 +80,7 @@ const Comparison writeSave(
     });
 
 // Nanoseconds for each of `count` jobs that are queued and then sent in batches; the best of several rounds.
-double perJob(int count) {
+double nanosecondsPerJob(int count) {
   const auto heartBeat = std::make_shared<ManualHeartBeat>();
   size_t sentCount = 0;
   Batcher<int> batcher(heartBeat, [&](const std::vector<int>& jobs, auto onDone) {
@@ -98,9 +98,9 @@ double perJob(int count) {
   return sentCount == 5 * static_cast<size_t>(count) ? best : 1e9;
 }
 const Figure manyJobs(
-    "batcher: cost of a job among 64,000, beside one among 4,000", [] { return perJob(64000) / perJob(4000); }, 2,
-    "times");
+    "batcher: cost of a job among 64,000, beside one among 4,000",
+    [] { return nanosecondsPerJob(64000) / nanosecondsPerJob(4000); }, 2, "times");
 const Figure oneJob(
-    "batcher: cost of a job among 64,000", [] { return perJob(64000); }, 0, "ns");
+    "batcher: cost of a job among 64,000", [] { return nanosecondsPerJob(64000); }, 0, "ns");
 
 }  // namespace

@@ -34,7 +34,7 @@ struct Device {
 };
 
 // Logging the requests would cost more than the requests.
-base::Hold quiet() {
+base::Hold withoutLog() {
   const auto before = Config::Current();
   Config::SetCurrent(std::make_shared<Config>(std::vector<Config::Rule>()));
   return base::Hold([before] { Config::SetCurrent(before); });
@@ -48,7 +48,7 @@ double elapsedSince(std::chrono::steady_clock::time_point start, double perSecon
 double oneEvent() {
   constexpr int frames = 100, inFrame = 10;
   double best = 1e9;
-  const base::Hold silence = quiet();
+  const base::Hold silence = withoutLog();
   for (int round = 0; round < 5; ++round) {
     const base::TempFolder folder;
     Device device("http://127.0.0.1:1", folder.path());
@@ -74,7 +74,7 @@ const bench::Figure event("tracking: one event on the main thread", oneEvent, 5,
 // Frames in which the system gave the thread's processor to another program do not count.
 double longestFrame() {
   constexpr size_t files = 100, inFile = 1000;
-  const base::Hold silence = quiet();
+  const base::Hold silence = withoutLog();
   const base::TempFolder folder;
   base::makeFolder(folder.file("trackCallsNormal/trackCalls"));
   StoredForm form;

@@ -41,9 +41,9 @@ struct FullScreen {
     const std::string content(base::folderOf(base::folderOf(kit::shippedDefinitions())));
     app.assets().addFolder(base::joinPath(content, "built-in"));
     Theme::use("ui/theme");
-    SceneObject& eye = makeObject("Eye");
-    eye.transform().setPosition({0, 0, -1000});
-    Camera& camera = eye.add<Camera>();
+    SceneObject& cameraObject = makeObject("Eye");
+    cameraObject.transform().setPosition({0, 0, -1000});
+    Camera& camera = cameraObject.add<Camera>();
     camera.parallel = true;
     camera.farthest = 2000;
     camera.setLayers({Layer::Interface});

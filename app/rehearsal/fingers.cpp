@@ -284,7 +284,7 @@ void Fingers::press(engine::Key key) {
   game_.runFrame();
 }
 
-void Fingers::romp(base::TimeSpan until, uint64_t seed) {
+void Fingers::touchRandomly(base::TimeSpan until, uint64_t seed) {
   base::Random random(seed + static_cast<uint64_t>(base::steadyNow().ticks));
   const glm::vec2 screen(engine::screenSize());
   const auto anywhere = [&] {

@@ -45,7 +45,7 @@ class Fingers {
   void pinch(float factor);                                   // two fingers around the middle of the screen
   void turnWheel(int steps, const Target* target = nullptr);  // null: over the middle of the screen
   void press(engine::Key key);
-  void romp(base::TimeSpan until, uint64_t seed);  // touches at random, like a small child
+  void touchRandomly(base::TimeSpan until, uint64_t seed);  // touches at random, like a small child
 
  private:
   enum class Touch { Tap, Hold, Carry };

@@ -22,7 +22,7 @@ class GameWithServices;
 // What survives a restart of the program.
 struct RehearsalState {
   size_t step = 0;                     // index of the next step
-  int64_t rompEndsAt = 0;              // when the current random touches end, by `clock`; they continue after a restart
+  int64_t randomTouchesEndAt = 0;      // when the current random touches end, by `clock`; they continue after a restart
   int64_t clock = 0;                   // ticks that have passed since the beginning
   bool scriptAnswersSpeakers = false;  // the script itself answers people who speak to the player
   bool isNew = false;                  // the terms are not accepted yet

@@ -93,10 +93,11 @@ static void showCutOuts() {
 }
 
 // After a restart of the program, the touches continue for the rest of the time.
-void ScriptPlayer::romp(double seconds, uint64_t seed) {
-  if (state_.rompEndsAt == 0) state_.rompEndsAt = (base::steadyNow() + base::TimeSpan::exactSeconds(seconds)).ticks;
-  fingers_.romp({state_.rompEndsAt}, seed);
-  state_.rompEndsAt = 0;
+void ScriptPlayer::touchRandomly(double seconds, uint64_t seed) {
+  if (state_.randomTouchesEndAt == 0)
+    state_.randomTouchesEndAt = (base::steadyNow() + base::TimeSpan::exactSeconds(seconds)).ticks;
+  fingers_.touchRandomly({state_.randomTouchesEndAt}, seed);
+  state_.randomTouchesEndAt = 0;
 }
 
 // Plays on until the story has reached `quest`. Without progress for a while, or with nothing to do, the player leaves
@@ -146,10 +147,10 @@ const std::unordered_map<std::string_view, void (*)(ScriptPlayer&, const Step&)>
      [](auto& player, auto& step) {
        player.fingers_.turnWheel(std::stoi(step.text(0)), step.words.size() > 1 ? &step.word(1) : nullptr);
      }},
-    {"romp",
+    {"random",
      [](auto& player, auto& step) {
-       player.romp(readSeconds(step.text(0)),
-                   step.words.size() > 1 ? std::stoull(step.text(1)) : RehearsedGame::kRandomSeed);
+       player.touchRandomly(readSeconds(step.text(0)),
+                            step.words.size() > 1 ? std::stoull(step.text(1)) : RehearsedGame::kRandomSeed);
      }},
     {"look", [](auto& player, auto& step) { player.fingers_.bringIntoView(step.text(0)); }},
     {"follow", [](auto& player, auto& step) { player.playUntilQuest(step.text(0), readSeconds(step.text(1))); }},
@@ -244,7 +245,7 @@ ScriptPlayer::End ScriptPlayer::play(const std::vector<Step>& script) {
     try {
       runStep(step);
     } catch (const GameEnded&) {
-      if (step.verb != "romp") throw;
+      if (step.verb != "random") throw;
       --state_.step;
       return End::Restart;
     } catch (const std::exception& error) {

@@ -21,7 +21,7 @@ class ScriptPlayer {
  private:
   static const std::unordered_map<std::string_view, void (*)(ScriptPlayer&, const Step&)> kSteps;  // by their verb
   void runStep(const Step& step);
-  void romp(double seconds, uint64_t seed);
+  void touchRandomly(double seconds, uint64_t seed);
   void playUntilQuest(const std::string& quest, double seconds);
 
   RehearsalState& state_;

@@ -1,5 +1,7 @@
 #include "backend/front/backend.h"
 
+#include <algorithm>
+
 #include "backend/front/report.h"
 #include "base/data/json.h"
 #include "base/tasks/clock.h"
@@ -52,6 +54,15 @@ Backend::~Backend() {
 }
 
 Response Backend::respond(const Request& request) {
+  const auto found =
+      std::ranges::find_if(interceptions_, [&](const Interception& next) { return next.matches(request); });
+  if (found == interceptions_.end()) return respondByService(request);
+  const Answer answer = std::move(found->answer);
+  interceptions_.erase(found);
+  return answer(request, [this](const Request& original) { return respondByService(original); });
+}
+
+Response Backend::respondByService(const Request& request) {
   Call call(*this, request);
   if (options_.faults && request.path == "control/fault" && request.method == "POST") {
     return respondSafely("control", [&] { return controlFaults(call); });
@@ -112,6 +123,10 @@ std::vector<base::Value> Backend::received(const std::string& service) {
     for (const auto& record : recordsByService_[service].records) records.push_back(base::parseJson(record));
   });
   return records;
+}
+
+void Backend::interceptNext(std::function<bool(const Request& request)> matches, Answer answer) {
+  loop_.call([&] { interceptions_.push_back({std::move(matches), std::move(answer)}); });
 }
 
 // Switches faults on:

@@ -95,6 +95,11 @@ class Backend {
   // Causes faults in a service, or those of faults.h in "all", like the control path. Any thread.
   void fault(const std::string& service, const std::string& name, int times = 1, const base::Value& detail = {});
   std::vector<base::Value> received(const std::string& service);
+  // For tests: `answer` responds to the next matching call, in place of the service, which it can ask through
+  // `respond`.
+  using Respond = std::function<Response(const Request& request)>;
+  using Answer = std::function<Response(const Request& request, const Respond& respond)>;
+  void interceptNext(std::function<bool(const Request& request)> matches, Answer answer);
 
  private:
   explicit Backend(Options options);
@@ -103,7 +108,13 @@ class Backend {
     std::deque<std::string> records;
     size_t bytes = 0;
   };
+  struct Interception {
+    std::function<bool(const Request& request)> matches;
+    Answer answer;
+  };
+
   Response respond(const Request& request);
+  Response respondByService(const Request& request);
   Response respondSafely(const std::string& name, const std::function<Response()>& work) const;
   Response controlFaults(const Call& call);
 
@@ -111,6 +122,7 @@ class Backend {
   const std::string secret_;
   Tokens tokens_;
   Faults faults_;
+  std::vector<Interception> interceptions_;
   std::map<std::string, RecentRecords> recordsByService_;
   HttpServer::PeerHandlersPtr peerHandlers_;
   std::vector<std::unique_ptr<Service>> services_;

@@ -6,7 +6,7 @@
 #pragma once
 
 #include "backend/game/action_services.h"
-#include "backend/game/definitions_shelf.h"
+#include "backend/game/definitions_archive.h"
 #include "backend/players/players.h"
 #include "game/transactions/processor/endpoints.h"
 
@@ -26,7 +26,7 @@ struct GameServerOptions {
 
 class GameServer {
  public:
-  GameServer(Players& players, DefinitionsShelf& definitions, GameServerOptions options)
+  GameServer(Players& players, DefinitionsArchive& definitions, GameServerOptions options)
       : players_(players), definitions_(definitions), options_(options) {}
 
   game::InitEndpointResponse init(sdk::Pid player);
@@ -57,7 +57,7 @@ class GameServer {
   void storeBlob(sdk::Pid player, StoredSave& save, const game::PlayerBlob& blob);
 
   Players& players_;
-  DefinitionsShelf& definitions_;
+  DefinitionsArchive& definitions_;
   const GameServerOptions options_;
 };
 

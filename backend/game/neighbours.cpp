@@ -204,7 +204,7 @@ static bool updateNeighbour(const Neighbour& neighbour, Players& players, GameSe
 }
 
 std::vector<const Neighbour*> updateNeighbours(Players& players, GameServer& server) {
-  const base::Hold quickly = players.withoutFlushing();  // the game starts after this
+  const base::Hold noFlushing = players.withoutFlushing();  // the game starts after this
   std::vector<const Neighbour*> withNewPoints;
   for (const Neighbour& neighbour : kNeighbours) {
     try {

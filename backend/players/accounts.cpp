@@ -29,14 +29,14 @@ int64_t lockSecondsAfter(int64_t wrong) {
 // that was wrong.
 bool isRecent(const StoredGuesses& guesses, int64_t now) { return std::abs(guesses.Until - now) <= kMaxLockSeconds; }
 
-// The keys of the shelves.
+// The keys of the shards.
 std::string keyOf(int64_t install) { return "install " + std::to_string(install); }
 std::string keyOf(sdk::Pid player) { return "player " + player.ToString(); }
 std::string keyOf(const std::string& type, const std::string& id) { return "login " + type + " " + id; }
 
-std::shared_ptr<const StoredInstall> installIn(const StoredShelf& shelf, int64_t id) {
-  const auto found = std::ranges::find(shelf.Installs, id, [](const auto& install) { return install->Id; });
-  return found == shelf.Installs.end() ? nullptr : *found;
+std::shared_ptr<const StoredInstall> installIn(const StoredShard& shard, int64_t id) {
+  const auto found = std::ranges::find(shard.Installs, id, [](const auto& install) { return install->Id; });
+  return found == shard.Installs.end() ? nullptr : *found;
 }
 bool areSame(const StoredLogin& login, const StoredLogin& other) {  // whether verified or not
   return login.Type == other.Type && login.Id == other.Id && login.Player == other.Player;
@@ -51,8 +51,8 @@ Accounts::Login loginIn(const std::vector<std::shared_ptr<StoredLogin>>& logins,
 Accounts::Accounts(const std::string& folder, sdk::Pid lastKnown, bool isRestored)
     : Service("accounts"),
       folder_(folder),
-      shelves_(folder.empty() ? "" : base::joinPath(folder, "accounts"),
-               isRestored ? AccountShelves::Damaged::Drop : AccountShelves::Damaged::Refuse) {
+      shards_(folder.empty() ? "" : base::joinPath(folder, "accounts"),
+              isRestored ? AccountShards::Damaged::Drop : AccountShards::Damaged::Refuse) {
   if (!folder.empty()) {
     file_.emplace(base::joinPath(folder, "accounts.bin"), "list of accounts", base::ReadableBy::Owner);
     try {
@@ -64,7 +64,7 @@ Accounts::Accounts(const std::string& folder, sdk::Pid lastKnown, bool isRestore
   }
   const bool isNew = stored_.Salt.empty();
   if (isNew) stored_.Salt = newSecret();
-  shelves_.open(stored_.Salt, isNew ? AccountShelves::Salt::New : AccountShelves::Salt::Stored);
+  shards_.open(stored_.Salt, isNew ? AccountShards::Salt::New : AccountShards::Salt::Stored);
   lastInstall_ = stored_.LastInstall;
   lastPlayer_ = std::max(stored_.LastPlayer, lastKnown.Value());
   importOldList();
@@ -83,33 +83,33 @@ Accounts::~Accounts() {
 // If this is interrupted, the old list is still complete, and the next start begins again.
 void Accounts::importOldList() {
   if (stored_.Installs.empty() && stored_.Logins.empty()) return;
-  if (base::folderExists(shelves_.folder())) {  // an older version of the game has added to it since
-    copyOldListTo(shelves_);
-    shelves_.write();
+  if (base::folderExists(shards_.folder())) {  // an older version of the game has added to it since
+    copyOldListTo(shards_);
+    shards_.write();
   } else {
-    AccountShelves newShelves(shelves_.folder() + ".new", AccountShelves::Damaged::Drop);
-    newShelves.open(stored_.Salt, AccountShelves::Salt::New);
-    copyOldListTo(newShelves);
-    newShelves.writeAs(shelves_.folder());
-    shelves_.open(stored_.Salt, AccountShelves::Salt::Stored);
+    AccountShards newShards(shards_.folder() + ".new", AccountShards::Damaged::Drop);
+    newShards.open(stored_.Salt, AccountShards::Salt::New);
+    copyOldListTo(newShards);
+    newShards.writeAs(shards_.folder());
+    shards_.open(stored_.Salt, AccountShards::Salt::Stored);
   }
   stored_.Installs.clear();
   stored_.Logins.clear();
   writeList();
 }
 
-void Accounts::copyOldListTo(AccountShelves& shelves) const {
+void Accounts::copyOldListTo(AccountShards& shards) const {
   const auto add = [&](const std::string& key, auto list, const auto& record, bool isThere) {
-    if (!isThere) shelves.changeLater(key, [&](StoredShelf& shelf) { (shelf.*list).push_back(record); });
+    if (!isThere) shards.changeLater(key, [&](StoredShard& shard) { (shard.*list).push_back(record); });
   };
   for (const auto& install : stored_.Installs) {
     const std::string key = keyOf(install->Id);
-    add(key, &StoredShelf::Installs, install, installIn(shelves.get(key), install->Id) != nullptr);
+    add(key, &StoredShard::Installs, install, installIn(shards.get(key), install->Id) != nullptr);
   }
   for (const auto& login : stored_.Logins) {
     const std::string playerKey = keyOf(sdk::Pid(login->Player)), key = keyOf(login->Type, login->Id);
-    add(playerKey, &StoredShelf::Logins, login, loginIn(shelves.get(playerKey).Logins, *login) != nullptr);
-    if (login->Verified) add(key, &StoredShelf::Owners, login, loginIn(shelves.get(key).Owners, *login) != nullptr);
+    add(playerKey, &StoredShard::Logins, login, loginIn(shards.get(playerKey).Logins, *login) != nullptr);
+    if (login->Verified) add(key, &StoredShard::Owners, login, loginIn(shards.get(key).Owners, *login) != nullptr);
   }
 }
 
@@ -133,29 +133,29 @@ std::string Accounts::hashOf(const std::string& secret) const {
 }
 
 Accounts::Install Accounts::addInstall(std::optional<sdk::Pid> player) {
-  do ++lastInstall_;  // a backup of the list may be older than the shelves
-  while (installIn(shelves_.get(keyOf(lastInstall_)), lastInstall_));
+  do ++lastInstall_;  // a backup of the list may be older than the shards
+  while (installIn(shards_.get(keyOf(lastInstall_)), lastInstall_));
   const Install install{lastInstall_, newSecret(), player ? *player : sdk::Pid(++lastPlayer_)};
   reserveIds();
   const auto stored =
       std::make_shared<StoredInstall>(StoredInstall{install.id, install.player.Value(), hashOf(install.secret)});
-  shelves_.change(keyOf(install.id), [&](StoredShelf& shelf) { shelf.Installs.push_back(stored); });
+  shards_.change(keyOf(install.id), [&](StoredShard& shard) { shard.Installs.push_back(stored); });
   return install;
 }
 
 std::shared_ptr<const StoredInstall> Accounts::findInstall(int64_t id, const std::string& secret) const {
-  const auto install = installIn(shelves_.get(keyOf(id)), id);
+  const auto install = installIn(shards_.get(keyOf(id)), id);
   return install && install->SecretSum == hashOf(secret) ? install : nullptr;
 }
 
-// The last player who has verified a login owns it, but only with the login on their own shelf.
+// The last player who has verified a login owns it, but only with the login on their own shard.
 Accounts::Login Accounts::findLogin(const std::string& type, const std::string& id) const {
   std::vector<Login> owners;
-  for (const auto& login : shelves_.get(keyOf(type, id)).Owners) {
+  for (const auto& login : shards_.get(keyOf(type, id)).Owners) {
     if (login->Type == type && login->Id == id) owners.push_back(login);
   }
   for (const Login& owner : owners) {
-    const Login ownLogin = loginIn(shelves_.get(keyOf(sdk::Pid(owner->Player))).Logins, *owner);
+    const Login ownLogin = loginIn(shards_.get(keyOf(sdk::Pid(owner->Player))).Logins, *owner);
     if (ownLogin && ownLogin->Verified) return ownLogin;
   }
   return nullptr;
@@ -163,7 +163,7 @@ Accounts::Login Accounts::findLogin(const std::string& type, const std::string& 
 
 std::vector<Accounts::Login> Accounts::loginsOf(sdk::Pid player) const {
   std::vector<Login> found;
-  for (const auto& login : shelves_.get(keyOf(player)).Logins) {
+  for (const auto& login : shards_.get(keyOf(player)).Logins) {
     if (login->Player == player.Value()) found.push_back(login);
   }
   std::erase_if(found, [&](const Login& login) {  // another player has verified it since
@@ -177,7 +177,7 @@ Accounts::Login Accounts::loginOf(sdk::Pid player) const {
   return logins.empty() ? nullptr : logins.front();
 }
 
-// Until the player's own shelf is written, all earlier logins hold, and from then on the new one. Then those that it
+// Until the player's own shard is written, all earlier logins hold, and from then on the new one. Then those that it
 // replaces are removed: the player's others of its type, and the same login of others.
 void Accounts::addLogin(const std::string& type, const std::string& id, sdk::Pid player, Proof proof) {
   const bool isVerified = proof == Proof::Given;
@@ -186,21 +186,21 @@ void Accounts::addLogin(const std::string& type, const std::string& id, sdk::Pid
   const auto newLogin = std::make_shared<StoredLogin>(StoredLogin{type, id, player.Value(), isVerified});
   std::vector<Login> replaced;
   if (isVerified) {
-    shelves_.change(keyOf(type, id), [&](StoredShelf& shelf) {
-      std::erase_if(shelf.Owners, [&](const auto& login) { return areSame(*login, *newLogin); });
-      for (const auto& login : shelf.Owners) {
+    shards_.change(keyOf(type, id), [&](StoredShard& shard) {
+      std::erase_if(shard.Owners, [&](const auto& login) { return areSame(*login, *newLogin); });
+      for (const auto& login : shard.Owners) {
         if (login->Type == type && login->Id == id) replaced.push_back(login);
       }
-      shelf.Owners.insert(shelf.Owners.begin(), newLogin);
+      shard.Owners.insert(shard.Owners.begin(), newLogin);
     });
   }
-  shelves_.change(keyOf(player), [&](StoredShelf& shelf) {
-    std::erase_if(shelf.Logins, [&](const auto& login) {
+  shards_.change(keyOf(player), [&](StoredShard& shard) {
+    std::erase_if(shard.Logins, [&](const auto& login) {
       if (login->Player != player.Value() || login->Type != type) return false;
       if (login->Id != id) replaced.push_back(login);
       return true;
     });
-    shelf.Logins.push_back(newLogin);
+    shard.Logins.push_back(newLogin);
   });
   try {
     for (const Login& login : replaced) removeLogin(*login);
@@ -208,50 +208,50 @@ void Accounts::addLogin(const std::string& type, const std::string& id, sdk::Pid
   }
 }
 
-// The player's own shelf comes last: after a failure, it still tells what is left to remove.
+// The player's own shard comes last: after a failure, it still tells what is left to remove.
 void Accounts::removeLogin(const StoredLogin& login) {
   const auto removeFrom = [&](const std::string& key, auto list) {
-    if (!loginIn(shelves_.get(key).*list, login)) return;
-    shelves_.change(key, [&](StoredShelf& shelf) {
-      std::erase_if(shelf.*list, [&](const auto& entry) { return areSame(*entry, login); });
+    if (!loginIn(shards_.get(key).*list, login)) return;
+    shards_.change(key, [&](StoredShard& shard) {
+      std::erase_if(shard.*list, [&](const auto& entry) { return areSame(*entry, login); });
     });
   };
-  removeFrom(keyOf(login.Type, login.Id), &StoredShelf::Owners);
-  removeFrom(keyOf(sdk::Pid(login.Player)), &StoredShelf::Logins);
+  removeFrom(keyOf(login.Type, login.Id), &StoredShard::Owners);
+  removeFrom(keyOf(sdk::Pid(login.Player)), &StoredShard::Logins);
 }
 
 void Accounts::forgetPlayer(const std::string& player) {
   const sdk::Pid id(player);
-  const std::vector<std::shared_ptr<StoredLogin>> shelf = shelves_.get(keyOf(id)).Logins;
-  for (const auto& login : shelf) {
+  const std::vector<std::shared_ptr<StoredLogin>> logins = shards_.get(keyOf(id)).Logins;
+  for (const auto& login : logins) {
     if (login->Player != id.Value()) continue;
     codes_.erase(login->Id);
     removeLogin(*login);
   }
-  for (const std::string& folder : {folder_, shelves_.folder()}) removeDamagedIn(folder);
+  for (const std::string& folder : {folder_, shards_.folder()}) removeDamagedIn(folder);
 }
 
 // The guesses are counted on the disk, so that a restart allows no further ones.
 bool Accounts::isLocked(const std::string& guessKey) const {
   const int64_t now = secondsNow();
-  return std::ranges::any_of(shelves_.get(guessKey).Guesses, [&](const auto& guess) {
+  return std::ranges::any_of(shards_.get(guessKey).Guesses, [&](const auto& guess) {
     return guess->At == guessKey && isRecent(*guess, now) && guess->Until > now;
   });
 }
 void Accounts::countWrongGuess(const std::string& guessKey) {
   const int64_t now = secondsNow();
-  shelves_.change(guessKey, [&](StoredShelf& shelf) {
-    std::erase_if(shelf.Guesses, [&](const auto& guess) { return !isRecent(*guess, now); });
-    auto guesses = std::ranges::find(shelf.Guesses, guessKey, [](const auto& guess) { return guess->At; });
-    if (guesses == shelf.Guesses.end())
-      guesses = shelf.Guesses.insert(guesses, std::make_shared<StoredGuesses>(StoredGuesses{.At = guessKey}));
+  shards_.change(guessKey, [&](StoredShard& shard) {
+    std::erase_if(shard.Guesses, [&](const auto& guess) { return !isRecent(*guess, now); });
+    auto guesses = std::ranges::find(shard.Guesses, guessKey, [](const auto& guess) { return guess->At; });
+    if (guesses == shard.Guesses.end())
+      guesses = shard.Guesses.insert(guesses, std::make_shared<StoredGuesses>(StoredGuesses{.At = guessKey}));
     (*guesses)->Until = now + lockSecondsAfter(++(*guesses)->Wrong);
   });
 }
 void Accounts::forgetWrongGuesses(const std::string& guessKey) {
   const auto isOwn = [&](const auto& guess) { return guess->At == guessKey; };
-  if (std::ranges::none_of(shelves_.get(guessKey).Guesses, isOwn)) return;
-  shelves_.change(guessKey, [&](StoredShelf& shelf) { std::erase_if(shelf.Guesses, isOwn); });
+  if (std::ranges::none_of(shards_.get(guessKey).Guesses, isOwn)) return;
+  shards_.change(guessKey, [&](StoredShard& shard) { std::erase_if(shard.Guesses, isOwn); });
 }
 
 std::string Accounts::newCode(const std::string& id) {

@@ -5,13 +5,13 @@
 
 #include "backend/front/gate.h"
 #include "backend/front/service.h"
-#include "backend/players/account_shelves.h"
+#include "backend/players/account_shards.h"
 #include "base/io/sealed_file.h"
 #include "sdk/net/player_ids.h"
 
 namespace backend {
 
-// What all accounts share. The accounts themselves are in the files of `AccountShelves`.
+// What all accounts share. The accounts themselves are in the files of `AccountShards`.
 struct StoredAccounts {
   std::string Salt;
   int64_t LastInstall = 1000, LastPlayer = 20000000000;  // or higher: some numbers are reserved at a time
@@ -67,7 +67,7 @@ class Accounts : public Service {
   void writeList();
   void reserveIds();
   void importOldList();
-  void copyOldListTo(AccountShelves& shelves) const;
+  void copyOldListTo(AccountShards& shards) const;
   void removeLogin(const StoredLogin& login);
   bool isLocked(const std::string& guessKey) const;
   void countWrongGuess(const std::string& guessKey);
@@ -76,7 +76,7 @@ class Accounts : public Service {
   std::optional<base::SealedFile> file_;
   StoredAccounts stored_;
   int64_t lastInstall_ = 0, lastPlayer_ = 0;
-  mutable AccountShelves shelves_;
+  mutable AccountShards shards_;
   struct Code {
     std::string digits;
     int64_t until = 0;  // seconds since 1970

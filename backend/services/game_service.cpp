@@ -20,7 +20,6 @@ namespace backend {
 namespace {
 
 using base::Value;
-using game::BatchResultType;
 using game::GeneratedSerializer;
 
 constexpr int64_t kNewScoresSeconds = 600;  // until the neighbours get new points
@@ -32,8 +31,9 @@ class GameService : public Service, public Contests {
         backend_(backend),
         players_(*backend.find<Players>()),
         experiments_(backend.find<Experiments>()),
-        shelf_(players_.folder(), backend.options().definitions, DefinitionsShelf::labelIn(backend.options().content)),
-        server_(players_, shelf_,
+        definitions_(players_.folder(), backend.options().definitions,
+                     DefinitionsArchive::labelIn(backend.options().content)),
+        server_(players_, definitions_,
                 {backend.options().seedCitizens, backend.options().allowCheats, backend.options().restored}) {
     game::RegisterActions();
     server_.isProfane = [](const std::string& text) { return !profaneIn(text).empty(); };
@@ -79,35 +79,6 @@ class GameService : public Service, public Contests {
       }
     }
     server_.forget(visitor);
-  }
-
-  // "verdict" (its number), "fewerResults", "noResults", "lostAnswer" (the batch counts), "damagedBlob", "newerBlob",
-  // "ttl", "variants" (with "player"), "rollback", "late" (the batch comes after the next one): for the next call that
-  // can show them.
-  bool setFault(const std::string& name, const Value& detail) override {
-    static constexpr std::string_view known[] = {"verdict",   "fewerResults", "noResults", "lostAnswer", "damagedBlob",
-                                                 "newerBlob", "ttl",          "rollback",  "late"};
-    if (name == "dataProtection") {  // permanent, like the mark of a real account
-      server_.edit(sdk::Pid(detail["player"].asText()), [&](game::PlayerBlob& blob) {
-        blob.GDPRFlag.SetValue(static_cast<int32_t>(detail["mark"].asInt()));
-      });
-      return true;
-    }
-    if (name == "contestPoints") {  // sets a player's points; contest 0: the current one, -1: the previous one
-      server_.edit(sdk::Pid(detail["player"].asText()), [&](game::PlayerBlob& blob) {
-        blob.Rep.Set(contestNow() + static_cast<int32_t>(detail["contest"].asInt()),
-                     static_cast<int32_t>(detail["points"].asInt()));
-      });
-      return true;
-    }
-    if (name == "variants") {
-      server_.setVariants(sdk::Pid(detail["player"].asText()),
-                          detail["text"].isNull() ? base::OptText() : std::string(detail["text"].asText()));
-      return true;
-    }
-    if (std::ranges::find(known, name) == std::end(known)) return false;
-    faults_.set(name, detail);
-    return true;
   }
 
  private:
@@ -158,7 +129,6 @@ class GameService : public Service, public Contests {
     updateVariants(player);
     const game::InitEndpointResponse response = server_.init(player);
     if (response.IsDamaged) return respond(question, Value::map({{"damaged", true}}));
-    applyFaults(*response.InitResult);
     Value settled = Value::list();
     for (const std::string& guid : response.Settled) settled.asList().push_back(guid);
     const std::string results = base::base64(GeneratedSerializer::Serialize(*response.InitResult));
@@ -179,59 +149,17 @@ class GameService : public Service, public Contests {
   }
 
   Response batch(sdk::Pid player, const Call& call) {
-    game::BatchEndpointArgs args = unpack(call);
-    const std::string guid = args.Batch->Guid.text();
-    Value content = Value::map({{"statusCode", 200}});
-    if (const auto result = judge(player, std::move(args)))
-      content.asMap().set("results", base::base64(GeneratedSerializer::Serialize(*result)));
-    return respond(guid, content);
-  }
-
-  // ---- the faults that tests have set ----
-
-  std::optional<Value> takeFault(const char* name) {
-    const Value* detail = faults_.find(name);
-    if (!detail) return std::nullopt;
-    const Value copy = *detail;
-    faults_.remove(name);
-    return copy;
-  }
-
-  void applyFaults(game::InitResult& result) {
-    if (const auto seconds = takeFault("ttl")) result.TTL = static_cast<int32_t>(seconds->asInt());
-    if (!result.Blob) return;
-    if (takeFault("damagedBlob")) result.Blob = result.Blob->substr(0, result.Blob->size() / 2);
-    if (takeFault("newerBlob")) result.Blob = "{\"Ver\":999}";
-  }
-
-  // Without faults, this is `server_.batch`. Empty if the response must contain no results.
-  std::optional<game::BatchResult> judge(sdk::Pid player, game::BatchEndpointArgs args) {
-    game::BatchResult result;
-    if (takeFault("rollback")) {  // as if everything had been refused
-      const auto refusal = std::make_shared<game::TransactionResult>(game::TransactionResultType::UnrecoverableError);
-      result.ResultType = BatchResultType::TransactionFailure;
-      result.TransactionResults.assign(args.Batch->Transactions.size(), refusal);
-    } else if (takeFault("late")) {
-      delayedBatches_.emplace_back(player, std::move(args));
-      throw Refusal(plainError(503, "late", "The call is being delayed."));
-    } else {
-      result = server_.batch(player, args);
-    }
-    for (const auto& [sender, delayedBatch] : std::exchange(delayedBatches_, {})) server_.batch(sender, delayedBatch);
-    if (takeFault("lostAnswer")) throw Refusal(plainError(503, "lost", "The answer is lost."));
-    if (const auto verdict = takeFault("verdict")) result.ResultType = static_cast<BatchResultType>(verdict->asInt());
-    if (takeFault("fewerResults")) result.TransactionResults.resize(result.TransactionResults.size() / 2);
-    return takeFault("noResults") ? std::nullopt : std::optional(std::move(result));
+    const game::BatchEndpointArgs args = unpack(call);
+    const std::string results = base::base64(GeneratedSerializer::Serialize(server_.batch(player, args)));
+    return respond(args.Batch->Guid.text(), Value::map({{"statusCode", 200}, {"results", results}}));
   }
 
   static constexpr size_t kMaxParts = 100'000;
   Backend& backend_;
   Players& players_;
   const Experiments* const experiments_;
-  DefinitionsShelf shelf_;
+  DefinitionsArchive definitions_;
   GameServer server_;
-  base::OrderedMap<std::string, Value> faults_;
-  std::vector<std::pair<sdk::Pid, game::BatchEndpointArgs>> delayedBatches_;
   const bool hasNeighbours_ = backend_.options().seedCitizens;
   int32_t contest_ = contestNow();  // the contest in which neighbours have points
   int64_t scoresUpdatedAt_ = secondsNow();

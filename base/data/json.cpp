@@ -17,7 +17,7 @@ class Reader {
     stack_.reserve(64);
   }
 
-  Value document() {
+  Value readDocument() {
     if (end_ - at_ >= 3 && std::string_view(at_, 3) == "\xEF\xBB\xBF") at_ += 3;
     skipSpace();
     Value value = read(0);
@@ -72,11 +72,11 @@ class Reader {
     if (depth > limits_.depth) fail("nested too deeply");
     switch (peek()) {
       case '{':
-        return map(depth);
+        return readMap(depth);
       case '[':
-        return list(depth);
+        return readList(depth);
       case '"':
-        return Value(text());
+        return Value(readText());
       case 't':
         if (takeWord("true")) return true;
         break;
@@ -87,13 +87,13 @@ class Reader {
         if (takeWord("null")) return nullptr;
         break;
       default:
-        if (peek() == '-' || isJsonDigit(peek())) return number();
+        if (peek() == '-' || isJsonDigit(peek())) return readNumber();
     }
     fail(at_ == end_ ? "the text ends in the middle of a value" : "expected a value");
   }
 
   // Items gather on one stack, so each list and map is allocated once, in its final size.
-  Value list(int depth) {
+  Value readList(int depth) {
     const size_t from = stack_.size();
     ++at_;
     skipSpace();
@@ -117,7 +117,7 @@ class Reader {
     }
   }
 
-  Value map(int depth) {
+  Value readMap(int depth) {
     ++at_;
     skipSpace();
     if (peek() == '}') {
@@ -129,7 +129,7 @@ class Reader {
     JsonCollisionGuard guard;
     for (;;) {
       if (peek() != '"') fail("expected the name of a member");
-      CompactText name = text();
+      CompactText name = readText();
       if (guard.refuses(name, items.size())) fail("the names in this map have equal hashes");
       skipSpace();
       if (peek() != ':') fail("expected : after the name of a member");
@@ -150,7 +150,7 @@ class Reader {
     }
   }
 
-  CompactText text() {
+  CompactText readText() {
     const char* from = ++at_;
     at_ = endOfPlainJson<true>(at_, end_);
     if (at_ < end_ && *at_ == '"') return cache_.text(std::string_view(from, at_++ - from));
@@ -175,7 +175,7 @@ class Reader {
     }
   }
 
-  Value number() {
+  Value readNumber() {
     const char* from = at_;
     if (*at_ == '-') ++at_;
     const char* digits = at_;
@@ -216,6 +216,15 @@ class Reader {
   JsonCache cache_;
 };
 
+void writeDouble(std::string& out, double number) {
+  if (!std::isfinite(number)) throw BadArgument("JSON cannot represent " + toText(number));
+  char digits[32];
+  char* end = std::to_chars(digits, digits + sizeof digits, number).ptr;
+  out.append(digits, end);
+  // So that it is read back as a double.
+  if (std::string_view(digits, end - digits).find_first_of(".e") == std::string_view::npos) out += ".0";
+}
+
 void write(std::string& out, const Value& value, const JsonStyle& style, int depth) {
   const auto startLine = [&](int level) {
     if (style.indent == 0) return;
@@ -234,16 +243,9 @@ void write(std::string& out, const Value& value, const JsonStyle& style, int dep
       out.append(digits, std::to_chars(digits, digits + sizeof digits, value.asInt()).ptr);
       break;
     }
-    case Kind::Double: {
-      const double number = value.asDouble();
-      if (!std::isfinite(number)) throw BadArgument("JSON cannot represent " + toText(number));
-      char digits[32];
-      char* end = std::to_chars(digits, digits + sizeof digits, number).ptr;
-      out.append(digits, end);
-      // So that it is read back as a double.
-      if (std::string_view(digits, end - digits).find_first_of(".e") == std::string_view::npos) out += ".0";
+    case Kind::Double:
+      writeDouble(out, value.asDouble());
       break;
-    }
     case Kind::Text:
       appendJsonText(out, value.asText());
       break;
@@ -280,7 +282,7 @@ void write(std::string& out, const Value& value, const JsonStyle& style, int dep
 
 }  // namespace
 
-Value parseJson(std::string_view text, const JsonLimits& limits) { return Reader(text, limits).document(); }
+Value parseJson(std::string_view text, const JsonLimits& limits) { return Reader(text, limits).readDocument(); }
 
 // Flattened, so that appending a single character needs no call.
 [[gnu::flatten]] void appendJsonText(std::string& out, std::string_view text) {

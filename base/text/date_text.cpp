@@ -81,6 +81,44 @@ std::string fractionText(int64_t ticksInSecond, size_t length, bool dropsZeros) 
   return text;
 }
 
+// The text of a field such as "yyyy"; `length` is the number of its letters. Empty for an unknown letter.
+std::optional<std::string> fieldText(char letter, size_t length, const DateReading& reading, const DateFields& fields,
+                                     const Culture::Dates& names) {
+  const size_t width = std::min<size_t>(length, 2);
+  switch (letter) {
+    case 'd':
+      return length > 3    ? names.days[fields.dayOfWeek]
+             : length == 3 ? names.shortDays[fields.dayOfWeek]
+                           : padded(fields.day, length);
+    case 'y':
+      return length <= 2 ? padded(fields.year % 100, length) : padded(fields.year, length);
+    case 'H':
+      return padded(fields.hour, width);
+    case 'h':
+      return padded(fields.hour % 12 == 0 ? 12 : fields.hour % 12, width);
+    case 'm':
+      return padded(fields.minute, width);
+    case 's':
+      return padded(fields.second, width);
+    case 'f':
+    case 'F':
+      return fractionText(reading.ticks % TimeSpan::kSecond, length, letter == 'F');
+    case 't': {
+      const std::string& half = fields.hour < 12 ? names.am : names.pm;
+      return length == 1 ? std::string(shortened(half, 1)) : half;
+    }
+    case 'z':
+      return offsetText(reading.offset, length);
+    default:
+      return std::nullopt;
+  }
+}
+
+std::string zoneText(const DateReading& reading) {
+  if (reading.hasOffset || reading.kind == DateKind::Local) return offsetText(reading.offset, 3);
+  return reading.kind == DateKind::Utc ? "Z" : "";
+}
+
 std::string formatByPattern(const DateReading& reading, std::string_view form, const Culture& culture) {
   const Culture::Dates& names = culture.dates();
   DateFields fields = Date{reading.ticks}.fields();
@@ -88,61 +126,26 @@ std::string formatByPattern(const DateReading& reading, std::string_view form, c
   fields.year = day.year;
   fields.month = day.month;
   fields.day = day.day;
-  const int hour12 = fields.hour % 12 == 0 ? 12 : fields.hour % 12;
+  const auto& monthNames = form.find('d') == std::string_view::npos ? names.months : names.monthsGenitive;
   std::string out;
   for (size_t i = 0; i < form.size();) {
     const char c = form[i];
     size_t run = 1;
     while (i + run < form.size() && form[i + run] == c) ++run;
+    if (const auto text = fieldText(c, run, reading, fields, names)) {
+      if (c == 'F' && text->empty() && out.ends_with('.')) out.pop_back();
+      out += *text;
+      i += run;
+      continue;
+    }
     switch (c) {
-      case 'd':
-        out += run > 3    ? names.days[fields.dayOfWeek]
-               : run == 3 ? names.shortDays[fields.dayOfWeek]
-                          : padded(fields.day, run);
-        break;
-      case 'M': {
-        const bool isGenitive = form.find('d') != std::string_view::npos;
-        out += run > 3    ? (isGenitive ? names.monthsGenitive : names.months)[fields.month - 1]
+      case 'M':
+        out += run > 3    ? monthNames[fields.month - 1]
                : run == 3 ? names.shortMonths[fields.month - 1]
                           : padded(fields.month, run);
         break;
-      }
-      case 'y':
-        out += run <= 2 ? padded(fields.year % 100, run) : padded(fields.year, run);
-        break;
-      case 'H':
-        out += padded(fields.hour, std::min<size_t>(run, 2));
-        break;
-      case 'h':
-        out += padded(hour12, std::min<size_t>(run, 2));
-        break;
-      case 'm':
-        out += padded(fields.minute, std::min<size_t>(run, 2));
-        break;
-      case 's':
-        out += padded(fields.second, std::min<size_t>(run, 2));
-        break;
-      case 'f':
-      case 'F': {
-        const std::string fraction = fractionText(reading.ticks % TimeSpan::kSecond, run, c == 'F');
-        if (c == 'F' && fraction.empty() && out.ends_with('.')) out.pop_back();
-        out += fraction;
-        break;
-      }
-      case 't': {
-        const std::string& half = fields.hour < 12 ? names.am : names.pm;
-        out += run == 1 ? std::string(shortened(half, 1)) : half;
-        break;
-      }
-      case 'z':
-        out += offsetText(reading.offset, run);
-        break;
       case 'K':
-        if (reading.hasOffset || reading.kind == DateKind::Local) {
-          out += offsetText(reading.offset, 3);
-        } else if (reading.kind == DateKind::Utc) {
-          out += 'Z';
-        }
+        out += zoneText(reading);
         run = 1;
         break;
       case ':':
@@ -193,7 +196,7 @@ class Reader {
     text_.remove_prefix(1);
     return true;
   }
-  bool number(int& value, size_t minDigits, size_t maxDigits) {
+  bool takeNumber(int& value, size_t minDigits, size_t maxDigits) {
     size_t length = 0;
     value = 0;
     while (length < maxDigits && length < text_.size() && text_[length] >= '0' && text_[length] <= '9')
@@ -202,7 +205,7 @@ class Reader {
     return length >= minDigits;
   }
   // Reads the digits after the seconds, in ticks; further ones are dropped.
-  bool fraction(int& ticks) {
+  bool takeFraction(int& ticks) {
     ticks = 0;
     int length = 0;
     for (; next() >= '0' && next() <= '9'; text_.remove_prefix(1), ++length) {
@@ -222,14 +225,14 @@ Parse read(std::string_view text, int64_t& ticks, Zone& zone, int& offset) {
   Reader reader(trim(text));
   DateFields fields;
   int yearOrMonth = 0, fraction = 0;
-  if (!reader.number(yearOrMonth, 1, 4)) return Parse::Malformed;
+  if (!reader.takeNumber(yearOrMonth, 1, 4)) return Parse::Malformed;
   if (reader.take('-')) {
     fields.year = yearOrMonth;
-    if (!reader.number(fields.month, 1, 2) || !reader.take('-') || !reader.number(fields.day, 1, 2))
+    if (!reader.takeNumber(fields.month, 1, 2) || !reader.take('-') || !reader.takeNumber(fields.day, 1, 2))
       return Parse::Malformed;
   } else if (reader.take('/')) {
     fields.month = yearOrMonth;
-    if (!reader.number(fields.day, 1, 2) || !reader.take('/') || !reader.number(fields.year, 4, 4))
+    if (!reader.takeNumber(fields.day, 1, 2) || !reader.take('/') || !reader.takeNumber(fields.year, 4, 4))
       return Parse::Malformed;
   } else {
     return Parse::Malformed;
@@ -238,10 +241,10 @@ Parse read(std::string_view text, int64_t& ticks, Zone& zone, int& offset) {
   offset = 0;
   if (!reader.done()) {
     if (!reader.take('T') && !reader.take(' ')) return Parse::Malformed;
-    if (!reader.number(fields.hour, 1, 2) || !reader.take(':') || !reader.number(fields.minute, 2, 2))
+    if (!reader.takeNumber(fields.hour, 1, 2) || !reader.take(':') || !reader.takeNumber(fields.minute, 2, 2))
       return Parse::Malformed;
-    if (reader.take(':') && !reader.number(fields.second, 2, 2)) return Parse::Malformed;
-    if (reader.take('.') && !reader.fraction(fraction)) return Parse::Malformed;
+    if (reader.take(':') && !reader.takeNumber(fields.second, 2, 2)) return Parse::Malformed;
+    if (reader.take('.') && !reader.takeFraction(fraction)) return Parse::Malformed;
     while (reader.take(' ')) {
     }
     if (reader.take('Z')) {
@@ -249,9 +252,9 @@ Parse read(std::string_view text, int64_t& ticks, Zone& zone, int& offset) {
     } else if (reader.next() == '+' || reader.next() == '-') {
       const int sign = reader.take('-') ? -1 : (reader.take('+'), 1);
       int hours = 0, minutes = 0;
-      if (!reader.number(hours, 1, 2)) return Parse::Malformed;
+      if (!reader.takeNumber(hours, 1, 2)) return Parse::Malformed;
       reader.take(':');
-      if (!reader.done() && !reader.number(minutes, 2, 2)) return Parse::Malformed;
+      if (!reader.done() && !reader.takeNumber(minutes, 2, 2)) return Parse::Malformed;
       zone = Zone::Offset;
       offset = sign * (hours * 60 + minutes);
       if (hours > 14 || minutes > 59 || offset < -840 || offset > 840) return Parse::Overflow;

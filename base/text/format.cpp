@@ -9,6 +9,15 @@
 namespace base {
 namespace {
 
+std::string secondDecimals(uint64_t ticks, size_t places, bool dropsZeros) {
+  if (places > 7) throw BadFormat("A time has at most 7 decimal places.");
+  std::string decimals = std::to_string(ticks);
+  decimals.insert(0, 7 - decimals.size(), '0');
+  decimals.resize(places);
+  if (dropsZeros) decimals.erase(decimals.find_last_not_of('0') + 1);
+  return decimals;
+}
+
 // "c" is the plain format; others are patterns of d, h, m, s, f with literals in quotes or after a backslash.
 std::string spanText(const TimeSpan& span, std::string_view form, const Culture& culture) {
   if (form.empty() || form == "c" || form == "t" || form == "T") return span.text();
@@ -48,11 +57,7 @@ std::string spanText(const TimeSpan& span, std::string_view form, const Culture&
         break;
       case 'f':
       case 'F': {
-        std::string fraction = std::to_string(size % TimeSpan::kSecond);
-        fraction.insert(0, 7 - fraction.size(), '0');
-        if (run > 7) throw BadFormat("A time has at most 7 decimal places.");
-        fraction.resize(run);
-        if (c == 'F') fraction.erase(fraction.find_last_not_of('0') + 1);
+        const std::string fraction = secondDecimals(size % TimeSpan::kSecond, run, c == 'F');
         if (fraction.empty() && out.ends_with('.')) out.pop_back();
         out += fraction;
         break;

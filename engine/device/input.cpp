@@ -39,29 +39,36 @@ static bool isShortcut(const InputEvent& before) {
   return before.kind == Kind::KeyDown && before.key != Key::Control && before.control && !before.alt;
 }
 
-bool Input::take(const InputEvent& event) {
+bool Input::takeTouch(const InputEvent& event) {
   const auto touch =
       std::find_if(touches_.begin(), touches_.end(), [&](const Touch& t) { return t.finger == event.number; });
   const bool isKnown = touch != touches_.end();
+  if (event.kind == Kind::TouchDown) {
+    if (isKnown) return !hasEnded(*touch);  // the same number again: wait until the old touch has ended
+    touches_.push_back({event.number, TouchPhase::Began, event.position});
+    deviceFacts().touchScreen = true;
+    return true;
+  }
+  if (!isKnown || hasEnded(*touch)) return true;
+  if (event.kind == Kind::TouchMove) {
+    touch->position = event.position;
+    if (touch->phase == TouchPhase::Still) touch->phase = TouchPhase::Moved;
+    return true;
+  }
+  if (touch->phase == TouchPhase::Began) return false;
+  touch->position = event.position;
+  touch->phase = event.kind == Kind::TouchUp ? TouchPhase::Ended : TouchPhase::Cancelled;
+  return true;
+}
+
+bool Input::take(const InputEvent& event) {
   const size_t button = static_cast<size_t>(std::clamp(event.number, 0, 2));
   switch (event.kind) {
     case Kind::TouchDown:
-      if (isKnown) return !hasEnded(*touch);  // the same number again: wait until the old touch has ended
-      touches_.push_back({event.number, TouchPhase::Began, event.position});
-      deviceFacts().touchScreen = true;
-      return true;
     case Kind::TouchMove:
-      if (!isKnown || hasEnded(*touch)) return true;
-      touch->position = event.position;
-      if (touch->phase == TouchPhase::Still) touch->phase = TouchPhase::Moved;
-      return true;
     case Kind::TouchUp:
     case Kind::TouchCancel:
-      if (!isKnown || hasEnded(*touch)) return true;
-      if (touch->phase == TouchPhase::Began) return false;
-      touch->position = event.position;
-      touch->phase = event.kind == Kind::TouchUp ? TouchPhase::Ended : TouchPhase::Cancelled;
-      return true;
+      return takeTouch(event);
     case Kind::MouseMove:
       mouse_.position = event.position;
       return true;

@@ -96,6 +96,7 @@ class Input {
 
  private:
   bool take(const InputEvent& event);  // false: belongs to the next frame
+  bool takeTouch(const InputEvent& event);
   void noteMouseUse() const;
   static constexpr size_t kKeys = static_cast<size_t>(Key::Other) + 1;
 

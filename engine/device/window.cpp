@@ -48,7 +48,7 @@ struct Window::Inner {
   bool isPaused = false, usesVsync = true;
   std::optional<WindowPlacement> placement;  // empty: offscreen
   std::unordered_map<SDL_FingerID, int> fingers;
-  std::optional<glm::vec4> typing;
+  std::optional<glm::vec4> typingArea;
   glm::vec4 insets{0};
 
   void setPaused(bool now) {
@@ -70,7 +70,7 @@ struct Window::Inner {
   static glm::vec2 fromShares(float x, float y) { return glm::vec2(x, 1 - y) * glm::vec2(screen().size()); }
 
   // Numbers the fingers that are down, smallest free number first.
-  int finger(SDL_FingerID id, bool lifted) {
+  int fingerNumber(SDL_FingerID id, bool lifted) {
     const auto found = fingers.find(id);
     if (found != fingers.end()) {
       const int number = found->second;
@@ -81,6 +81,16 @@ struct Window::Inner {
     while (std::any_of(fingers.begin(), fingers.end(), [&](const auto& f) { return f.second == number; })) ++number;
     if (!lifted) fingers[id] = number;
     return number;
+  }
+
+  void postTouch(const SDL_TouchFingerEvent& touch) {
+    using Kind = InputEvent::Kind;
+    const bool isLifted = touch.type == SDL_FINGERUP;
+    input().post({.kind = touch.type == SDL_FINGERDOWN ? Kind::TouchDown
+                          : isLifted                   ? Kind::TouchUp
+                                                       : Kind::TouchMove,
+                  .number = fingerNumber(touch.fingerId, isLifted),
+                  .position = fromShares(touch.x, touch.y)});
   }
 
   int display() const { return std::max(0, SDL_GetWindowDisplayIndex(window)); }
@@ -147,6 +157,15 @@ struct Window::Inner {
     setPaused(true);  // plans reminders and stores what is pending
     if (handlers.quit) handlers.quit();
   }
+  // Listeners to `closeRequested` may refuse, to ask the player first.
+  void quitUnlessRefused() {
+    bool staysOpen = false;
+    closeRequested().raise(staysOpen);
+    if (!staysOpen) return quit();
+    // The player must see the question, even when closing from the task bar.
+    if (SDL_GetWindowFlags(window) & SDL_WINDOW_MINIMIZED) SDL_RestoreWindow(window);
+    SDL_RaiseWindow(window);
+  }
   void quitIfAsked() {
     if (!quitRequested) return;
     quitRequested = 0;
@@ -158,17 +177,9 @@ struct Window::Inner {
 void Window::Inner::handle(const SDL_Event& event) {
   using Kind = InputEvent::Kind;
   switch (event.type) {
-    case SDL_QUIT: {
-      bool staysOpen = false;
-      closeRequested().raise(staysOpen);
-      if (staysOpen) {  // the player must see the question, even when closing from the task bar
-        if (SDL_GetWindowFlags(window) & SDL_WINDOW_MINIMIZED) SDL_RestoreWindow(window);
-        SDL_RaiseWindow(window);
-        break;
-      }
-      quit();
+    case SDL_QUIT:
+      quitUnlessRefused();
       break;
-    }
     case SDL_WINDOWEVENT:
       if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) setPaused(true);
       if (event.window.event == SDL_WINDOWEVENT_RESTORED) setPaused(false);
@@ -182,15 +193,9 @@ void Window::Inner::handle(const SDL_Event& event) {
       break;
     case SDL_FINGERDOWN:
     case SDL_FINGERMOTION:
-    case SDL_FINGERUP: {
-      const Kind kind = event.type == SDL_FINGERDOWN ? Kind::TouchDown
-                        : event.type == SDL_FINGERUP ? Kind::TouchUp
-                                                     : Kind::TouchMove;
-      input().post({.kind = kind,
-                    .number = finger(event.tfinger.fingerId, event.type == SDL_FINGERUP),
-                    .position = fromShares(event.tfinger.x, event.tfinger.y)});
+    case SDL_FINGERUP:
+      postTouch(event.tfinger);
       break;
-    }
     case SDL_MOUSEMOTION:
       input().post({.kind = Kind::MouseMove,
                     .position = toPixels(static_cast<float>(event.motion.x), static_cast<float>(event.motion.y))});
@@ -338,7 +343,7 @@ bool Window::show() {
 }
 
 void Window::setTypingArea(const std::optional<glm::vec4>& area) {
-  const auto before = std::exchange(inner_->typing, area);
+  const auto before = std::exchange(inner_->typingArea, area);
   if (area == before) return;
   if (!area) return SDL_StopTextInput();
   int width = 1, height = 1;

@@ -39,8 +39,8 @@ bool untinted(const ParticleSystem& system) {
   return system.colorOverLife.empty() && Color32(system.startColor) == Color32();
 }
 
-Active<ParticleRenderer>& enabledRenderers() {
-  static Active<ParticleRenderer> active;
+ActiveList<ParticleRenderer>& enabledRenderers() {
+  static ActiveList<ParticleRenderer> active;
   return active;
 }
 
@@ -140,7 +140,7 @@ void ParticleRenderer::addTo(Frame& frame) {
   const auto system = object().get<ParticleSystem>();
   if (!system || system->particles().empty() || !material()) return;
   const View* view = nullptr;
-  const int layer = frame.layer >= 0 ? frame.layer : object().layer();
+  const int layer = frame.layerOverride >= 0 ? frame.layerOverride : object().layer();
   for (const View& candidate : frame.views) {
     if (candidate.layers >> layer & 1 && (!view || !candidate.target)) view = &candidate;
   }
@@ -157,7 +157,7 @@ void ParticleRenderer::addTo(Frame& frame) {
     addPictures(*this, *view, origin);
     // Systems with the same material are drawn in one call, such as the sparks of all cars. Among panels each keeps its
     // place.
-    if (frame.layer < 0)
+    if (frame.layerOverride < 0)
       enabledRenderers().walk([&](ParticleRenderer& other) {
         if (&other == this || other.claimed() || other.order != order || other.object().layer() != layer ||
             !other.showsPictures() || other.material() != material())

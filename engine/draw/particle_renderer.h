@@ -21,7 +21,7 @@ class ParticleRenderer : public Component, public Visible {
   void addTo(Frame& frame) override;
 
  private:
-  friend Active<ParticleRenderer>;
+  friend ActiveList<ParticleRenderer>;
   const Mesh* model() const;
   bool showsPictures();
   void addPictures(const ParticleRenderer& renderer, const View& view, const glm::vec3& origin);

@@ -8,8 +8,8 @@
 
 namespace engine {
 
-static Active<Visible>& visible() {
-  static Active<Visible> active;
+static ActiveList<Visible>& visible() {
+  static ActiveList<Visible> active;
   return active;
 }
 

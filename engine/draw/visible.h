@@ -24,7 +24,7 @@ class Visible {
 
  private:
   friend void collectVisible(Frame& frame);
-  friend Active<Visible>;
+  friend ActiveList<Visible>;
   int activeIndex_ = -1;
   uint32_t claimedInFrame_ = 0;  // the number of the gathering in which it was claimed
 };

@@ -193,7 +193,7 @@ void Animator::applyPose(Playing& playing, float weight) {
   const float duration = pose.clip()->duration();
   const bool wraps = pose.clip()->loop && duration > 0;
   pose.show(static_cast<float>(wraps ? std::fmod(playing.time, duration) : playing.time), weight);
-  const double from = std::exchange(playing.fired, playing.time);
+  const double from = std::exchange(playing.eventsCalledUntil, playing.time);
   pose.callEvents(object(), from, playing.time);
 }
 

@@ -57,7 +57,7 @@ class Animator : public Component, public Moving {
   using Transition = AnimatorController::Transition;
   struct Playing {
     int state = -1;
-    double time = 0, fired = -1;  // in seconds; `fired`: events up to here were called
+    double time = 0, eventsCalledUntil = -1;  // seconds
   };
   struct StateData {  // this animator's data for one state
     ClipPose pose;

@@ -4,8 +4,8 @@
 
 namespace engine {
 
-static Active<Moving>& moving() {
-  static Active<Moving> active;
+static ActiveList<Moving>& moving() {
+  static ActiveList<Moving> active;
   return active;
 }
 

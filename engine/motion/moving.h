@@ -17,7 +17,7 @@ class Moving {
   void stopMoving();   // call in `onDisabled`
 
  private:
-  friend Active<Moving>;
+  friend ActiveList<Moving>;
   int activeIndex_ = -1;
 };
 

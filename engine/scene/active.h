@@ -1,7 +1,7 @@
 // All enabled objects of one kind, in the order in which they were added. It may change while it is walked: new ones
 // wait for the next walk, removed ones are skipped at once.
 //
-//   class Bell { friend Active<Bell>; int activeIndex_ = -1; ... };   // its index here
+//   class Bell { friend ActiveList<Bell>; int activeIndex_ = -1; ... };   // its index here
 #pragma once
 
 #include <vector>
@@ -9,7 +9,7 @@
 namespace engine {
 
 template <class T>
-class Active {
+class ActiveList {
  public:
   void add(T& item) {
     if (item.activeIndex_ >= 0) return;

@@ -86,6 +86,27 @@ void AuthoredReader::readMap(const Type& type, void* to, const Value& from) {
   }
 }
 
+void AuthoredReader::readItems(const Type& type, void* to, const Value& from) {
+  const Type& element = type.container->element();
+  const auto& items = from.asList();
+  for (size_t i = 0; i < items.size(); ++i) {
+    const At location(*this, i);
+    if (type.shape == Shape::List) {
+      read(element, type.container->add(to), items[i]);
+    } else if (element.shape == Shape::Text) {
+      std::string text;
+      read(text, items[i]);
+      type.container->put(to, &text);
+    } else {
+      int64_t item = 0;
+      if (element.shape != Shape::Int && element.shape != Shape::Enum)
+        fail("sets are authored with texts, names or whole numbers");
+      read(element, &item, items[i]);
+      type.container->put(to, &item);
+    }
+  }
+}
+
 void AuthoredReader::read(const Type& type, void* to, const Value& from) {
   if (const RefAccess* ref = detail::refAccess(type)) return readRef(*ref, to, from);
   if (const auto special = valueReaders().find(&type); special != valueReaders().end())
@@ -121,29 +142,10 @@ void AuthoredReader::read(const Type& type, void* to, const Value& from) {
       if (!type.container->add) fail(std::string(type.name) + " cannot be authored");
       return read(type.container->element(), type.container->add(to), from);
     case Shape::List:
-    case Shape::Set: {
+    case Shape::Set:
       if (!from.isList()) fail(expected("a list", from));
       type.container->clear(to);
-      const Type& element = type.container->element();
-      const auto& items = from.asList();
-      for (size_t i = 0; i < items.size(); ++i) {
-        const At location(*this, i);
-        if (type.shape == Shape::List) {
-          read(element, type.container->add(to), items[i]);
-        } else if (element.shape == Shape::Text) {
-          std::string text;
-          read(text, items[i]);
-          type.container->put(to, &text);
-        } else {
-          int64_t item = 0;
-          if (element.shape != Shape::Int && element.shape != Shape::Enum)
-            fail("sets are authored with texts, names or whole numbers");
-          read(element, &item, items[i]);
-          type.container->put(to, &item);
-        }
-      }
-      return;
-    }
+      return readItems(type, to, from);
     case Shape::Map:
       if (!from.isMap()) fail(expected("a map", from));
       type.container->clear(to);

@@ -60,6 +60,7 @@ class AuthoredReader {
   void readInteger(const base::Type& type, void* to, const base::Value& from);
   void readEnum(const base::Type& type, void* to, const base::Value& from);
   void readMap(const base::Type& type, void* to, const base::Value& from);
+  void readItems(const base::Type& type, void* to, const base::Value& from);  // of a list or set
   const std::string file_;
   std::vector<Step> location_;
 };

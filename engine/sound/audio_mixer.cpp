@@ -7,8 +7,8 @@
 
 namespace engine {
 
-static Active<AudioMixer>& mixers() {
-  static Active<AudioMixer> active;
+static ActiveList<AudioMixer>& mixers() {
+  static ActiveList<AudioMixer> active;
   return active;
 }
 

@@ -40,7 +40,7 @@ class AudioMixer final : public Asset {
   ~AudioMixer() override;
 
  private:
-  friend Active<AudioMixer>;
+  friend ActiveList<AudioMixer>;
   int activeIndex_ = -1;
   std::vector<float> volumes_, startVolumes_, targetVolumes_;
   float fadedSeconds_ = 0, fadeSeconds_ = 0;

@@ -5,8 +5,8 @@
 
 namespace engine {
 
-static Active<AudioSource>& sources() {
-  static Active<AudioSource> active;
+static ActiveList<AudioSource>& sources() {
+  static ActiveList<AudioSource> active;
   return active;
 }
 static SoundOutput* output = nullptr;

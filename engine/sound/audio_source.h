@@ -31,7 +31,7 @@ class AudioSource : public Component {
  private:
   friend void playSounds(float seconds);
   void advance(float seconds);
-  friend Active<AudioSource>;
+  friend ActiveList<AudioSource>;
   int activeIndex_ = -1;  // index among the playing ones
   bool isPlaying_ = false, hasJustStarted_ = false;
   float playedSeconds_ = 0;

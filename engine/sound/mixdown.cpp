@@ -150,7 +150,7 @@ class Mixdown::Voice {
 };
 
 Mixdown::Mixdown() : limiter_(.88f, .003) {
-  const std::vector<float> silence(limiter_.missing(0));
+  const std::vector<float> silence(limiter_.neededFor(0));
   limiter_.add({silence, silence});
 }
 Mixdown::~Mixdown() = default;

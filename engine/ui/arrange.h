@@ -20,7 +20,7 @@ struct Padding {
   friend bool operator==(const Padding&, const Padding&) = default;
 };
 
-struct Line {
+struct LineRules {
   Padding padding;
   float spacing = 0;
   bool sizesChildren = true;     // false: they keep their own size
@@ -33,10 +33,12 @@ struct Slot {
 };
 
 // What the whole line wants along its own axis, and across it.
-SizeWish wishAlong(const Line& line, std::span<const SizeWish> children, int axis);
-SizeWish wishAcross(const Line& line, std::span<const SizeWish> children, int axis);
+SizeWish wishAlong(const LineRules& rules, std::span<const SizeWish> children, int axis);
+SizeWish wishAcross(const LineRules& rules, std::span<const SizeWish> children, int axis);
 // Computes the children's places. Along the line they follow each other; across it each gets the full size.
-void shareAlong(const Line& line, std::span<const SizeWish> children, float room, int axis, std::vector<Slot>& out);
-void shareAcross(const Line& line, std::span<const SizeWish> children, float room, int axis, std::vector<Slot>& out);
+void placeAlong(const LineRules& rules, std::span<const SizeWish> children, float room, int axis,
+                std::vector<Slot>& out);
+void placeAcross(const LineRules& rules, std::span<const SizeWish> children, float room, int axis,
+                 std::vector<Slot>& out);
 
 }  // namespace engine

@@ -114,8 +114,8 @@ Camera* cameraOf(const SceneObject& object) {
 
 Camera* Canvas::camera() const { return Camera::forLayer(object().layer()); }
 
-Active<Canvas>& Canvas::all() {
-  static Active<Canvas> canvases;
+ActiveList<Canvas>& Canvas::all() {
+  static ActiveList<Canvas> canvases;
   return canvases;
 }
 
@@ -256,9 +256,9 @@ void Canvas::addModel(Visible& model, const Inherited& inherited, Frame& frame) 
   if (inherited.opacity <= 0 || isEmpty(inherited.clip)) return;
   finishBatch(frame);
   const size_t first = frame.items.size();
-  frame.layer = object().layer();
+  frame.layerOverride = object().layer();
   guarded(dynamic_cast<Component&>(model).type().name, [&] { model.addTo(frame); });
-  frame.layer = -1;
+  frame.layerOverride = -1;
   if (first == frame.items.size()) return;
   const glm::vec4& clip = clips_.emplace_back(inherited.clip);
   for (size_t i = first; i < frame.items.size(); ++i) {

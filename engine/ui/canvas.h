@@ -20,7 +20,7 @@ class Canvas : public Component, public Visible {
   glm::vec2 design{800, 1422.22f};  // the minimum area that is visible; zero: one unit per pixel
   float unitsPerPixel() const;
   Camera* camera() const;  // the first that draws its layer
-  static Active<Canvas>& all();
+  static ActiveList<Canvas>& all();
 
   struct Touched {
     SceneObject* object;
@@ -41,7 +41,7 @@ class Canvas : public Component, public Visible {
   int rebuilt() const { return rebuiltCount_; }
 
  private:
-  friend Active<Canvas>;
+  friend ActiveList<Canvas>;
   int activeIndex_ = -1;
 
   struct Piece {  // one part of one graphic, as it was drawn

@@ -24,8 +24,8 @@ float Label::size() const { return size_->value_or(Theme::text(style_).size); }
 Color Label::plainColor() const { return Theme::text(style_).paint.color; }
 
 void Label::measureCursorStops(bool on) {
-  if (on == measuresStops_) return;
-  measuresStops_ = on;
+  if (on == measuresCursorStops_) return;
+  measuresCursorStops_ = on;
   onFieldChanged();
 }
 
@@ -41,13 +41,13 @@ TextAlign Label::side() const {
   return align == TextAlign::Start ? TextAlign::Right : align == TextAlign::End ? TextAlign::Left : *align;
 }
 
-ShapedText::Frame Label::frame(float width, float size) const {
-  return {size, width, side(), Theme::text(style_).lineHeight, measuresStops_};
+ShapedText::Format Label::format(float width, float size) const {
+  return {size, width, side(), Theme::text(style_).lineHeight, measuresCursorStops_};
 }
 
 SizeWish Label::sizeWish(int axis) {
   if (axis == 0) return {0, shaped().width() * size() + 0.01f};
-  return {0, shaped().measure(frame(wraps ? rect().size().x : 1e9f, size())).y};
+  return {0, shaped().measure(format(wraps ? rect().size().x : 1e9f, size())).y};
 }
 
 void Label::arrange(const Box& box) {
@@ -58,17 +58,17 @@ void Label::arrange(const Box& box) {
   if (least > 0) {
     const auto fits = [&](float size) {
       if (!wraps) return shaped().width() * size <= room.x + 0.01f;
-      return shaped().longestWord() * size <= room.x && shaped().measure(frame(room.x, size)).y <= room.y + 0.01f;
+      return shaped().longestWord() * size <= room.x && shaped().measure(format(room.x, size)).y <= room.y + 0.01f;
     };
     while (fittedSize > least && !fits(fittedSize)) fittedSize = std::max(*least, fittedSize * 0.95f);
   }
   // A single line is also aligned if it is wider than the rectangle.
   const TextAlign to = side();
   float width = wraps ? room.x : std::max(room.x, shaped().width() * fittedSize);
-  if (wraps && !measuresStops_) {
+  if (wraps && !measuresCursorStops_) {
     // Finds the narrowest width with the same number of lines, so that no line has just one word. Not while typing, as
     // the text would jump.
-    const auto heightAt = [&](float triedWidth) { return shaped().measure(frame(triedWidth, fittedSize)).y; };
+    const auto heightAt = [&](float triedWidth) { return shaped().measure(format(triedWidth, fittedSize)).y; };
     const float fullHeight = heightAt(width);
     float narrow = std::max(width * 0.5f, shaped().longestWord() * fittedSize);
     for (int i = 0; i < 6 && narrow < width; ++i) {
@@ -76,7 +76,7 @@ void Label::arrange(const Box& box) {
       (heightAt(middle) <= fullHeight + 0.01f ? width : narrow) = middle;
     }
   }
-  placed_ = shaped().arrange(frame(width, fittedSize));
+  placed_ = shaped().arrange(format(width, fittedSize));
   const float excess = width - room.x;
   const float share = to == TextAlign::Centre ? 0.5f : to == TextAlign::End || to == TextAlign::Right ? 1.0f : 0.0f;
   origin_ = {box.low.x - excess * share, box.low.y + placed_.size.y + (room.y - placed_.size.y) * rise};

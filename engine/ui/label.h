@@ -41,7 +41,7 @@ class Label : public Graphic, public HasSizeWish {
  private:
   friend struct base::Fields<Label>;
   const ShapedText& shaped();
-  ShapedText::Frame frame(float width, float size) const;
+  ShapedText::Format format(float width, float size) const;
   TextAlign side() const;
   void arrange(const Box& box);
 
@@ -52,7 +52,7 @@ class Label : public Graphic, public HasSizeWish {
   PlacedText placed_;
   Box arrangedFor_{glm::vec2(NAN), glm::vec2(NAN)};
   glm::vec2 origin_{0};
-  bool measuresStops_ = false;
+  bool measuresCursorStops_ = false;
 };
 
 }  // namespace engine

@@ -18,7 +18,7 @@ std::vector<Rect*> LayoutGroup::children() const {
   return found;
 }
 
-Line LineLayout::line(int axis) const {
+LineRules LineLayout::rules(int axis) const {
   return {padding, spacing, axis ? sizesHeight : sizesWidth, axis ? spreadsHeight : spreadsWidth, (*align)[axis]};
 }
 
@@ -35,8 +35,8 @@ std::vector<SizeWish> LineLayout::wishes(int axis, const std::vector<Rect*>& chi
 
 void LineLayout::measureAs(int axis, bool isVertical) {
   const auto childWishes = wishes(axis, children());
-  wish_[axis] =
-      isVertical == (axis == 1) ? wishAlong(line(axis), childWishes, axis) : wishAcross(line(axis), childWishes, axis);
+  wish_[axis] = isVertical == (axis == 1) ? wishAlong(rules(axis), childWishes, axis)
+                                          : wishAcross(rules(axis), childWishes, axis);
 }
 
 void LineLayout::placeAs(int axis, bool isVertical) {
@@ -44,9 +44,9 @@ void LineLayout::placeAs(int axis, bool isVertical) {
   const float room = object().getOrAdd<Rect>().size()[axis];
   std::vector<Slot> slots;
   if (isVertical == (axis == 1))
-    shareAlong(line(axis), wishes(axis, rects), room, axis, slots);
+    placeAlong(rules(axis), wishes(axis, rects), room, axis, slots);
   else
-    shareAcross(line(axis), wishes(axis, rects), room, axis, slots);
+    placeAcross(rules(axis), wishes(axis, rects), room, axis, slots);
   for (size_t i = 0; i < rects.size(); ++i) rects[i]->setSlot(axis, slots[i].at, slots[i].size);
 }
 

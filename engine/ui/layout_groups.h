@@ -45,7 +45,7 @@ class LineLayout : public LayoutGroup {
   void placeAs(int axis, bool isVertical);
 
  private:
-  Line line(int axis) const;
+  LineRules rules(int axis) const;
   std::vector<SizeWish> wishes(int axis, const std::vector<Rect*>& children) const;
 };
 

@@ -311,7 +311,7 @@ void ClientPackages::Track(std::string event, std::string version, base::Value d
   if (!sdk_->Track()) return;
   sdk::track::Data members;
   for (const auto& [key, value] : data.asMap()) members.Put(key.str(), value);
-  members.Time();
+  members.PutTime();
   sdk_->Track()->Service()->Add(std::make_shared<sdk::track::Event>(
       sdk::track::Event{.Name = std::move(event), .Version = std::move(version), .Data = members.Take()}));
 }

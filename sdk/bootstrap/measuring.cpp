@@ -10,7 +10,7 @@ using SdkLog = Log<ZarediVireve>;
 
 // Wraps an event handler, which then does nothing while the feature is off.
 template <class F>
-static auto whileOn(bool FeaturesEnabledSwitch::*feature, F call) {
+static auto whileEnabled(bool FeaturesEnabledSwitch::*feature, F call) {
   return [feature, call](const auto&... what) {
     if (FeaturesEnabledSwitch::Current().*feature) call(what...);
   };
@@ -36,29 +36,30 @@ void ZarediVireve::buildAnalytics() {
       checked);
   constexpr auto feature = &FeaturesEnabledSwitch::AnalyticsEnabled;
   const auto running = [this] { return analytics_->Telemetry().IsActive; };
-  analyticsSubscriptions_ += AppStarted.on(whileOn(feature, [this] { analytics_->OnAppStarted(); }));
-  analyticsSubscriptions_ += AppShutdown.on(whileOn(feature, [this] { analytics_->OnAppShutdown(); }));
-  analyticsSubscriptions_ += Paused.on(whileOn(feature, [this](bool paused) {
+  analyticsSubscriptions_ += AppStarted.on(whileEnabled(feature, [this] { analytics_->OnAppStarted(); }));
+  analyticsSubscriptions_ += AppShutdown.on(whileEnabled(feature, [this] { analytics_->OnAppShutdown(); }));
+  analyticsSubscriptions_ += Paused.on(whileEnabled(feature, [this](bool paused) {
     if (paused)
       analytics_->OnAppPaused();
     else
       analytics_->OnAppResumed();
   }));
-  analyticsSubscriptions_ += Frame.on(whileOn(feature, [this, running](float seconds) {
+  analyticsSubscriptions_ += Frame.on(whileEnabled(feature, [this, running](float seconds) {
     if (running()) analytics_->DoTrackFrameTime(phase_, phaseData_, static_cast<double>(seconds) * 1000);
   }));
-  analyticsSubscriptions_ += net_->NetStatus()->StatusChanged.on(whileOn(feature, [this, running] {
+  analyticsSubscriptions_ += net_->NetStatus()->StatusChanged.on(whileEnabled(feature, [this, running] {
     if (running()) analytics_->SetOfflineStatus(!net_->NetStatus()->IsOnline());
   }));
   // Another player on this device gets a new analytics session.
   const auto client = servicesCommon_->Client();
-  analyticsSubscriptions_ += client->Events().SessionIsSet.on(whileOn(feature, [this, running, client = client.get()] {
-    const ServiceSessionPtr session = client->HasUserAuth() ? client->Session() : nullptr;
-    if (!session) return;
-    const std::string before = std::exchange(measuredAccount_, session->Qid().ToString());
-    if (running() && !before.empty() && before != measuredAccount_)
-      analytics_->OnRenewSession(!net_->NetStatus()->IsOnline());
-  }));
+  analyticsSubscriptions_ +=
+      client->Events().SessionIsSet.on(whileEnabled(feature, [this, running, client = client.get()] {
+        const ServiceSessionPtr session = client->HasUserAuth() ? client->Session() : nullptr;
+        if (!session) return;
+        const std::string before = std::exchange(measuredAccount_, session->Qid().ToString());
+        if (running() && !before.empty() && before != measuredAccount_)
+          analytics_->OnRenewSession(!net_->NetStatus()->IsOnline());
+      }));
   analyticsSubscriptions_ += heartBeat_->HeartBeat.on([this] { analytics_->OnHeartBeat(); });
   WhenLoggedIn([this](const ServiceSession& session) { analytics_->OnUserAuthenticated(session.Snid()); });
 }
@@ -84,12 +85,13 @@ void ZarediVireve::buildAttribution() {
   const auto update = [strategy](int64_t id) { strategy->UpdateAppLoadId(id); };
   attributionSubscriptions_ += track_->Hooks.AppLoadIdInitialized.on(update);
   attributionSubscriptions_ += track_->Hooks.AppLoadIdRefreshed.on(update);
-  attributionSubscriptions_ += Paused.on(whileOn(&FeaturesEnabledSwitch::UserAcquisitionEnabled, [this](bool paused) {
-    if (paused)
-      attribution_->OnApplicationPaused();
-    else
-      attribution_->OnApplicationResumed();
-  }));
+  attributionSubscriptions_ +=
+      Paused.on(whileEnabled(&FeaturesEnabledSwitch::UserAcquisitionEnabled, [this](bool paused) {
+        if (paused)
+          attribution_->OnApplicationPaused();
+        else
+          attribution_->OnApplicationResumed();
+      }));
   if (analytics_) forwardAnalyticsToAttribution();
   WhenTrackingAllowed([this](const ServiceSession& session) {
     attribution_->StartTrackingSession({.Qid = session.Qid().ToString(),
@@ -161,7 +163,7 @@ void ZarediVireve::buildAds() {
     player.SetAppNetworkUserId(session.Qid().ToString());
     ads::AdsRunner::Start(player, settings_->AppId, static_cast<int32_t>(DeviceInfo::ClientId()));
   });
-  adsSubscriptions_ += Paused.on(whileOn(&FeaturesEnabledSwitch::KilnAdsEnabled, [this](bool paused) {
+  adsSubscriptions_ += Paused.on(whileEnabled(&FeaturesEnabledSwitch::KilnAdsEnabled, [this](bool paused) {
     if (paused)
       ads::AdsRunner::Pause();
     else if (hasAgreed_)

@@ -238,7 +238,7 @@ void ZarediVireve::buildCommon() {
   const auto web = MakeWebClient(KilnWebClient::FullName, net, threadDispatcher_);
   std::shared_ptr<NetStatusBase> status;
   if (common.UseReachabilityNetStatus || common.Reachability) {
-    const auto ask = common.Reachability ? common.Reachability : DeviceReachability;
+    const auto ask = common.Reachability ? common.Reachability : CurrentReachability;
     status = std::make_shared<ReachabilityNetStatus>(ask, net, threadDispatcher_);
   }
   net_ = std::make_shared<NetPackage>(web, threadDispatcher_, net, status);

@@ -7,6 +7,6 @@ namespace sdk::detail {
 
 // The text around a position, for error messages: replies hold tokens and codes that must not reach the log. Texts of
 // up to 64 characters are returned whole.
-std::string Excerpt(std::string_view text, size_t byte);
+std::string ExcerptAround(std::string_view text, size_t byte);
 
 }  // namespace sdk::detail

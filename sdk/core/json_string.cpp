@@ -6,7 +6,7 @@
 namespace sdk {
 namespace detail {
 
-std::string Excerpt(std::string_view text, size_t byte) {
+std::string ExcerptAround(std::string_view text, size_t byte) {
   constexpr size_t contextSize = 32;
   if (base::utf16Length(text) <= 2 * contextSize) return std::string(text);
   const size_t unit = base::unitAt(text, std::min(byte, text.size()));
@@ -39,10 +39,10 @@ void eachUnit(std::string_view raw, F&& take) {
       if (from == end || (*from == 'u' && end - from < 5)) throw base::OutOfRange("A text ends inside an escape.");
       if (*from == 'u') {
         throw base::BadArgument("Invalid hex character at position " + std::to_string(position) +
-                                ".  String: " + detail::Excerpt(raw, position));
+                                ".  String: " + detail::ExcerptAround(raw, position));
       }
       throw base::BadArgument("Invalid escape sequence '" + std::string(1, *from) + "' at pos " +
-                              std::to_string(position) + ".  String: " + detail::Excerpt(raw, position));
+                              std::to_string(position) + ".  String: " + detail::ExcerptAround(raw, position));
     }
     index = position;
     take(escape.unit);

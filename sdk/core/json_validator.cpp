@@ -45,7 +45,7 @@ class JsonValidator {
   }
   void write(char c) { out_ += previous_ = c; }
 
-  std::string excerptAround(size_t byte) const { return detail::Excerpt(source_, byte); }
+  std::string excerptAround(size_t byte) const { return detail::ExcerptAround(source_, byte); }
   size_t unitIndex(size_t byte) const { return base::unitAt(source_, byte); }
   [[noreturn]] void fail(std::string_view message) const {
     throw base::BadArgument(base::format(message, unitIndex(position_), excerptAround(position_)));

@@ -5,8 +5,8 @@
 //     std::optional<bool> Verified;
 //   };
 //   template <> struct base::Fields<sdk::EmailState> {
-//     static constexpr Entry list[] = {sdk::json<&sdk::EmailState::Id>("id"),
-//                                      sdk::json<&sdk::EmailState::Verified>("verified")};
+//     static constexpr Entry list[] = {sdk::JsonField<&sdk::EmailState::Id>("id"),
+//                                      sdk::JsonField<&sdk::EmailState::Verified>("verified")};
 //   };
 //
 //   sdk::ToJson(state)                     the JSON object, members in the order of the table
@@ -17,7 +17,7 @@
 // refusesNull = true` in the table it fails the read, except for members marked `kMayBeNull`. Names that the table does
 // not know are skipped and logged. The log uses the class's name, or `jsonName` beside the table; with `static
 // constexpr bool confidential = true` the values are not logged. Enumerations are written by name, ids as texts; for a
-// member with another format, name its form: json<&Token::Issued, SecondsText>("issued_at").
+// member with another format, name its form: JsonField<&Token::Issued, SecondsText>("issued_at").
 #pragma once
 
 #include "base/data/type.h"
@@ -28,7 +28,7 @@ namespace sdk {
 
 constexpr uint32_t kReadOnly = 1;    // never written
 constexpr uint32_t kWriteNull = 2;   // written as null where there is no value
-constexpr uint32_t kNotLogged = 4;   // a name that is known and skipped: see `Skipped`
+constexpr uint32_t kNotLogged = 4;   // a name that is known and skipped: see `SkippedField`
 constexpr uint32_t kMayBeNull = 8;   // also where the table refuses nulls
 constexpr uint32_t kReadsNull = 16;  // its form can read a null
 
@@ -125,7 +125,7 @@ constexpr base::Entry JsonField(std::string_view name) {
   using Value = typename base::detail::MemberOf<decltype(M)>::Value;
   return base::field<M>(name).about(&detail::kJsonMember<Value, Form>);
 }
-constexpr base::Entry Skipped(std::string_view name) {
+constexpr base::Entry SkippedField(std::string_view name) {
   base::Entry entry;
   entry.name = name;
   return entry.mark(kNotLogged);

@@ -43,7 +43,7 @@ class StandIn : public engine::NativeTarget {
     if (name == "AreRemoteNotificationsEnabled" || name == "IsAdTrackingEnabled" || name == "IsTablet") return false;
     if (name == "AreNotificationsDisplayed") return std::string("False");
     if (name == "CarrierName") return facts.carrier;
-    if (name == "ConnectionType") return DeviceConnectionName();
+    if (name == "ConnectionType") return CurrentConnectionName();
     if (name == "DeviceName") return facts.name;
     if (name == "AndroidId") return facts.androidId;
     if (name == "GoogleAdvertisingId") return facts.advertisingId;

@@ -26,10 +26,10 @@ ReachabilityKind ReachabilityOf(const std::vector<base::NetworkInterface>& inter
   return found;
 }
 
-ReachabilityKind DeviceReachability() { return ReachabilityOf(base::networkInterfaces()); }
+ReachabilityKind CurrentReachability() { return ReachabilityOf(base::networkInterfaces()); }
 
-std::string DeviceConnectionName() {
-  switch (DeviceReachability()) {
+std::string CurrentConnectionName() {
+  switch (CurrentReachability()) {
     case ReachabilityKind::CarrierData:
       return "Carrier";
     case ReachabilityKind::LocalArea:

@@ -13,8 +13,8 @@ namespace sdk {
 
 // What the device says about its network: whether it is connected at all, not whether any server answers. Asked each
 // time.
-ReachabilityKind DeviceReachability();
-std::string DeviceConnectionName();  // the same for reports: "None", "Carrier", "Local"
+ReachabilityKind CurrentReachability();
+std::string CurrentConnectionName();  // the same for reports: "None", "Carrier", "Local"
 
 ReachabilityKind ReachabilityOf(const std::vector<base::NetworkInterface>& interfaces);
 

@@ -49,8 +49,8 @@ SharedState::SharedState(analytics::SettingsPtr settings, std::shared_ptr<track:
 
 void SharedState::FillBuilder(analytics::LogBuilderBase& builder, analytics::GamePhase phase,
                               const std::string& userData) const {
-  builder = analytics::RecordOf(std::move(builder.Category), GetCurrentGamePhase(phase, userData),
-                                Settings ? Settings->AppVersion : "", SessionId);
+  builder = analytics::MakeLogRecord(std::move(builder.Category), GetCurrentGamePhase(phase, userData),
+                                     Settings ? Settings->AppVersion : "", SessionId);
 }
 
 AnalyticsSettings::Builder::Builder(const base::OptText& appId, const base::OptText& appVersion) {

@@ -36,7 +36,7 @@ struct GuildsUtil {
   // ---- names used by the service ----
   template <class E>
   using Known = base::OrderedMap<std::string, E>;
-  static const ServiceErrorTable<GuildError>& GuildErrors() { return ErrorTable<GuildError>(); }
+  static const ServiceErrorTable<GuildError>& GuildErrors() { return ErrorTableOf<GuildError>(); }
   static Known<RequestJoinGuildResponseCode> GuildSuccessCodes() { return known<RequestJoinGuildResponseCode>(); }
   static Known<GuildInviteStatus> GuildInviteStatuses() { return known<GuildInviteStatus>(); }
   static Known<GuildPresenceStatus> GuildPresenceStatuses() { return known<GuildPresenceStatus>(); }

@@ -159,7 +159,7 @@ struct CachedCatalog : payments::CachedCatalog {
 struct InAppPurchaserUtil {
   static base::OptText ProductToId(const payments::CatalogProduct* product);
   static base::OptText GetProductUrl(const payments::PaymentsResponse& screened);
-  static base::OptText ComputeUserHash(const ServiceClientPtr& client) { return payments::UserHash(client); }
+  static base::OptText ComputeUserHash(const ServiceClientPtr& client) { return payments::UserHashOf(client); }
 };
 
 // The products on offer, by the game's product code or by the store's product id.
@@ -203,10 +203,10 @@ struct PurchaseGoogleCallbackResponse : payments::GooglePlayResponse {
   static PurchaseGoogleCallbackResponse Parse(const std::string& response) {
     return PurchaseGoogleCallbackResponse(Json::TryDeserialize(response));
   }
-  bool IsPurchaseSuccess() const { return ReadKind() == Kind::Success; }
-  bool IsPurchaseCancelled() const { return ReadKind() == Kind::Cancelled; }
-  bool IsPurchaseAlreadyOwned() const { return ReadKind() == Kind::AlreadyOwned; }
-  bool IsPurchaseFailed() const { return ReadKind() == Kind::Failed; }
+  bool IsPurchaseSuccess() const { return Classify() == Kind::Success; }
+  bool IsPurchaseCancelled() const { return Classify() == Kind::Cancelled; }
+  bool IsPurchaseAlreadyOwned() const { return Classify() == Kind::AlreadyOwned; }
+  bool IsPurchaseFailed() const { return Classify() == Kind::Failed; }
 };
 
 // The key of a browser shop, as the service sends it.
@@ -237,8 +237,8 @@ enum class ReclaimResult : int32_t {
 struct InAppPurchaseServiceBase : payments::InAppPurchaseService {
   using payments::InAppPurchaseService::InAppPurchaseService;
   static constexpr const char* UTC_DATE_FORMAT = "yyyy-MM-dd'T'HH:mm:ss'Z'";
-  static std::string IapUserAgent() { return payments::UserAgent(); }
-  static std::string FormatDateTime(const base::Date& date) { return payments::ServiceDate(date); }
+  static std::string IapUserAgent() { return payments::GetUserAgent(); }
+  static std::string FormatDateTime(const base::Date& date) { return payments::ToServiceDate(date); }
 };
 
 // A product in the publisher's catalogue.

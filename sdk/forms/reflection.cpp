@@ -88,7 +88,7 @@ bool ReflectionHelper::TryResolveTypeInternal(std::string_view qualifiedTypeName
   type = nullptr;
   for (const Assembly* assembly : KilnAssemblies::GetScriptAndKilnAssemblies()) {
     for (const base::Type* one : assembly->Types)
-      if (!type && Dotted(one->name) == qualifiedTypeName) type = one;
+      if (!type && ToDottedName(one->name) == qualifiedTypeName) type = one;
   }
   return type != nullptr;
 }

@@ -110,7 +110,7 @@ struct AuthenticationFlowUtils {
   static AdvertisementIds GetAdvertisementIdentitifers() { return ReadAdvertisementIds(); }
   static ServiceSessionPtr ToUserSession(const AccountDetails& account) { return SessionOf(account); }
   static AuthSecretError ToAuthSecretError(IdentityServiceErrorCategory category) {
-    return flow::SecretError(category);
+    return flow::AuthSecretErrorOf(category);
   }
   // Logs out of the network if the operation fails, and returns the original failure.
   template <class R>
@@ -161,11 +161,11 @@ struct AttachConflictDetails {
 };
 
 struct ConversationServiceExtensions {
-  static base::Value ToDictionary(const conversation::Range& range) { return conversation::ObjectOf(range); }
+  static base::Value ToDictionary(const conversation::Range& range) { return conversation::JsonOf(range); }
   template <class E>
   static base::Value ListValue(E mask) {
     if constexpr (std::is_same_v<E, ReportCategoryCode>)
-      return base::Value(conversation::PositionsOf(mask));
+      return base::Value(conversation::BitPositionsOf(mask));
     else
       return conversation::NamesOf(mask);
   }

@@ -91,7 +91,7 @@ struct TrackUtils {
   template <class T>
   static bool write(track::Data& data, const T& what) {
     what.Write(data);
-    return data.Complete();
+    return data.IsComplete();
   }
 };
 #undef SDK_TRACK_CALLS

@@ -35,7 +35,7 @@ constexpr int64_t kMaxLeftoverBytes = 1 << 20;
 constexpr size_t kMaxLeftoverFiles = 100;
 
 // Jobs that could not be written to a file, in all storages.
-std::atomic<int64_t> unstored{0};
+std::atomic<int64_t> unstoredJobs{0};
 
 std::vector<std::shared_ptr<JobFiles>> allStorages() {
   std::vector<std::shared_ptr<JobFiles>> storages;
@@ -176,7 +176,7 @@ void JobFiles::findLeftovers() {
 void JobFiles::readNextLeftover() {
   while (leftovers_.lines.empty() && !leftovers_.files.empty()) {
     const std::string& file = leftovers_.files.back();
-    leftovers_.unstored = unstored;
+    leftovers_.unstored = unstoredJobs;
     try {
       StorageLog::Info("Loading jobs from file {0}.", file);
       leftovers_.lines = linesOf(file, static_cast<size_t>(std::max(settings_->MaxQueuedJobs, 0)));
@@ -229,7 +229,7 @@ void JobFiles::LoadMore() {
 // removes the file, unless a job could not be stored elsewhere.
 void JobFiles::deleteWhenStored(std::string file, int64_t unstoredBefore) {
   const std::shared_ptr<void> removal(nullptr, [file = std::move(file), unstoredBefore](void*) {
-    if (unstored != unstoredBefore) return;
+    if (unstoredJobs != unstoredBefore) return;
     try {
       base::removeFile(file);
     } catch (const base::IoError& error) {
@@ -301,7 +301,7 @@ void JobFiles::writeLines(const std::shared_ptr<Lines>& lines) {
   }
   for (const Line& line : *lines) {
     if (!writer_) {  // switched off until the next batch
-      ++unstored;
+      ++unstoredJobs;
       continue;
     }
     try {
@@ -310,7 +310,7 @@ void JobFiles::writeLines(const std::shared_ptr<Lines>& lines) {
       isCurrentBatchEmpty_ = false;
     } catch (...) {
       writer_ = nullptr;
-      ++unstored;
+      ++unstoredJobs;
       reportFailure("Could not write job to a file for backup, disabling future writes for the remainder of the batch.",
                     line.full);
     }

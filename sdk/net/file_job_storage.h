@@ -38,9 +38,9 @@ class JobFiles : public std::enable_shared_from_this<JobFiles> {
   int BeginBatch();
   void EndBatch(int id);
   void Dispose();
-  bool Ready() const { return isInitialized_ && !isDisposed_; }
-  bool Disposed() const { return isDisposed_; }
-  int Queued() const { return queuedLineCount_; }
+  bool IsReady() const { return isInitialized_ && !isDisposed_; }
+  bool IsDisposed() const { return isDisposed_; }
+  int QueuedLines() const { return queuedLineCount_; }
   std::function<void()> onFull;  // called for errors that do not concern a single job
 
  private:
@@ -113,13 +113,14 @@ class FileJobStorage : public IBatchedJobStorage<T> {
   }
   ~FileJobStorage() override { Dispose(); }
 
-  bool IsDisposed() const override { return !files_ || files_->Disposed(); }
-  int QueuedCount() const { return files_ ? files_->Queued() : 0; }
+  bool IsDisposed() const override { return !files_ || files_->IsDisposed(); }
+  int QueuedCount() const { return files_ ? files_->QueuedLines() : 0; }
 
   void Init() override { Init(false); }
   // With `inParts`, only the first part of the jobs of an earlier run is loaded; call `LoadMore` for each further one.
   void Init(bool inParts) {
-    if (!Preconditions::True(files_ && !files_->Ready() && !files_->Disposed(), "!initialized && !disposed")) return;
+    if (!Preconditions::True(files_ && !files_->IsReady() && !files_->IsDisposed(), "!initialized && !disposed"))
+      return;
     files_->Init(
         [this, alive = life_.ref(), serializer = serializer_](std::string_view line) {
           return [this, alive, job = ReadStoredJob(*serializer, line)] {
@@ -150,7 +151,7 @@ class FileJobStorage : public IBatchedJobStorage<T> {
 
  private:
   bool ready() const {
-    return static_cast<bool>(Preconditions::True(files_ && files_->Ready(), "initialized && !disposed"));
+    return static_cast<bool>(Preconditions::True(files_ && files_->IsReady(), "initialized && !disposed"));
   }
   std::shared_ptr<IJobSerializer<T>> serializer_;
   std::shared_ptr<detail::JobFiles> files_;

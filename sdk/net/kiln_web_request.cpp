@@ -21,7 +21,7 @@ std::string secondsText(base::TimeSpan span) { return base::toText(span.totalSec
 // Trying again may help where the server was busy or the network failed.
 bool isRetryable(int32_t status, WebError error) {
   return status == 502 || status == 503 || status == 504 || error == WebError::NoInternet || error == WebError::NoDns ||
-         error == WebError::Timeout || error == WebError::ProgressTimeout || error == WebError::NetworkingError;
+         error == WebError::Timeout;
 }
 
 }  // namespace

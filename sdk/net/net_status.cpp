@@ -30,10 +30,10 @@ NetStatus::NetStatus(std::shared_ptr<WebClientBase> webClient, std::shared_ptr<T
   }
   webClient_ = std::move(webClient);
   WebEvents& events = webClient_->Events();
-  const auto hear = [this](const WebRequestEventArgs& args) { onRequest(args); };
-  requestSubscriptions_ += events.OnError.on(hear);
-  requestSubscriptions_ += events.OnSuccess.on(hear);
-  requestSubscriptions_ += events.OnRequestStarted.on(hear);
+  const auto observe = [this](const WebRequestEventArgs& args) { onRequest(args); };
+  requestSubscriptions_ += events.OnError.on(observe);
+  requestSubscriptions_ += events.OnSuccess.on(observe);
+  requestSubscriptions_ += events.OnRequestStarted.on(observe);
 }
 
 // Any response, even an error, means that the device is online.

@@ -125,8 +125,8 @@ WebHeaders ServiceClient::ownHeaders(const ServiceCall& call) {
   headers.set("client-id", std::to_string(static_cast<int32_t>(DeviceInfo::ClientId())));
   if (hasInternalAuth_) headers.set("auth-type", "app");
   if (appLoadId_) headers.set("Qv-App-Load-Id", std::to_string(*appLoadId_));
-  if (const auto once = std::exchange(additionalHeaders_, std::nullopt)) {
-    for (const auto& [name, value] : *once) headers.set(name, value);
+  if (const auto additional = std::exchange(additionalHeaders_, std::nullopt)) {
+    for (const auto& [name, value] : *additional) headers.set(name, value);
   }
   if (call.Headers) {
     for (const auto& [name, value] : *call.Headers) headers.set(name, value);

@@ -19,7 +19,7 @@ namespace detail {
 // The error headers of a response.
 struct HeaderErrors {
   explicit HeaderErrors(const BasicWebResponse& response);
-  bool Any() const { return (category && !category->empty()) || (message && !message->empty()); }
+  bool HasAny() const { return (category && !category->empty()) || (message && !message->empty()); }
   template <class TError>
   const TError* find(const ServiceErrorTable<TError>& table) const {
     for (const auto& [key, error] : table) {
@@ -58,8 +58,8 @@ class ServiceUtils {
 
   // Calls `success(value)` or `error(info, isRetryable)`; only looks at the transport's result.
   template <class TContent, class S, class E>
-  requires std::is_invocable_v < E&, ErrorInfo<>::Inner,
-  bool > static auto ExtractResponse(const ServiceClientResult<TContent>& result, S&& success, E&& error) {
+  requires(std::is_invocable_v<E&, ErrorInfo<>::Inner, bool>) static auto ExtractResponse(
+      const ServiceClientResult<TContent>& result, S&& success, E&& error) {
     if (!result.IsSuccessful()) return error(result.ErrorInfo(), result.IsRetryable);
     try {
       return success(result.ResponseValue);
@@ -105,7 +105,7 @@ class ServiceUtils {
     co_await WaitForEnd(call);
     if (!call.succeeded()) co_return R::Error(interruptedFault(call, internalError, "CheckIfResponseSuccessful"));
     const auto& result = call.value();
-    const bool isClean = result.Response && result.IsSuccessful() && !detail::HeaderErrors(*result.Response).Any();
+    const bool isClean = result.Response && result.IsSuccessful() && !detail::HeaderErrors(*result.Response).HasAny();
     co_return isClean ? R::Success() : R::Error(faultFromHeaders(result, table, unknownError, internalError));
   }
 
@@ -208,7 +208,7 @@ class ServiceUtils {
     if (!result.Response) return makeFault(internalError, "No response.", result.ErrorInfo());
     const detail::HeaderErrors headers(*result.Response);
     if (const TError* knownError = headers.find(table)) return makeFault(*knownError, headers.message);
-    if (headers.Any()) return makeFault(unknownError, "Error unrecognized: " + headers.combined, result.ErrorInfo());
+    if (headers.HasAny()) return makeFault(unknownError, "Error unrecognized: " + headers.combined, result.ErrorInfo());
     return makeFault(internalError, "Error occured, but no error headers were provided.", result.ErrorInfo());
   }
 
@@ -271,7 +271,7 @@ auto ServiceUtils::ExtractResponse(const ServiceClientResult<TContent>& result, 
   if (IsNetworkConnectionProblemOrInternetIsUnreachable(transport)) {
     detail::LogMapping(LogLevel::Info, "Network connection problem or Internet is unreachable.  Result: {0}",
                        resultText);
-  } else if (headers.Any()) {
+  } else if (headers.HasAny()) {
     detail::LogMapping(
         LogLevel::Error,
         "Service reported some kind of error, but we don't know what it is.  Reporting as unknown error.  "

@@ -2,7 +2,7 @@
 
 namespace sdk {
 
-RawPathPart JoinedPart(const std::vector<std::string>& names) {
+RawPathPart JoinNames(const std::vector<std::string>& names) {
   RawPathPart part;
   for (const std::string& name : names) part.text += (part.text.empty() ? "" : ",") + base::encodeUrlPart(name);
   return part;
@@ -45,12 +45,12 @@ ServiceCall ServiceRequest::call() const {
 }
 
 Task<StringResult> ServiceRequest::SendText() const {
-  if (Allowed()) return client_->Send(call());
+  if (IsAllowed()) return client_->Send(call());
   return base::finished(StringResult(TransportError::PreconditionFailed, nullptr, nullptr, Checks.ErrorMessage()));
 }
 
 Task<JsonResult> ServiceRequest::SendJson() const {
-  if (Allowed()) return client_->SendForJson(call());
+  if (IsAllowed()) return client_->SendForJson(call());
   return base::finished(JsonResult(TransportError::PreconditionFailed, nullptr, nullptr, Checks.ErrorMessage()));
 }
 

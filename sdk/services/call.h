@@ -51,7 +51,7 @@ template <class TError>
 struct ServiceErrors : UsualErrors<TError> {};
 
 template <class TError>
-const ServiceErrorTable<TError>& ErrorTable() {
+const ServiceErrorTable<TError>& ErrorTableOf() {
   static const ServiceErrorTable<TError> table = [] {
     ServiceErrorTable<TError> errors;
     for (const auto& [key, error] : ServiceErrors<TError>::table) errors.emplace_back(key, error);
@@ -67,14 +67,14 @@ struct RawPathPart {
   std::string text;
 };
 // Names as one part, separated by commas.
-RawPathPart JoinedPart(const std::vector<std::string>& names);
+RawPathPart JoinNames(const std::vector<std::string>& names);
 
 // The part that does not depend on the type of errors.
 class ServiceRequest {
  public:
   MultiPreconditions Checks;  // for what the functions below do not cover
 
-  bool Allowed() const { return Checks.IsSuccessful(); }
+  bool IsAllowed() const { return Checks.IsSuccessful(); }
   WebMethod Method() const { return method_; }
   const std::string& Path() const { return path_; }
   std::string LogText() const;  // the body, without secrets
@@ -207,32 +207,33 @@ class ServiceOperation : public ServiceRequest {
   template <class F>
   auto Read(F read) const {
     using R = Result<std::decay_t<std::invoke_result_t<F&, const base::Value&>>, TError>;
-    if (!Allowed()) return refusedResult<R>();
-    return ServiceUtils::ExtractResponse(SendJson(), ErrorTable<TError>(), Errors::unknown, Errors::internal,
+    if (!IsAllowed()) return refusedResult<R>();
+    return ServiceUtils::ExtractResponse(SendJson(), ErrorTableOf<TError>(), Errors::unknown, Errors::internal,
                                          std::move(read));
   }
   // The same for services without named errors: every failure is an internal error.
   template <class F>
-  auto ReadUnnamed(F read) const {
+  auto ReadWithoutErrorTable(F read) const {
     using R = Result<std::decay_t<std::invoke_result_t<F&, const base::Value&>>, TError>;
-    if (!Allowed()) return refusedResult<R>();
+    if (!IsAllowed()) return refusedResult<R>();
     return ServiceUtils::ExtractResponse(SendJson(), Errors::unknown, Errors::internal, std::move(read));
   }
   // `read(text)` gets the text of a response in another format.
   template <class F>
   auto ReadText(F read) const {
     using R = Result<std::decay_t<std::invoke_result_t<F&, const base::OptText&>>, TError>;
-    if (!Allowed()) return refusedResult<R>();
-    return ServiceUtils::ExtractResponse(SendText(), ErrorTable<TError>(), Errors::unknown, Errors::internal,
+    if (!IsAllowed()) return refusedResult<R>();
+    return ServiceUtils::ExtractResponse(SendText(), ErrorTableOf<TError>(), Errors::unknown, Errors::internal,
                                          std::move(read));
   }
-  // Only checks for success: by the error headers, or by the response's "status".
-  Task<Result<TError>> Check() const {
-    if (!Allowed()) return refusedResult<Result<TError>>();
-    return ServiceUtils::CheckIfResponseSuccessful(SendText(), ErrorTable<TError>(), Errors::unknown, Errors::internal);
+  // For operations without a result. Success is read from the error headers, or from the response's "status".
+  Task<Result<TError>> Send() const {
+    if (!IsAllowed()) return refusedResult<Result<TError>>();
+    return ServiceUtils::CheckIfResponseSuccessful(SendText(), ErrorTableOf<TError>(), Errors::unknown,
+                                                   Errors::internal);
   }
-  Task<Result<TError>> CheckStatus() const {
-    if (!Allowed()) return refusedResult<Result<TError>>();
+  Task<Result<TError>> SendAndCheckStatus() const {
+    if (!IsAllowed()) return refusedResult<Result<TError>>();
     return ServiceUtils::CheckIfResponseSuccessful(SendJson(), Errors::unknown, Errors::internal);
   }
 

@@ -21,7 +21,7 @@ template <class TError, class F, class G>
 auto ReadEnvelope(const ServiceRequest& request, F read, G makeError, MissingData missing = MissingData::IsNull)
     -> Task<Result<std::decay_t<std::invoke_result_t<F&, const base::Value&>>, TError>> {
   using R = Result<std::decay_t<std::invoke_result_t<F&, const base::Value&>>, TError>;
-  if (!request.Allowed()) co_return R::Error(makeError(CallFailure::Refused, request.Checks.ErrorMessage()));
+  if (!request.IsAllowed()) co_return R::Error(makeError(CallFailure::Refused, request.Checks.ErrorMessage()));
   const auto sendTask = request.SendText();
   co_await WaitForEnd(sendTask);
   if (sendTask.outcome() == base::Outcome::Cancelled)

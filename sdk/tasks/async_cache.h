@@ -108,15 +108,15 @@ class AsyncCacheBase {
       if (lookup == Lookup::CountsAsUse) order.splice(order.begin(), order, entry->place);
       return entry->value;
     }
-    void Evict(const TKey& key) {
+    void evict(const TKey& key) {
       if (Entry* entry = cache.find(key)) {
         order.erase(entry->place);
         cache.remove(key);
       }
     }
-    void EvictOldest() {
+    void evictOldest() {
       const TKey oldest = order.back();
-      Evict(oldest);
+      evict(oldest);
     }
     void clear() {
       cache.clear();
@@ -137,7 +137,7 @@ class AsyncCacheBase {
       entry->value = updated;
       return true;
     }
-    if (room == Room::Make && !core_->order.empty() && core_->cache.size() >= core_->max) core_->EvictOldest();
+    if (room == Room::Make && !core_->order.empty() && core_->cache.size() >= core_->max) core_->evictOldest();
     core_->order.push_front(key);
     core_->cache.set(key, Entry{core_->order.begin(), updated});
     return true;
@@ -146,7 +146,7 @@ class AsyncCacheBase {
     Keys storedKeys;
     if (updates.size() > core_->max) core_->clear();
     while (!updates.empty() && !core_->order.empty() && core_->cache.size() + updates.size() > core_->max)
-      core_->EvictOldest();
+      core_->evictOldest();
     for (const auto& [key, value] : updates) {
       if (updateLocked(key, value, Room::IsEnough)) storedKeys.add(key);
     }

@@ -72,11 +72,11 @@ class Batcher {
   Batcher(const Batcher&) = delete;
 
   void Add(TJob job) {
-    if (usable()) core_->Add({std::move(job)}, this);
+    if (usable()) core_->add({std::move(job)}, this);
   }
   void Add(Jobs jobs) {
     if (!usable()) return;
-    for (TJob& job : jobs) core_->Add({std::move(job)}, this);
+    for (TJob& job : jobs) core_->add({std::move(job)}, this);
   }
 
   // Works even while paused; the limits still apply.
@@ -109,7 +109,7 @@ class Batcher {
     Jobs jobs;
     if (core_->queue.empty() || core_->isDisposed || core_->running >= core_->settings->MaxConcurrentBatches)
       return jobs;
-    for (Queued& queued : core_->TakeBatch(core_->queue)) jobs.push_back(std::move(queued.job));
+    for (Queued& queued : core_->takeBatch(core_->queue)) jobs.push_back(std::move(queued.job));
     return jobs;
   }
 
@@ -143,18 +143,18 @@ class Batcher {
     base::Date lastBatchAt = TimeUtil::Epoch;
 
     // A full queue drops its oldest job.
-    void Add(Queued queued, Batcher* owner) {
+    void add(Queued queued, Batcher* owner) {
       while (!isDisposed && !queue.empty() && static_cast<int>(queue.size()) >= settings->MaxQueuedJobs) {
         const TJob oldest = std::move(queue.front().job);
         queue.pop_front();
-        Drop(oldest, JobDroppedCause::QueueSizeExceeded, owner);
+        drop(oldest, JobDroppedCause::QueueSizeExceeded, owner);
       }
       if (!isDisposed) queue.push_back(std::move(queued));
     }
-    void Drop(const TJob& job, JobDroppedCause cause, Batcher* owner, std::string reason = {}) {
+    void drop(const TJob& job, JobDroppedCause cause, Batcher* owner, std::string reason = {}) {
       if (!isDisposed && !owner->OnJobDropped.empty()) owner->OnJobDropped.raise({job, cause, std::move(reason)});
     }
-    std::vector<Queued> TakeBatch(Queue& from) const {
+    std::vector<Queued> takeBatch(Queue& from) const {
       const size_t count = std::min<size_t>(from.size(), std::max(settings->MaxBatchSize, 1));
       std::vector<Queued> batch(std::make_move_iterator(from.begin()), std::make_move_iterator(from.begin() + count));
       from.erase(from.begin(), from.begin() + count);
@@ -189,7 +189,7 @@ class Batcher {
       core->isUpdating = false;
     });
     while (!remaining.empty() && canSend() && (whilePaused == WhilePaused::Send || !core->isPaused)) {
-      std::vector<Queued> batch = core->TakeBatch(remaining);
+      std::vector<Queued> batch = core->takeBatch(remaining);
       tookBatch = true;
       if (!owner.OnBeforeBatch.empty()) cancelSome(*core, owner, batch);
       if (!batch.empty() && !core->isDisposed) send(core, owner, std::move(batch));
@@ -203,7 +203,7 @@ class Batcher {
     std::vector<Queued> kept;
     for (size_t i = 0; i < jobs.size() && i < batch.size(); ++i) {
       if (jobs[i].IsCanceled) {
-        core.Drop(jobs[i].Job, JobDroppedCause::Canceled, &owner, jobs[i].CancelReason);
+        core.drop(jobs[i].Job, JobDroppedCause::Canceled, &owner, jobs[i].CancelReason);
       } else {
         kept.push_back(std::move(batch[i]));
       }
@@ -218,16 +218,16 @@ class Batcher {
     std::vector<Queued> batch;
     bool isReported = false;
 
-    void Report(BatchRetryType retry) {
+    void report(BatchRetryType retry) {
       if (std::exchange(isReported, true)) return;
       --core->running;
       if (retry == BatchRetryType::None) return;
       for (Queued& queued : batch) {
         if (core->isDisposed) return;
         if (retry == BatchRetryType::CountedRetry && queued.retries++ >= core->settings->MaxRetries) {
-          core->Drop(queued.job, JobDroppedCause::MaxRetriesReached, owner);
+          core->drop(queued.job, JobDroppedCause::MaxRetriesReached, owner);
         } else {
-          core->Add(std::move(queued), owner);
+          core->add(std::move(queued), owner);
         }
       }
     }
@@ -239,10 +239,10 @@ class Batcher {
     ++core->running;
     const auto sentBatch = std::make_shared<Sent>(Sent{core, &owner, std::move(batch)});
     try {
-      core->runJob(jobs, [sentBatch](BatchRetryType retry) { sentBatch->Report(retry); });
+      core->runJob(jobs, [sentBatch](BatchRetryType retry) { sentBatch->report(retry); });
     } catch (...) {
       Log<Batcher>::Error(std::current_exception(), "A batch of {0} jobs could not be sent.", jobs.size());
-      sentBatch->Report(BatchRetryType::CountedRetry);
+      sentBatch->report(BatchRetryType::CountedRetry);
     }
   }
 

@@ -63,7 +63,7 @@ auto TaskUtil::WhenAll(std::vector<Task<T>> tasks) {
     bool isCancelled = false;
     TaskSource<U> source;
 
-    void Finish() {
+    void finish() {
       if (!errors.empty()) {
         source.tryFault(std::move(errors));
       } else if (isCancelled) {
@@ -83,7 +83,7 @@ auto TaskUtil::WhenAll(std::vector<Task<T>> tasks) {
   const auto join = std::make_shared<Join>();
   const auto result = join->source.task();
   join->tasks = tasks;
-  if (tasks.empty()) join->Finish();
+  if (tasks.empty()) join->finish();
   for (const auto& task : tasks) {
     task.onEnd([join, task] {
       {
@@ -92,7 +92,7 @@ auto TaskUtil::WhenAll(std::vector<Task<T>> tasks) {
         join->isCancelled |= task.outcome() == base::Outcome::Cancelled;
         if (++join->ended < join->tasks.size()) return;
       }
-      join->Finish();
+      join->finish();
     });
   }
   return result;

@@ -6,8 +6,8 @@
 #include <cstring>
 #include <glm/matrix.hpp>
 
+#include "engine/draw/gl/graphics_memory.h"
 #include "engine/draw/gl/program.h"
-#include "engine/draw/gl/store.h"
 #include "engine/draw/shadow_area.h"
 
 namespace engine::gl {
@@ -94,7 +94,7 @@ bool drawnByProcessor() {
 }  // namespace
 
 struct Device::Inner {
-  struct Planned {
+  struct PlannedView {
     const View* view;
     glm::mat4 matrix, shadow{1};
     size_t first = 0, end = 0;  // batches of the picture
@@ -102,13 +102,13 @@ struct Device::Inner {
   };
 
   Programs programs;
-  Store store;
+  GraphicsMemory memory;
   RenderQueue queue;
   InstanceBuffer buffers[3];
   int bufferIndex = 0;
   std::vector<Batch> batches;
   std::vector<Instance> instances;
-  std::vector<Planned> plans;
+  std::vector<PlannedView> plans;
   GLuint shadowBuffer = 0, shadowTexture = 0;
   int shadowSize = 0;
   ShadowArea shadowArea;
@@ -120,9 +120,9 @@ struct Device::Inner {
   void plan(const Frame& frame);
   void drawBatches(const Frame& frame, const ValueBlock& viewValues, size_t first, size_t end, Target target);
   void makeShadowMap(int size);
-  void drawShadows(const Frame& frame, const Planned& plan);
-  uint64_t shadowHash(const Planned& plan) const;
-  void drawView(const Frame& frame, const Planned& plan, Surface& surface);
+  void drawShadows(const Frame& frame, const PlannedView& plan);
+  uint64_t shadowHash(const PlannedView& plan) const;
+  void drawView(const Frame& frame, const PlannedView& plan, Surface& surface);
   void drawSky(const Frame& frame, const ValueBlock& viewValues, const Material& sky);
   void drawLastFrame(const Surface& surface);
   void drawFullScreenQuad();
@@ -138,7 +138,7 @@ void Device::Inner::plan(const Frame& frame) {
   instances.push_back({.rows = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}}});  // for the sky
   const float* sun = frame.globals.find(kLightDir, ValueKind::Vector);
   for (const View& view : frame.views) {
-    Planned planned{&view, view.projection * view.view};
+    PlannedView planned{&view, view.projection * view.view};
     planned.first = batches.size();
     queue.plan(frame.items, view, planned.matrix, RenderQueue::Purpose::Picture, batches, instances);
     planned.end = planned.shadowFirst = batches.size();
@@ -150,7 +150,7 @@ void Device::Inner::plan(const Frame& frame) {
     planned.shadowEnd = batches.size();
     plans.push_back(planned);
   }
-  std::stable_sort(plans.begin(), plans.end(), [](const Planned& a, const Planned& b) {
+  std::stable_sort(plans.begin(), plans.end(), [](const PlannedView& a, const PlannedView& b) {
     // Textures that other views may show are drawn first.
     const bool aIsTexture = a.view->target != nullptr, bIsTexture = b.view->target != nullptr;
     return aIsTexture != bIsTexture ? aIsTexture : a.view->depth < b.view->depth;
@@ -163,7 +163,7 @@ void Device::Inner::bind(int unit, PropertyId id, const Texture* texture) {
     glBindTexture(GL_TEXTURE_2D, shadowTexture);
     return;
   }
-  store.bindTexture(unit, texture);
+  memory.bindTexture(unit, texture);
 }
 
 void Device::Inner::drawTriangles(const Batch& batch, uint32_t from, uint32_t size) {
@@ -210,7 +210,7 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
       if (!isShadowMap) setState(shader, item.material->variants() & kInterfaceVariant, batch.solid);
       lastWithOwnValues = hasOwnValues ? &item : nullptr;
     }
-    store.bindMesh(*item.mesh, buffer, batch.firstInstance);
+    memory.bindMesh(*item.mesh, buffer, batch.firstInstance);
     (isShadowMap ? cost.shadowTriangles : cost.triangles) +=
         static_cast<int>(batch.indexCount / 3 * batch.instanceCount);
     if (!drawsByShape) {
@@ -228,7 +228,7 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
 }
 
 // Two frames with the same hash have the same shadows: an unchanged city's shadow map is not redrawn.
-uint64_t Device::Inner::shadowHash(const Planned& plan) const {
+uint64_t Device::Inner::shadowHash(const PlannedView& plan) const {
   uint64_t sum = 14695981039346656037ull;
   const auto add = [&sum](const void* data, size_t size) {
     for (size_t offset = 0; offset + 8 <= size; offset += 8) {
@@ -273,7 +273,7 @@ void Device::Inner::makeShadowMap(int size) {
   glDrawBuffers(1, &none);
 }
 
-void Device::Inner::drawShadows(const Frame& frame, const Planned& plan) {
+void Device::Inner::drawShadows(const Frame& frame, const PlannedView& plan) {
   const int size = plan.view->shadowSize;
   const uint64_t sum = shadowHash(plan);
   if (shadowBuffer && shadowSize == size && shownShadowHash == sum) return;
@@ -306,7 +306,7 @@ void Device::Inner::drawSky(const Frame& frame, const ValueBlock& viewValues, co
 }
 
 void Device::Inner::drawFullScreenQuad() {
-  store.bindMesh(*quadMesh(), buffers[bufferIndex].buffer, 0);
+  memory.bindMesh(*quadMesh(), buffers[bufferIndex].buffer, 0);
   glDrawElementsInstanced(GL_TRIANGLES, 6, GL_UNSIGNED_INT, nullptr, 1);
   ++cost.calls;
 }
@@ -324,7 +324,7 @@ void Device::Inner::drawLastFrame(const Surface& surface) {
   drawFullScreenQuad();
 }
 
-void Device::Inner::drawView(const Frame& frame, const Planned& plan, Surface& surface) {
+void Device::Inner::drawView(const Frame& frame, const PlannedView& plan, Surface& surface) {
   const View& view = *plan.view;
   ValueBlock values;
   const glm::mat4 toWorld = glm::inverse(view.view);
@@ -366,7 +366,7 @@ void Device::Inner::drawView(const Frame& frame, const Planned& plan, Surface& s
 
 void Device::Inner::forget() {
   programs.forget();
-  store.forget();
+  memory.forget();
   for (InstanceBuffer& buffer : buffers) buffer = {};
   shadowBuffer = 0;
   screen = nullptr;
@@ -375,7 +375,7 @@ void Device::Inner::forget() {
 Device::Device() : inner_(std::make_unique<Inner>()) { useProgramPerShape(drawnByProcessor()); }
 
 Device::~Device() {
-  inner_->store.free();
+  inner_->memory.free();
   for (InstanceBuffer& buffer : inner_->buffers) glDeleteBuffers(1, &buffer.buffer);
   if (inner_->shadowBuffer) {
     glDeleteFramebuffers(1, &inner_->shadowBuffer);
@@ -386,28 +386,28 @@ Device::~Device() {
 DrawCost Device::draw(const Frame& frame, int width, int height) {
   Inner& inner = *inner_;
   inner.cost = {};
-  inner.store.nextFrame();
+  inner.memory.nextFrame();
   inner.plan(frame);
   inner.bufferIndex = (inner.bufferIndex + 1) % 3;
   const size_t sentBytes = inner.buffers[inner.bufferIndex].send(inner.instances);
   glFrontFace(GL_CW);
-  inner.screen = &inner.store.surface(0, width, height);
-  for (const Inner::Planned& plan : inner.plans) {
+  inner.screen = &inner.memory.surface(0, width, height);
+  for (const Inner::PlannedView& plan : inner.plans) {
     const Texture* target = plan.view->target.get();
-    Surface& surface = target ? inner.store.surface(target->id(), target->width(), target->height()) : *inner.screen;
+    Surface& surface = target ? inner.memory.surface(target->id(), target->width(), target->height()) : *inner.screen;
     inner.drawView(frame, plan, surface);
     if (target) surface.resolveSamples();
   }
   inner.screen->resolveSamples();
   inner.cost.instances = static_cast<int>(inner.instances.size());
-  inner.cost.uploaded = inner.store.uploaded + sentBytes;
+  inner.cost.uploadedBytes = inner.memory.uploadedBytes + sentBytes;
   return inner.cost;
 }
 
 void Device::useProgramPerShape(bool enabled) { inner_->usesProgramPerShape = enabled; }
 
 void Device::show(int windowWidth, int windowHeight, unsigned framebuffer) {
-  const Surface* screen = inner_->store.findSurface(0);
+  const Surface* screen = inner_->memory.findSurface(0);
   if (!screen) return;
   glBindFramebuffer(GL_READ_FRAMEBUFFER, screen->plainBuffer);
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, framebuffer);
@@ -430,8 +430,8 @@ Image readPixels(const Surface* surface) {
 }
 }  // namespace
 
-Image Device::picture() { return readPixels(inner_->store.findSurface(0)); }
-Image Device::picture(const Texture& target) { return readPixels(inner_->store.findSurface(target.id())); }
+Image Device::picture() { return readPixels(inner_->memory.findSurface(0)); }
+Image Device::picture(const Texture& target) { return readPixels(inner_->memory.findSurface(target.id())); }
 
 void Device::onContextLost() { inner_->forget(); }
 

@@ -62,7 +62,7 @@ Program::Program(std::string_view shader, const Source& source) {
     else {
       uniform.isTexture = true;
       uniform.unit = unit++;
-      glUniform1i(uniform.place, uniform.unit);
+      glUniform1i(uniform.location, uniform.unit);
     }
     uniforms_.push_back(std::move(uniform));
   }
@@ -80,11 +80,11 @@ void Program::send(Uniform& uniform, const float* data, size_t size) {
   if (uniform.lastSent.size() == count && !std::memcmp(uniform.lastSent.data(), data, count * sizeof(float))) return;
   uniform.lastSent.assign(data, data + count);
   if (uniform.kind == ValueKind::Float)
-    glUniform1fv(uniform.place, 1, data);
+    glUniform1fv(uniform.location, 1, data);
   else if (uniform.kind == ValueKind::Matrix)
-    glUniformMatrix4fv(uniform.place, 1, GL_FALSE, data);
+    glUniformMatrix4fv(uniform.location, 1, GL_FALSE, data);
   else
-    glUniform4fv(uniform.place, uniform.size, data);
+    glUniform4fv(uniform.location, uniform.size, data);
 }
 
 Program* Programs::get(std::string_view shader, uint32_t variants, Target target, int shape) {

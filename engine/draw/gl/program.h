@@ -51,7 +51,7 @@ class Program {
   struct Uniform {
     PropertyId id;
     ValueKind kind;
-    GLint place, size;
+    GLint location, size;
     bool isTexture = false;
     int unit = 0;
     std::vector<float> lastSent;  // the value last sent to the driver

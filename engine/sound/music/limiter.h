@@ -12,7 +12,7 @@ class Limiter {
   Limiter(float loudest, double lookAheadSeconds);
 
   // How many samples must be added before `take(samples)`.
-  size_t missing(size_t samples) const { return samples + lookAheadSamples_ + historySamples_ - buffer_.left.size(); }
+  size_t neededFor(size_t samples) const { return samples + lookAheadSamples_ + historySamples_ - buffer_.left.size(); }
   void add(const Stereo& sound, float gain = 1);
   Stereo take(size_t samples);
   void clear();

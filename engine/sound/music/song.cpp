@@ -17,7 +17,7 @@ void Song::seek(size_t sample) {
 }
 
 std::vector<int16_t> Song::play(size_t samples) {
-  limiter_.add(band_.play(limiter_.missing(samples)), gain_);
+  limiter_.add(band_.play(limiter_.neededFor(samples)), gain_);
   const Stereo sound = limiter_.take(samples);
   std::vector<int16_t> played;
   played.reserve(2 * samples);

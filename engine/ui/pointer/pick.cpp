@@ -7,8 +7,8 @@
 
 namespace engine {
 
-Active<PickBox>& PickBox::all() {
-  static Active<PickBox> boxes;
+ActiveList<PickBox>& PickBox::all() {
+  static ActiveList<PickBox> boxes;
   return boxes;
 }
 void PickBox::onEnabled() { all().add(*this); }

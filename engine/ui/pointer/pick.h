@@ -17,10 +17,10 @@ class PickBox final : public Component {
   std::optional<float> distance(const Ray& ray) const;
   void onEnabled() override;
   void onDisabled() override;
-  static Active<PickBox>& all();
+  static ActiveList<PickBox>& all();
 
  private:
-  friend Active<PickBox>;
+  friend ActiveList<PickBox>;
   int activeIndex_ = -1;
 };
 

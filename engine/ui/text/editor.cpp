@@ -70,7 +70,7 @@ void TextEditor::setText(std::string_view text) {
 
 void TextEditor::type(std::string_view piece) {
   composed_.clear();
-  erase(from(), to());
+  erase(selectionBegin(), selectionEnd());
   std::string addedText = withoutControlCharacters(piece, multiline ? LineBreaks::Keep : LineBreaks::AsSpaces);
   if (limit) {
     const size_t used = base::utf16Length(text_);
@@ -85,17 +85,17 @@ void TextEditor::type(std::string_view piece) {
 }
 
 void TextEditor::compose(std::string_view piece, size_t cursorUnits) {
-  if (!piece.empty()) erase(from(), to());
+  if (!piece.empty()) erase(selectionBegin(), selectionEnd());
   composed_ = withoutControlCharacters(piece, LineBreaks::AsSpaces);
   composedCursor_ = base::byteAt(composed_, std::min(cursorUnits, base::utf16Length(composed_)));
 }
 
 std::string TextEditor::displayedText() const {
   std::string out = text_;
-  return out.insert(from(), composed_);
+  return out.insert(selectionBegin(), composed_);
 }
 
-size_t TextEditor::shownCursor() const { return composing() ? from() + composedCursor_ : cursor_; }
+size_t TextEditor::shownCursor() const { return composing() ? selectionBegin() + composedCursor_ : cursor_; }
 
 bool TextEditor::rightToLeft() const {
   for (size_t i = 0; i < text_.size();) {
@@ -122,13 +122,13 @@ void TextEditor::erase(size_t from, size_t to) {
 }
 
 void TextEditor::eraseLeft(Move step) {
-  if (from() == to()) anchor_ = positionBefore(step);
-  erase(from(), to());
+  if (selectionBegin() == selectionEnd()) anchor_ = positionBefore(step);
+  erase(selectionBegin(), selectionEnd());
 }
 
 void TextEditor::eraseRight(Move step) {
-  if (from() == to()) anchor_ = positionAfter(step);
-  erase(from(), to());
+  if (selectionBegin() == selectionEnd()) anchor_ = positionAfter(step);
+  erase(selectionBegin(), selectionEnd());
 }
 
 size_t TextEditor::positionBefore(Move step) const {

@@ -23,7 +23,7 @@ class TextEditor {
   bool composing() const { return !composed_.empty(); }
   std::string displayedText() const;
   size_t shownCursor() const;  // byte position in `displayedText`
-  size_t composedFrom() const { return from(); }
+  size_t composedBegin() const { return selectionBegin(); }
   size_t composedLength() const { return composed_.size(); }
 
   enum class Move { Letter, Word, End };
@@ -34,12 +34,12 @@ class TextEditor {
   void eraseRight(Move step);
   void select(size_t from, size_t to);  // byte positions; the cursor goes to `to`
   void selectAll() { select(0, text_.size()); }
-  std::string selected() const { return text_.substr(from(), to() - from()); }
+  std::string selected() const { return text_.substr(selectionBegin(), selectionEnd() - selectionBegin()); }
 
   bool rightToLeft() const;  // as its first letter is written
   size_t cursor() const { return cursor_; }
-  size_t from() const { return std::min(cursor_, anchor_); }
-  size_t to() const { return std::max(cursor_, anchor_); }
+  size_t selectionBegin() const { return std::min(cursor_, anchor_); }
+  size_t selectionEnd() const { return std::max(cursor_, anchor_); }
 
  private:
   void moveTo(size_t to, Selection selection);

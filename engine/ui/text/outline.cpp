@@ -72,6 +72,21 @@ struct Flattener {
   }
 };
 
+// `nearest`: the squared distance of each pixel to the outline. `windingChanges`: how the winding number changes there;
+// where it is 0, the pixel is outside.
+std::vector<uint8_t> pixelsOf(const std::vector<float>& nearest, const std::vector<int8_t>& windingChanges,
+                              size_t width, float spread) {
+  std::vector<uint8_t> pixels(nearest.size());
+  int winding = 0;
+  for (size_t i = 0; i < pixels.size(); ++i) {
+    if (i % width == 0) winding = 0;
+    winding += windingChanges[i];
+    const float distance = std::sqrt(nearest[i]) * (winding ? 1.0f : -1.0f);
+    pixels[i] = static_cast<uint8_t>(std::clamp(127.5f + distance / spread * 127.5f, 0.0f, 255.0f));
+  }
+  return pixels;
+}
+
 }  // namespace
 
 DistancePicture distancePicture(const Face& face, uint32_t glyph, int pixels, int spread) {
@@ -126,17 +141,7 @@ DistancePicture distancePicture(const Face& face, uint32_t glyph, int pixels, in
             along.y > 0 ? 1 : -1;
     }
   }
-  out.pixels.resize(size);
-  for (int y = 0; y < out.height; ++y) {
-    int winding = 0;
-    for (size_t i = static_cast<size_t>(y) * static_cast<size_t>(out.width), end = i + static_cast<size_t>(out.width);
-         i < end; ++i) {
-      winding += windingChanges[i];
-      const float distance = std::sqrt(nearest[i]) * (winding ? 1.0f : -1.0f);
-      out.pixels[i] =
-          static_cast<uint8_t>(std::clamp(127.5f + distance / static_cast<float>(spread) * 127.5f, 0.0f, 255.0f));
-    }
-  }
+  out.pixels = pixelsOf(nearest, windingChanges, static_cast<size_t>(out.width), static_cast<float>(spread));
   return out;
 }
 

@@ -296,31 +296,31 @@ void ShapedText::lineHeight(const Line& line, float& ascent, float& descent) con
   }
 }
 
-glm::vec2 ShapedText::measure(const Frame& frame) const {
+glm::vec2 ShapedText::measure(const Format& format) const {
   glm::vec2 size{0};
-  for (const Line& line : breakLines(frame.width / frame.size)) {
+  for (const Line& line : breakLines(format.width / format.size)) {
     float ascent, descent;
     lineHeight(line, ascent, descent);
-    size.x = std::max(size.x, line.width * frame.size);
-    size.y += (ascent + descent) * frame.size * frame.lineHeight;
+    size.x = std::max(size.x, line.width * format.size);
+    size.y += (ascent + descent) * format.size * format.lineHeight;
   }
   return size;
 }
 
-PlacedText ShapedText::arrange(const Frame& frame) const {
+PlacedText ShapedText::arrange(const Format& format) const {
   PlacedText out;
-  const std::vector<Line> lines = breakLines(frame.width / frame.size);
-  for (const Line& line : lines) out.size.x = std::max(out.size.x, line.width * frame.size);
+  const std::vector<Line> lines = breakLines(format.width / format.size);
+  for (const Line& line : lines) out.size.x = std::max(out.size.x, line.width * format.size);
   float top = 0;
   for (const Line& line : lines) {
     float ascent, descent;
     lineHeight(line, ascent, descent);
-    const float height = (ascent + descent) * frame.size * frame.lineHeight;
-    const float baseline = top - (height - (ascent + descent) * frame.size) / 2 - ascent * frame.size;
+    const float height = (ascent + descent) * format.size * format.lineHeight;
+    const float baseline = top - (height - (ascent + descent) * format.size) / 2 - ascent * format.size;
     const size_t from = line.first < clusters_.size() ? clusters_[line.first].from : text_.text.size();
     const size_t to = line.end < clusters_.size() ? clusters_[line.end].from : text_.text.size();
     out.lines.push_back({baseline, top, top - height, 0, 0, from, to});
-    placeLine(line, frame, baseline, out);
+    placeLine(line, format, baseline, out);
     top -= height;
   }
   out.size.y = -top;
@@ -362,7 +362,7 @@ std::vector<ShapedText::Part> ShapedText::partsFromLeft(uint32_t first, uint32_t
   return ordered;
 }
 
-void ShapedText::placeLine(const Line& line, const Frame& frame, float baseline, PlacedText& out) const {
+void ShapedText::placeLine(const Line& line, const Format& format, float baseline, PlacedText& out) const {
   const auto lineIndex = static_cast<uint32_t>(out.lines.size() - 1);
   const size_t paragraph =
       static_cast<size_t>(std::upper_bound(paragraphs_.begin(), paragraphs_.end(), line.first) - paragraphs_.begin()) -
@@ -374,24 +374,25 @@ void ShapedText::placeLine(const Line& line, const Frame& frame, float baseline,
   uint32_t end = line.end;
   while (end > line.first && clusters_[end - 1].isSpace) --end;
 
-  const float room = frame.width < 1e8f ? frame.width : out.size.x;
-  const float free = room - line.width * frame.size;
-  float pen = free * shareBefore(frame.align, isFromRight);
+  const float room = format.width < 1e8f ? format.width : out.size.x;
+  const float free = room - line.width * format.size;
+  float pen = free * shareBefore(format.align, isFromRight);
   out.lines.back().left = pen;
 
   for (const Part& part : partsFromLeft(line.first, end)) {
     const Run& run = runs_[clusters_[part.first].run];
     const TextSpan& span = text_.spans[run.span];
-    const float size = frame.size * run.scale, start = pen;
+    const float size = format.size * run.scale, start = pen;
     for (uint32_t n = part.first; n < part.end; ++n) {
       const Cluster& cluster = clusters_[part.isBackwards ? part.end - 1 - (n - part.first) : n];
-      if (frame.stops)
-        out.stops.push_back({cluster.from, part.isBackwards ? pen + cluster.advance * frame.size : pen, lineIndex});
+      if (format.cursorStops)
+        out.cursorStops.push_back(
+            {cluster.from, part.isBackwards ? pen + cluster.advance * format.size : pen, lineIndex});
       if (span.sprite >= 0) {
         const float side = size * (kSpriteWidth - 0.08f), middle = baseline + run.face->capHeight() * size / 2;
         const glm::vec2 low{pen + size * 0.04f, middle - side / 2};
         out.sprites.push_back({static_cast<uint32_t>(span.sprite), {low, low + side}, run.span});
-        pen += cluster.advance * frame.size;
+        pen += cluster.advance * format.size;
         continue;
       }
       for (uint32_t g = cluster.firstGlyph; g < cluster.firstGlyph + cluster.glyphs; ++g) {
@@ -407,14 +408,14 @@ void ShapedText::placeLine(const Line& line, const Frame& frame, float baseline,
     }
   }
   out.lines.back().right = pen;
-  if (!frame.stops) return;
+  if (!format.cursorStops) return;
   // Cursor positions after the last letter: in the trailing spaces, and at the end of the text.
   float x = isFromRight ? out.lines.back().left : pen;
   for (uint32_t i = end; i < line.end; ++i) {
-    out.stops.push_back({clusters_[i].from, x, lineIndex});
-    x += (isFromRight ? -1 : 1) * clusters_[i].advance * frame.size;
+    out.cursorStops.push_back({clusters_[i].from, x, lineIndex});
+    x += (isFromRight ? -1 : 1) * clusters_[i].advance * format.size;
   }
-  if (line.end == clusters_.size()) out.stops.push_back({text_.text.size(), x, lineIndex});
+  if (line.end == clusters_.size()) out.cursorStops.push_back({text_.text.size(), x, lineIndex});
 }
 
 const PlacedText::Piece* PlacedText::linkAt(const glm::vec2& point) const {
@@ -430,9 +431,9 @@ const PlacedText::Piece* PlacedText::linkAt(const glm::vec2& point) const {
   return found;
 }
 
-PlacedText::Stop PlacedText::stopOf(size_t byte) const {
-  Stop best{0, 0, 0};
-  for (const Stop& stop : stops) {
+PlacedText::CursorStop PlacedText::cursorStopAt(size_t byte) const {
+  CursorStop best{0, 0, 0};
+  for (const CursorStop& stop : cursorStops) {
     if (stop.byte <= byte && stop.byte >= best.byte) best = stop;
   }
   return best;
@@ -443,7 +444,7 @@ size_t PlacedText::byteAt(const glm::vec2& point) const {
   while (line + 1 < lines.size() && point.y < lines[line].bottom) ++line;
   size_t best = 0;
   float nearest = 1e9f;
-  for (const Stop& stop : stops) {
+  for (const CursorStop& stop : cursorStops) {
     if (stop.line != line || std::abs(stop.x - point.x) >= nearest) continue;
     nearest = std::abs(stop.x - point.x);
     best = stop.byte;

@@ -33,7 +33,7 @@ struct PlacedText {
     float baseline, top, bottom, left, right;
     size_t from, to;  // byte positions
   };
-  struct Stop {  // a possible cursor position
+  struct CursorStop {  // a possible cursor position
     size_t byte;
     float x;
     uint32_t line;
@@ -41,11 +41,11 @@ struct PlacedText {
   std::vector<Letter> letters;
   std::vector<Piece> sprites, links;
   std::vector<Line> lines;
-  std::vector<Stop> stops;
+  std::vector<CursorStop> cursorStops;
   glm::vec2 size{0};
 
   const Piece* linkAt(const glm::vec2& point) const;
-  Stop stopOf(size_t byte) const;  // the nearest one at or before it
+  CursorStop cursorStopAt(size_t byte) const;  // the nearest one at or before it
   size_t byteAt(const glm::vec2& point) const;
 };
 
@@ -60,15 +60,15 @@ class ShapedText {
   float width() const { return width_; }  // with the line breaks of the text only
   float longestWord() const { return longestWord_; }
 
-  struct Frame {
+  struct Format {
     float size = 27;
     float width = 1e9f;  // lines, and words longer than a line, are broken at this width
     TextAlign align = TextAlign::Start;
-    float lineHeight = 1;  // factor for the font's own line height
-    bool stops = false;    // also compute the cursor positions
+    float lineHeight = 1;      // factor for the font's own line height
+    bool cursorStops = false;  // also compute the cursor positions
   };
-  PlacedText arrange(const Frame& frame) const;
-  glm::vec2 measure(const Frame& frame) const;  // the size alone
+  PlacedText arrange(const Format& format) const;
+  glm::vec2 measure(const Format& format) const;  // the size alone
 
  private:
   struct Glyph {
@@ -105,7 +105,7 @@ class ShapedText {
     bool isBackwards;
   };
   std::vector<Part> partsFromLeft(uint32_t first, uint32_t end) const;
-  void placeLine(const Line& line, const Frame& frame, float baseline, PlacedText& out) const;
+  void placeLine(const Line& line, const Format& format, float baseline, PlacedText& out) const;
 
   RichText text_;
   const Font* font_ = nullptr;

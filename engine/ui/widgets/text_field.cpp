@@ -89,7 +89,7 @@ void TextField::keepCursorInView() {
   if (label->align != TextAlign::Start && label->align != TextAlign::Left) return;
   const PlacedText& placed = label->placed();
   const float room = label->rect().size().x, begin = label->origin().x - label->rect().box().low.x;
-  const float cursorX = begin + placed.stopOf(shownByte(editor_.shownCursor())).x;
+  const float cursorX = begin + placed.cursorStopAt(shownByte(editor_.shownCursor())).x;
   const float left = placed.lines.empty() ? 0 : begin + placed.lines[0].left;
   const float right = placed.lines.empty() ? 0 : begin + placed.lines[0].right;
   glm::vec3 position = label->rect().anchored();
@@ -140,7 +140,7 @@ void TextField::OnSelected(bool on) {
   if (on) editedField = this;
   typedAt_ = frameTime().realNow;
   if (!on && editor_.composing())
-    editor_.type(editor_.displayedText().substr(editor_.composedFrom(), editor_.composedLength()));
+    editor_.type(editor_.displayedText().substr(editor_.composedBegin(), editor_.composedLength()));
   updateText();
 }
 
@@ -259,16 +259,17 @@ void TextField::paint(Painter& painter, const Box& box) {
     painter.box(area, 2, color);
   };
   if (placed.lines.empty()) return;
-  const auto from = placed.stopOf(shownByte(editor_.from())), to = placed.stopOf(shownByte(editor_.to()));
+  const auto from = placed.cursorStopAt(shownByte(editor_.selectionBegin())),
+             to = placed.cursorStopAt(shownByte(editor_.selectionEnd()));
   for (uint32_t i = from.line; i <= to.line && from.byte != to.byte; ++i) {
     const PlacedText::Line& line = placed.lines[i];
     bar(i == from.line ? from.x : line.left, i == to.line ? to.x : line.right, line, selection);
   }
-  const auto cursor = placed.stopOf(shownByte(editor_.shownCursor()));
+  const auto cursor = placed.cursorStopAt(shownByte(editor_.shownCursor()));
   if (isCursorShown_) bar(cursor.x - 1.5f, cursor.x + 1.5f, placed.lines[cursor.line], color());
   if (editor_.composing()) {  // underlines the unfinished word
-    const auto begin = placed.stopOf(shownByte(editor_.composedFrom()));
-    const auto end = placed.stopOf(shownByte(editor_.composedFrom() + editor_.composedLength()));
+    const auto begin = placed.cursorStopAt(shownByte(editor_.composedBegin()));
+    const auto end = placed.cursorStopAt(shownByte(editor_.composedBegin() + editor_.composedLength()));
     PlacedText::Line underline = placed.lines[begin.line];
     underline.top = underline.bottom + 3;
     bar(begin.x, end.x, underline, color());

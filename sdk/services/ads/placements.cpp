@@ -33,11 +33,11 @@ std::shared_ptr<T> sharedInstance(const NativeObjectPtr& object, int32_t hash) {
 }
 
 Handle make(Kind kind, const base::OptText& slot) {
-  if (!slot || !Library()) return {};
+  if (!slot || !GetLibrary()) return {};
   NativeObjectPtr context = NativePlugins::Current().CurrentActivity();
   // A rewarded ad may outlive the screen.
   if (kind == Kind::Rewarded && !(context = CallNative<NativeObjectPtr>(context, "getApplicationContext"))) return {};
-  return {CallNative<NativeObjectPtr>(Library(), methodsOf(kind).create, {context, *slot}), methodsOf(kind).destroy};
+  return {CallNative<NativeObjectPtr>(GetLibrary(), methodsOf(kind).create, {context, *slot}), methodsOf(kind).destroy};
 }
 
 }  // namespace
@@ -96,7 +96,7 @@ base::Event<const std::shared_ptr<Credit>&>& Credit::Available() {
 }
 
 std::shared_ptr<Credit> Credit::of(int32_t hash) {
-  return sharedInstance<Credit>(CallNative<NativeObjectPtr>(Library(), "getCreditFromMap", {hash}), hash);
+  return sharedInstance<Credit>(CallNative<NativeObjectPtr>(GetLibrary(), "getCreditFromMap", {hash}), hash);
 }
 
 void Credit::Validate(SuccessCallback onSuccess, FailureCallback onFailure) {
@@ -108,7 +108,7 @@ void Credit::Validate(SuccessCallback onSuccess, FailureCallback onFailure) {
 // ---- ads drawn by the game ----
 
 CustomContentLoader::CustomContentLoader()
-    : handle_(CallNative<NativeObjectPtr>(Library(), "createCustomContentLoader"), "destroyCustomContentLoader"),
+    : handle_(CallNative<NativeObjectPtr>(GetLibrary(), "createCustomContentLoader"), "destroyCustomContentLoader"),
       messageReceiver_(*this, handle_) {}
 
 }  // namespace sdk::ads

@@ -117,18 +117,18 @@ class Credit : public std::enable_shared_from_this<Credit> {
 struct CustomContent {
   std::string LineItemId, SlotName, Json;
   std::shared_ptr<bool> Disposed = std::make_shared<bool>(false);  // shared by all copies
-  void TrackDisplayed() const { CallNative(Library(), "trackDisplayedCustomContent", {LineItemId}); }
+  void TrackDisplayed() const { CallNative(GetLibrary(), "trackDisplayedCustomContent", {LineItemId}); }
   void TrackFailedToDisplay(const std::string& reason) const {
-    CallNative(Library(), "trackFailedToDisplayCustomContent", {LineItemId, reason});
+    CallNative(GetLibrary(), "trackFailedToDisplayCustomContent", {LineItemId, reason});
   }
   void TrackClicked(const std::string& url) const {
-    CallNative(Library(), "trackClickedCustomContent", {LineItemId, url});
+    CallNative(GetLibrary(), "trackClickedCustomContent", {LineItemId, url});
   }
   void TrackAndHandleClicked(const std::string& url) const {  // also opens the address
-    CallNative(Library(), "trackAndHandleClickedCustomContent", {LineItemId, url});
+    CallNative(GetLibrary(), "trackAndHandleClickedCustomContent", {LineItemId, url});
   }
   void Dispose() const {
-    if (!std::exchange(*Disposed, true)) CallNative(Library(), "destroyCustomContent", {LineItemId});
+    if (!std::exchange(*Disposed, true)) CallNative(GetLibrary(), "destroyCustomContent", {LineItemId});
   }
 };
 // Parses the library's message from the third field on: "line item:slot:JSON in base64". Empty if it is damaged.

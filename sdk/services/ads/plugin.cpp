@@ -7,7 +7,7 @@
 
 namespace sdk::ads {
 
-NativeObjectPtr& Library() {
+NativeObjectPtr& GetLibrary() {
   static NativeObjectPtr object;
   return object;
 }
@@ -16,8 +16,8 @@ static bool& loggingEnabled() {
   return isEnabled;
 }
 bool Logger::Enabled() { return loggingEnabled(); }
-void Logger::SetEnabled(bool enabled) { CallNative(Library(), "enableLog", {loggingEnabled() = enabled}); }
-void Logger::SetMemoryLogEnabled(bool enabled) { CallNative(Library(), "enableMemoryLog", {enabled}); }
+void Logger::SetEnabled(bool enabled) { CallNative(GetLibrary(), "enableLog", {loggingEnabled() = enabled}); }
+void Logger::SetMemoryLogEnabled(bool enabled) { CallNative(GetLibrary(), "enableMemoryLog", {enabled}); }
 
 Handle::Handle(NativeObjectPtr object, const char* destroy)
     : object_(std::move(object)), hash_(CallNative<int32_t>(object_, "hashCode")), destroyMethod_(destroy) {}
@@ -35,7 +35,7 @@ void Handle::CallOnScreen(const char* method, const NativeArguments& extraArgume
   if (!object_) return;
   NativeArguments arguments{NativePlugins::Current().CurrentActivity(), object_};
   arguments.insert(arguments.end(), extraArguments.begin(), extraArguments.end());
-  CallNative(Library(), method, arguments);
+  CallNative(GetLibrary(), method, arguments);
 }
 
 // ---- messages ----
@@ -124,7 +124,7 @@ void Credit::onValidated(bool hasSucceeded, const Fields& fields) {
     }
   } else if (!waiting.calls.empty()) {
     const RewardPtr earnedReward =
-        Reward::Of(CallNative<NativeObjectPtr>(Library(), "getRewardFromMap", {*reward}), *reward);
+        Reward::Of(CallNative<NativeObjectPtr>(GetLibrary(), "getRewardFromMap", {*reward}), *reward);
     for (const auto& [onSuccess, _] : waiting.calls) {
       if (onSuccess) onSuccess(earnedReward);
     }

@@ -16,7 +16,7 @@ namespace sdk::ads {
 inline constexpr const char* kReceiver = "QorvaneMobileAdsObject";
 
 // The library's main object; null before the start.
-NativeObjectPtr& Library();
+NativeObjectPtr& GetLibrary();
 
 // One of the library's objects.
 class Handle {
@@ -40,7 +40,7 @@ class Handle {
     if (!object_) return T();
     NativeArguments arguments{object_};
     arguments.insert(arguments.end(), extraArguments.begin(), extraArguments.end());
-    return CallNative<T>(Library(), method, arguments);
+    return CallNative<T>(GetLibrary(), method, arguments);
   }
   // The same, with the current screen.
   void CallOnScreen(const char* method, const NativeArguments& extraArguments = {}) const;

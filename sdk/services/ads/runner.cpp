@@ -28,15 +28,16 @@ void AdsRunner::Start(TargetingContext& context, const base::OptText& appId, int
   }
   context.AddTargetingParameter("client.kilnVersion", Version);
   if (ReceiverFactory()) ReceiverFactory()();
-  Library() = plugins.Class("com.qorvane.sdk.mobileads.kiln.KilnHelper");
+  GetLibrary() = plugins.Class("com.qorvane.sdk.mobileads.kiln.KilnHelper");
   if (!appId) return;
-  const auto permit = CallNative<NativeObjectPtr>(
+  const auto authorization = CallNative<NativeObjectPtr>(
       plugins.Class("com.qorvane.sdk.mobileads.auth.QapAnonymousAuthorization"), "getSharedInstance", {*appId});
-  CallNative(Library(), "start", {plugins.CurrentActivity(), permit, *appId, clientId, context.object_, config});
+  CallNative(GetLibrary(), "start",
+             {plugins.CurrentActivity(), authorization, *appId, clientId, context.object_, config});
 }
 
 void AdsRunner::StartStandInAdLoad() {
-  CallNative(Library(), "startStandInAdLoad", {NativePlugins::Current().CurrentActivity()});
+  CallNative(GetLibrary(), "startStandInAdLoad", {NativePlugins::Current().CurrentActivity()});
 }
 
 void AdsRunner::Start(const base::OptText& appId, int32_t clientId) {

@@ -49,17 +49,17 @@ class AdsRunner {
                     const AdClientConfigOptions& options = {.DevelopmentModeEnabled = false});
   static void Start(const base::OptText& appId, int32_t clientId);  // with an empty context
   static void StartStandInAdLoad();
-  static void Pause() { CallNative(Library(), "pause"); }
-  static void Resume() { CallNative(Library(), "resume"); }
-  static bool Started() { return CallNative<bool>(Library(), "isStarted"); }
-  static bool Paused() { return CallNative<bool>(Library(), "isPaused"); }
+  static void Pause() { CallNative(GetLibrary(), "pause"); }
+  static void Resume() { CallNative(GetLibrary(), "resume"); }
+  static bool Started() { return CallNative<bool>(GetLibrary(), "isStarted"); }
+  static bool Paused() { return CallNative<bool>(GetLibrary(), "isPaused"); }
   static void SetProduction(bool production) {
-    CallNative(Library(), "setEnvironment", {std::string(production ? "production" : "staging")});
+    CallNative(GetLibrary(), "setEnvironment", {std::string(production ? "production" : "staging")});
   }
-  static std::string LibraryVersion() { return CallNative<std::string>(Library(), "version"); }
+  static std::string LibraryVersion() { return CallNative<std::string>(GetLibrary(), "version"); }
   // With less free memory than this, no ad is loaded.
-  static void SetMemoryThresholdEnabled(bool enabled) { CallNative(Library(), "enableMemoryThreshold", {enabled}); }
-  static void SetMemoryThreshold(int64_t bytes) { CallNative(Library(), "setMemoryThresholdValue", {bytes}); }
+  static void SetMemoryThresholdEnabled(bool enabled) { CallNative(GetLibrary(), "enableMemoryThreshold", {enabled}); }
+  static void SetMemoryThreshold(int64_t bytes) { CallNative(GetLibrary(), "setMemoryThresholdValue", {bytes}); }
 
   struct Events {
     base::Event<Network, const std::string&> SessionStartSuccess, SessionStartFailure,

@@ -4,7 +4,7 @@
 
 namespace sdk::analytics {
 
-size_t FrameBucket(double milliseconds, size_t buckets) {
+size_t FrameBucketOf(double milliseconds, size_t buckets) {
   double bucket = std::ceil(milliseconds);
   for (const double rate : {60.0, 30.0, 15.0}) {
     const double period = 1000 / rate;
@@ -29,7 +29,7 @@ auto FrameTimes::histogramOf(GamePhase phase, const std::string& userData) -> Hi
 void FrameTimes::Add(GamePhase phase, const std::string& userData, double milliseconds, base::Date now,
                      PerformanceLog& log) {
   Histogram& histogram = histogramOf(phase, userData);
-  uint16_t& bucket = histogram.buckets[FrameBucket(milliseconds, histogram.buckets.size())];
+  uint16_t& bucket = histogram.buckets[FrameBucketOf(milliseconds, histogram.buckets.size())];
   if (bucket == std::numeric_limits<uint16_t>::max()) {
     for (uint16_t& count : histogram.buckets) count /= 2;
   }

@@ -30,6 +30,6 @@ class FrameTimes {
 
 // Rounds milliseconds up, but puts frames that just reach 60, 30 or 15 per second one lower, apart from those that miss
 // it.
-size_t FrameBucket(double milliseconds, size_t buckets);
+size_t FrameBucketOf(double milliseconds, size_t buckets);
 
 }  // namespace sdk::analytics

@@ -6,7 +6,7 @@ std::string PhaseText(GamePhase phase, const std::string& userData) {
   return base::nameOf(phase) + (userData.empty() ? "" : "-" + userData);
 }
 
-LogBuilderBase RecordOf(std::string category, std::string phase, std::string appVersion, std::string sessionId) {
+LogBuilderBase MakeLogRecord(std::string category, std::string phase, std::string appVersion, std::string sessionId) {
   return {.Category = std::move(category),
           .GamePhase = std::move(phase),
           .AppVersion = std::move(appVersion),
@@ -21,7 +21,7 @@ LogBuilderBase RecordOf(std::string category, std::string phase, std::string app
 template <class T>
 T PerformanceLog::builder(std::string category) const {
   T record;
-  static_cast<LogBuilderBase&>(record) = RecordOf(std::move(category), Phase, appVersion_, SessionId);
+  static_cast<LogBuilderBase&>(record) = MakeLogRecord(std::move(category), Phase, appVersion_, SessionId);
   return record;
 }
 

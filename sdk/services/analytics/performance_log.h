@@ -37,6 +37,6 @@ class PerformanceLog {
 
 std::string PhaseText(GamePhase phase, const std::string& userData);
 // The fields of every record, with data about the device.
-LogBuilderBase RecordOf(std::string category, std::string phase, std::string appVersion, std::string sessionId);
+LogBuilderBase MakeLogRecord(std::string category, std::string phase, std::string appVersion, std::string sessionId);
 
 }  // namespace sdk::analytics

@@ -57,7 +57,7 @@ class Service {
 
   // ---- events.cpp: actions of the player; uses up to five parameters ----
   bool Count(const CountedEvent& what);
-  Result<track::EventError> LogEvent(const track::EventPtr& event);  // from `track::makeEvent`; also before the start
+  Result<track::EventError> LogEvent(const track::EventPtr& event);  // from `track::MakeEvent`; also before the start
   bool OnGameAction(const CountedEvent& what);
   bool OnLevelUp(const std::string& level);
   bool OnFtueCompleted();

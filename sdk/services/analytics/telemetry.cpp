@@ -151,7 +151,7 @@ void Telemetry::OnAppResumed() {
 
 // ---- sums ----
 
-bool Telemetry::Throttle::BeginIntervalIfDue(base::TimeSpan interval, double multiplier) {
+bool Telemetry::Throttle::beginIntervalIfDue(base::TimeSpan interval, double multiplier) {
   const base::Date now = TimeUtil::CurrentDateTime();
   if (static_cast<double>((now - sentAt).ticks) < static_cast<double>(interval.ticks) * limiter) return false;
   limiter *= multiplier;
@@ -187,7 +187,7 @@ void Telemetry::add(const Key& key, double milliseconds) {
   }
   ++samples.buckets[index];
   samples.totals[index] += static_cast<float>(milliseconds);
-  if (!eventThrottle_.BeginIntervalIfDue(settings_->SendRecordedEventEvery,
+  if (!eventThrottle_.beginIntervalIfDue(settings_->SendRecordedEventEvery,
                                          settings_->SentRecordedEventLimiterMultiplier))
     return;
   // Sending a report is measured, too, so the samples must be complete before that.
@@ -218,7 +218,7 @@ void Telemetry::report(const Key& key, Samples& samples) {
   };
   std::vector<Figure> figures;
   const auto addFigure = [&](const std::string& name, double value) {
-    figures.push_back({"event_" + key.name + "_" + name, value, key.Levels(name, count)});
+    figures.push_back({"event_" + key.name + "_" + name, value, key.levels(name, count)});
   };
   addFigure("average", std::trunc(sum / static_cast<double>(count)));
   for (const int percent : {50, 90, 95, 99}) addFigure("p" + std::to_string(percent), atRank(count * percent / 100));
@@ -227,7 +227,7 @@ void Telemetry::report(const Key& key, Samples& samples) {
 }
 
 // Counts use the phase at the start of the measurement; the log uses the current phase for all.
-track::Taxonomy Telemetry::Key::Levels(const std::string& figure, int64_t samples) const {
+track::Taxonomy Telemetry::Key::levels(const std::string& figure, int64_t samples) const {
   return {name, PhaseText(phase, userData), figure, std::to_string(samples),
           ownUserData.empty() ? std::nullopt : base::OptText(ownUserData)};
 }
@@ -246,7 +246,7 @@ void Telemetry::add(const Key& key, CodeFlowState state, const std::string& info
     return;
   ++outcomes_[key][base::nameOf(state) + "_" + info];
   if (sending == Sending::Postponed ||
-      !flowThrottle_.BeginIntervalIfDue(settings_->SendCodeFlowEvery, settings_->SentCodeFlowLimiterMultiplier))
+      !flowThrottle_.beginIntervalIfDue(settings_->SendCodeFlowEvery, settings_->SentCodeFlowLimiterMultiplier))
     return;
   for (const auto& [countedKey, outcomes] : std::exchange(outcomes_, {})) report(countedKey, outcomes);
 }
@@ -257,7 +257,7 @@ void Telemetry::report(const Key& key, const Outcomes& outcomes) {
   std::vector<Figure> figures;
   for (const auto& [outcome, count] : outcomes) {
     const std::string label = outcome.back() == '_' ? outcome.substr(0, outcome.size() - 1) : outcome;
-    figures.push_back({"codeFlow_" + key.name + "_" + outcome, static_cast<double>(count), key.Levels(label, total)});
+    figures.push_back({"codeFlow_" + key.name + "_" + outcome, static_cast<double>(count), key.levels(label, total)});
   }
   send(key, "code_flow", total, figures);
 }

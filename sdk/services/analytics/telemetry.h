@@ -57,7 +57,7 @@ class Telemetry {
     std::string userData;  // of the phase
     std::string name, ownUserData;
     friend auto operator<=>(const Key&, const Key&) = default;
-    track::Taxonomy Levels(const std::string& figure, int64_t samples) const;
+    track::Taxonomy levels(const std::string& figure, int64_t samples) const;
   };
   struct Open {
     Key key;
@@ -76,7 +76,7 @@ class Telemetry {
   struct Throttle {
     base::Date sentAt;
     double limiter = 0;
-    bool BeginIntervalIfDue(base::TimeSpan interval, double multiplier);
+    bool beginIntervalIfDue(base::TimeSpan interval, double multiplier);
   };
 
   template <class R>

@@ -45,7 +45,7 @@ Task<AttachResult> AuthenticationFlow::changeEmailTo(LoginCredentials login) {
   const auto updated = co_await updating;
   if (!updated.IsSuccessful()) {
     const auto failure = updated.ErrorInfo();
-    co_return flow::AsAttach(flow::Failed(flow::ReactionTo(kUpdateEmail, failure), failure, std::nullopt));
+    co_return flow::AsAttachResult(flow::FailedLogin(flow::ReactionTo(kUpdateEmail, failure), failure, std::nullopt));
   }
   const auto entering = promptConfirmAuthCode(login.Identifier.value_or(""));
   const MaybeLogin code = co_await entering;

@@ -83,7 +83,7 @@ Task<AttachResult> AuthenticationFlow::attachBy(AuthenticationMethod method) {
     if (!channel) co_return FailedAttach(LoginError::ChannelNotConfigured);
     const auto loginTask = awaitExternal(channel->Login());
     const ChannelLoginResult login = co_await loginTask;
-    if (!login.IsSuccessful()) co_return flow::AsAttach(flow::ChannelFailed(method, login.ErrorInfo()));
+    if (!login.IsSuccessful()) co_return flow::AsAttachResult(flow::FailedChannelLogin(method, login.ErrorInfo()));
     next = attachLogin(login.SuccessValue());
   }
   const AttachResult result = co_await next;
@@ -181,11 +181,11 @@ Task<AttachResult> AuthenticationFlow::attachLogin(LoginCredentials login) {
     if (response.IsSuccessful()) {
       FlowLog::Info("account secured: {0}", response.SuccessValue());
       const auto adopting = adopt(AccountDetails::From(response.SuccessValue(), account));
-      if (!co_await adopting) co_return flow::AsAttach(flow::PlayerChangeRefused());
+      if (!co_await adopting) co_return flow::AsAttachResult(flow::PlayerChangeRefused());
       keepLogin(login);
       const auto verifying = verifyNew(login, response.SuccessValue().VerificationMethod);
       const LoginResult verified = co_await verifying;
-      co_return flow::AsAttach(verified);
+      co_return flow::AsAttachResult(verified);
     }
     const auto failure = response.ErrorInfo();
     const Category category = failure->Error.Category;
@@ -210,7 +210,7 @@ Task<AttachResult> AuthenticationFlow::attachLogin(LoginCredentials login) {
     } else {
       const flow::Reaction& reaction = flow::ReactionTo(kAttach, failure);
       leavesChannel = reaction.logsOut;
-      result = flow::AsAttach(flow::Failed(reaction, failure, login));
+      result = flow::AsAttachResult(flow::FailedLogin(reaction, failure, login));
     }
     break;
   }

@@ -58,7 +58,7 @@ Task<bool> AuthenticationFlow::adopt(AccountDetails account) {
 }
 
 LoginResult flow::PlayerChangeRefused() {
-  return Failed(LoginError::Unknown, {}, "The game could not release its player.");
+  return FailedLogin(LoginError::Unknown, {}, "The game could not release its player.");
 }
 
 // Saved first: setting the session notifies all listeners, and requests are sent for this player from then on.
@@ -100,49 +100,49 @@ ServiceSessionPtr SessionOf(const AccountDetails& account) {
 }
 
 // ---- failures ----
-LoginResult flow::Failed(LoginError error, std::optional<LoginCredentials> login, base::OptText message,
-                         ErrorInfo<>::Inner inner) {
+LoginResult flow::FailedLogin(LoginError error, std::optional<LoginCredentials> login, base::OptText message,
+                              ErrorInfo<>::Inner inner) {
   return LoginResult::Error({error, std::move(login)}, std::move(message), std::move(inner));
 }
 
-LoginResult flow::Failed(const Reaction& reaction, const IdentityFailure& failure,
-                         const std::optional<LoginCredentials>& login) {
+LoginResult flow::FailedLogin(const Reaction& reaction, const IdentityFailure& failure,
+                              const std::optional<LoginCredentials>& login) {
   std::string message = reaction.message;
-  if (message.empty()) return Failed(reaction.error, reaction.includesLogin ? login : std::nullopt);
+  if (message.empty()) return FailedLogin(reaction.error, reaction.includesLogin ? login : std::nullopt);
   if (message.ends_with(' ')) message += failure->Error.Message.value_or(base::nameOf(failure->Error.Category));
-  return Failed(reaction.error, reaction.includesLogin ? login : std::nullopt, message, failure);
+  return FailedLogin(reaction.error, reaction.includesLogin ? login : std::nullopt, message, failure);
 }
 
-LoginResult flow::ChannelFailed(AuthenticationMethod method, const ChannelLoginResult::Info& info) {
+LoginResult flow::FailedChannelLogin(AuthenticationMethod method, const ChannelLoginResult::Info& info) {
   const auto& [failure, login] = info->Error;
   const std::string prefix = "login " + base::nameOf(method);
   if (failure == LoginChannelFailure::Canceled)
-    return Failed(LoginError::SecuringCanceledLogin, login, prefix + " canceled login");
+    return FailedLogin(LoginError::SecuringCanceledLogin, login, prefix + " canceled login");
   if (failure == LoginChannelFailure::NotSupported)
-    return Failed(LoginError::ChannelNotSupported, login, prefix + " not supported");
-  return Failed(LoginError::ChannelFailedLogin, login, prefix + " failed to login", info);
+    return FailedLogin(LoginError::ChannelNotSupported, login, prefix + " not supported");
+  return FailedLogin(LoginError::ChannelFailedLogin, login, prefix + " failed to login", info);
 }
 
-AttachResult flow::AsAttach(const LoginResult& result) {
+AttachResult flow::AsAttachResult(const LoginResult& result) {
   if (result.IsSuccessful()) return AttachResult::Success(result.SuccessValue());
   const auto info = result.ErrorInfo();
   return AttachResult::Error(info->Error, info->Message, info->InnerError, info->Exception);
 }
 
-LoginResult flow::AsLogin(const AttachResult& result) {
+LoginResult flow::AsLoginResult(const AttachResult& result) {
   if (result.IsSuccessful()) return LoginResult::Success(result.SuccessValue());
   const auto info = result.ErrorInfo();
   const auto* loginError = std::get_if<LoginErrorInfo>(&info->Error);
   return LoginResult::Error(loginError ? *loginError : LoginErrorInfo{}, info->Message, info->InnerError,
                             info->Exception);
 }
-Task<AttachResult> flow::AsAttach(Task<LoginResult> login) {
+Task<AttachResult> flow::AsAttachResult(Task<LoginResult> login) {
   const LoginResult result = co_await login.inlined();
-  co_return AsAttach(result);
+  co_return AsAttachResult(result);
 }
-Task<LoginResult> flow::AsLogin(Task<AttachResult> attaching) {
+Task<LoginResult> flow::AsLoginResult(Task<AttachResult> attaching) {
   const AttachResult result = co_await attaching.inlined();
-  co_return AsLogin(result);
+  co_return AsLoginResult(result);
 }
 
 }  // namespace sdk

@@ -6,8 +6,8 @@
 namespace sdk {
 
 using FlowLog = Log<AuthenticationFlow>;
+using flow::AuthSecretErrorOf;
 using flow::Category;
-using flow::SecretError;
 using ProofResult = Result<SecurityLoginCredentials, LoginErrorInfo>;
 using CodeResult = QorvaneAccountAuthCodeFlow::CodeResult;
 
@@ -20,7 +20,7 @@ ProofResult unproven(LoginError error, std::optional<LoginCredentials> login = {
 
 }  // namespace
 
-AuthSecretError flow::SecretError(Category category) {
+AuthSecretError flow::AuthSecretErrorOf(Category category) {
   switch (category) {
     case Category::AuthMalformed:
     case Category::MalformedRequest:
@@ -154,7 +154,7 @@ Task<CodeResult> AuthenticationFlow::checkCode(LoginCredentials login, AuthConte
   }
   const Category category = info.ErrorInfo()->Error.Category;
   if (category != Category::AuthMalformed && category != Category::MalformedRequest)
-    co_return CodeResult::Error(SecretError(category));
+    co_return CodeResult::Error(AuthSecretErrorOf(category));
   const auto newRequest = identity_->RequestAuthCode(login, settings_.Locale, context);  // a new code has been sent
   const auto response = co_await newRequest;
   response.DiscardErrors();
@@ -203,7 +203,7 @@ Task<CodeResult> AuthenticationFlow::confirmEmail(LoginCredentials login) {
   const auto confirming = identity_->ConfirmUpdateEmail(login, *account.InstallCredentials, settings_.CustomAttributes);
   const auto confirmed = co_await confirming;
   if (!confirmed.IsSuccessful()) {
-    const AuthSecretError error = SecretError(confirmed.ErrorInfo()->Error.Category);
+    const AuthSecretError error = AuthSecretErrorOf(confirmed.ErrorInfo()->Error.Category);
     tracking_->EmailEditVerifyAction(TrackPromptAction::Fail, base::nameOf(error));
     co_return CodeResult::Error(error);
   }

@@ -7,7 +7,7 @@ namespace sdk {
 
 using FlowLog = Log<AuthenticationFlow>;
 using flow::Category;
-using flow::Failed;
+using flow::FailedLogin;
 using enum TrackFlowState;
 
 namespace {
@@ -82,7 +82,7 @@ Task<LoginResult> AuthenticationFlow::create(MaybeLogin login, Security security
       const flow::Reaction& reaction =
           login ? flow::ReactionTo(kCreate, failure) : flow::ReactionTo(kCreateGuest, failure);
       if (reaction.isFailedStep) track(TrackPromptAction::Fail, flow::CategoryName(failure));
-      co_return Failed(reaction, failure, login);
+      co_return FailedLogin(reaction, failure, login);
     }
     track(TrackPromptAction::Cancel);
     const auto proofTask = ResolveSecurityChallenge(failure->Error, login);
@@ -145,19 +145,43 @@ Task<LoginResult> AuthenticationFlow::createOrRecover(LoginCredentials login, If
     const auto exists = co_await lookup;
     if (!exists.IsSuccessful()) {
       const auto failure = exists.ErrorInfo();
-      co_return Failed(flow::ReactionTo(kExists, failure), failure, login);
+      co_return FailedLogin(flow::ReactionTo(kExists, failure), failure, login);
     }
     if (exists.SuccessValue()) {
       tracking_->FlowStep(login.Type, AccountRecovery, TrackPromptAction::View);
       next = recover(login, IfNotFound::Create);
     } else {
       FlowLog::Info("failed to recover account, creating new with attached credentials");
-      const Act act = [this, self, login] { return flow::AsAttach(create(login)); };
-      next = flow::AsLogin(createOrAttachEmail(login, act));
+      const Act act = [this, self, login] { return flow::AsAttachResult(create(login)); };
+      next = flow::AsLoginResult(createOrAttachEmail(login, act));
     }
   }
   const LoginResult result = co_await next;
   co_return result;
+}
+
+// Before an account can be recovered by its email address, the player must enter the code that is sent there.
+Task<Result<LoginCredentials, LoginErrorInfo>> AuthenticationFlow::askRecoveryCode(LoginCredentials login) {
+  using Code = Result<LoginCredentials, LoginErrorInfo>;
+  const auto self = shared_from_this();
+  const auto fail = [&](LoginError error, const std::string& message) {
+    tracking_->FlowStep(login.Type, AccountRecovery, TrackPromptAction::Fail, message);
+    return Code::Error(FailedLogin(error, login, message).ErrorInfo());
+  };
+  const auto requesting = identity_->RequestAuthCode(login, settings_.Locale, AuthContext::Recover);
+  const auto response = co_await requesting;
+  if (!response.IsSuccessful())
+    co_return fail(LoginError::RequestAuthCodeError, "Failed Server response on Account Verification Request: " +
+                                                         response.ErrorInfo()->Error.Message.value_or(""));
+  if (response.SuccessValue() != VerificationMethod::Code)
+    co_return fail(LoginError::InvalidVerificationMethod,
+                   "Verification method not implemented yet: " + base::nameOf(response.SuccessValue()));
+  const auto entering = promptAuthCode(login.Identifier.value_or(""), AuthContext::Recover);
+  const MaybeLogin code = co_await entering;
+  if (!code)
+    co_return Code::Error(
+        FailedLogin(LoginError::SecuringCanceledLogin, login, "User canceled getting an auth code").ErrorInfo());
+  co_return Code::Success(*code);
 }
 
 Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, IfNotFound ifNotFound) {
@@ -167,24 +191,11 @@ Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, IfNotFound
   const auto track = [&](TrackPromptAction action, base::OptText text = {}) {
     tracking_->FlowStep(login.Type, AccountRecovery, action, std::move(text));
   };
-  if (login.Type == AuthenticationMethod::QorvaneEmailUnverified) {  // the address must be verified first
-    const auto requesting = identity_->RequestAuthCode(login, settings_.Locale, AuthContext::Recover);
-    const auto response = co_await requesting;
-    if (!response.IsSuccessful()) {
-      const std::string message =
-          "Failed Server response on Account Verification Request: " + response.ErrorInfo()->Error.Message.value_or("");
-      track(TrackPromptAction::Fail, message);
-      co_return Failed(LoginError::RequestAuthCodeError, login, message);
-    }
-    if (response.SuccessValue() != VerificationMethod::Code) {
-      const std::string message = "Verification method not implemented yet: " + base::nameOf(response.SuccessValue());
-      track(TrackPromptAction::Fail, message);
-      co_return Failed(LoginError::InvalidVerificationMethod, login, message);
-    }
-    const auto entering = promptAuthCode(login.Identifier.value_or(""), AuthContext::Recover);
-    const MaybeLogin code = co_await entering;
-    if (!code) co_return Failed(LoginError::SecuringCanceledLogin, login, "User canceled getting an auth code");
-    login = *code;
+  if (login.Type == AuthenticationMethod::QorvaneEmailUnverified) {
+    const auto asking = askRecoveryCode(login);
+    const auto code = co_await asking;
+    if (!code.IsSuccessful()) co_return LoginResult::Error(code.ErrorInfo());
+    login = code.SuccessValue();
   }
   Security security;
   for (;;) {
@@ -220,7 +231,7 @@ Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, IfNotFound
     const flow::Reaction& reaction = flow::ReactionTo(kRecover, failure);
     if (reaction.isFailedStep) FlowLog::Info("failed to recover account");
     if (reaction.isFailedStep) track(TrackPromptAction::Fail, flow::CategoryName(failure));
-    co_return Failed(reaction, failure, login);
+    co_return FailedLogin(reaction, failure, login);
   }
 }
 

@@ -25,28 +25,28 @@ const Reaction& ReactionTo(const Reaction (&table)[N], const IdentityFailure& fa
   return table[N - 1];
 }
 
-LoginResult Failed(LoginError error, std::optional<LoginCredentials> login = {}, base::OptText message = {},
-                   ErrorInfo<>::Inner inner = nullptr);
-LoginResult Failed(const Reaction& reaction, const IdentityFailure& failure,
-                   const std::optional<LoginCredentials>& login);
+LoginResult FailedLogin(LoginError error, std::optional<LoginCredentials> login = {}, base::OptText message = {},
+                        ErrorInfo<>::Inner inner = nullptr);
+LoginResult FailedLogin(const Reaction& reaction, const IdentityFailure& failure,
+                        const std::optional<LoginCredentials>& login);
 
 LoginResult PlayerChangeRefused();  // `ConfirmPlayerChange` has kept the current player
 
 // The error that the player sees for a refused code.
-AuthSecretError SecretError(Category category);
+AuthSecretError AuthSecretErrorOf(Category category);
 
 // Converts a failure to the other type of result. A conflict becomes a general login error.
-AttachResult AsAttach(const LoginResult& result);
-LoginResult AsLogin(const AttachResult& result);
-Task<AttachResult> AsAttach(Task<LoginResult> login);
-Task<LoginResult> AsLogin(Task<AttachResult> attaching);
+AttachResult AsAttachResult(const LoginResult& result);
+LoginResult AsLoginResult(const AttachResult& result);
+Task<AttachResult> AsAttachResult(Task<LoginResult> login);
+Task<LoginResult> AsLoginResult(Task<AttachResult> attaching);
 inline AttachResult FailedAttach(LoginError error, std::optional<LoginCredentials> login = {},
                                  base::OptText message = {}, ErrorInfo<>::Inner inner = nullptr) {
-  return AsAttach(Failed(error, std::move(login), std::move(message), std::move(inner)));
+  return AsAttachResult(FailedLogin(error, std::move(login), std::move(message), std::move(inner)));
 }
 
 // The failure of a login at an external network.
-LoginResult ChannelFailed(AuthenticationMethod method, const ChannelLoginResult::Info& info);
+LoginResult FailedChannelLogin(AuthenticationMethod method, const ChannelLoginResult::Info& info);
 
 // Empty if the task was cancelled or failed, which is logged: the search for a login continues without it.
 template <class R>

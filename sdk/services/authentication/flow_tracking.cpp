@@ -11,7 +11,7 @@ std::string trackingName(AuthenticationMethod method) {
   static constexpr const char* texts[] = {"sso",        "email",         "email",      "email",
                                           "phone",      "facebook_auth", "apple_auth", "google_auth",
                                           "folio_anon", "siwa_auth",     "line"};
-  return TrackText<AuthenticationFlowTracking>(method, texts, "AuthenticationMethod", "unknown_auth");
+  return TextForTracking<AuthenticationFlowTracking>(method, texts, "AuthenticationMethod", "unknown_auth");
 }
 std::string trackingName(TrackFlowState state) {
   static constexpr const char* texts[] = {"refresh",
@@ -23,38 +23,40 @@ std::string trackingName(TrackFlowState state) {
                                           "account_recovery",
                                           "logout",
                                           "verify"};
-  return TrackText<AuthenticationFlowTracking>(state, texts, "TrackFlowState", "unknown_state");
+  return TextForTracking<AuthenticationFlowTracking>(state, texts, "TrackFlowState", "unknown_state");
 }
 std::string trackingName(TrackPromptAction action) {
   static constexpr const char* texts[] = {"view", "cancel", "submit", "success", "fail", "resend"};
-  return TrackText<AuthenticationFlowTracking>(action, texts, "TrackPromptAction", "unknown_action");
+  return TextForTracking<AuthenticationFlowTracking>(action, texts, "TrackPromptAction", "unknown_action");
 }
 std::string trackingName(TrackQisAccount account) {
   static constexpr const char* texts[] = {"game_account", "user_account"};
-  return TrackText<AuthenticationFlowTracking>(account, texts, "TrackQisAccount", "unknown_qis_account");
+  return TextForTracking<AuthenticationFlowTracking>(account, texts, "TrackQisAccount", "unknown_qis_account");
 }
 std::string trackingName(TrackAuthCodeReason reason) {
   static constexpr const char* texts[] = {"verification", "verification_existing", "security_challenge",
                                           "email_update"};
-  return TrackText<AuthenticationFlowTracking>(reason, texts, "TrackAuthCodeReason", "unknown_auth_code_reason");
+  return TextForTracking<AuthenticationFlowTracking>(reason, texts, "TrackAuthCodeReason", "unknown_auth_code_reason");
 }
 std::string trackingName(TrackEmailLinkReason reason) {
   static constexpr const char* texts[] = {"verification", "manual_verification"};
-  return TrackText<AuthenticationFlowTracking>(reason, texts, "TrackEmailLinkReason", "unknown_email_link_reason");
+  return TextForTracking<AuthenticationFlowTracking>(reason, texts, "TrackEmailLinkReason",
+                                                     "unknown_email_link_reason");
 }
 std::string trackingName(TrackAuthenticationPromptSource source) {
   static constexpr const char* texts[] = {"title_screen", "settings_page", "friends_list",
                                           "inbox",        "interstitial",  "level_leaderboard"};
-  return TrackText<AuthenticationFlowTracking>(source, texts, "TrackAuthenticationPromptSource",
-                                               "unknown_authentication_prompt_source");
+  return TextForTracking<AuthenticationFlowTracking>(source, texts, "TrackAuthenticationPromptSource",
+                                                     "unknown_authentication_prompt_source");
 }
 std::string trackingName(TrackSettingsAction action) {
   static constexpr const char* texts[] = {"logout", "fb_disconnect", "email_verify", "email_update", "password_change"};
-  return TrackText<AuthenticationFlowTracking>(action, texts, "TrackSettingsAction", "unknown_settings_action");
+  return TextForTracking<AuthenticationFlowTracking>(action, texts, "TrackSettingsAction", "unknown_settings_action");
 }
 std::string trackingName(SecurityMethodChoice choice) {
   static constexpr const char* texts[] = {"facebook_auth", "auth_code", "password", "captcha"};
-  return TrackText<AuthenticationFlowTracking>(choice, texts, "SecurityMethodChoice", "unknown_security_method_choice");
+  return TextForTracking<AuthenticationFlowTracking>(choice, texts, "SecurityMethodChoice",
+                                                     "unknown_security_method_choice");
 }
 
 // The step in the funnel: each state has a first step, and the action adds up to two.
@@ -133,8 +135,9 @@ void AuthenticationFlowTracking::SettingsAction(TrackSettingsAction state, Track
 }
 void AuthenticationFlowTracking::EmailEditAction(TrackPromptAction action, Text contextOrError) {
   static constexpr const char* steps[] = {"1", "2", "2", "3", "3", "2"};
-  send(CounterUpdate, {"email_edit", "update", trackingName(action), std::move(contextOrError),
-                       TrackText<AuthenticationFlowTracking>(action, steps, "TrackPromptAction", "unknown_action")});
+  send(CounterUpdate,
+       {"email_edit", "update", trackingName(action), std::move(contextOrError),
+        TextForTracking<AuthenticationFlowTracking>(action, steps, "TrackPromptAction", "unknown_action")});
 }
 void AuthenticationFlowTracking::EmailEditVerifyAction(TrackPromptAction action, Text contextOrError) {
   send(CounterUpdate, {"email_edit", "email_updated", trackingName(action), std::move(contextOrError), "4"});

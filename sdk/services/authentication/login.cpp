@@ -6,12 +6,12 @@ namespace sdk {
 
 using FlowLog = Log<AuthenticationFlow>;
 using flow::Category;
-using flow::Failed;
+using flow::FailedLogin;
 using enum TrackFlowState;
 
 namespace {
 
-LoginResult unusable() { return Failed(LoginError::Preconditions); }
+LoginResult unusable() { return FailedLogin(LoginError::Preconditions); }
 
 constexpr flow::Reaction kRefresh[] = {
     {Category::NotFound, LoginError::AccountNotFound, "Token issue failed - account not found"},
@@ -41,7 +41,7 @@ Task<LoginResult> AuthenticationFlow::LoginExisting() {
     FlowLog::Trace("logging in existing flow");
     if (!usable()) return base::finished(unusable());
     const auto last = accountStore_->GetLastUsedAccount();
-    return last ? refresh(*last) : base::finished(Failed(LoginError::NoLoginAvailable));
+    return last ? refresh(*last) : base::finished(FailedLogin(LoginError::NoLoginAvailable));
   });
 }
 Task<LoginResult> AuthenticationFlow::Login(AccountDetails account) {
@@ -57,7 +57,7 @@ Task<LoginResult> AuthenticationFlow::Renew() {
   return runAlone([this] {
     if (!usable()) return base::finished(unusable());
     const bool isStored = account_ && account_->InstallCredentials && account_->QisToken;
-    return isStored ? refresh(*account_) : base::finished(Failed(LoginError::NoLoginAvailable));
+    return isStored ? refresh(*account_) : base::finished(FailedLogin(LoginError::NoLoginAvailable));
   });
 }
 Task<LoginResult> AuthenticationFlow::Login(AuthenticationMethod method, bool createIfNotFound) {
@@ -122,7 +122,7 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
     if (player == Player::IsBeingAsked &&
         (isLost || category == Category::SecurityChallenge)) {  // the next refresh deals with it
       track(TrackPromptAction::Fail, flow::CategoryName(failure));
-      co_return Failed(LoginError::Unknown, {}, "Token issue failed.", failure);
+      co_return FailedLogin(LoginError::Unknown, {}, "Token issue failed.", failure);
     }
     if (category == Category::SecurityChallenge) {
       track(TrackPromptAction::Cancel);
@@ -143,7 +143,7 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
     const flow::Reaction& reaction = flow::ReactionTo(kRefresh, failure);
     if (reaction.error == LoginError::Unknown) FlowLog::Trace("token issue failed: {0}", failure->ToString());
     if (reaction.isFailedStep) track(TrackPromptAction::Fail, flow::CategoryName(failure));
-    co_return Failed(reaction, failure, std::nullopt);
+    co_return FailedLogin(reaction, failure, std::nullopt);
   }
 }
 
@@ -158,28 +158,28 @@ Task<LoginResult> AuthenticationFlow::loginBy(AuthenticationMethod method, IfNot
     {
       const auto prompt = std::make_shared<QorvaneAccountLoginFlow>(
           method, tracking_, false, [this, self, ifNotFound](LoginCredentials login) {
-            return flow::AsAttach(
+            return flow::AsAttachResult(
                 handleAnswer([this, self, login, ifNotFound] { return createOrRecover(login, ifNotFound); }));
           });
       entered = awaitExternal(prompt->CompletionTask());
       settings_.AuthFlowCallbacks->OnPromptUserAccountLogin(prompt);
     }  // now only the screen holds the prompt
     const AttachResult result = co_await entered;
-    co_return flow::AsLogin(result);
+    co_return flow::AsLoginResult(result);
   }
   if (method == AuthenticationMethod::QorvaneSso) {
     const auto info = tokenStore_->Get();
-    if (!info) co_return Failed(LoginError::NoLoginAvailable);
+    if (!info) co_return FailedLogin(LoginError::NoLoginAvailable);
     const LoginCredentials login{method, {}, info->SsoToken->Token};
     const auto recovering = createOrRecover(login, IfNotFound::Fail);
     const LoginResult result = co_await recovering;
     co_return result;
   }
   LoginChannelBase* channel = channelOf(method);
-  if (!channel) co_return Failed(LoginError::ChannelNotConfigured);
+  if (!channel) co_return FailedLogin(LoginError::ChannelNotConfigured);
   const auto loginTask = awaitExternal(channel->Login());
   const ChannelLoginResult login = co_await loginTask;
-  if (!login.IsSuccessful()) co_return flow::ChannelFailed(method, login.ErrorInfo());
+  if (!login.IsSuccessful()) co_return flow::FailedChannelLogin(method, login.ErrorInfo());
   const auto recovering = createOrRecover(login.SuccessValue(), ifNotFound);
   const LoginResult result = co_await recovering;
   co_return result;
@@ -245,7 +245,7 @@ Task<LoginResult> AuthenticationFlow::loginFrictionless() {
           "Unknown FrictionlessRecoveryChoice enum: " + std::to_string(static_cast<int32_t>(choice)) + ".";
       FlowLog::Trace("{0}", message);
       track(TrackPromptAction::Fail, "Unknown: " + std::to_string(static_cast<int32_t>(choice)));
-      co_return Failed(LoginError::Unknown, login, message);
+      co_return FailedLogin(LoginError::Unknown, login, message);
     }
   }
   const LoginResult result = co_await next;

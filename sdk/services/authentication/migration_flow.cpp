@@ -6,7 +6,7 @@
 namespace sdk {
 
 using flow::Category;
-using flow::Failed;
+using flow::FailedLogin;
 
 Task<LoginResult> MigrationFlow::Migrate(LoginCredentials login,
                                          std::optional<std::vector<LoginCredentials>> externalLogins,
@@ -29,7 +29,7 @@ Task<LoginResult> MigrationFlow::RecoverAndMigrate(LoginCredentials login) {
 Task<LoginResult> MigrationFlow::move(LoginCredentials login, std::string failureText, Kind kind, Ask ask) {
   const bool knowsExternalTokens = kind == Kind::Migrate;
   const auto self = shared_from_this();
-  if (!Preconditions::False(isDisposed_, "isDisposed")) co_return Failed(LoginError::Preconditions);
+  if (!Preconditions::False(isDisposed_, "isDisposed")) co_return FailedLogin(LoginError::Preconditions);
   LoginRequest request{.Login = login, .Locale = settings_.Locale, .CustomAttributes = settings_.CustomAttributes};
   for (;;) {
     const auto migration = ask(request);
@@ -45,7 +45,7 @@ Task<LoginResult> MigrationFlow::move(LoginCredentials login, std::string failur
     const Category category = failure->Error.Category;
     const auto fail = [&](LoginError error, const char* trace, const char* reason) {
       Log<MigrationFlow>::Trace("{0} {1}", knowsExternalTokens ? "MigrateToQIS" : "RecoverAndMigrateToQIS", trace);
-      return Failed(error, {}, failureText + reason, failure);
+      return FailedLogin(error, {}, failureText + reason, failure);
     };
     if (category == Category::SecurityChallenge) {
       Log<MigrationFlow>::Trace("{0} Received Security Challenge",
@@ -117,17 +117,17 @@ void MigrationFlowTracking::MigrationStep(TrackMigrateState state, TrackMigrateI
   static constexpr const char* states[] = {"assign", "login", "migrate", "roll_back"};
   static constexpr const char* infos[] = {"folio", "initiate", "fail", "fall_back", "success", "qis", ""};
   static constexpr const char* sources[] = {"anon", "fb", "new_install", ""};
-  send({TrackText<MigrationFlowTracking>(state, states, "TrackMigrateState", "unknown_migrate_state_choice"),
-        TrackText<MigrationFlowTracking>(info, infos, "TrackMigrateInfo", "unknown_migrate_info_choice"),
-        TrackText<MigrationFlowTracking>(source, sources, "TrackMigrateSource", "unknown_migrate_source_choice"),
+  send({TextForTracking<MigrationFlowTracking>(state, states, "TrackMigrateState", "unknown_migrate_state_choice"),
+        TextForTracking<MigrationFlowTracking>(info, infos, "TrackMigrateInfo", "unknown_migrate_info_choice"),
+        TextForTracking<MigrationFlowTracking>(source, sources, "TrackMigrateSource", "unknown_migrate_source_choice"),
         std::move(contextOrError), step(state, info)});
 }
 
 void MigrationFlowTracking::MigrationStep(TrackMigrateAction action, base::OptText contextOrError) {
   static constexpr const char *actions[] = {"view", "click", "success", "fail"}, *steps[] = {"1", "2", "3", "3"};
   send({"facebook_auth", "reconnect",
-        TrackText<MigrationFlowTracking>(action, actions, "TrackMigrateAction", "unknown_migrate_action_choice"),
-        std::move(contextOrError), TrackText<MigrationFlowTracking>(action, steps, "TrackMigrateAction", "-3")});
+        TextForTracking<MigrationFlowTracking>(action, actions, "TrackMigrateAction", "unknown_migrate_action_choice"),
+        std::move(contextOrError), TextForTracking<MigrationFlowTracking>(action, steps, "TrackMigrateAction", "-3")});
 }
 
 }  // namespace sdk

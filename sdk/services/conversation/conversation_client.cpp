@@ -36,9 +36,9 @@ namespace sdk {
 
 using namespace conversation::responses;
 using base::Value;
+using conversation::BitPositionsOf;
 using conversation::Message;
 using conversation::NamesOf;
-using conversation::PositionsOf;
 using conversation::SubscribedConversation;
 using Util = CollectionsUtil;
 
@@ -51,7 +51,7 @@ constexpr int32_t GET_SUBSCRIBER_MAX_COUNT = 50;
 Value filtersOf(const std::vector<Pid>& players, const std::optional<conversation::Range>& range, const Value& names) {
   Value filters = Value::map();
   if (!players.empty()) filters.asMap().set("qids", ToJson(players));
-  if (range) filters.asMap().set("range", conversation::ObjectOf(*range));
+  if (range) filters.asMap().set("range", conversation::JsonOf(*range));
   if (!names.asList().empty()) filters.asMap().set("attrs", names);
   return filters;
 }
@@ -111,7 +111,7 @@ auto ConversationService::Create(conversation::CreateParameters parameters)
   return call.Read(asConversation(client_));
 }
 
-auto ConversationService::Get(conversation::GetParameters parameters) -> Read {
+auto ConversationService::Get(conversation::GetParameters parameters) -> ConversationTask {
   auto call = newRequest<ConversationReadError>("get");
   call.With("ids", parameters.ConversationId).ActingFor(parameters.AppAuthTarget);
   const Value filters = filtersOf(parameters.FilterPids, parameters.FilterRange, NamesOf(parameters.FilterAttributes));
@@ -145,14 +145,14 @@ auto ConversationService::Join(conversation::JoinParameters parameters)
   return call.WithNonEmpty("retentionPolicy", parameters.RetentionPolicy).Read(asConversation(client_));
 }
 
-auto ConversationService::Subscribe(std::string conversationId, Target appAuthTarget) -> Read {
+auto ConversationService::Subscribe(std::string conversationId, Target appAuthTarget) -> ConversationTask {
   return newRequest<ConversationReadError>("subscribe")
       .Needs(conversationId, "conversationId")
       .ActingFor(appAuthTarget)
       .With("id", conversationId)
       .Read(asConversation(client_));
 }
-auto ConversationService::Unsubscribe(std::string conversationId, Target appAuthTarget) -> Read {
+auto ConversationService::Unsubscribe(std::string conversationId, Target appAuthTarget) -> ConversationTask {
   return newRequest<ConversationReadError>("unsubscribe")
       .Needs(conversationId, "conversationId")
       .ActingFor(appAuthTarget)
@@ -164,11 +164,11 @@ base::Task<Result<ConversationRemoveError>> ConversationService::RemoveConversat
                                                                                     Pid appAuthTarget) {
   auto call = newRequest<ConversationRemoveError>("remove");
   call.Needs(conversationId, "conversationId").Checks.HasInternalAuth(client_.get());
-  return call.With("id", conversationId).With("qid", appAuthTarget).Check();
+  return call.With("id", conversationId).With("qid", appAuthTarget).Send();
 }
 
 auto ConversationService::usersAction(std::string_view operation, const std::string& id,
-                                      const std::vector<Pid>& players, Target target) -> Read {
+                                      const std::vector<Pid>& players, Target target) -> ConversationTask {
   return newRequest<ConversationReadError>(operation)
       .Needs(id, "conversationId")
       .ActingFor(target)
@@ -178,19 +178,19 @@ auto ConversationService::usersAction(std::string_view operation, const std::str
       .Read(asConversation(client_));
 }
 auto ConversationService::HideUsers(std::string conversationId, std::vector<Pid> offensivePids, Target appAuthTarget)
-    -> Read {
+    -> ConversationTask {
   return usersAction("hideUsers", conversationId, offensivePids, appAuthTarget);
 }
 auto ConversationService::ShowUsers(std::string conversationId, std::vector<Pid> offensivePids, Target appAuthTarget)
-    -> Read {
+    -> ConversationTask {
   return usersAction("showUsers", conversationId, offensivePids, appAuthTarget);
 }
 auto ConversationService::BlockUsers(std::string conversationId, std::vector<Pid> offensivePids, Pid appAuthTarget)
-    -> Read {
+    -> ConversationTask {
   return usersAction("blockUsers", conversationId, offensivePids, appAuthTarget);
 }
 auto ConversationService::UnblockUsers(std::string conversationId, std::vector<Pid> offensivePids, Pid appAuthTarget)
-    -> Read {
+    -> ConversationTask {
   return usersAction("unblockUsers", conversationId, offensivePids, appAuthTarget);
 }
 
@@ -199,14 +199,14 @@ auto ConversationService::IgnoreUsers(std::vector<Pid> offensivePids, Target app
       .ActingFor(appAuthTarget)
       .Needs(!offensivePids.empty(), "Must provide at least one user.")
       .With("offensiveQIDs", offensivePids)
-      .Check();
+      .Send();
 }
 auto ConversationService::AcknowledgeUsers(std::vector<Pid> offensivePids, Target appAuthTarget) -> Done {
   return newRequest<ConversationReadError>("acknowledgeUsers")
       .ActingFor(appAuthTarget)
       .Needs(!offensivePids.empty(), "Must provide at least one user.")
       .With("offensiveQIDs", offensivePids)
-      .Check();
+      .Send();
 }
 
 auto ConversationService::RemoveUsers(std::string conversationId, std::vector<Pid> offensivePids, Target appAuthTarget)
@@ -218,17 +218,17 @@ auto ConversationService::RemoveUsers(std::string conversationId, std::vector<Pi
       .With("qids", offensivePids)
       .Read([](const Value& response) {
         return conversation::ConversationRemoveUsersData{Util::GetString(response, "conversationID"),
-                                                         RemovedIn(response)};
+                                                         RemovedPlayersIn(response)};
       });
 }
 
-auto ConversationService::ReportUsers(conversation::ReportUsersParameters parameters) -> Read {
+auto ConversationService::ReportUsers(conversation::ReportUsersParameters parameters) -> ConversationTask {
   return newRequest<ConversationReadError>("reportUsers")
       .ActingFor(parameters.AppAuthTarget)
       .Needs(!parameters.OffensivePids.empty(), "Must provide at least one user.")
       .With("id", parameters.ConversationId)
       .With("offensiveQIDs", parameters.OffensivePids)
-      .WithNonEmpty("categoryCodes", PositionsOf(parameters.CategoryCodes))
+      .WithNonEmpty("categoryCodes", BitPositionsOf(parameters.CategoryCodes))
       .WithNonEmpty("reason", parameters.Reason)
       .Read(asConversation(client_));
 }
@@ -275,7 +275,7 @@ auto ConversationService::MarkRead(std::string conversationId, int64_t messageId
       .With("filters", Value::map({{"attrs", NamesOf(filters)}}))
       .With("id", conversationId)
       .With("messageID", messageId)
-      .Check();
+      .Send();
 }
 auto ConversationService::ReportMessage(conversation::ReportMessageParameters parameters) -> base::Task<MessageResult> {
   return newRequest<ConversationMessageError>("reportMessage")
@@ -284,7 +284,7 @@ auto ConversationService::ReportMessage(conversation::ReportMessageParameters pa
       .Needs(parameters.CategoryCodes != ReportCategoryCode{}, "CategoryCodes must be set.")
       .With("id", parameters.ConversationId)
       .With("messageID", parameters.MessageId)
-      .WithNonEmpty("categoryCodes", PositionsOf(parameters.CategoryCodes))
+      .WithNonEmpty("categoryCodes", BitPositionsOf(parameters.CategoryCodes))
       .WithNonEmpty("reason", parameters.Reason)
       .Read(FirstMessage);
 }
@@ -303,7 +303,7 @@ auto ConversationService::GetSubscribedConversations(conversation::GetSubscribed
         Subscribed subscribed;
         if (!response["info"].isList()) return subscribed;
         for (const Value& object : response["info"].asList()) {
-          SubscribedConversation conversation = SubscribedIn(object);
+          SubscribedConversation conversation = SubscribedConversationIn(object);
           const std::string id = conversation.ConversationId;
           subscribed.set(id, std::move(conversation));
         }
@@ -357,24 +357,24 @@ auto ConversationService::CancelInvite(std::string conversationId, std::vector<P
 }
 base::Task<Result<RespondToInviteError>> ConversationService::AcceptInvite(std::string conversationId,
                                                                            Target appAuthTarget) {
-  return newRequest<RespondToInviteError>("accept").ActingFor(appAuthTarget).With("id", conversationId).Check();
+  return newRequest<RespondToInviteError>("accept").ActingFor(appAuthTarget).With("id", conversationId).Send();
 }
 base::Task<Result<RespondToInviteError>> ConversationService::DeclineInvite(std::string conversationId,
                                                                             Target appAuthTarget) {
-  return newRequest<RespondToInviteError>("decline").ActingFor(appAuthTarget).With("id", conversationId).Check();
+  return newRequest<RespondToInviteError>("decline").ActingFor(appAuthTarget).With("id", conversationId).Send();
 }
 auto ConversationService::GetIncomingPendingInvites(Target appAuthTarget)
     -> ResultTask<std::vector<conversation::IncomingInvitation>, PendingInvitesError> {
   return newRequest<PendingInvitesError>("getIncomingPendingInvites")
       .ActingFor(appAuthTarget)
-      .ReadUnnamed(
+      .ReadWithoutErrorTable(
           [](const Value& response) { return InvitationsIn(response, &conversation::IncomingInvitation::Sender); });
 }
 auto ConversationService::GetOutgoingPendingInvites(Target appAuthTarget)
     -> ResultTask<std::vector<conversation::OutgoingInvitation>, PendingInvitesError> {
   return newRequest<PendingInvitesError>("getOutgoingPendingInvites")
       .ActingFor(appAuthTarget)
-      .ReadUnnamed(
+      .ReadWithoutErrorTable(
           [](const Value& response) { return InvitationsIn(response, &conversation::OutgoingInvitation::Receiver); });
 }
 

@@ -15,24 +15,24 @@ class ConversationService final : public ConversationServiceBase {
   using ConversationServiceBase::Get;
 
   ResultTask<ConversationPtr, CreateConversationError> Create(conversation::CreateParameters parameters) override;
-  Read Get(conversation::GetParameters parameters) override;
+  ConversationTask Get(conversation::GetParameters parameters) override;
   base::Task<ConversationsResult> Get(std::vector<std::string> conversationIds, FilterAttribute filters,
                                       std::vector<Pid> filterPids, std::optional<conversation::Range> range,
                                       Target appAuthTarget) override;
   ResultTask<ConversationPtr, JoinConversationError> Join(conversation::JoinParameters parameters) override;
-  Read Subscribe(std::string conversationId, Target appAuthTarget) override;
-  Read Unsubscribe(std::string conversationId, Target appAuthTarget) override;
+  ConversationTask Subscribe(std::string conversationId, Target appAuthTarget) override;
+  ConversationTask Unsubscribe(std::string conversationId, Target appAuthTarget) override;
   base::Task<Result<ConversationRemoveError>> RemoveConversation(std::string conversationId,
                                                                  Pid appAuthTarget) override;
-  Read HideUsers(std::string conversationId, std::vector<Pid> offensivePids, Target appAuthTarget) override;
-  Read ShowUsers(std::string conversationId, std::vector<Pid> offensivePids, Target appAuthTarget) override;
-  Read BlockUsers(std::string conversationId, std::vector<Pid> offensivePids, Pid appAuthTarget) override;
-  Read UnblockUsers(std::string conversationId, std::vector<Pid> offensivePids, Pid appAuthTarget) override;
+  ConversationTask HideUsers(std::string conversationId, std::vector<Pid> offensivePids, Target appAuthTarget) override;
+  ConversationTask ShowUsers(std::string conversationId, std::vector<Pid> offensivePids, Target appAuthTarget) override;
+  ConversationTask BlockUsers(std::string conversationId, std::vector<Pid> offensivePids, Pid appAuthTarget) override;
+  ConversationTask UnblockUsers(std::string conversationId, std::vector<Pid> offensivePids, Pid appAuthTarget) override;
   Done IgnoreUsers(std::vector<Pid> offensivePids, Target appAuthTarget) override;
   ResultTask<conversation::ConversationRemoveUsersData, ConversationReadError> RemoveUsers(
       std::string conversationId, std::vector<Pid> offensivePids, Target appAuthTarget) override;
   Done AcknowledgeUsers(std::vector<Pid> offensivePids, Target appAuthTarget) override;
-  Read ReportUsers(conversation::ReportUsersParameters parameters) override;
+  ConversationTask ReportUsers(conversation::ReportUsersParameters parameters) override;
   base::Task<MessageResult> Message(conversation::MessageParameters parameters) override;
   base::Task<MessageResult> RemoveMessage(std::string conversationId, int64_t messageId, Pid appAuthTarget) override;
   base::Task<MessageResult> EditMessage(std::string conversationId, int64_t messageId, conversation::Metadata metadata,
@@ -65,7 +65,8 @@ class ConversationService final : public ConversationServiceBase {
  private:
   template <class TError>
   ServiceOperation<TError> newRequest(std::string_view operation) const;
-  Read usersAction(std::string_view operation, const std::string& id, const std::vector<Pid>& players, Target target);
+  ConversationTask usersAction(std::string_view operation, const std::string& id, const std::vector<Pid>& players,
+                               Target target);
 
   const ServiceClientPtr client_;
 };

@@ -293,11 +293,11 @@ class ConversationServiceBase : public IConversationService {
   using MessageResult = Result<std::optional<conversation::Message>, ConversationMessageError>;
   template <class T, class E>
   using ResultTask = base::Task<Result<T, E>>;
-  using Read = base::Task<ConversationResult>;
+  using ConversationTask = base::Task<ConversationResult>;
   using Done = base::Task<Result<ConversationReadError>>;
 
   virtual ResultTask<ConversationPtr, CreateConversationError> Create(conversation::CreateParameters parameters) = 0;
-  virtual Read Get(conversation::GetParameters parameters) = 0;
+  virtual ConversationTask Get(conversation::GetParameters parameters) = 0;
   virtual base::Task<ConversationsResult> Get(std::vector<std::string> conversationIds, FilterAttribute filters,
                                               std::vector<Pid> filterPids, std::optional<conversation::Range> range,
                                               Target appAuthTarget = {}) = 0;
@@ -306,19 +306,23 @@ class ConversationServiceBase : public IConversationService {
     return Get(std::move(conversationIds), filters, {}, std::nullopt, appAuthTarget);
   }
   virtual ResultTask<ConversationPtr, JoinConversationError> Join(conversation::JoinParameters parameters) = 0;
-  virtual Read Subscribe(std::string conversationId, Target appAuthTarget = {}) = 0;
-  virtual Read Unsubscribe(std::string conversationId, Target appAuthTarget = {}) = 0;
+  virtual ConversationTask Subscribe(std::string conversationId, Target appAuthTarget = {}) = 0;
+  virtual ConversationTask Unsubscribe(std::string conversationId, Target appAuthTarget = {}) = 0;
   virtual base::Task<Result<ConversationRemoveError>> RemoveConversation(std::string conversationId,
                                                                          Pid appAuthTarget) = 0;
-  virtual Read HideUsers(std::string conversationId, std::vector<Pid> offensivePids, Target appAuthTarget = {}) = 0;
-  virtual Read ShowUsers(std::string conversationId, std::vector<Pid> offensivePids, Target appAuthTarget = {}) = 0;
-  virtual Read BlockUsers(std::string conversationId, std::vector<Pid> offensivePids, Pid appAuthTarget) = 0;
-  virtual Read UnblockUsers(std::string conversationId, std::vector<Pid> offensivePids, Pid appAuthTarget) = 0;
+  virtual ConversationTask HideUsers(std::string conversationId, std::vector<Pid> offensivePids,
+                                     Target appAuthTarget = {}) = 0;
+  virtual ConversationTask ShowUsers(std::string conversationId, std::vector<Pid> offensivePids,
+                                     Target appAuthTarget = {}) = 0;
+  virtual ConversationTask BlockUsers(std::string conversationId, std::vector<Pid> offensivePids,
+                                      Pid appAuthTarget) = 0;
+  virtual ConversationTask UnblockUsers(std::string conversationId, std::vector<Pid> offensivePids,
+                                        Pid appAuthTarget) = 0;
   virtual Done IgnoreUsers(std::vector<Pid> offensivePids, Target appAuthTarget = {}) = 0;
   virtual ResultTask<conversation::ConversationRemoveUsersData, ConversationReadError> RemoveUsers(
       std::string conversationId, std::vector<Pid> offensivePids, Target appAuthTarget = {}) = 0;
   virtual Done AcknowledgeUsers(std::vector<Pid> offensivePids, Target appAuthTarget = {}) = 0;
-  virtual Read ReportUsers(conversation::ReportUsersParameters parameters) = 0;
+  virtual ConversationTask ReportUsers(conversation::ReportUsersParameters parameters) = 0;
   virtual base::Task<MessageResult> Message(conversation::MessageParameters parameters) = 0;
   virtual base::Task<MessageResult> RemoveMessage(std::string conversationId, int64_t messageId, Pid appAuthTarget) = 0;
   virtual base::Task<MessageResult> EditMessage(std::string conversationId, int64_t messageId,

@@ -73,7 +73,7 @@ Pids PlayersIn(const Value& response, std::string_view key) {
   return players;
 }
 
-std::vector<Pid> RemovedIn(const Value& response) {
+std::vector<Pid> RemovedPlayersIn(const Value& response) {
   std::vector<Pid> removed;
   const Value& players = response["removedQIDs"];
   if (!players.isList()) return removed;
@@ -84,7 +84,7 @@ std::vector<Pid> RemovedIn(const Value& response) {
   return removed;
 }
 
-SubscribedConversation SubscribedIn(const Value& object) {
+SubscribedConversation SubscribedConversationIn(const Value& object) {
   SubscribedConversation subscribed;
   subscribed.ConversationId = Util::GetStringOrThrow(object, "convId");
   subscribed.CreationTime = timeIn(object, "creationTime");

@@ -9,11 +9,11 @@
 namespace sdk::conversation::responses {
 
 ConversationPtr ConversationIn(const ServiceClientPtr& client, const base::Value& response);
-SubscribedConversation SubscribedIn(const base::Value& object);
+SubscribedConversation SubscribedConversationIn(const base::Value& object);
 std::vector<Message> MessagesIn(const base::Value& response);
 std::optional<Message> FirstMessage(const base::Value& response);
 Pids PlayersIn(const base::Value& response, std::string_view key);
-std::vector<Pid> RemovedIn(const base::Value& response);  // includes duplicates
+std::vector<Pid> RemovedPlayersIn(const base::Value& response);  // includes duplicates
 Audience AudienceIn(const base::Value& response);
 base::Date TimeOrNow(const base::Value& object, std::string_view key);
 

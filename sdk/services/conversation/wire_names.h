@@ -19,7 +19,7 @@ base::Value NamesOf(E mask) {
 }
 
 // The set bits, counted from 0.
-inline base::ValueList PositionsOf(ReportCategoryCode mask) {
+inline base::ValueList BitPositionsOf(ReportCategoryCode mask) {
   base::ValueList list;
   for (int32_t bit = 0; bit < 32; ++bit) {
     if (static_cast<uint32_t>(mask) >> bit & 1) list.push_back(bit);
@@ -27,7 +27,7 @@ inline base::ValueList PositionsOf(ReportCategoryCode mask) {
   return list;
 }
 
-inline base::Value ObjectOf(const Range& range) {
+inline base::Value JsonOf(const Range& range) {
   base::Value object = base::Value::map();
   if (range.Begin) object.asMap().set("begin", *range.Begin);
   if (range.End) object.asMap().set("end", *range.End);

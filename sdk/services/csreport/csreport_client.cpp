@@ -4,7 +4,7 @@ namespace sdk {
 
 using base::Value;
 
-PlayerReport ImageReport(Qid player, std::vector<CategoryCode> categories, const std::string& address) {
+PlayerReport MakeImageReport(Qid player, std::vector<CategoryCode> categories, const std::string& address) {
   return {player, std::move(categories), PlayerReport::Image, std::nullopt, Value::map({{"image", address}})};
 }
 
@@ -22,7 +22,7 @@ Task<Result<std::string, CreateError>> CsReportService::Create(const PlayerRepor
       .With("service", report.Service)
       .With("reason", report.Reason);
   if (!report.OtherInfo.isNull()) call.With("otherInfo", report.OtherInfo);
-  return call.ReadUnnamed([](const Value& response) {
+  return call.ReadWithoutErrorTable([](const Value& response) {
     if (response.size() != 1) throw base::BadFormat("Invalid response json, must have only one key");
     return std::string(std::string_view((*response.asMap().begin()).first));
   });

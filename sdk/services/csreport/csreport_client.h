@@ -26,7 +26,7 @@ struct PlayerReport {
   base::OptText Reason = {};
   base::Value OtherInfo = {};
 };
-PlayerReport ImageReport(Qid player, std::vector<CategoryCode> categories, const std::string& address);
+PlayerReport MakeImageReport(Qid player, std::vector<CategoryCode> categories, const std::string& address);
 
 class CsReportServiceBase {
  public:

@@ -26,7 +26,7 @@ auto GuildsService::MembersBanned(GuildId guildId) -> ResultTask<std::vector<Pid
   return ReadData(newRequest(Get, "guild/{}/members/banned", guildId), BannedIn);
 }
 auto GuildsService::MemberBan(GuildId guildId, Pid playerId) -> Done {
-  return reportAction(newRequest(Put, "guild/{}/members/player/{}/banned", guildId, playerId).Body(kEmptyBody).Check(),
+  return reportAction(newRequest(Put, "guild/{}/members/player/{}/banned", guildId, playerId).Body(kEmptyBody).Send(),
                       {"ban_player", guildId, playerId});
 }
 auto GuildsService::MemberUnban(GuildId guildId, Pid playerId) -> ResultTask<std::vector<Pid>> {
@@ -38,18 +38,18 @@ auto GuildsService::MemberRoleAdd(GuildId guildId, Pid playerId, std::string rol
   return reportAction(newRequest(Put, "guild/{}/members/player/{}/role/{}", guildId, playerId, role)
                           .RefuseUnless(!role.empty(), "role cannot be null or empty")
                           .Body(kEmptyBody)
-                          .Check(),
+                          .Send(),
                       {"add_role", guildId, playerId, role});
 }
 auto GuildsService::MemberRoleRemove(GuildId guildId, Pid playerId, std::string role) -> Done {
   return reportAction(newRequest(Delete, "guild/{}/members/player/{}/role/{}", guildId, playerId, role)
                           .RefuseUnless(!role.empty(), "role cannot be null or empty")
                           .Body(kEmptyBody)
-                          .Check(),
+                          .Send(),
                       {"remove_role", guildId, playerId, role});
 }
 auto GuildsService::MemberCurrenciesGet(GuildId guildId, Pid playerId, MaybeNames currencies) -> ResultTask<Amounts> {
-  return ReadAmounts(newRequest(Get, "player/{}/guild/{}/currencies{}", playerId, guildId, OrAll(currencies)));
+  return ReadAmounts(newRequest(Get, "player/{}/guild/{}/currencies{}", playerId, guildId, NamesOrAll(currencies)));
 }
 auto GuildsService::MemberCurrenciesUpdate(GuildId guildId, Pid playerId, Amounts currencyValues)
     -> ResultTask<GuildPlayerBlob> {
@@ -62,7 +62,7 @@ auto GuildsService::MemberCurrenciesDelete(GuildId guildId, Pid playerId, Names 
     -> ResultTask<GuildPlayerBlob> {
   return reportAction(
       ReadRecord<GuildPlayerBlob>(
-          newRequest(Delete, "player/{}/guild/{}/currencies/{}", playerId, guildId, JoinedPart(currencies))
+          newRequest(Delete, "player/{}/guild/{}/currencies/{}", playerId, guildId, JoinNames(currencies))
               .RefuseUnless(!currencies.empty(), "currencies cannot be null or empty")
               .Body(kEmptyBody)),
       {"update_playerGuild_currency", guildId, playerId});
@@ -76,7 +76,7 @@ auto GuildsService::MemberCurrenciesTransaction(GuildId guildId, Pid playerId, T
       {"update_playerGuild_currency", guildId, playerId});
 }
 auto GuildsService::MemberMetaGet(GuildId guildId, Pid playerId, MaybeNames metaNames) -> ResultTask<Values> {
-  return ReadData(newRequest(Get, "player/{}/guild/{}/meta{}", playerId, guildId, OrAll(metaNames)), ValuesIn);
+  return ReadData(newRequest(Get, "player/{}/guild/{}/meta{}", playerId, guildId, NamesOrAll(metaNames)), ValuesIn);
 }
 auto GuildsService::MemberMetaUpdate(GuildId guildId, Pid playerId, Values metas) -> ResultTask<GuildPlayerBlob> {
   return reportAction(
@@ -85,7 +85,7 @@ auto GuildsService::MemberMetaUpdate(GuildId guildId, Pid playerId, Values metas
 }
 auto GuildsService::MemberMetaDelete(GuildId guildId, Pid playerId, Names metaNames) -> ResultTask<GuildPlayerBlob> {
   return reportAction(ReadRecord<GuildPlayerBlob>(
-                          newRequest(Delete, "player/{}/guild/{}/meta/{}", playerId, guildId, JoinedPart(metaNames))
+                          newRequest(Delete, "player/{}/guild/{}/meta/{}", playerId, guildId, JoinNames(metaNames))
                               .RefuseUnless(!metaNames.empty(), "meta names cannot be null or empty")
                               .Body(kEmptyBody)),
                       {"update_playerGuild_meta", guildId, playerId});

@@ -4,7 +4,7 @@
 
 namespace sdk::guilds {
 
-RawPathPart OrAll(const MaybeNames& names) { return {names ? "/" + JoinedPart(*names).text : ""}; }
+RawPathPart NamesOrAll(const MaybeNames& names) { return {names ? "/" + JoinNames(*names).text : ""}; }
 
 Operation& WithPresence(Operation& call, bool addsPresence, bool addsMemberMeta) {
   if (addsPresence) call.Query("addition", std::string("presence"));
@@ -13,9 +13,9 @@ Operation& WithPresence(Operation& call, bool addsPresence, bool addsMemberMeta)
 }
 
 template <class E>
-static base::OptText nameOrLog(E value, const char* otherwise) {
+static base::OptText nameOrLog(E value, const char* logText) {
   if (base::isDeclared(value)) return base::nameOf(value);
-  Log<GuildsService>::Error(otherwise, static_cast<int32_t>(value));
+  Log<GuildsService>::Error(logText, static_cast<int32_t>(value));
   return std::nullopt;
 }
 base::OptText TextOf(GuildFieldSort order) { return nameOrLog(order, "Unknown GuildFieldSort value '{0}'"); }

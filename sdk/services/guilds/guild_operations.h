@@ -48,7 +48,7 @@ inline const std::string kEmptyBody = "{}";
 // ---- paths ----------------------------------------------------------------------------------------------------------
 
 // "/a,b" at the end of a path; empty for all.
-RawPathPart OrAll(const MaybeNames& names);
+RawPathPart NamesOrAll(const MaybeNames& names);
 Operation& WithPresence(Operation& call, bool addsPresence, bool addsMemberMeta = false);
 
 base::OptText TextOf(GuildFieldSort order);      // "ASC"; empty for an unknown value, which is logged

@@ -57,7 +57,7 @@ auto GuildsService::PlayerRequestGuild(Pid playerId, GuildId guildId) -> ResultT
                       });
 }
 auto GuildsService::PlayerRequestGuildCancel(Pid playerId, GuildId guildId) -> Done {
-  return reportAction(newRequest(Delete, "guild/{}/request/player/{}", guildId, playerId).Body(kEmptyBody).Check(),
+  return reportAction(newRequest(Delete, "guild/{}/request/player/{}", guildId, playerId).Body(kEmptyBody).Send(),
                       {"cancel_request_to_join", guildId});
 }
 auto GuildsService::PlayerRequestsSent(Pid playerId) -> ResultTask<std::vector<GuildId>> {
@@ -67,12 +67,12 @@ auto GuildsService::PlayerInvitesRecieved(Pid playerId) -> ResultTask<std::vecto
   return ReadList<GuildId>(newRequest(Get, "player/{}/invite", playerId));
 }
 auto GuildsService::PlayerInviteRespond(Pid playerId, GuildId guildId, bool accept) -> Done {
-  return reportAction(newRequest(Post, "player/{}/invite/guild/{}", playerId, guildId).Body(AnswerTo(accept)).Check(),
+  return reportAction(newRequest(Post, "player/{}/invite/guild/{}", playerId, guildId).Body(AnswerTo(accept)).Send(),
                       {accept ? "accept_invite" : "decline_invite", guildId});
 }
 
 auto GuildsService::PlayerCurrenciesGet(Pid playerId, MaybeNames currencies) -> ResultTask<Amounts> {
-  return ReadAmounts(newRequest(Get, "player/{}/currencies{}", playerId, OrAll(currencies)));
+  return ReadAmounts(newRequest(Get, "player/{}/currencies{}", playerId, NamesOrAll(currencies)));
 }
 auto GuildsService::PlayerCurrenciesUpdate(Pid playerId, Amounts currencyValues) -> ResultTask<GuildPlayerBlob> {
   return reportAction(
@@ -81,7 +81,7 @@ auto GuildsService::PlayerCurrenciesUpdate(Pid playerId, Amounts currencyValues)
 }
 auto GuildsService::PlayerCurrenciesDelete(Pid playerId, Names currencies) -> ResultTask<GuildPlayerBlob> {
   return reportAction(
-      ReadRecord<GuildPlayerBlob>(newRequest(Delete, "player/{}/currencies/{}", playerId, JoinedPart(currencies))
+      ReadRecord<GuildPlayerBlob>(newRequest(Delete, "player/{}/currencies/{}", playerId, JoinNames(currencies))
                                       .RefuseUnless(!currencies.empty(), "currencies cannot be null or empty")
                                       .Body(kEmptyBody)),
       {"update_player_currency"});
@@ -95,7 +95,7 @@ auto GuildsService::PlayerCurrenciesTransaction(Pid playerId, Transactions trans
       {"update_player_currency"});
 }
 auto GuildsService::PlayerMetaGet(Pid playerId, MaybeNames metaNames) -> ResultTask<Values> {
-  return ReadData(newRequest(Get, "player/{}/meta{}", playerId, OrAll(metaNames)), ValuesIn);
+  return ReadData(newRequest(Get, "player/{}/meta{}", playerId, NamesOrAll(metaNames)), ValuesIn);
 }
 auto GuildsService::PlayerMetaUpdate(Pid playerId, Values metas) -> ResultTask<GuildPlayerBlob> {
   return reportAction(ReadRecord<GuildPlayerBlob>(newRequest(Put, "player/{}/meta", playerId).Body(metas)),
@@ -103,7 +103,7 @@ auto GuildsService::PlayerMetaUpdate(Pid playerId, Values metas) -> ResultTask<G
 }
 auto GuildsService::PlayerMetaDelete(Pid playerId, Names metaNames) -> ResultTask<GuildPlayerBlob> {
   return reportAction(
-      ReadRecord<GuildPlayerBlob>(newRequest(Delete, "player/{}/meta/{}", playerId, JoinedPart(metaNames))
+      ReadRecord<GuildPlayerBlob>(newRequest(Delete, "player/{}/meta/{}", playerId, JoinNames(metaNames))
                                       .RefuseUnless(!metaNames.empty(), "metaNames cannot be null or empty")
                                       .Body(kEmptyBody)),
       {"update_player_meta"});

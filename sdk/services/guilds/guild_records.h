@@ -234,16 +234,16 @@ struct base::Fields<sdk::GuildBlob> {
                                    sdk::JsonField<&T::Currencies>("currencies").mark(sdk::kMayBeNull),
                                    sdk::JsonField<&T::Meta>("meta"),
                                    sdk::JsonField<&T::GuildId>("guildId"),
-                                   sdk::Skipped("version"),
-                                   sdk::Skipped("active"),
-                                   sdk::Skipped("inviteStatus"),
-                                   sdk::Skipped("lastUpdated"),
-                                   sdk::Skipped("additionalMaxMembers"),
-                                   sdk::Skipped("alias"),
-                                   sdk::Skipped("memberCount"),
-                                   sdk::Skipped("level"),
-                                   sdk::Skipped("description"),
-                                   sdk::Skipped("name")};
+                                   sdk::SkippedField("version"),
+                                   sdk::SkippedField("active"),
+                                   sdk::SkippedField("inviteStatus"),
+                                   sdk::SkippedField("lastUpdated"),
+                                   sdk::SkippedField("additionalMaxMembers"),
+                                   sdk::SkippedField("alias"),
+                                   sdk::SkippedField("memberCount"),
+                                   sdk::SkippedField("level"),
+                                   sdk::SkippedField("description"),
+                                   sdk::SkippedField("name")};
 };
 template <>
 struct base::Fields<sdk::PresenceContainer> {
@@ -251,7 +251,7 @@ struct base::Fields<sdk::PresenceContainer> {
   static constexpr bool refusesNull = true;
   static constexpr Entry list[] = {sdk::JsonField<&T::Status, sdk::KnownPresence>("status"),
                                    sdk::JsonField<&T::LastUpdate, sdk::UnixTime<1>>("lastStatusUpdate"),
-                                   sdk::Skipped("version")};
+                                   sdk::SkippedField("version")};
 };
 template <>
 struct base::Fields<sdk::GuildPlayerBlob> {
@@ -262,24 +262,24 @@ struct base::Fields<sdk::GuildPlayerBlob> {
                                    sdk::JsonField<&T::Guilds>("guilds").mark(sdk::kMayBeNull),
                                    sdk::JsonField<&T::PlayerId>("playerId"),
                                    sdk::JsonField<&T::Presence>("presence").mark(sdk::kMayBeNull),
-                                   sdk::Skipped("version"),
-                                   sdk::Skipped("attributes")};
+                                   sdk::SkippedField("version"),
+                                   sdk::SkippedField("attributes")};
 };
 template <>
 struct base::Fields<sdk::GuildMembersView> {
   using T = sdk::GuildMembersView;
   static constexpr bool refusesNull = true;
   static constexpr Entry list[] = {sdk::JsonField<&T::Members>("members").mark(sdk::kMayBeNull),
-                                   sdk::JsonField<&T::GuildId>("guildId"), sdk::Skipped("version"),
-                                   sdk::Skipped("memberCount")};
+                                   sdk::JsonField<&T::GuildId>("guildId"), sdk::SkippedField("version"),
+                                   sdk::SkippedField("memberCount")};
 };
 template <>
 struct base::Fields<sdk::GuildMembersBannedView> {
   using T = sdk::GuildMembersBannedView;
   static constexpr bool refusesNull = true;
   static constexpr Entry list[] = {sdk::JsonField<&T::Banned>("bannedUsers").mark(sdk::kMayBeNull),
-                                   sdk::JsonField<&T::GuildId>("guildId"), sdk::Skipped("version"),
-                                   sdk::Skipped("bannedUserCount")};
+                                   sdk::JsonField<&T::GuildId>("guildId"), sdk::SkippedField("version"),
+                                   sdk::SkippedField("bannedUserCount")};
 };
 template <>
 struct base::Fields<sdk::GuildSearch> {
@@ -287,7 +287,7 @@ struct base::Fields<sdk::GuildSearch> {
   static constexpr bool refusesNull = true;
   static constexpr Entry list[] = {sdk::JsonField<&T::Guilds>("resultSet").mark(sdk::kMayBeNull),
                                    sdk::JsonField<&T::Limit>("limit"), sdk::JsonField<&T::Offset>("offset"),
-                                   sdk::Skipped("version")};
+                                   sdk::SkippedField("version")};
 };
 template <>
 struct base::Fields<sdk::GuildSessionStart> {
@@ -295,7 +295,7 @@ struct base::Fields<sdk::GuildSessionStart> {
   static constexpr Entry list[] = {sdk::JsonField<&T::FullGuild>("fullGuild").mark(sdk::kReadOnly),
                                    sdk::JsonField<&T::FullGuild>("guild"),
                                    sdk::JsonField<&T::LastActivities, sdk::UnixTime<1>>("lastActivities"),
-                                   sdk::JsonField<&T::User>("user"), sdk::Skipped("version")};
+                                   sdk::JsonField<&T::User>("user"), sdk::SkippedField("version")};
 };
 template <>
 struct base::Fields<sdk::GuildCurrencyTransaction> {

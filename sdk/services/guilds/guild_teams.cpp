@@ -8,7 +8,7 @@ auto GuildsService::GuildCreate(GuildCreateParameters parameters) -> ResultTask<
   static constexpr const char* joining[] = {"open", "close", "secret"};
   const GuildInviteStatus open = parameters.InviteStatus.value_or(GuildInviteStatus::Open);
   auto call = newRequest(Post, "guild");
-  if (!parameters.Locales.empty()) call.Query("locales", JoinedPart(parameters.Locales));
+  if (!parameters.Locales.empty()) call.Query("locales", JoinNames(parameters.Locales));
   return reportAction(ReadData(call.Body(ToJson(parameters)),
                                [](const Value& data) { return FromJson<GuildBlob>(data).value().GuildId; }),
                       {.Name = "create_guild", .InviteStatus = joining[static_cast<size_t>(open)]},
@@ -29,7 +29,7 @@ auto GuildsService::GuildGetFull(std::vector<GuildId> guildIds, bool addPresence
                                  static_cast<GuildId GuildBlobFull::*>(&GuildBlob::GuildId));
 }
 auto GuildsService::GuildDelete(GuildId guildId) -> Done {
-  return reportAction(newRequest(Delete, "guild/{}", guildId).Body(kEmptyBody).Check(), {"delete_guild", guildId});
+  return reportAction(newRequest(Delete, "guild/{}", guildId).Body(kEmptyBody).Send(), {"delete_guild", guildId});
 }
 auto GuildsService::GuildUpdate(GuildId guildId, GuildUpdateParameters parameters) -> ResultTask<GuildBlob> {
   return reportAction(ReadRecord<GuildBlob>(newRequest(Put, "guild/{}/attributes", guildId).Body(ToJson(parameters))),
@@ -37,7 +37,7 @@ auto GuildsService::GuildUpdate(GuildId guildId, GuildUpdateParameters parameter
 }
 auto GuildsService::GuildMembers(GuildId guildId, Names roles, bool addPresence, bool addMemberMeta)
     -> ResultTask<Members> {
-  const std::string names = JoinedPart(roles).text;
+  const std::string names = JoinNames(roles).text;
   auto call = newRequest(Get, "guild/{}/members{}", guildId, RawPathPart{names.empty() ? "" : "/roles/" + names});
   return ReadData(WithPresence(call, addPresence, addMemberMeta), MembersIn);
 }
@@ -52,11 +52,11 @@ auto GuildsService::GuildMembers(std::vector<GuildId> guildIds, bool addPresence
   });
 }
 auto GuildsService::GuildInvitePlayer(GuildId guildId, Pid playerId) -> Done {
-  return reportAction(newRequest(Put, "player/{}/invite/guild/{}", playerId, guildId).Body(kEmptyBody).Check(),
+  return reportAction(newRequest(Put, "player/{}/invite/guild/{}", playerId, guildId).Body(kEmptyBody).Send(),
                       {"invite_player", guildId, playerId});
 }
 auto GuildsService::GuildInvitePlayerCancel(GuildId guildId, Pid playerId) -> Done {
-  return reportAction(newRequest(Delete, "player/{}/invite/guild/{}", playerId, guildId).Body(kEmptyBody).Check(),
+  return reportAction(newRequest(Delete, "player/{}/invite/guild/{}", playerId, guildId).Body(kEmptyBody).Send(),
                       {"cancel_invite_player", guildId, playerId});
 }
 auto GuildsService::GuildInvitesSent(GuildId guildId) -> ResultTask<std::vector<Pid>> {
@@ -66,14 +66,14 @@ auto GuildsService::GuildRequestsReceived(GuildId guildId) -> ResultTask<std::ve
   return ReadList<Pid>(newRequest(Get, "guild/{}/request", guildId));
 }
 auto GuildsService::GuildRequestRespond(GuildId guildId, Pid playerId, bool accept) -> Done {
-  return reportAction(newRequest(Post, "guild/{}/request/player/{}", guildId, playerId).Body(AnswerTo(accept)).Check(),
+  return reportAction(newRequest(Post, "guild/{}/request/player/{}", guildId, playerId).Body(AnswerTo(accept)).Send(),
                       {accept ? "accept_request" : "decline_request", guildId, playerId});
 }
 auto GuildsService::GuildAttributesGet(GuildId guildId) -> ResultTask<GuildAttributes> {
   return ReadRecord<GuildAttributes>(newRequest(Get, "guild/{}/attributes", guildId));
 }
 auto GuildsService::GuildAttributesGet(GuildId guildId, Names attributes) -> ResultTask<Values> {
-  return ReadData(newRequest(Get, "guild/{}/attributes/{}", guildId, JoinedPart(attributes)), ValuesIn);
+  return ReadData(newRequest(Get, "guild/{}/attributes/{}", guildId, JoinNames(attributes)), ValuesIn);
 }
 auto GuildsService::GuildAttributesUpdate(GuildId guildId, Values attributeValues) -> ResultTask<GuildBlob> {
   return reportAction(ReadRecord<GuildBlob>(newRequest(Put, "guild/{}/attributes", guildId).Body(attributeValues)),
@@ -86,7 +86,7 @@ auto GuildsService::GuildAttributesUpdate(GuildId guildId, GuildAttributesUpdate
       {"update_guild_attribute", guildId});
 }
 auto GuildsService::GuildCurrenciesGet(GuildId guildId, MaybeNames currencies) -> ResultTask<Amounts> {
-  return ReadAmounts(newRequest(Get, "guild/{}/currencies{}", guildId, OrAll(currencies)));
+  return ReadAmounts(newRequest(Get, "guild/{}/currencies{}", guildId, NamesOrAll(currencies)));
 }
 auto GuildsService::GuildCurrenciesUpdate(GuildId guildId, Amounts currencyValues) -> ResultTask<GuildBlob> {
   return reportAction(
@@ -103,7 +103,7 @@ auto GuildsService::GuildCurrenciesTransaction(GuildId guildId, Transactions tra
                       {"update_guild_currency", guildId});
 }
 auto GuildsService::GuildMetaGet(GuildId guildId, MaybeNames metaNames) -> ResultTask<Values> {
-  return ReadData(newRequest(Get, "guild/{}/meta{}", guildId, OrAll(metaNames)), ValuesIn);
+  return ReadData(newRequest(Get, "guild/{}/meta{}", guildId, NamesOrAll(metaNames)), ValuesIn);
 }
 auto GuildsService::GuildMetaGet(std::vector<GuildId> guildIds) -> ResultTask<Map<GuildId, Values>> {
   return ReadData(newRequest(Post, "batch/meta")
@@ -124,7 +124,7 @@ auto GuildsService::GuildMetaGet(std::vector<GuildId> guildIds) -> ResultTask<Ma
                   });
 }
 auto GuildsService::GuildMetaGroupGet(GuildId guildId, std::string metaGroup, Names metaNames) -> ResultTask<Values> {
-  return ReadData(newRequest(Get, "guild/{}/meta/{}/{}", guildId, metaGroup, JoinedPart(metaNames))
+  return ReadData(newRequest(Get, "guild/{}/meta/{}/{}", guildId, metaGroup, JoinNames(metaNames))
                       .RefuseUnless(!metaGroup.empty(), "metaGroup cannot be null or empty")
                       .RefuseUnless(!metaNames.empty(), "metaNames cannot be null or empty"),
                   ValuesIn);
@@ -134,7 +134,7 @@ auto GuildsService::GuildMetaUpdate(GuildId guildId, Values metas) -> ResultTask
                       {"update_guild_meta", guildId});
 }
 auto GuildsService::GuildMetaDelete(GuildId guildId, Names metaNames) -> ResultTask<GuildBlob> {
-  return reportAction(ReadRecord<GuildBlob>(newRequest(Delete, "guild/{}/meta/{}", guildId, JoinedPart(metaNames))
+  return reportAction(ReadRecord<GuildBlob>(newRequest(Delete, "guild/{}/meta/{}", guildId, JoinNames(metaNames))
                                                 .RefuseUnless(!metaNames.empty(), "metaNames cannot be null or empty")
                                                 .Body(kEmptyBody)),
                       {"update_guild_meta", guildId});

@@ -224,7 +224,7 @@ CITY_TABLE_OF(sdk, GameAccount, JsonField<&T::AppId>("app_id"), JsonField<&T::Pl
               JsonField<&T::Active>("active"), JsonField<&T::Logins, Logins>("logins"));
 CITY_TABLE_OF(sdk, EmailState, JsonField<&T::Id>("id"), JsonField<&T::Verified>("verified"),
               JsonField<&T::MarketingOptIn>("marketing_opt_in"));
-CITY_TABLE_OF(sdk, FacebookState, JsonField<&T::Verified>("verified"), Skipped("connected"));
+CITY_TABLE_OF(sdk, FacebookState, JsonField<&T::Verified>("verified"), SkippedField("connected"));
 CITY_TABLE_OF(sdk, SiwaState, JsonField<&T::Id>("qid"), JsonField<&T::Verified>("verified"));
 CITY_TABLE_OF(sdk, UserAccount, JsonField<&T::Id>("id"), JsonField<&T::Name>("name").mark(kWriteNull),
               JsonField<&T::Email>("email"), JsonField<&T::Facebook>("facebook"),

@@ -36,11 +36,11 @@ const char* nameOf(PushNotificationPlatform platform) {
 template <class T, class E, class F>
 Task<Result<T, E>> readData(const ServiceOperation<E>& call, F read) {
   using R = Result<T, E>;
-  if (!call.Allowed()) co_return R::Error(E::PreconditionFailure, call.Checks.ErrorMessage());
+  if (!call.IsAllowed()) co_return R::Error(E::PreconditionFailure, call.Checks.ErrorMessage());
   const Task<JsonResult> sendTask = call.SendJson();
   const Task<Result<E>> checked = ServiceUtils::CheckIfResponseSuccessful(sendTask, E::Unknown, E::InternalError);
-  const auto fine = co_await checked.inlined();
-  if (!fine.IsSuccessful()) co_return R::Error(E::InternalError, fine.ErrorInfo()->Message);
+  const auto success = co_await checked.inlined();
+  if (!success.IsSuccessful()) co_return R::Error(E::InternalError, success.ErrorInfo()->Message);
   const std::variant<T, std::string> value = read(Util::GetDictionaryOrDefault(sendTask.value().ResponseValue, "data"));
   if (const auto* reason = std::get_if<std::string>(&value)) co_return R::Error(E::InternalError, *reason);
   co_return R::Success(std::get<T>(value));
@@ -121,7 +121,7 @@ auto MessagingService::savePush(PushNotificationPlatform platform, const std::st
       .With("token", token)
       .With("locale", locale)
       .WithNonEmpty("device_credential", credential.value_or(""))
-      .CheckStatus();
+      .SendAndCheckStatus();
 }
 auto MessagingService::SavePushNotificationContact(PushNotificationPlatform platform, std::string productId,
                                                    std::string token, std::string locale)
@@ -147,7 +147,7 @@ auto MessagingService::saveEmail(const std::string& address, const std::string& 
   call.Checks.HasUserOrInternalAuth(client_.get(), target);
   call.With("email", address).With("locale", locale);
   if (optedIn) call.With("opt_out", *optedIn ? 0 : 1);
-  return call.With("player_ip", ipAddress).CheckStatus();
+  return call.With("player_ip", ipAddress).SendAndCheckStatus();
 }
 auto MessagingService::SaveEmailContact(std::string emailAddress, std::string locale, std::optional<bool> optedIn,
                                         base::OptText ipAddress) -> Sent<SaveEmailContactError> {
@@ -167,7 +167,7 @@ auto MessagingService::send(const char* channel, Pid recipient, const P& paramet
                              recipient.ToString())
       .NeedsPlayerOrApp()
       .Body(parameters.ToDictionary())
-      .CheckStatus();
+      .SendAndCheckStatus();
 }
 
 template <class E, class TBatch>
@@ -175,7 +175,7 @@ auto MessagingService::sendAll(const char* channel, Value entries) const -> Batc
   return ServiceOperation<TBatch>(client_, WebMethod::Post, "messaging/v1/app/{app}/channel/{}/batchsend", channel)
       .NeedsPlayerOrApp()
       .Body(JsonText(entries))
-      .ReadUnnamed([](const Value& response) {
+      .ReadWithoutErrorTable([](const Value& response) {
         std::vector<Result<E>> results;
         for (const Value& entry : response["data"].asList()) {
           if (Util::GetIntOrThrow(entry, "status_code") == 0)
@@ -241,18 +241,18 @@ auto MessagingService::SetConsentBackoff(std::string emailAddress) -> Sent<SetCo
                                                   emailAddress)
       .Needs(emailAddress, "emailAddress")
       .NeedsPlayerOrApp()
-      .CheckStatus();
+      .SendAndCheckStatus();
 }
 
 auto MessagingService::SetOptInStatus(bool optIn, std::optional<Pid> appAuthPid) -> Sent<OptInStatusError> {
   ServiceOperation<OptInStatusError> call(client_, WebMethod::Post, "messaging/v1/app/{app}/channel/{}/id/{}/optouts",
                                           EmailChannel, targetOrOwnId(appAuthPid));
   call.Checks.HasUserOrInternalAuth(client_.get(), appAuthPid);
-  if (!call.Allowed()) return call.CheckStatus();
+  if (!call.IsAllowed()) return call.SendAndCheckStatus();
   const std::string app = client_->Settings()->QorvaneAppId.value_or("");
   call.Body(ToJson(OptOutStatusParams{{{app, optIn ? 0 : 1}}}));
   if (optIn) call.With("global", Value::map({{"opt_out", 0}}));
-  return call.CheckStatus();
+  return call.SendAndCheckStatus();
 }
 
 Task<Result<OptInStatusResult, OptInStatusError>> MessagingService::GetOptInStatus(std::optional<Pid> appAuthPid) {
@@ -260,7 +260,8 @@ Task<Result<OptInStatusResult, OptInStatusError>> MessagingService::GetOptInStat
                                           EmailChannel, targetOrOwnId(appAuthPid));
   call.Checks.HasUserOrInternalAuth(client_.get(), appAuthPid);
   using R = Result<OptInStatusResult, OptInStatusError>;
-  if (!call.Allowed()) return base::finished(R::Error(OptInStatusError::PreconditionFailure));  // the reason is logged
+  if (!call.IsAllowed())
+    return base::finished(R::Error(OptInStatusError::PreconditionFailure));  // the reason is logged
   const std::string app = client_->Settings()->QorvaneAppId.value_or("");
   using Read = std::variant<OptInStatusResult, std::string>;
   return readData<OptInStatusResult>(call, [app](const Value& data) -> Read {

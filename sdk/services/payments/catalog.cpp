@@ -13,7 +13,7 @@ using base::Value;
 using CatalogLog = Log<CatalogService>;
 using CacheLog = Log<CatalogCache>;
 
-std::string CatalogDigest(const Value& list, const std::string& sharedKey) {
+std::string CatalogDigestOf(const Value& list, const std::string& sharedKey) {
   return base::hex(base::hmacSha256(sharedKey, Json::Serialize(list)));
 }
 
@@ -49,7 +49,7 @@ CatalogResult ParseCatalog(const base::OptText& text, const std::string& sharedK
   digestChecks.NotNullOrEmpty(digest, "digest");
   digestChecks.NotNullOrEmpty(sharedKey, "sharedKey");
   if (!digestChecks.IsSuccessful()) return CatalogResult::Error(InvalidDigest, digestChecks.ErrorMessage());
-  if (!base::equalIgnoringCase(digest, CatalogDigest(list, sharedKey))) {
+  if (!base::equalIgnoringCase(digest, CatalogDigestOf(list, sharedKey))) {
     // The correct digest is not logged: it could be used to forge a catalogue.
     return failed(InvalidDigest,
                   "Invalid catalog digest. code=s3_catalog_failure category=s3_catalog_invalid_digest digest={0} "

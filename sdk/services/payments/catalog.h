@@ -27,7 +27,7 @@ using CatalogResult = Result<CatalogProducts, CatalogError>;
 CatalogResult ParseCatalog(const base::OptText& text, const std::string& sharedKey, const std::string& url = {},
                            const std::string& loaded = {});
 // Computes the digest of a catalogue's list, to publish it.
-std::string CatalogDigest(const base::Value& list, const std::string& sharedKey);
+std::string CatalogDigestOf(const base::Value& list, const std::string& sharedKey);
 
 class CatalogService {
  public:

@@ -20,8 +20,8 @@ E statusOf(const PaymentsResponse& response, E otherwise) {
 
 }  // namespace
 
-std::string UserAgent() { return "IAP/" + std::string(PackageInfo::kPaymentsVersion); }
-std::string ServiceDate(const base::Date& date) { return base::toText(date, "yyyy-MM-ddTHH:mm:ss") + "Z"; }
+std::string GetUserAgent() { return "IAP/" + std::string(PackageInfo::kPaymentsVersion); }
+std::string ToServiceDate(const base::Date& date) { return base::toText(date, "yyyy-MM-ddTHH:mm:ss") + "Z"; }
 
 InAppPurchaseService::InAppPurchaseService(ServiceClientPtr client, InAppPurchaseSettingsPtr settings)
     : client_(std::move(client)), settings_(std::move(settings)) {
@@ -37,7 +37,7 @@ std::string InAppPurchaseService::serviceName() const {
   return names[static_cast<size_t>(settings_->Environment)];
 }
 auto InAppPurchaseService::addressed(Call call) const -> Call {
-  call.Headers({{"IAP-User-Agent", UserAgent()}});
+  call.Headers({{"IAP-User-Agent", GetUserAgent()}});
   if (developerSettings_) call.WithSettings(developerSettings_);
   return call;
 }
@@ -62,13 +62,13 @@ Task<PaymentsResponse> InAppPurchaseService::InitializePurchase(const PurchaseRe
   if (!hasPlayer()) {
     constexpr const char* reason = "No session is available to screen the user for risk.";
     ServiceLog::Warn(reason);
-    return UnsentRequest(reason);
+    return ResponseWithoutRequest(reason);
   }
   Call call = this->call(WebMethod::Post, "transactions/initialize");
   call.With("store", settings_->ActiveStoreName())
       .With("product_id", request.ProductId)
       .With("request_id", request.RequestId)
-      .With("request_date", ServiceDate(request.StartTime))
+      .With("request_date", ToServiceDate(request.StartTime))
       .With("custom_attributes", request.Metadata)
       .With("client_id", static_cast<int32_t>(DeviceInfo::ClientId()))
       .WithNonEmpty("locale", locale)
@@ -89,7 +89,7 @@ static Task<PaymentsResponse> jsonWhenReady(Task<bool> login, ServiceRequest req
 Task<PaymentsResponse> InAppPurchaseService::FetchProducts(std::vector<std::string> productIds, std::string currency,
                                                            std::string locale) const {
   ServiceLog::Trace("Entered InAppPurchaseService.FetchProducts() productIds = {0}", productIds);
-  if (!client_) return UnsentRequest("There is no client to ask for products.");
+  if (!client_) return ResponseWithoutRequest("There is no client to ask for products.");
   Call call = this->call(WebMethod::Post, "products");
   call.With("product_ids", productIds).With("locale", locale).With("currency", currency).With("device", device());
   if (!settings_->GameSkuLabel.empty()) call.With("game_sku", settings_->GameSku());
@@ -123,7 +123,7 @@ auto InAppPurchaseService::transaction(const std::string& path, const Transactio
   if (const auto& amazon = transaction.Purchase->Amazon)
     call.With("receipt_user_id", amazon->UserId).With("sandbox", amazon->Sandbox);
   if (const auto& simulated = transaction.Purchase->Simulator)
-    call.With("delayed_until", ServiceDate(simulated->DelayedUntil));
+    call.With("delayed_until", ToServiceDate(simulated->DelayedUntil));
   return call;
 }
 
@@ -149,7 +149,7 @@ Task<PaymentsResponse> InAppPurchaseService::FailedTransaction(const Transaction
                                                                const Passthrough& request) const {
   ServiceLog::Trace("Entered InAppPurchaseService.Failed() transactionData = {0}, passthroughData = {1}", transaction,
                     request);
-  if (!hasPlayer()) return UnsentRequest("No session is available to fail the transaction.");
+  if (!hasPlayer()) return ResponseWithoutRequest("No session is available to fail the transaction.");
   Call call = this->transaction("failed_transactions", transaction, request);
   call.Needs(transaction.State == TransactionState::Failed, "The transaction has not failed.");
   return LogProblems("Failed", RequestJson(call));
@@ -158,10 +158,11 @@ Task<PaymentsResponse> InAppPurchaseService::FailedTransaction(const Transaction
 Task<PaymentsResponse> InAppPurchaseService::FetchTransactionHistory(TransactionHistoryRequest page) const {
   ServiceLog::Trace("Entered InAppPurchaseService.FetchTransactionHistory() page = {0}, perPage = {1}", page.Page,
                     page.PerPage);
-  if (!hasPlayer()) return UnsentRequest("No session is available with a user to get transaction history for.");
+  if (!hasPlayer())
+    return ResponseWithoutRequest("No session is available with a user to get transaction history for.");
   const auto session = client_->Session();
   if (!session || !session->HasPlayerId())
-    return UnsentRequest("User does not have a player ID to get transaction history for.");
+    return ResponseWithoutRequest("User does not have a player ID to get transaction history for.");
   if (page.Page < 1) {
     ServiceLog::Warn("Page cannot be less than 1 - changed value to 1.");
     page.Page = 1;
@@ -223,7 +224,7 @@ Task<Unconsumed> InAppPurchaseService::FetchUnconsumed() const {
   return unconsumedIn(RequestJson(call), settings_->ActiveStoreName());
 }
 
-static Task<ConsumeResult> consumed(Task<PaymentsResponse> requestTask) {
+static Task<ConsumeResult> consumeResultOf(Task<PaymentsResponse> requestTask) {
   const PaymentsResponse response = co_await requestTask;
   co_return statusOf(response, ConsumeResult::Failed);
 }
@@ -233,7 +234,7 @@ Task<ConsumeResult> InAppPurchaseService::Consume(const std::string& transaction
   if (!hasPlayer()) return base::finished(ConsumeResult::Failed);
   ServiceLog::Debug("Calling Consume {0}", call.Path());
   call.Body(Value::map());
-  return consumed(RequestText(call));
+  return consumeResultOf(RequestText(call));
 }
 
 }  // namespace sdk::payments

@@ -120,9 +120,9 @@ class InAppPurchaseService {
   ServicesSettingsPtr developerSettings_;  // used if a developer runs a service elsewhere
 };
 
-std::string UserAgent();  // identifies this SDK to the service
+std::string GetUserAgent();  // identifies this SDK to the service
 // In the service's format: "2024-01-02T03:04:05Z".
-std::string ServiceDate(const base::Date& date);
+std::string ToServiceDate(const base::Date& date);
 
 }  // namespace sdk::payments
 

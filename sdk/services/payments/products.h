@@ -195,7 +195,7 @@ struct base::Fields<sdk::payments::CatalogProduct> {
                                    sdk::JsonField<&T::Metadata, sdk::payments::PlainMap>("metadata"),
                                    sdk::JsonField<&T::Adjustments, Any>("adjustments"),
                                    sdk::JsonField<&T::BillingPeriod, sdk::payments::OptionalRecord>("billing_period"),
-                                   sdk::Skipped("id")};
+                                   sdk::SkippedField("id")};
 };
 template <>
 struct base::Fields<sdk::payments::StoreProduct> {
@@ -229,5 +229,5 @@ struct base::Fields<sdk::payments::PurchasableItem> {
                                    sdk::JsonField<&T::BillingPeriod, sdk::payments::OptionalRecord>("billing_period"),
                                    sdk::JsonField<&T::CatalogInfo>("catalog_info"),
                                    sdk::JsonField<&T::StoreInfo>("store_info"),
-                                   sdk::Skipped("id")};
+                                   sdk::SkippedField("id")};
 };

@@ -40,11 +40,11 @@ PassthroughData ReadRequest(const Value& json, const RequestKeys& keys) try {
 
 namespace {
 
-std::optional<PassthroughData> readIfGood(const Value& json, const RequestKeys& keys, const char* otherwise) {
+std::optional<PassthroughData> readIfGood(const Value& json, const RequestKeys& keys, const char* logText) {
   try {
     return ReadRequest(json, keys);
   } catch (const base::Error& error) {
-    RepositoryLog::Warn(error, otherwise, error.message());
+    RepositoryLog::Warn(error, logText, error.message());
     return std::nullopt;
   }
 }

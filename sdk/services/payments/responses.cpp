@@ -31,7 +31,9 @@ Task<PaymentsResponse> toResponse(Task<ServiceClientResult<T>> requestTask) {
 
 Task<PaymentsResponse> RequestJson(ServiceRequest request) { return toResponse(request.SendJson()); }
 Task<PaymentsResponse> RequestText(ServiceRequest request) { return toResponse(request.SendText()); }
-Task<PaymentsResponse> UnsentRequest(const char* reason) { return base::finished(PaymentsResponse{.Error = reason}); }
+Task<PaymentsResponse> ResponseWithoutRequest(const char* reason) {
+  return base::finished(PaymentsResponse{.Error = reason});
+}
 
 Task<PaymentsResponse> LogProblems(const char* operation, Task<PaymentsResponse> requestTask) {
   const PaymentsResponse response = co_await requestTask;

@@ -17,7 +17,7 @@ struct PaymentsResponse {
 
 Task<PaymentsResponse> RequestJson(ServiceRequest request);
 Task<PaymentsResponse> RequestText(ServiceRequest request);
-Task<PaymentsResponse> UnsentRequest(const char* reason);  // a response for a request that is not sent
+Task<PaymentsResponse> ResponseWithoutRequest(const char* reason);  // a response for a request that is not sent
 // For callers that read the response themselves; logs what was wrong with it.
 Task<PaymentsResponse> LogProblems(const char* operation, Task<PaymentsResponse> requestTask);
 // Uses this error text if no response came.

@@ -16,7 +16,7 @@ class TransactionSaver {
                    InAppPurchaseSettingsPtr settings, CountPurchase count);
 
   void Save(const TransactionData& transaction, const Passthrough& request);
-  int32_t Saving() const { return static_cast<int32_t>(pendingSaves_.size()); }  // number of unchecked purchases
+  int32_t PendingSaves() const { return static_cast<int32_t>(pendingSaves_.size()); }  // number of unchecked purchases
   void ForceRetryNow();             // when the service may be available again
   bool ValidatedElsewhere = false;  // for browser shops, which sell through the service itself
 

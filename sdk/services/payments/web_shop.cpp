@@ -63,7 +63,7 @@ static Task<Result<base::OptText, std::string>> publicKeyIn(Task<PaymentsRespons
 Task<Result<base::OptText, std::string>> InAppPurchaseService::GetWebConfig() const {
   Call call = this->call(WebMethod::Get, "config");
   if (!hasPlayer())
-    return publicKeyIn(UnsentRequest("No session is available to request the IAP SDK web config info."));
+    return publicKeyIn(ResponseWithoutRequest("No session is available to request the IAP SDK web config info."));
   call.Query("store", settings_->ActiveStoreName());
   return publicKeyIn(WithErrorText(RequestJson(call), "GetWebConfig Web Request task was cancelled or faulted."));
 }

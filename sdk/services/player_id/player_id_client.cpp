@@ -45,7 +45,7 @@ Task<Result<PlayerIdService::Mappings, TransportError>> PlayerIdService::GetPids
                            .WithSession(overrideSession)
                            .With("appIds", std::vector{app})
                            .With("networkIds", qids);
-  if (!request.Allowed()) co_return R::Error(TransportError::PreconditionFailed, "Precondition failed");
+  if (!request.IsAllowed()) co_return R::Error(TransportError::PreconditionFailed, "Precondition failed");
   Log<PlayerIdService>::Trace("PlayerIdService.GetPidsForPrimaryQids called.");
   const auto sendTask = request.SendJson();
   const JsonResult response = co_await sendTask.inlined();

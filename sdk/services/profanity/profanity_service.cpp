@@ -55,7 +55,7 @@ ResultTask<Texts> ProfanityFilterService::languages(const char* path) const {
   const bool hasLogin = client_ && (client_->HasUserAuth() || client_->HasInternalAuth());
   return ServiceOperation<ProfanityFilterError>(client_, WebMethod::Get, path)
       .RefuseUnless(hasLogin, "Authentication information is missing from the service client")
-      .ReadUnnamed(textsIn);
+      .ReadWithoutErrorTable(textsIn);
 }
 ResultTask<Texts> ProfanityFilterService::ListSupportedLanguages() {
   return languages("profanityfilter/v2/app/{app}/languages");
@@ -70,20 +70,20 @@ ServiceOperation<ProfanityFilterError> ProfanityFilterService::ask(
   ServiceOperation<ProfanityFilterError> call(client_, WebMethod::Post, "profanityfilter/v2/app/{app}/{}", path);
   call.NeedsPlayerOrApp();
   const bool allHaveText = std::ranges::all_of(data, [](const ProfanityData& entry) { return entry.Text.has_value(); });
-  if (call.Allowed()) call.RefuseUnless(allHaveText, "text cannot be null");
+  if (call.IsAllowed()) call.RefuseUnless(allHaveText, "text cannot be null");
   call.With("features", features ? wordsFor(*features) : Value());
   if (operation) call.With("operation", base::nameOf(*operation));
   return call.With("data", data);
 }
 
 ResultTask<Texts> ProfanityFilterService::FilterOut(Data dataList, Features features) {
-  return ask("filter", dataList, features, ProfanityOperationType::WildCard).ReadUnnamed(textsIn);
+  return ask("filter", dataList, features, ProfanityOperationType::WildCard).ReadWithoutErrorTable(textsIn);
 }
 ResultTask<Texts> ProfanityFilterService::TagOut(Data dataList, Features features) {
-  return ask("filter", dataList, features, ProfanityOperationType::Tag).ReadUnnamed(textsIn);
+  return ask("filter", dataList, features, ProfanityOperationType::Tag).ReadWithoutErrorTable(textsIn);
 }
 ResultTask<std::vector<Texts>> ProfanityFilterService::BreakToWords(Data dataList, Features features) {
-  return ask("breakToWords", dataList, features).ReadUnnamed([](const Value& response) {
+  return ask("breakToWords", dataList, features).ReadWithoutErrorTable([](const Value& response) {
     std::vector<Texts> wordLists;
     for (const Value& words : response["data"].asList()) {
       if (words.isList()) wordLists.push_back(Util::ListObjectToListT<std::string>(words));
@@ -93,7 +93,7 @@ ResultTask<std::vector<Texts>> ProfanityFilterService::BreakToWords(Data dataLis
 }
 ResultTask<std::vector<FilterProfaneIdsResult>> ProfanityFilterService::FilterProfaneIds(Data dataList,
                                                                                          Features features) {
-  return ask("filterProfaneIDs", dataList, features).ReadUnnamed([](const Value& response) {
+  return ask("filterProfaneIDs", dataList, features).ReadWithoutErrorTable([](const Value& response) {
     std::vector<FilterProfaneIdsResult> verdicts;
     for (const Value& entry : response["data"].asList()) {
       if (!entry.isMap()) continue;

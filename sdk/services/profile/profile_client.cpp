@@ -64,7 +64,7 @@ std::vector<Profile> profilesIn(const Value& data) {
 }
 
 template <class T>
-std::optional<T> either(const std::optional<T>& given, const std::optional<T>& otherwise) {
+std::optional<T> firstGiven(const std::optional<T>& given, const std::optional<T>& otherwise) {
   return given ? given : otherwise;
 }
 
@@ -103,12 +103,12 @@ Task<ProfileResult> ProfileService::Update(Pid playerId, ProfileParameters param
   const Profile stored = current.IsSuccessful() ? current.SuccessValue() : Profile();
   const ProfileAttributes requested = parameters.Attributes.value_or(ProfileAttributes());
   ProfileParameters merged;
-  merged.Name = either(parameters.Name, stored.Name);
-  merged.Attributes = ProfileAttributes{.FirstName = either(requested.FirstName, stored.Attributes.FirstName),
-                                        .LastName = either(requested.LastName, stored.Attributes.LastName),
-                                        .Gender = either(requested.Gender, stored.Attributes.Gender),
-                                        .Age = either(requested.Age, stored.Attributes.Age),
-                                        .Picture = either(requested.Picture, stored.Attributes.Picture)};
+  merged.Name = firstGiven(parameters.Name, stored.Name);
+  merged.Attributes = ProfileAttributes{.FirstName = firstGiven(requested.FirstName, stored.Attributes.FirstName),
+                                        .LastName = firstGiven(requested.LastName, stored.Attributes.LastName),
+                                        .Gender = firstGiven(requested.Gender, stored.Attributes.Gender),
+                                        .Age = firstGiven(requested.Age, stored.Attributes.Age),
+                                        .Picture = firstGiven(requested.Picture, stored.Attributes.Picture)};
   merged.Metadata = parameters.Metadata.size() ? parameters.Metadata : stored.Metadata;
   const auto setting = self.Set(playerId, merged);
   co_return co_await setting.inlined();

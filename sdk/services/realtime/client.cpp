@@ -26,7 +26,7 @@ class LineReader {
   std::string upToBlank(std::string_view key) {
     return take(key, [this](size_t begin) { return std::min(line_.find(' ', begin), line_.size()); });
   }
-  std::string rest(std::string_view key) {
+  std::string restOfLine(std::string_view key) {
     return take(key, [this](size_t) { return line_.size(); });
   }
 
@@ -322,7 +322,7 @@ void TesselClient::onLine(const std::string& line) {
     } else if (line.starts_with("ipub ")) {
       LineReader fields(line, 4);
       const std::string type = fields.upToBlank(" type:");
-      callHandler(type, fields.rest(" msg:"));
+      callHandler(type, fields.restOfLine(" msg:"));
     } else if (line.starts_with("session ")) {
       LineReader fields(line, 7);
       const int64_t app = asNumber(fields.upToBlank(" gid:"));
@@ -330,7 +330,7 @@ void TesselClient::onLine(const std::string& line) {
     } else if (line.starts_with("isys ")) {
       LineReader fields(line, 0);
       const bool isClosing = fields.upToBlank(" close:") == "1";
-      const base::Value error = Json::Deserialize(fields.rest(" error:"));
+      const base::Value error = Json::Deserialize(fields.restOfLine(" error:"));
       if (!error.isMap()) throw base::BadFormat("The server's error cannot be read.");
       const auto text = [&](const char* key) {
         return error[key].isText() ? base::OptText(std::string(error[key].asText())) : std::nullopt;

@@ -31,7 +31,7 @@ Published failed(int32_t code, const char* category, std::string message) {
 // Shared by all calls: the checks, and requests that end without a response.
 template <class Sent, class F>
 Task<Published> publish(const ServiceRequest& request, Task<Sent> (ServiceRequest::*send)() const, F read) {
-  if (!request.Allowed()) co_return failed(1, "client.precondition", request.Checks.ErrorMessage());
+  if (!request.IsAllowed()) co_return failed(1, "client.precondition", request.Checks.ErrorMessage());
   const auto sendTask = (request.*send)();
   co_await WaitForEnd(sendTask);
   if (sendTask.outcome() == base::Outcome::Cancelled) co_return failed(0, "client.canceled", "Task was canceled.");

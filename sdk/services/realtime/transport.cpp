@@ -149,8 +149,9 @@ void TransportCommon::raiseAll() {
 
 // ---- TCP ------------------------------------------------------------------------------------------------------------
 
-struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
-  Line(std::weak_ptr<TransportTcp> owner, std::shared_ptr<sdk::TransportBase> socket, TesselSettingsPtr settings)
+struct TransportTcp::TcpConnection : Connection, std::enable_shared_from_this<TcpConnection> {
+  TcpConnection(std::weak_ptr<TransportTcp> owner, std::shared_ptr<sdk::TransportBase> socket,
+                TesselSettingsPtr settings)
       : owner(std::move(owner)), socket(std::move(socket)), settings(std::move(settings)) {}
 
   void Open() override {
@@ -204,7 +205,7 @@ struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
       transport.onReceived(*this, std::exchange(incompleteLine, {}));
     }
     incompleteLine.append(bytes);
-    return incompleteLine.size() <= kMaxLine;
+    return incompleteLine.size() <= kMaxLineBytes;
   }
 
   void Send(const std::string& message) override {
@@ -244,8 +245,8 @@ TransportTcp::TransportTcp(std::shared_ptr<TransportFactoryBase> transportFactor
       settings_(std::move(settings)) {}
 
 std::shared_ptr<TransportCommon::Connection> TransportTcp::makeConnection() {
-  return std::make_shared<Line>(std::static_pointer_cast<TransportTcp>(shared_from_this()), factory_->CreateTransport(),
-                                settings_);
+  return std::make_shared<TcpConnection>(std::static_pointer_cast<TransportTcp>(shared_from_this()),
+                                         factory_->CreateTransport(), settings_);
 }
 std::string TransportTcp::address() const { return settings_->Host + ":" + std::to_string(settings_->Port); }
 

@@ -46,7 +46,7 @@ class TransportCommon : public TransportBase, public std::enable_shared_from_thi
   void Dispose() override;
 
  protected:
-  static constexpr size_t kMaxLine = 1u << 20;
+  static constexpr size_t kMaxLineBytes = 1u << 20;
 
   struct Connection {
     virtual ~Connection() = default;
@@ -95,7 +95,7 @@ class TransportTcp : public TransportCommon {
                TesselSettingsPtr settings);
 
  private:
-  struct Line;
+  struct TcpConnection;
   std::shared_ptr<Connection> makeConnection() override;
   std::string address() const override;
   const std::shared_ptr<TransportFactoryBase> factory_;

@@ -123,7 +123,7 @@ StorageService::Request StorageService::newBatchRequest(const char* kind, const 
 
 template <class T>
 Task<Result<T, StorageError>> StorageService::sendOne(BlobId blobId, StorageError otherwise, const Request& request,
-                                                      Read<T> read) {
+                                                      ReadEntry<T> read) {
   using R = Result<T, StorageError>;
   const auto sendTask = request.SendJson();
   const JsonResult call = co_await sendTask.inlined();
@@ -148,7 +148,7 @@ Task<Result<T, StorageError>> StorageService::sendOne(BlobId blobId, StorageErro
 
 template <class T>
 Task<Result<base::OrderedMap<BlobId, Result<T, StorageError>>, StorageError>> StorageService::sendMany(
-    std::vector<BlobId> blobIds, const Request& request, Read<T> read) {
+    std::vector<BlobId> blobIds, const Request& request, ReadEntry<T> read) {
   using One = Result<T, StorageError>;
   using R = Result<base::OrderedMap<BlobId, One>, StorageError>;
   const auto sendTask = request.SendJson();

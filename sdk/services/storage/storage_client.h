@@ -74,18 +74,19 @@ class StorageService final : public StorageServiceBase {
 
  private:
   template <class T>
-  using Read = std::function<T(const base::Value& entry)>;  // throws if the entry is incomplete
+  using ReadEntry = std::function<T(const base::Value& entry)>;  // throws if the entry is incomplete
   using Request = ServiceOperation<StorageError>;
   Request newRequest(WebMethod method, const BlobId& blobId, BlobType type) const;
   Request newBatchRequest(bool isAppend) const;  // blobs with different names
   Request newBatchRequest(const char* kind, const std::string& blobName,
                           const char* operation) const;  // one name, many players
   template <class T>
-  Task<Result<T, StorageError>> sendOne(BlobId blobId, StorageError otherwise, const Request& request, Read<T> read);
+  Task<Result<T, StorageError>> sendOne(BlobId blobId, StorageError otherwise, const Request& request,
+                                        ReadEntry<T> read);
   template <class T>
   Task<Result<base::OrderedMap<BlobId, Result<T, StorageError>>, StorageError>> sendMany(std::vector<BlobId> blobIds,
                                                                                          const Request& request,
-                                                                                         Read<T> read);
+                                                                                         ReadEntry<T> read);
 
   const ServiceClientPtr client_;
 };

@@ -72,19 +72,19 @@ bool oneForEachGiven(const OptQids& a, const OptPids& b) {
 void Count::Write(Data& data) const {
   data.Needs(!Counter.empty(), "!string.IsNullOrEmpty(counter)")
       .Put("counter", Counter)
-      .Time()
+      .PutTime()
       .Put("value", Value)
       .IfSet("attribute", Attribute)
       .IfSet("sampleByUser", SampleByUser)
       .IfSet("sampleRate", SampleRate)
       .IfSet("overrideAppId", OverrideAppId)
-      .Levels(Levels);
+      .PutLevels(Levels);
 }
 
 void CountDetail::Write(Data& data) const {
   data.Needs(StringValues.size() <= 8, "stringValues length should not exceed 8 if set")
       .Needs(NumberValues.size() <= 8, "numberValues length should not exceed 8 if set")
-      .Time()
+      .PutTime()
       .IfSet("sampleByUser", SampleByUser)
       .IfSet("sampleRate", SampleRate);
   for (size_t i = 0; i < StringValues.size(); ++i) data.Put("string" + std::to_string(i + 1), StringValues[i]);
@@ -92,26 +92,26 @@ void CountDetail::Write(Data& data) const {
 }
 
 void Perf::Write(Data& data) const {
-  data.Time()
+  data.PutTime()
       .Put("metric", Metric)
       .IfSet("value", Value)
       .IfSet("sampleByUser", SampleByUser)
       .IfSet("sampleRate", SampleRate)
-      .Levels(Levels);
+      .PutLevels(Levels);
 }
 
 void Language::Write(Data& data) const {
   data.Needs(!Code.empty(), "!string.IsNullOrEmpty(language)")
       .Put("language", Code)
-      .Time()
+      .PutTime()
       .IfSet("value1", Value1)
       .IfSet("value2", Value2)
       .IfSet("isChanged", IsChanged)
-      .Levels(Levels);
+      .PutLevels(Levels);
 }
 
 void NumFriends::Write(Data& data) const {
-  data.Put("metric", Metric).Put("numFriends", Friends).Time().IfSet("experimentName", ExperimentName);
+  data.Put("metric", Metric).Put("numFriends", Friends).PutTime().IfSet("experimentName", ExperimentName);
 }
 
 void AppFriend::Write(Data& data) const {
@@ -119,11 +119,11 @@ void AppFriend::Write(Data& data) const {
       .Needs(oneForEach(FriendQidList, FriendPlayerIds),
              "Length of friendQidList and friendPlayerIds arrays should be the same")
       .Put("action", Action)
-      .Time()
+      .PutTime()
       .IfSet("friendGameId", FriendGameId)
       .IfSet("friendPlayerIds", FriendPlayerIds)
       .IfSet("friendQidList", FriendQidList)
-      .Levels(Levels);
+      .PutLevels(Levels);
 }
 
 void Demographic::Write(Data& data) const {
@@ -136,7 +136,7 @@ void Demographic::Write(Data& data) const {
       .Put("email", Email)
       .Put("locale", Locale)
       .Put("timezone", Timezone)
-      .Time()
+      .PutTime()
       .IfSet("ageMax", ToOptText(AgeMax))
       .IfSet("ageMin", ToOptText(AgeMin))
       .IfSet("city", City)
@@ -153,7 +153,7 @@ void Demographic::Write(Data& data) const {
 }
 
 void Auth::Write(Data& data) const {
-  data.Time()
+  data.PutTime()
       .IfSet("authFlow", AuthFlow)
       .IfSet("authTime", AuthTime)
       .IfSet("ssoStatus", SsoStatus ? OptText(*SsoStatus ? "true" : "false") : OptText())
@@ -168,8 +168,8 @@ void Associate::Write(Data& data) const {
   data.Needs(!Attribute.empty(), "!string.IsNullOrEmpty(attribute)")
       .Put("attribute", Attribute)
       .Put("value1", Value1)
-      .Time()
-      .Levels(Levels)
+      .PutTime()
+      .PutLevels(Levels)
       .IfSet("value2", Value2)
       .IfSet("value3", Value3)
       .IfSet("value4", Value4)
@@ -188,8 +188,8 @@ void EncryptAssociate::Write(Data& data) const {
       .Put("encryptFields", EncryptFields)
       .Put("key", Key)
       .Put("value", Value)
-      .Time()
-      .Levels(Levels)
+      .PutTime()
+      .PutLevels(Levels)
       .IfSet("value3", Value3)
       .IfSet("value4", Value4)
       .IfSet("overrideSnid", ToOptText(OverrideSnid))
@@ -197,11 +197,11 @@ void EncryptAssociate::Write(Data& data) const {
 }
 
 void SocialNetworkTransition::Write(Data& data) const {
-  data.Time().Put("value2", PriorSnid).Put("value3", PriorQid.ToString());
+  data.PutTime().Put("value2", PriorSnid).Put("value3", PriorQid.ToString());
 }
 
 void Visit::Write(Data& data) const {
-  data.Time()
+  data.PutTime()
       .IfSet("channel", Channel)
       .IfSet("isActive", IsActive)
       .IfSet("fromQid", ToOptText(FromQid))
@@ -209,26 +209,26 @@ void Visit::Write(Data& data) const {
       .IfSet("fromTs", FromTs)
       .IfSet("externalSendId", ExternalSendId)
       .IfSet("fromPlayerId", FromPlayerId)
-      .Levels(Levels);
+      .PutLevels(Levels);
 }
 
 void VisitSendKey::Write(Data& data) const {
-  data.Time().IfSet("sendKey", SendKey).IfSet("isActive", IsActive).IfSet("overrideAppId", OverrideAppId);
+  data.PutTime().IfSet("sendKey", SendKey).IfSet("isActive", IsActive).IfSet("overrideAppId", OverrideAppId);
 }
 
 void Session::Write(Data& data) const {
   data.Put("startTs", StartTs)
       .Put("endTs", EndTs)
-      .Time()
+      .PutTime()
       .IfSet("attribute1", Attribute1)
       .IfSet("activeTime", ActiveTime)
-      .Levels(Levels);
+      .PutLevels(Levels);
 }
 
 void Install::Write(Data& data) const {
   data.Put("channel", Channel)
-      .Time()
-      .Levels(Levels)
+      .PutTime()
+      .PutLevels(Levels)
       .IfSet("externalSendId", ExternalSendId)
       .IfSet("sendKey", SendKey)
       .IfSet("fromPlayerId", FromPlayerId);
@@ -237,16 +237,16 @@ void Install::Write(Data& data) const {
 static void writeInstallKey(Data& data, const std::string& sendKey, const OptInt& externalSendId) {
   data.Needs(!sendKey.empty(), "!string.IsNullOrEmpty(sendKey)")
       .Put("sendKey", sendKey)
-      .Time()
+      .PutTime()
       .IfSet("externalSendId", externalSendId);
 }
 void InstallSendKey::Write(Data& data) const { writeInstallKey(data, SendKey, ExternalSendId); }
 void PreinstallSendkey::Write(Data& data) const { writeInstallKey(data, SendKey, ExternalSendId); }
 
-void PreInstall::Write(Data& data) const { data.Time().IfSet("fromPlayerId", FromPlayerId).Levels(Levels); }
+void PreInstall::Write(Data& data) const { data.PutTime().IfSet("fromPlayerId", FromPlayerId).PutLevels(Levels); }
 
 void Milestone::Write(Data& data) const {
-  data.Needs(!Name.empty(), "!string.IsNullOrEmpty(milestone)").Put("milestone", Name).Put("value", Value).Time();
+  data.Needs(!Name.empty(), "!string.IsNullOrEmpty(milestone)").Put("milestone", Name).Put("value", Value).PutTime();
 }
 
 void Social::Write(Data& data) const {
@@ -255,7 +255,7 @@ void Social::Write(Data& data) const {
       .Needs(oneForEach(TargetQidList, TargetPlayerIds),
              "Length of targetQidList and targetPlayerIds arrays should be the same")
       .Put("action", Action)
-      .Time()
+      .PutTime()
       .IfSet("amount", Amount)
       .IfSet("actionObject", ActionObject)
       .IfSet("attribute1", Attribute1)
@@ -266,7 +266,7 @@ void Social::Write(Data& data) const {
       .IfSet("targetSnid", TargetSnid)
       .IfSet("targetPlayerIds", TargetPlayerIds)
       .IfSet("targetQidList", TargetQidList)
-      .Levels(Levels);
+      .PutLevels(Levels);
 }
 
 void Goods::Write(Data& data) const {
@@ -274,7 +274,7 @@ void Goods::Write(Data& data) const {
       .Put("goodsName", GoodsName)
       .Put("goodsType", GoodsType)
       .Put("goodsSubType", GoodsSubtype)
-      .Time()
+      .PutTime()
       .IfSet("amount1", Amount1)
       .IfSet("totalAmount", TotalAmount)
       .IfSet("currency1", Currency1)
@@ -291,7 +291,7 @@ void Goods::Write(Data& data) const {
       .IfSet("paidBalance", PaidBalance)
       .IfSet("freeAmount", FreeAmount)
       .IfSet("freeBalance", FreeBalance)
-      .Levels(Levels);
+      .PutLevels(Levels);
 }
 void GoodsPurchase::Write(Data& data) const {
   What.Write(data);
@@ -306,7 +306,7 @@ void Economy::Write(Data& data) const {
   data.Needs(!Currency1.empty(), "!string.IsNullOrEmpty(currency1)")
       .Put("amount1", Amount1)
       .Put("currency1", Currency1)
-      .Time()
+      .PutTime()
       .IfSet("totalAmount", TotalAmount)
       .IfSet("currency2", Currency2)
       .IfSet("currency3", Currency3)
@@ -315,7 +315,7 @@ void Economy::Write(Data& data) const {
       .IfSet("amount2", Amount2)
       .IfSet("amount3", Amount3)
       .IfSet("amount4", Amount4)
-      .Levels(Levels);
+      .PutLevels(Levels);
 }
 
 void Payment::Write(Data& data) const {
@@ -323,7 +323,7 @@ void Payment::Write(Data& data) const {
       .Put("amount1", Amount1)
       .Put("currency1", Currency1)
       .Put("provider", Provider)
-      .Time()
+      .PutTime()
       .IfSet("transId", TransId)
       .IfSet("status", Status)
       .IfSet("kingdom", Kingdom)
@@ -334,7 +334,7 @@ void Payment::Write(Data& data) const {
 void UserAgent::Write(Data& data) const {
   data.Needs(!Agent.empty(), "!string.IsNullOrEmpty(userAgent)")
       .Put("userAgent", Agent)
-      .Time()
+      .PutTime()
       .IfSet("browser", Browser)
       .IfSet("version", Version)
       .IfSet("os", Os)
@@ -345,7 +345,7 @@ void Message::Write(Data& data) const {
   data.Needs(oneForEachGiven(ToQidList, TargetPlayerIds),
              "Length of toQidList and targetPlayerIds arrays should be the same")
       .Put("channel", Channel)
-      .Time()
+      .PutTime()
       .IfSet("sendKey", SendKey);
   putNumbered(data, "overrideKey", OverrideKeys);
   data.IfSet("overrideExternalSendId", OverrideExternalSendId)
@@ -356,7 +356,7 @@ void Message::Write(Data& data) const {
       .IfSet("fromPlayerId", FromPlayerId)
       .IfSet("targetPlayerIds", TargetPlayerIds)
       .IfSet("toQidList", ToQidList)
-      .Overrides(Overrides);
+      .PutOverrides(Overrides);
 }
 
 void MessageSendKey::Write(Data& data) const {
@@ -364,19 +364,19 @@ void MessageSendKey::Write(Data& data) const {
       .Needs(oneForEachGiven(ToQidList, ToPidList), "Length of Pid and Qid arrays should be the same")
       .Put("sendKey", SendKey)
       .Put("status", Status)
-      .Time()
+      .PutTime()
       .IfSet("toQidList", ToQidList)
       .IfSet("targetPlayerIds", ToPidList);
 }
 
 void MessageClickSendKey::Write(Data& data) const {
-  data.Needs(!SendKey.empty(), "!string.IsNullOrEmpty(sendKey)").Put("sendKey", SendKey).Time();
+  data.Needs(!SendKey.empty(), "!string.IsNullOrEmpty(sendKey)").Put("sendKey", SendKey).PutTime();
   putNumbered(data, "clickType", ClickTypes);
   data.IfSet("sendPrimarySn", SendPrimarySnid).IfSet("sendPrimaryQid", SendPrimaryQid);
 }
 
 void MessageClick::Write(Data& data) const {
-  data.Time().IfSet("sendKey", SendKey).IfSet("overrideChannel", OverrideChannel);
+  data.PutTime().IfSet("sendKey", SendKey).IfSet("overrideChannel", OverrideChannel);
   putNumbered(data, "overrideKey", OverrideKeys);
   putNumbered(data, "clickType", ClickTypes);
   data.IfSet("overrideExternalSendId", OverrideExternalSendId)
@@ -386,7 +386,7 @@ void MessageClick::Write(Data& data) const {
       .IfSet("sendPrimaryQid", SendPrimaryQid)
       .IfSet("targetPlayerId", TargetPlayerId)
       .IfSet("sendPlayerId", SendPlayerId)
-      .Overrides(Overrides);
+      .PutOverrides(Overrides);
 }
 
 }  // namespace sdk::track

@@ -216,7 +216,7 @@ struct PreinstallSendkey {
 
 struct Uninstall {
   static constexpr Kind kind{"uninstall"};
-  void Write(Data& data) const { data.Time(); }
+  void Write(Data& data) const { data.PutTime(); }
 };
 
 struct Milestone {
@@ -229,7 +229,7 @@ struct Milestone {
 struct Level {
   static constexpr Kind kind{"level", {}, true, SenderIds::WithoutPlayerId};
   int32_t Reached = 0;
-  void Write(Data& data) const { data.Put("level", Reached).Time(); }
+  void Write(Data& data) const { data.Put("level", Reached).PutTime(); }
 };
 
 struct Social {

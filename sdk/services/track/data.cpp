@@ -22,9 +22,9 @@ void Data::quoted(std::string_view text) {
   text_ += '"';
 }
 
-Data& Data::Time() { return Put("clientDeviceTs", at_ ? *at_ : TimeUtil::CurrentDateTime()); }
+Data& Data::PutTime() { return Put("clientDeviceTs", at_ ? *at_ : TimeUtil::CurrentDateTime()); }
 
-Data& Data::levels(const Taxonomy& taxonomy, const std::array<std::string_view, 5>& names) {
+Data& Data::putLevels(const Taxonomy& taxonomy, const std::array<std::string_view, 5>& names) {
   const base::OptText* levels[] = {&taxonomy.Kingdom, &taxonomy.Phylum, &taxonomy.Class, &taxonomy.Family,
                                    &taxonomy.Genus};
   for (size_t i = 0; i < names.size(); ++i) IfSet(names[i], *levels[i]);

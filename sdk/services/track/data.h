@@ -1,6 +1,6 @@
 // Builds an event's JSON members, in the order in which they are written:
 //
-//   void Level::Write(Data& data) const { data.Put("level", Reached).Time(); }
+//   void Level::Write(Data& data) const { data.Put("level", Reached).PutTime(); }
 #pragma once
 
 #include "sdk/core/device_info.h"
@@ -38,14 +38,17 @@ class Data {
       if (value) Put(key, *value);
     } else {
       static_assert(std::is_convertible_v<const T&, std::string_view>);
-      if (!std::string_view(value).empty()) put(key, value);
+      if (!std::string_view(value).empty()) Put(key, value);
     }
     return *this;
   }
-  Data& Time();  // adds "clientDeviceTs", in seconds
-  Data& Levels(const Taxonomy& taxonomy) { return levels(taxonomy, {"kingdom", "phylum", "class", "family", "genus"}); }
-  Data& Overrides(const Taxonomy& taxonomy) {
-    return levels(taxonomy, {"overrideKingdom", "overridePhylum", "overrideClass", "overrideFamily", "overrideGenus"});
+  Data& PutTime();  // adds "clientDeviceTs", in seconds
+  Data& PutLevels(const Taxonomy& taxonomy) {
+    return putLevels(taxonomy, {"kingdom", "phylum", "class", "family", "genus"});
+  }
+  Data& PutOverrides(const Taxonomy& taxonomy) {
+    return putLevels(taxonomy,
+                     {"overrideKingdom", "overridePhylum", "overrideClass", "overrideFamily", "overrideGenus"});
   }
 
   // Unless `holds`, no event is created, and the log names the missing condition.
@@ -53,13 +56,13 @@ class Data {
     isComplete_ &= static_cast<bool>(Preconditions::True(holds, condition));
     return *this;
   }
-  bool Complete() const { return isComplete_; }
+  bool IsComplete() const { return isComplete_; }
 
   const std::string& Text() const { return text_; }  // without braces around it
   std::string Take() { return std::move(text_); }
 
  private:
-  Data& levels(const Taxonomy& taxonomy, const std::array<std::string_view, 5>& names);
+  Data& putLevels(const Taxonomy& taxonomy, const std::array<std::string_view, 5>& names);
   void name(std::string_view key);
   void quoted(std::string_view text);
   void number(int64_t value);

@@ -40,7 +40,7 @@ Task<Result<Response, SendError>> refusedSend(const char* message) {
 
 void SendKeyOrder::Write(Data& data) const {
   data.Put("channel", Channel)
-      .Levels(Levels)
+      .PutLevels(Levels)
       .IfSet("externalSendId", ExternalSendId)
       .IfSet("fromClientId", FromClientId)
       .IfSet("toClientId", ToClientId)
@@ -55,7 +55,7 @@ void SendKeyOrder::Write(Data& data) const {
 void SendKeyChange::Write(Data& data) const {
   data.Needs(!SendKeyOld.empty(), "!string.IsNullOrEmpty(sendKeyOld)")
       .Put("sendKeyOld", SendKeyOld)
-      .Overrides(Overrides)
+      .PutOverrides(Overrides)
       .IfSet("overrideChannel", OverrideChannel)
       .IfSet("overrideExternalSendId", OverrideExternalSendId)
       .IfSet("setNewSendTime", SetNewSendTime);
@@ -234,7 +234,7 @@ Task<DirectCalls::SendKey> DirectCalls::requestKey(const std::string& operation,
   if (!Preconditions::NotNull(client_->Session(), "serviceClient.Session"))
     return refusedSend<OptText>("Precondition failed");
   TraceOperation(operation);
-  if (!data.Complete()) {
+  if (!data.IsComplete()) {
     const char* message = operation == "buildSendKey" ? "Precondition failed when creating BuildSendKey"
                                                       : "Precondition failed when creating RebuildSendKey";
     return refusedSend<OptText>(message);

@@ -58,8 +58,8 @@ template <Trackable T>
 EventPtr MakeEvent(const T& event, std::optional<base::Date> at = {}) {
   Data data(at);
   event.Write(data);
-  if (!data.Complete()) return nullptr;
-  if (!event.kind.Version.empty()) data.Time();
+  if (!data.IsComplete()) return nullptr;
+  if (!event.kind.Version.empty()) data.PutTime();
   return std::make_shared<Event>(Event{.Name = std::string(event.kind.Name),
                                        .Version = std::string(event.kind.Version),
                                        .Data = data.Take(),

@@ -19,7 +19,7 @@ static std::string keyOf(DropCause cause) {
 }
 
 // The queue of one priority, with its copy on disk.
-struct Service::Lane {
+struct Service::EventQueue {
   bool isHighPriority;
   int32_t groupSize;  // number of events with the same batch id
   std::unique_ptr<StoredEvents> stored;
@@ -53,31 +53,31 @@ Service::Service(Needs needs, PreferencesBase& preferences, std::shared_ptr<cons
   for (const DropCause cause : kLosses) dropped_[static_cast<size_t>(cause)] = preferences_.GetLong(keyOf(cause));
   for (const bool isHighPriority : {false, true}) {
     const BatcherSettings& limits = isHighPriority ? settings_->HighPriority : settings_->Normal;
-    lanes_[isHighPriority] = std::make_unique<Lane>(Lane{isHighPriority, isHighPriority ? 100 : 50});
-    Lane& lane = *lanes_[isHighPriority];
-    lane.batcher = std::make_unique<Batcher<EventPtr>>(
-        needs_.HeartBeat, [this, &lane](const auto& events, auto onDone) { send(lane, events, std::move(onDone)); },
+    queues_[isHighPriority] = std::make_unique<EventQueue>(EventQueue{isHighPriority, isHighPriority ? 100 : 50});
+    EventQueue& queue = *queues_[isHighPriority];
+    queue.batcher = std::make_unique<Batcher<EventPtr>>(
+        needs_.HeartBeat, [this, &queue](const auto& events, auto onDone) { send(queue, events, std::move(onDone)); },
         std::make_shared<BatcherSettings>(limits));
-    subscriptions_ += lane.batcher->OnBeforeBatch.on([this, &lane](Jobs& jobs) { beforeBatch(lane, jobs); });
-    subscriptions_ += lane.batcher->OnJobDropped.on([this, &lane](const JobDroppedEventArgs<EventPtr>& args) {
-      if (args.Cause != JobDroppedCause::Canceled) return drop(lane, args.Job, static_cast<DropCause>(args.Cause));
+    subscriptions_ += queue.batcher->OnBeforeBatch.on([this, &queue](Jobs& jobs) { beforeBatch(queue, jobs); });
+    subscriptions_ += queue.batcher->OnJobDropped.on([this, &queue](const JobDroppedEventArgs<EventPtr>& args) {
+      if (args.Cause != JobDroppedCause::Canceled) return drop(queue, args.Job, static_cast<DropCause>(args.Cause));
       const auto flood = base::parseName<DropCause>(args.CancelReason);
       if (flood == DropCause::CallsSentMaxFloodControl || flood == DropCause::BatchesSentMaxFloodControl)
-        return drop(lane, args.Job, *flood);
-      drop(lane, args.Job, DropCause::Canceled, args.CancelReason);
+        return drop(queue, args.Job, *flood);
+      drop(queue, args.Job, DropCause::Canceled, args.CancelReason);
     });
     const std::string name = isHighPriority ? "trackCallsHigh" : "trackCallsNormal";
     const std::string& folder = settings_->StoragePath;
-    lane.stored = folder.empty()
-                      ? std::make_unique<StoredEvents>(preferences_, name, limits)
-                      : std::make_unique<StoredEvents>(needs_.MainThread, base::joinPath(folder, name), limits);
+    queue.stored = folder.empty()
+                       ? std::make_unique<StoredEvents>(preferences_, name, limits)
+                       : std::make_unique<StoredEvents>(needs_.MainThread, base::joinPath(folder, name), limits);
   }
-  for (const auto& lane : lanes_) {
-    subscriptions_ += lane->stored->Loaded().on([this](const EventPtr& event) {
-      queue(*lanes_[event->HighPriority], event);
+  for (const auto& queue : queues_) {
+    subscriptions_ += queue->stored->Loaded().on([this](const EventPtr& event) {
+      enqueue(*queues_[event->HighPriority], event);
       (event->IsCall() && !CallLoaded.empty() ? CallLoaded : EventLoaded).raise(event);
     });
-    lane->stored->Load();
+    queue->stored->Load();
   }
   subscriptions_ += needs_.Client->SessionExpired.on([this] {
     hasSessionEnded_ = true;
@@ -90,8 +90,8 @@ Service::Service(Needs needs, PreferencesBase& preferences, std::shared_ptr<cons
   subscriptions_ += needs_.HeartBeat->HeartBeat.on([this] {
     reportDropped();
     saveDropped();
-    for (const auto& lane : lanes_) {
-      if (mayLoad(*lane)) lane->stored->LoadMore();
+    for (const auto& queue : queues_) {
+      if (mayLoad(*queue)) queue->stored->LoadMore();
     }
   });
   pauseOrResumeQueues();
@@ -110,10 +110,10 @@ bool Service::Add(EventPtr event, bool isNew, bool namesPlayer) {
     further.Put("playerId", session->PlayerId());
   if (!event->Data.empty() && !further.Text().empty()) event->Data += ',';
   event->Data += further.Text();
-  Lane& lane = *lanes_[event->HighPriority];
-  if (isNew) lane.assignBatchId(*event);
+  EventQueue& queue = *queues_[event->HighPriority];
+  if (isNew) queue.assignBatchId(*event);
   if (isNew && event->IsCall()) hooks_.CallsGenerated.raise(event->Name, 1);
-  return queue(lane, event);
+  return enqueue(queue, event);
 }
 
 void Service::SetLimits(const FloodLimits& limits) {
@@ -130,14 +130,14 @@ static bool checkName(const Event& event) {
   return false;
 }
 
-bool Service::queue(Lane& lane, const EventPtr& event) {
+bool Service::enqueue(EventQueue& queue, const EventPtr& event) {
   if (callsQueued_.AddAndGetExcess(1, limits_.MaxCallsQueuedBeforeFlood, limits_.FloodTime) > 0) {
-    drop(lane, event, DropCause::CallsQueuedMaxFloodControl);
+    drop(queue, event, DropCause::CallsQueuedMaxFloodControl);
     return true;
   }
   if (!checkName(*event)) return true;
-  lane.keep(event);
-  lane.batcher->Add(event);
+  queue.keep(event);
+  queue.batcher->Add(event);
   return true;
 }
 
@@ -153,8 +153,8 @@ void Service::WhenLoggedIn(std::function<void(std::optional<Pid>)> callback) {
 }
 
 // Handlers may cancel single events. Then the flood limits apply, even if nothing can be sent now.
-void Service::beforeBatch(Lane& lane, Jobs& jobs) {
-  BeforeSend.raise(jobs, lane.isHighPriority);
+void Service::beforeBatch(EventQueue& queue, Jobs& jobs) {
+  BeforeSend.raise(jobs, queue.isHighPriority);
   const auto cancel = [](CancelableJob<EventPtr>& job, DropCause cause) {
     job.IsCanceled = true;
     job.CancelReason = base::nameOf(cause);
@@ -185,21 +185,21 @@ bool Service::isFlooded(int32_t share) {
 }
 
 // Events of an earlier run must not displace current ones.
-bool Service::mayLoad(const Lane& lane) {
-  const int batchSize = lane.batcher->Settings().MaxBatchSize;
-  const int queued = lane.batcher->QueuedJobs();
+bool Service::mayLoad(const EventQueue& queue) {
+  const int batchSize = queue.batcher->Settings().MaxBatchSize;
+  const int queued = queue.batcher->QueuedJobs();
   return queued < batchSize / 2 || (queued < batchSize && canSend() && !isFlooded(2));
 }
 
-void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<EventPtr>::Done onDone) {
+void Service::send(EventQueue& queue, const std::vector<EventPtr>& events, Batcher<EventPtr>::Done onDone) {
   if (!canSend()) {
     onDone(BatchRetryType::UncountedRetry);
-    return handleFlushed(Flush::Failed, lane.isHighPriority);
+    return handleFlushed(Flush::Failed, queue.isHighPriority);
   }
-  lane.stored->CloseFileOf(events);
-  ++lane.batchesBeingSent;
+  queue.stored->CloseFileOf(events);
+  ++queue.batchesBeingSent;
   const auto sendTask = sender_.Send(events);
-  sendTask.onEnd([this, &lane, events, onDone, sendTask, loginBefore = loginToken(), alive = life_.ref()] {
+  sendTask.onEnd([this, &queue, events, onDone, sendTask, loginBefore = loginToken(), alive = life_.ref()] {
     if (!alive) {  // sent again at the next start; the server recognises them
       ServiceLog::Warn("Attempting to end batch but trackStorage has already been disposed.");
       return void(sendTask.errors());
@@ -207,11 +207,11 @@ void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<Even
     const bool isRefused =
         sendTask.succeeded() && !sendTask.value().IsSuccessful() && !sendTask.value().ErrorInfo()->Error.IsRetryable;
     if (!isRefused || (!hasSessionEnded_ && loginBefore == loginToken()))
-      return handleSent(lane, events, sendTask, onDone);
+      return handleSent(queue, events, sendTask, onDone);
     // The server refused the login, not the events, so they are sent again.
-    --lane.batchesBeingSent;
+    --queue.batchesBeingSent;
     onDone(BatchRetryType::UncountedRetry);
-    handleFlushed(Flush::Failed, lane.isHighPriority);
+    handleFlushed(Flush::Failed, queue.isHighPriority);
   });
 }
 
@@ -220,22 +220,22 @@ std::string Service::loginToken() const {
   return session && session->HasToken() ? session->Token() : "";
 }
 
-void Service::handleSent(Lane& lane, const std::vector<EventPtr>& events, const Task<SendResult>& sendTask,
+void Service::handleSent(EventQueue& queue, const std::vector<EventPtr>& events, const Task<SendResult>& sendTask,
                          const Batcher<EventPtr>::Done& onDone) {
-  --lane.batchesBeingSent;
+  --queue.batchesBeingSent;
   const bool isRetryable =
       !sendTask.succeeded() || (!sendTask.value().IsSuccessful() && sendTask.value().ErrorInfo()->Error.IsRetryable);
   if (isRetryable) {
     if (!sendTask.succeeded()) (void)sendTask.errors();
     onDone(BatchRetryType::CountedRetry);
-    return handleFlushed(Flush::Failed, lane.isHighPriority);
+    return handleFlushed(Flush::Failed, queue.isHighPriority);
   }
   if (!sendTask.value().IsSuccessful())
     ServiceLog::Warn("The server has refused {0} events: {1}", events.size(), sendTask.value().ErrorInfo()->ToString());
-  for (const EventPtr& event : events) lane.forget(event);
+  for (const EventPtr& event : events) queue.forget(event);
   onDone(BatchRetryType::None);
-  AfterSent.raise(events, lane.isHighPriority);
-  handleFlushed(Flush::Succeeded, lane.isHighPriority);
+  AfterSent.raise(events, queue.isHighPriority);
+  handleFlushed(Flush::Succeeded, queue.isHighPriority);
 }
 
 void Service::handleFlushed(Flush flush, bool isHighPriority) {
@@ -251,12 +251,12 @@ void Service::handleFlushed(Flush flush, bool isHighPriority) {
   }
 }
 
-void Service::drop(Lane& lane, const EventPtr& event, DropCause cause, base::OptText reason) {
-  if (cause != DropCause::MaxRetriesReached) lane.forget(event);
+void Service::drop(EventQueue& queue, const EventPtr& event, DropCause cause, base::OptText reason) {
+  if (cause != DropCause::MaxRetriesReached) queue.forget(event);
   ++dropped_[static_cast<size_t>(cause)];
   haveDroppedChanged_ = true;
   (event->IsCall() && !CallDropped.empty() ? CallDropped : EventDropped)
-      .raise({event, cause, std::move(reason), lane.isHighPriority});
+      .raise({event, cause, std::move(reason), queue.isHighPriority});
 }
 
 // Reports the number of lost events as soon as sending works again, but not during a flood, when the report could get
@@ -288,11 +288,12 @@ void Service::saveDropped() {
 
 void Service::SendImmediately() {
   if (isDisposed_ || !hasConsent_) return;
-  for (const bool isHighPriority : {true, false}) lanes_[isHighPriority]->batcher->SendBatchImmediately();
+  for (const bool isHighPriority : {true, false}) queues_[isHighPriority]->batcher->SendBatchImmediately();
 }
 bool Service::IsIdle() const {
-  return std::all_of(lanes_.begin(), lanes_.end(),
-                     [](const auto& lane) { return lane->batcher->QueuedJobs() == 0 && lane->batchesBeingSent == 0; });
+  return std::all_of(queues_.begin(), queues_.end(), [](const auto& queue) {
+    return queue->batcher->QueuedJobs() == 0 && queue->batchesBeingSent == 0;
+  });
 }
 void Service::SetAgreed(bool agreed) {
   hasConsent_ = agreed;
@@ -309,11 +310,11 @@ void Service::Resume() {
 // Pauses the queues: batches that cannot be sent would count as a flood.
 void Service::pauseOrResumeQueues() {
   const bool waits = isPaused_ || !hasConsent_ || hasSessionEnded_;
-  for (const auto& lane : lanes_) {
+  for (const auto& queue : queues_) {
     if (waits)
-      lane->batcher->Pause();
+      queue->batcher->Pause();
     else
-      lane->batcher->Resume();
+      queue->batcher->Resume();
   }
 }
 
@@ -322,9 +323,9 @@ void Service::Dispose() {
   life_.end();
   subscriptions_.end();
   saveDropped();
-  for (const auto& lane : lanes_) lane->batcher->Dispose();
-  for (const auto& lane : lanes_) {
-    lane->stored->Dispose();
+  for (const auto& queue : queues_) queue->batcher->Dispose();
+  for (const auto& queue : queues_) {
+    queue->stored->Dispose();
   }
 }
 

@@ -73,19 +73,19 @@ class Service final : public Tracker {
   base::Event<const EventPtr&> CallLoaded, EventLoaded;  // left unsent by an earlier run
 
  private:
-  struct Lane;
-  bool queue(Lane& lane, const EventPtr& event);
-  void beforeBatch(Lane& lane, std::vector<CancelableJob<EventPtr>>& jobs);
-  void send(Lane& lane, const std::vector<EventPtr>& events, Batcher<EventPtr>::Done onDone);
-  void handleSent(Lane& lane, const std::vector<EventPtr>& events, const Task<SendResult>& sendTask,
+  struct EventQueue;
+  bool enqueue(EventQueue& queue, const EventPtr& event);
+  void beforeBatch(EventQueue& queue, std::vector<CancelableJob<EventPtr>>& jobs);
+  void send(EventQueue& queue, const std::vector<EventPtr>& events, Batcher<EventPtr>::Done onDone);
+  void handleSent(EventQueue& queue, const std::vector<EventPtr>& events, const Task<SendResult>& sendTask,
                   const Batcher<EventPtr>::Done& onDone);
   std::string loginToken() const;
-  void drop(Lane& lane, const EventPtr& event, DropCause cause, base::OptText reason = {});
+  void drop(EventQueue& queue, const EventPtr& event, DropCause cause, base::OptText reason = {});
   void reportDropped();
   void saveDropped();
   bool canSend() const;
   bool isFlooded(int32_t share = 1);
-  bool mayLoad(const Lane& lane);
+  bool mayLoad(const EventQueue& queue);
   void pauseOrResumeQueues();
   enum class Flush : uint8_t { Failed, Succeeded };
   void handleFlushed(Flush flush, bool isHighPriority);
@@ -97,7 +97,7 @@ class Service final : public Tracker {
   AppLoadIds& ids_;
   Hooks& hooks_;
   Sender sender_;
-  std::array<std::unique_ptr<Lane>, 2> lanes_;  // by priority
+  std::array<std::unique_ptr<EventQueue>, 2> queues_;  // by priority
   FloodWindow batchesSent_, callsSent_, callsQueued_;
   std::array<int64_t, 8> dropped_{};  // number by cause; kept across runs until reported
   bool haveDroppedChanged_ = false;   // since the last save

@@ -140,14 +140,14 @@ GuildActivity GuildActivityOf(std::string_view action) {
   throw base::NotFound("Unknown team action: " + std::string(action));
 }
 
-std::span<const std::string_view> GuildActions(GuildActivity activity) {
+std::span<const std::string_view> GuildActionsOf(GuildActivity activity) {
   const auto& actions = rowOf(activity).actions;
   return {actions.begin(), std::find(actions.begin(), actions.end(), std::string_view())};
 }
 
 void GuildEvent::Write(Data& data) const {
   const uint32_t further = rowOf(Activity).further;
-  const auto actions = GuildActions(Activity);
+  const auto actions = GuildActionsOf(Activity);
   data.Put("counter", "game_client")
       .Put("value", Id)
       .Put("kingdom", actions.size() == 1 ? base::OptText(actions.front()) : Action)
@@ -168,7 +168,7 @@ EventPtr MakeEvent(const Property& property) {
       .IfSet("value", property.Value)
       .IfSet("kingdom", property.Kingdom)
       .IfSet("phylum", property.Phylum)
-      .Time();
+      .PutTime();
   const std::string& name = property.Event.empty() ? property.Counter : property.Event;
   return std::make_shared<Event>(Event{.Name = "count." + name, .Version = "1.0.0", .Data = data.Take()});
 }

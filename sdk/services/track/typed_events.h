@@ -156,7 +156,7 @@ enum class GuildActivity : int32_t {
 Kind KindOf(GuildActivity activity);
 GuildActivity GuildActivityOf(std::string_view action);  // throws NotFound
 // The allowed values of `Action`; optional if only one.
-std::span<const std::string_view> GuildActions(GuildActivity activity);
+std::span<const std::string_view> GuildActionsOf(GuildActivity activity);
 
 // The activity decides which of the later members are written.
 struct GuildEvent {

@@ -34,7 +34,7 @@ State& state() {
 
 std::string keyOf(std::string_view text) { return base::lowerInvariant(base::trim(text)); }
 
-std::set<std::string> listed(std::string_view text) {
+std::set<std::string> itemsOf(std::string_view text) {
   std::set<std::string> items;
   for (const std::string& item : base::split(text, ",")) items.emplace(base::trim(item));
   return items;
@@ -159,9 +159,9 @@ Config::LoadConfigResult Config::Load(const std::vector<std::string>& configLine
       const auto fields = base::split(std::string_view(line).substr(start), std::string_view(line).substr(0, start));
       if (fields.size() < 4) continue;
       std::optional<std::set<std::string>> players;
-      if (fields.size() > 4) players = listed(fields[4]);
+      if (fields.size() > 4) players = itemsOf(fields[4]);
       rules.push_back(std::make_shared<LogConfig>(base::equalIgnoringCase(fields[0], "enable"), levelOf(fields[1]),
-                                                  fields[2], listed(fields[3]), std::move(players)));
+                                                  fields[2], itemsOf(fields[3]), std::move(players)));
     }
   } catch (const base::Error&) {
     return {nullptr, QLoggerLoadError::InvalidFormat};

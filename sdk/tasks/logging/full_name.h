@@ -7,7 +7,7 @@
 
 namespace sdk {
 
-std::string Dotted(std::string_view name);  // "game::CityData" becomes "game.CityData"
+std::string ToDottedName(std::string_view name);  // "game::CityData" becomes "game.CityData"
 
 // If this name differs from the C++ name, the type defines it:
 //
@@ -17,7 +17,7 @@ std::string FullNameOf() {
   if constexpr (requires { T::FullName; }) {
     return std::string(T::FullName);
   } else {
-    return Dotted(base::typeName<T>());
+    return ToDottedName(base::typeName<T>());
   }
 }
 

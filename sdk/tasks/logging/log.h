@@ -35,7 +35,7 @@ class LogArg {
       error_ = [](const void* argument) -> std::exception_ptr { return ErrorOf(*static_cast<const T*>(argument)); };
   }
   std::string Text() const { return text_(value_); }
-  std::exception_ptr error() const { return error_ ? error_(value_) : nullptr; }  // if the argument is an exception
+  std::exception_ptr Exception() const { return error_ ? error_(value_) : nullptr; }  // if the argument is an exception
 
  private:
   const void* value_;

@@ -29,7 +29,7 @@ std::string formatMessage(std::string_view message, std::span<const LogArg> args
   std::vector<base::FormatArg> places;
   texts.reserve(args.size());
   for (size_t i = 0; i < args.size(); ++i) {
-    if (const std::exception_ptr thrown = args[i].error(); thrown && !hasPlaceholder(message, i)) {
+    if (const std::exception_ptr thrown = args[i].Exception(); thrown && !hasPlaceholder(message, i)) {
       if (error) {
         extra += "Detected exception in incorrectly formatted log:\n" + DescribeError(thrown) + "\n";
       } else {
@@ -108,7 +108,7 @@ void Logger::writeCall(LogLevel level, std::string_view message, std::span<const
   // For calls like ("The purchase failed", e): the exception is attached to the line unless the message has a
   // placeholder for it.
   if (!args.empty() && !isInsideCall && !hasPlaceholder(message, args.size() - 1)) {
-    if (std::exception_ptr error = args[0].error()) return Write(level, message, args.subspan(1), std::move(error));
+    if (std::exception_ptr error = args[0].Exception()) return Write(level, message, args.subspan(1), std::move(error));
   }
   Write(level, message, args);
 }

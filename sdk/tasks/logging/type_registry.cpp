@@ -20,7 +20,7 @@ Makers& makers() {
 
 }  // namespace
 
-std::string Dotted(std::string_view name) {
+std::string ToDottedName(std::string_view name) {
   std::string text(name);
   for (const char* unnamed : {"{anonymous}::", "(anonymous namespace)::"}) text = base::replaceAll(text, unnamed, "");
   return base::replaceAll(text, "::", ".");

@@ -10,16 +10,12 @@ namespace {
 
 using base::Value;
 
-template <class R>
-Task<R> ended(R result) {
-  return base::finished(std::move(result));
-}
-Task<Result<>> refused(std::string message) { return ended(Result<>::Error(base::Any(), std::move(message))); }
-Task<LogBatchResult> refusedAll(std::string message) { return ended(LogBatchResult(std::move(message))); }
+Task<Result<>> refused(std::string message) { return base::finished(Result<>::Error(base::Any(), std::move(message))); }
+Task<LogBatchResult> refusedAll(std::string message) { return base::finished(LogBatchResult(std::move(message))); }
 Task<LogBatchResult> acceptedAll(size_t count) {
   std::vector<Result<>> results;
   for (size_t i = 0; i < count; ++i) results.push_back(Result<>::Success());
-  return ended(LogBatchResult(std::move(results)));
+  return base::finished(LogBatchResult(std::move(results)));
 }
 
 Value bodyOf(const LogEntry::Fields& fields) {
@@ -117,7 +113,7 @@ Task<Result<>> LogService::Log(std::string level, LogEntry::Fields entry) {
   const LogEntry queuedEntry{std::move(level), std::move(entry)};
   if (!enqueue(queuedEntries_, {queuedEntry}, maxQueuedLogEntries)) return refused("Too many log entries are queued");
   if (storage_) storage_->Store(queuedEntry);
-  return ended(Result<>::Success());
+  return base::finished(Result<>::Success());
 }
 
 Task<LogBatchResult> LogService::Log(LogEntries entries, LogEntry::Fields batchModifiers) {
@@ -154,7 +150,7 @@ Task<Result<>> LogService::LogPerformance(PerformanceMetricPtr metric) {
   }
   if (!enqueue(queuedMetrics_, {metric}, maxQueuedPerformanceMetrics))
     return refused("Too many performance metrics are queued");
-  return ended(Result<>::Success());
+  return base::finished(Result<>::Success());
 }
 
 Task<LogBatchResult> LogService::LogPerformance(std::vector<PerformanceMetricPtr> metrics) {

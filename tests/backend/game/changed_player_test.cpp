@@ -37,7 +37,7 @@ class ChangedPlayer : public testing::TestWithParam<Interruption> {
     return phone.processor().HardSynchronizeAsync([&] { return logIn(person), base::finished(); }).value().ResultType;
   }
   int32_t storedMarks(const Person& person) {
-    game::PlayerBlob blob(person.id, world.shelf.get({}, {}).get(), nullptr);
+    game::PlayerBlob blob(person.id, world.definitions.get({}, {}).get(), nullptr);
     blob.Deserialize(world.players.readSave(person.id).BlobText);
     return blob.GetInventoryAmount("Marker");
   }

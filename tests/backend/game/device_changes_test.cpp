@@ -99,7 +99,8 @@ TEST(Updates, KeepThePagesThatWereBoughtBefore) {
     EXPECT_TRUE(phone.run<game::CompleteProject>("ScheduleGreen", page, world.now())->IsSuccess());
   }
   for (const auto& waiting : phone.processor().Batcher.AllTransactions()) waiting->Found.reset();
-  kit::editable<game::ProtoProjectSchedule>(*world.shelf.get({}, {}), "ScheduleGreen")->ProjectChoices[0].Points = 71;
+  kit::editable<game::ProtoProjectSchedule>(*world.definitions.get({}, {}), "ScheduleGreen")->ProjectChoices[0].Points =
+      71;
   EXPECT_TRUE(phone.processor().LoadLastSyncedBlobAndRebaseAsync().value());
   for (int i = 0; i < 2; ++i) phone.processor().SynchronizeAsync().value();
   EXPECT_EQ(phone.blob().ProjectScheduleProgress["ScheduleGreen"], 2);

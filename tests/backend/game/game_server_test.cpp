@@ -249,7 +249,7 @@ TEST_F(GameServers, RefuseWhatDevicesMustNotDo) {
 
 TEST_F(GameServers, KeepSavesThatDevelopersShare) {
   push(phone);
-  GameServer open(players, shelf, {.seedCitizens = false, .allowCheats = true});
+  GameServer open(players, definitions, {.seedCitizens = false, .allowCheats = true});
   const auto run = [&](int64_t playerId, const game::TransactionPtr& cheat) {
     game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
     args.Batch->Guid = base::Guid::random();
@@ -268,11 +268,11 @@ TEST_F(GameServers, KeepSavesThatDevelopersShare) {
 }
 
 TEST_F(GameServers, SendTheFirstCitizensIntoANewCity) {
-  GameServer kind(players, shelf, {});
+  GameServer kind(players, definitions, {});
   for (const bool together : {true, false}) {  // player and city, in one batch
     const sdk::Pid player(int64_t{20000000007} + together);
     kit::Link toKind(kind, player);
-    kit::Device device(toKind, *shelf.get({}, {}), player, 7);
+    kit::Device device(toKind, *definitions.get({}, {}), player, 7);
     device.expressions = &expressions;
     device.start();
     device.run<game::NewPlayer>(true);

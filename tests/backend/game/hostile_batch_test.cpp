@@ -43,7 +43,7 @@ TEST(HostileBatches, NeverHarmTheServer) {
     args.Batch->Guid = base::Guid::random();
     for (int k = 0; k < 3; ++k)
       args.Batch->Transactions.push_back(
-          kit::anyAction(random, world.phone.blob(), *world.shelf.get({}, {}), world.now()));
+          kit::anyAction(random, world.phone.blob(), *world.definitions.get({}, {}), world.now()));
     std::string bytes = GeneratedSerializer::Serialize(args);
     damage(bytes, random);
     try {

@@ -575,7 +575,7 @@ const Case kCases[] = {
     onBoth(
         "Delivery", nullptr,
         [](Town& t, kit::Device& device) {
-          device.run<StartDynamicQuest>(*t.shelf.get({}, {}), device.blob());
+          device.run<StartDynamicQuest>(*t.definitions.get({}, {}), device.blob());
           for (const char* item : {"Coin", "EPGreen", "EPYellow"}) t.earn(device, item, 100);
           EXPECT_TRUE(device.run<CompleteDynamicQuest>(device.blob(), t.now())->IsSuccess());
         },

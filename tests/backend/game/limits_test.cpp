@@ -23,7 +23,7 @@ TEST(Limits, AllowTheLargestCity) {
   std::vector<game::ModifyCityAction> houses;
   std::vector<game::ModifyTapToCollectBankAction> earnings;
   const game::CityDimensions land =
-      world.shelf.get({}, {})->GetDataByTypeAndId<game::ProtoCity>("city_0")->GetDimensions();
+      world.definitions.get({}, {})->GetDataByTypeAndId<game::ProtoCity>("city_0")->GetDimensions();
   for (int32_t x = land.MinX; x <= land.MaxX; ++x) {
     for (int32_t z = land.MinZ; z <= land.MaxZ; ++z) {
       houses.push_back({x, z, std::make_shared<game::TileData>("BuildingHomeBasic_0", x * 256 + z)});

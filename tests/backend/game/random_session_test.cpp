@@ -72,7 +72,7 @@ class Session : public kit::World {
 
   // It may be refused, but never fail.
   void commitRandomAction(kit::Device& device) {
-    const auto action = kit::anyAction(random, device.blob(), *shelf.get({}, {}), now());
+    const auto action = kit::anyAction(random, device.blob(), *definitions.get({}, {}), now());
     const auto committing = device.processor().CommitAsync(action);
     ASSERT_EQ(committing.outcome(), base::Outcome::Done);
     const game::TransactionResultType result = committing.value()->ResultType;

@@ -403,7 +403,7 @@ class Ledger : public kit::World {
 
   void completePage(kit::Device& device) {
     const PlayerBlob& blob = device.blob();
-    const auto schedules = shelf.get({}, {})->GetDataByType<ProtoProjectSchedule>();
+    const auto schedules = definitions.get({}, {})->GetDataByType<ProtoProjectSchedule>();
     const ProtoProjectSchedule& schedule = schedules[random_.between(0, static_cast<int32_t>(schedules.size()))];
     const int32_t page = blob.ProjectScheduleProgress.Items().valueOr(schedule.id, 0);
     if (page >= static_cast<int32_t>(schedule.ProjectChoices.size()) || page > 3) return;

@@ -73,7 +73,7 @@ class Mayor : public kit::World {
 
   const ProtoQuest* quest() { return QuestHelper::GetQuest(blob(), db); }
   PlayerBlob& blob() { return phone.blob(); }
-  const IProtoDatabase& db = *shelf.get({}, {});
+  const IProtoDatabase& db = *definitions.get({}, {});
   double playedHours = 0;
   std::vector<std::string> completedQuests;
 

@@ -156,6 +156,29 @@ TEST(Accounts, AllowOnlyFewGuessesOfACode) {
   EXPECT_TRUE(accounts->useCode("ada@city", accounts->newCode("ada@city")));
 }
 
+TEST(Accounts, AreNotLockedForYearsByAClockThatWasWrong) {
+  Accounts accounts("");
+  const auto isLockedIn = [&](int year) {
+    const base::Hold usesClock = base::useClock(std::make_shared<base::ManualClock>(base::Date::of(year, 1, 1)));
+    return !accounts.identifyNetworkUser("Ada/right password");
+  };
+  {
+    const base::Hold usesClock = base::useClock(std::make_shared<base::ManualClock>(base::Date::of(2050, 1, 1)));
+    for (int i = 0; i < 10; ++i) accounts.identifyNetworkUser("Ada/" + std::to_string(i));
+  }
+  EXPECT_TRUE(isLockedIn(2050));
+  EXPECT_FALSE(isLockedIn(2030));
+}
+
+TEST(Accounts, LeaveNoCodeWhenTheyAreDeleted) {
+  Accounts accounts("");
+  const sdk::Pid ada = accounts.addInstall(std::nullopt).player;
+  accounts.addLogin("EMAIL", "ada@city", ada, Accounts::Proof::Given);
+  const std::string code = accounts.newCode("ada@city");
+  accounts.forgetPlayer(ada.ToString());
+  EXPECT_FALSE(accounts.useCode("ada@city", code));
+}
+
 // It finds an empty list, and adds its own accounts there.
 TEST(Accounts, StayWhenAnOlderVersionOfTheGameWasUsed) {
   const base::TempFolder folder;

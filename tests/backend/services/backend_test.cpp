@@ -5,6 +5,7 @@
 #include "base/data/json.h"
 #include "base/io/files.h"
 #include "base/io/http_stream.h"
+#include "tests/kit/content_faults.h"
 #include "tests/kit/fetch.h"
 
 namespace backend {
@@ -102,9 +103,9 @@ TEST(ContentHost, ServesItsFolderAndNothingElse) {
   base::HttpStream stream(contentUrl + "ab/file");
   stream.seek(1000);
   EXPECT_EQ(base::readAll(stream), bytes.substr(1000));
-  backend.fault("content", "ignoreRange");
+  kit::ignoreNextRange(backend);
   EXPECT_THROW(stream.seek(1000), base::SeekFailed);
-  backend.fault("content", "cutAfter", 1, 300);
+  kit::cutNextFile(backend, 300);
   stream.seek(1000);
   EXPECT_THROW(base::readAll(stream), base::HttpFailure);
   for (const std::string outside : {"..%2Fsecret", "%2e%2e/secret", "ab", "ab//file", "none"}) {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <future>
+
 #include "base/tasks/clock.h"
 
 namespace backend {
@@ -21,6 +23,24 @@ TEST(ManyUnsavedPlayers, AreWrittenQuicklyWhenTheGameCloses) {
   }
   EXPECT_EQ(written, 900);
   EXPECT_LT(clock->steady().totalSeconds(), 1.0);
+}
+
+TEST(UnsavedPlayers, AreWrittenAlthoughTheFileOfAnotherCannotBe) {
+  const base::Hold usesClock = base::useClock(std::make_shared<base::ManualClock>());
+  std::set<std::string> written;
+  Loop loop;
+  DelayedWrites letters([&](const std::string& id, base::Flush) {
+    if (id == "1") throw base::IoError(base::IoKind::Denied, "This file cannot be written.");
+    written.insert(id);
+    letters.remove(id);
+  });
+  for (const char* id : {"1", "2", "3"}) letters.add(id);
+  for (int turn = 0; turn < 2; ++turn) letters.writePeriodically(loop, 0);
+  std::promise<void> ended;
+  loop.after(0.01, [&] { ended.set_value(); });
+  ended.get_future().wait();
+  loop.stop();
+  EXPECT_EQ(written, (std::set<std::string>{"2", "3"}));
 }
 
 }  // namespace

@@ -1,4 +1,3 @@
-#include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
 #include "backend/game/neighbours.h"
@@ -15,6 +14,7 @@
 #include "game/transactions/actions/new_player.h"
 #include "game/transactions/processor/endpoints.h"
 #include "tests/kit/fetch.h"
+#include "tests/kit/game_server/game_calls.h"
 #include "tests/kit/game_server/link.h"
 
 namespace backend {
@@ -22,13 +22,11 @@ namespace backend {
 namespace {
 
 using base::Value;
-using game::BatchResultType;
 using game::GeneratedSerializer;
 
-// Faults that tests of the game switch on to see how it copes.
-class GameServerFaults : public testing::Test {
+class GameCalls : public testing::Test {
  protected:
-  GameServerFaults() {
+  GameCalls() {
     backend.loop().call([&] { backend.tokens().allow("t", player); });
   }
   Value post(const std::string& path, const Value& body) {
@@ -39,10 +37,6 @@ class GameServerFaults : public testing::Test {
     call.body = base::writeJson(body);
     const kit::Response answer = kit::fetch(std::move(call));
     return answer.status == 200 ? base::parseJson(answer.text) : Value();
-  }
-  game::InitResult fetchInitResult() {
-    return *game::EndpointResultParser::ParseInitResponse(200, post("/init", Value::map({{"clientId", 200}})))
-                .InitResult;
   }
   std::shared_ptr<game::BatchResult> beginCity(const base::Guid& guid = base::Guid::random()) {
     return runAction(std::make_shared<game::NewPlayer>(true), guid);
@@ -62,33 +56,14 @@ class GameServerFaults : public testing::Test {
                   allServices()};
 };
 
-TEST_F(GameServerFaults, ShowOnceInTheNextCall) {
-  EXPECT_EQ(fetchInitResult().Blob, std::nullopt);
-  backend.fault("game", "late");
-  EXPECT_EQ(beginCity(), nullptr);
-  EXPECT_EQ(fetchInitResult().Blob, std::nullopt) << "the delayed batch has not arrived yet";
-  backend.fault("game", "lostAnswer");
+TEST_F(GameCalls, CountABatchOnceIfItsAnswerWasLost) {
   const base::Guid guid = base::Guid::random();
+  kit::loseNextVerdict(backend);
   EXPECT_EQ(beginCity(guid), nullptr);
   EXPECT_TRUE(beginCity(guid)->TransactionResults.at(0)->IsSuccess()) << "the first attempt was applied";
-  backend.fault("game", "verdict", 1, 1);
-  EXPECT_EQ(beginCity(guid)->ResultType, BatchResultType::Timeout);
-  backend.fault("game", "noResults");
-  EXPECT_EQ(beginCity(guid), nullptr);
-
-  const std::string wholeBlob = *fetchInitResult().Blob;
-  backend.fault("game", "damagedBlob");
-  EXPECT_LT(fetchInitResult().Blob->size(), wholeBlob.size());
-  backend.fault("game", "newerBlob");
-  EXPECT_EQ(fetchInitResult().Blob, "{\"Ver\":999}");
-  backend.fault("game", "ttl", 1, 7);
-  EXPECT_EQ(fetchInitResult().TTL, 7);
-  EXPECT_EQ(fetchInitResult().Blob, wholeBlob);
-  backend.fault("game", "dataProtection", 1, Value::map({{"player", player}, {"mark", 2}}));
-  EXPECT_THAT(*fetchInitResult().Blob, testing::HasSubstr("\"GDPRFlag\":2"));
 }
 
-TEST_F(GameServerFaults, LetDevelopersIntoTheCityOfAPlayer) {
+TEST_F(GameCalls, LetDevelopersIntoTheCityOfAPlayer) {
   const auto enter = [&](int64_t playerId) {
     const auto cheat = std::make_shared<game::CheatImpersonate>();
     cheat->PlayerId = playerId;
@@ -134,7 +109,7 @@ TEST(ContestsOfNeighbours, HaveGoneOnWhenAPlayerReturns) {
 }
 
 // The device then sends it in two, which would not help if it is damaged.
-TEST_F(GameServerFaults, SayWhetherABatchIsTooLarge) {
+TEST_F(GameCalls, SayWhetherABatchIsTooLarge) {
   const auto batchOf = [](size_t actions) {
     game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
     const auto earning = std::make_shared<game::CollectCityCurrency>();

@@ -9,6 +9,7 @@
 #include "backend/players/stored_file.h"
 #include "backend/services/captchas.h"
 #include "backend/services/chat.h"
+#include "backend/services/payments.h"
 #include "backend/services/table.h"
 #include "base/data/hash.h"
 #include "base/data/json.h"
@@ -559,10 +560,35 @@ TEST_F(PlayersServices, ConsumeAPurchaseOnlyOnce) {
        Value::map({{"transaction_identifier", "order1"}, {"device", Value::map({{"store", "simulator"}})}}),
        token(player));
   const std::string consume = "iap/v3/transactions/unconsumed/order1/consume";
+  send("POST", consume, {}, token(callIdentity("POST", "account/create", Value::map())));
+  EXPECT_EQ(status, 422) << "it is another player's";
   send("POST", consume, {}, token(player));
   EXPECT_EQ(status, 200);
   send("POST", consume, {}, token(player));
   EXPECT_EQ(status, 403);
+}
+
+TEST_F(PlayersServices, SellOnlyWhatTheReceiptNames) {
+  options.storeKey = "key";
+  restart();
+  const Value player = callIdentity("POST", "account/create", Value::map());
+  const std::string receipt = R"({"orderId":"order1","productId":"few gems"})";
+  const struct {
+    const char *order, *product;
+    std::string signature;
+    int64_t status;
+  } cases[] = {{"order1", "many gems", Payments::sign("key", receipt), 428},
+               {"order2", "few gems", Payments::sign("key", receipt), 428},
+               {"order1", "few gems", Payments::sign("", receipt), 428},
+               {"order1", "few gems", Payments::sign("key", receipt), 200}};
+  for (const auto& test : cases) {
+    Value order = Value::map({{"transaction_identifier", test.order}, {"product_id", test.product}});
+    order.asMap().set("device", Value::map({{"store", "google_play"}}));
+    order.asMap().set("receipt_data", receipt);
+    order.asMap().set("receipt_signature", test.signature);
+    send("POST", "iap/v3/transactions", order, token(player));
+    EXPECT_EQ(status, test.status) << test.order << " " << test.product;
+  }
 }
 
 // What is stored in a room is nested deeper there than in the request.
@@ -659,6 +685,8 @@ TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
   send("PUT", path("blob", "x", one), value("stolen", ""), token(two));
   EXPECT_EQ(status, 403);
   send("PUT", path("blob", "x", one), value("stolen", ""));
+  EXPECT_EQ(status, 403);
+  send("DELETE", path("blob", "x", one), {}, token(two));
   EXPECT_EQ(status, 403);
   const std::string list = kit::makeVisitableCity(*backend, sdk::Pid(player(one))),
                     visits = path("appendBlob", list, one);

@@ -90,6 +90,24 @@ TEST(Hosts, RefusedAndUnknownHostsFault) {
   EXPECT_TRUE(isLinkLocal({AddressKind::V6, "fe80::1"}));
 }
 
+TEST(WebSockets, SendEverythingBeforeTheyClose) {
+  backend::Loop loop;
+  int receivedMessages = 0;
+  std::promise<void> disconnected;
+  const auto handlers = std::make_shared<const backend::PeerHandlers>(
+      backend::PeerHandlers{.connected = [](const auto&) {},
+                            .received = [&](const auto&, auto) { ++receivedMessages; },
+                            .disconnected = [&](const auto&) { disconnected.set_value(); }});
+  const backend::HttpServer server(loop, 0, [&](const auto&) { return backend::Response{.webSocket = handlers}; });
+  WebSocket socket("ws://localhost:" + std::to_string(server.port()), {}, {.open = [&] {
+                     for (int i = 0; i < 50; ++i) socket.send(std::string(1000, 'a'), FrameKind::Text);
+                     socket.close(1000, "");
+                   }});
+  socket.connect();
+  disconnected.get_future().wait();
+  EXPECT_EQ(receivedMessages, 50);
+}
+
 TEST(SecureWebSockets, OpenOnlyToServersWithATrustedCertificate) {
   backend::Loop loop;
   const auto handlers = std::make_shared<const backend::PeerHandlers>(backend::PeerHandlers{

@@ -226,6 +226,21 @@ TEST_F(Tasks, TheServersTimeCountsWhetherTheDeviceIsAheadOrBehind) {
   }
 }
 
+// Otherwise, work that waits for other work could wait for ever.
+TEST_F(Tasks, ThePoolStartsWorkWhileOtherWorkWaits) {
+  constexpr int kJobs = 4;  // every machine has as many threads
+  std::atomic<int> started{0}, metTheOthers{0};
+  for (int i = 0; i < kJobs; ++i) {
+    Pool::post([&] {
+      ++started;
+      kit::waitUntil([&] { return started == kJobs; });
+      ++metTheOthers;
+    });
+  }
+  Pool::waitUntilIdle();
+  EXPECT_EQ(metTheOthers, kJobs);
+}
+
 TEST_F(Tasks, ManyThreadsAwaitAndCompleteWithoutLosingATask) {
   std::atomic<int> sum{0};
   auto add = [](Task<int> input, std::atomic<int>& sum) -> Task<> { sum += co_await input; };

@@ -55,7 +55,7 @@ class Resident {
   };
   Day endDay() { return std::exchange(day_, {}); }
 
-  const game::IProtoDatabase& db = *world_.shelf.get({}, {});
+  const game::IProtoDatabase& db = *world_.definitions.get({}, {});
 
  private:
   struct Purchase {

@@ -14,6 +14,7 @@ namespace {
 TEST(Camera, PointsGoToTheScreenAndBack) {
   const kit::Stage stage;
   setScreenSize({1080, 1920});
+  setScreenSize({0, 0});  // the window is minimised
   Camera& camera = makeObject("Camera").add<Camera>();
   for (const bool parallel : {false, true}) {
     camera.parallel = parallel;

@@ -97,6 +97,19 @@ TEST(Curves, KeepTheirEndValuesAndMayOvershootBetweenThem) {
   for (const auto& test : cases) EXPECT_FLOAT_EQ(test.curve.at(test.time), test.expected) << test.time;
 }
 
+TEST(Colors, HaveANameOrDigitsAndAnOpacity) {
+  nameColor("glass", {0.5f, 0.5f, 1, 0.5f});
+  const std::pair<const char*, std::optional<Color>> cases[] = {{"#F08", Color32{255, 0, 136, 255}},
+                                                                {"#FF008840", Color32{255, 0, 136, 64}},
+                                                                {"#F0884", std::nullopt},
+                                                                {"#GG0000", std::nullopt},
+                                                                {"glass", Color(0.5f, 0.5f, 1, 0.5f)},
+                                                                {"glass 50%", Color(0.5f, 0.5f, 1, 0.25f)},
+                                                                {"glass 5x%", std::nullopt},
+                                                                {"unknown", std::nullopt}};
+  for (const auto& [text, expected] : cases) EXPECT_EQ(parseColor(text), expected) << text;
+}
+
 TEST_F(Motion, AClipChangesOnlyWhatItHasTracksFor) {
   SceneObject& object = copyFromText(R"({
     "components": [{"type": "Receiver", "color": "#FF0000"},

@@ -441,6 +441,18 @@ TEST_F(AssetFiles, ASceneReplacesTheOldOneCompletely) {
 }
 
 // Whatever part of a frame requests both.
+TEST_F(AssetFiles, OfTwoScenesThatReplaceTheWorldOnlyTheLastOneAppears) {
+  writeAsset("scenes/Town.json", R"({"children": [{"name": "Street"}]})");
+  writeAsset("scenes/Fair.json", R"({"children": [{"name": "Wheel"}]})");
+  mountFolder();
+  const auto town = stage.app->scenes().load("Town");
+  stage.app->scenes().load("Fair");
+  stage.frames(3);
+  EXPECT_TRUE(town->done()) << "its caller must not wait for ever";
+  EXPECT_FALSE(World::current().find("Street"));
+  EXPECT_TRUE(World::current().find("Wheel"));
+}
+
 TEST_F(AssetFiles, ASecondSceneLoadsTogetherWithTheFirst) {
   writeAsset("scenes/Town.json", R"({"children": [{"name": "Street"}]})");
   writeAsset("scenes/Fair.json", R"({"children": [{"name": "Wheel"}]})");

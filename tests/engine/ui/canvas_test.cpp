@@ -53,6 +53,29 @@ TEST_F(Canvases, DrawModelsAndMasksInTheOrderOfTheTree) {
   }
 }
 
+TEST_F(Canvases, AModelInAPanelFollowsTheValuesOfItsMaterial) {
+  ui.show(kList);
+  addModel();
+  const PropertyId color = propertyId("_Color");
+  const auto drawnColor = [&] {
+    ui.frame();
+    ui.picture();
+    const auto item = std::ranges::find(ui.drawn.items, missingMesh().get(), &DrawItem::mesh);
+    return item->material->values.getVector(color);
+  };
+  drawnColor();
+  ui.find("Model").get<MeshRenderer>()->materials()[0]->values.set(color, glm::vec4(1, 0, 0, 1));
+  EXPECT_EQ(drawnColor(), glm::vec4(1, 0, 0, 1));
+}
+
+TEST_F(Canvases, AListShowsTheEndOfATextWhoseBoxIsScrolledAway) {
+  ui.show(R"({"Rect": {"size": [200, 200]}, "Mask": {}, "children": [
+    {"Rect": {"place": [0, 130], "size": [180, 20]}, "Label": {"text": "1<br>2<br>3<br>4<br>5<br>6"}}]})");
+  ui.frame();
+  ui.picture();
+  EXPECT_FALSE(ui.drawn.items.empty());
+}
+
 TEST_F(Canvases, SendOnlyWhatChanged) {
   ui.show(kList);
   SceneObject& row = ui.find("Row");

@@ -13,7 +13,7 @@ namespace {
 TEST(IncentiveChests, PromiseWhatTheNextOneWillHold) {
   kit::World world;
   world.createPlayer(world.phone);
-  const ProtoDatabase& db = *world.shelf.get({}, {});
+  const ProtoDatabase& db = *world.definitions.get({}, {});
   auto& chest = *kit::editable<ProtoChestLootTable>(db, "ChestForMessages");
   chest.FixedDrops.clear();
   chest.RandomDrops.resize(1);

@@ -18,6 +18,7 @@
 #include "sdk/services/payments/purchaser/purchaser.h"
 #include "tests/kit/connection/connection.h"
 #include "tests/kit/device/device.h"
+#include "tests/kit/game_server/game_calls.h"
 #include "tests/kit/game_server/link.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
@@ -96,7 +97,7 @@ class BoughtGoods : public testing::Test {
   // The game has its goods, but the answer of the server is lost, so the store still reports the purchase.
   void buyWithoutAnswer(Game& game) {
     const int32_t before = purchaseCount();
-    backend_->fault("game", "lostAnswer");
+    kit::loseNextVerdict(*backend_);
     sdk::LogExceptions(game.purchaser->Purchase(PurchaseRequest(kPack)));
     runUntil([&] { return purchaseCount() > before; });
     connection_->wait(device_->processor().GetSuspendStateAsync());  // waits for the sync whose answer was lost
@@ -144,7 +145,7 @@ TEST_F(BoughtGoods, AreGivenOnceAndFinishedWhenTheServerAgrees) {
 TEST_F(BoughtGoods, AreGivenWhenTheGameResumesIfTheServerRefusedThemAtFirst) {
   Game game(*this);
   beginCity();
-  backend_->fault("game", "rollback");
+  kit::refuseNextBatch(*backend_);
   sdk::LogRecorder log(sdk::LogLevel::Error);
   sdk::LogExceptions(game.purchaser->Purchase(PurchaseRequest(kPack)));
   runUntil([&] { return base::join(log.take(), "").find("cannot be granted") != std::string::npos; });

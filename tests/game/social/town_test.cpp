@@ -18,6 +18,7 @@
 #include "game/play/hud/hud_screens.h"
 #include "game/play/hud/screen_requests.h"
 #include "game/play/projects/project_screens.h"
+#include "game/play/tools/tool_screens.h"
 #include "game/shell/city_covered.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
@@ -31,6 +32,7 @@
 #include "game/social/social_screens.h"
 #include "game/social/visit.h"
 #include "game/social/visit_views.h"
+#include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/acknowledge_minigame_result.h"
 #include "game/transactions/actions/set_minigame_result.h"
 #include "game/transactions/actions/wander_citizen.h"
@@ -40,6 +42,7 @@
 #include "game/view/camera/gameboard_camera_system.h"
 #include "sdk/bootstrap/sdk.h"
 #include "tests/kit/changed_save.h"
+#include "tests/kit/game_server/game_calls.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/start/served.h"
 
@@ -141,8 +144,8 @@ TEST_F(Town, AVisitorLooksAroundAndLikesTheCityOnceAnHour) {
 
 TEST_F(Town, TheWinnerOfAContestHoldsThePrize) {
   playAs(ben);
-  backend.fault("game", "contestPoints", 1,
-                Value::map({{"player", std::to_string(playerId())}, {"contest", -1}, {"points", 900}}));
+  const int32_t lastContest = AcknowledgeContest::GetContestNum(base::offsetNow()) - 1;
+  kit::editSave(backend, sdk::Pid(playerId()), [&](PlayerBlob& blob) { blob.Rep.Set(lastContest, 900); });
   sync();
   game.run([&] { return AnyCompletedContests(root->LocalPlayerInfo->Blob); });
   ShowContestResults();
@@ -271,6 +274,7 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
     smile.OnDragStarted(finger);
     for (int move = 0; move < 2; ++move) smile.OnDragMoved(finger);
     smile.OnDragStopped(finger);
+    EXPECT_EQ(smile.GetState() == EmojiHandleViewModel::State::PLACED, position == focus);
     EXPECT_EQ(smile.GetEmojiCoord(), position == focus ? std::optional(tile) : std::nullopt) << "it needs a building";
   }
   root->GameboardInputSystem->Inspect(tile);
@@ -314,6 +318,13 @@ TEST_F(Town, AsksAgainForANameIfTheGameEndedOnTheQuestion) {
   game.end();
   root = &logIn();
   root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);  // no lesson holds the camera
+  for (int tool = 0; tool < 8; ++tool) {
+    ShowStorage();
+    game.stage.frames(15, 0.1);
+    skipDialogs("");
+    game.stage.frames(30, 0.1);
+    ASSERT_NE(topScreen(), "NameSetDialog") << "the player is busy";
+  }
   skipDialogs("NameSetDialog");
   const auto enter = [](const char* name) {
     auto* field = engine::World::current().first<engine::TextField>();
@@ -460,14 +471,17 @@ TEST_F(Town, ShowsTheLastWinnersWhenTheirPointsArriveLate) {
   EXPECT_EQ(winners.front(), players.GetPlayerName(playerId() + 1).Value());
 
   Contest& contest = players.CurrentContest();
-  contest.UpdatePlayer(playerId() + 1, 900);
+  for (int32_t other = 1; other <= 20; ++other) contest.UpdatePlayer(playerId() + other, 900 - other);
   game.run([&] {  // or the button would announce this rank again
     return root->LocalPlayerInfo->Blob.LastSeenRank[contest.contestNum] == contest.GetRank(playerId());
   });
   EXPECT_EQ(ownRows(), 1);
+  game.stage.frames(4);
+  EXPECT_GT(page.ScrollView->position().y, 0.9f) << "players without points see who leads";
   contest.UpdatePlayer(playerId(), 500);
-  game.stage.frames(2);
+  game.stage.frames(6);
   EXPECT_EQ(ownRows(), 1);
+  EXPECT_LT(page.ScrollView->position().y, 0.5f) << "the player's own row is below the others";
   panel.SelectChat();
   panel.SelectContest();
   EXPECT_EQ(page.GetPreviousWinners(), winners);

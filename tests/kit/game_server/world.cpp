@@ -11,7 +11,7 @@
 
 namespace kit {
 
-World::World(backend::GameServerOptions options) : server(players, shelf, options) {
+World::World(backend::GameServerOptions options) : server(players, definitions, options) {
   game::RegisterActions();
   game::TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
   for (Device* device : {&phone, &tablet}) {
@@ -46,7 +46,7 @@ void World::moveClock(base::TimeSpan offset) {
 }
 
 int32_t World::storedChecksum() {
-  game::PlayerBlob blob(player, shelf.get({}, {}).get(), nullptr);
+  game::PlayerBlob blob(player, definitions.get({}, {}).get(), nullptr);
   blob.Deserialize(players.readSave(player).BlobText);
   return blob.ComputeChecksum();
 }

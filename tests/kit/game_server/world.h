@@ -30,11 +30,11 @@ class World {
   const sdk::Pid player{20000000001};
   base::TempFolder folder;
   backend::Players players{folder.path(), base::Flush::Never};
-  backend::DefinitionsShelf shelf{folder.path(), shippedDefinitions()};
+  backend::DefinitionsArchive definitions{folder.path(), shippedDefinitions()};
   backend::GameServer server;
   kit::Link link{server, player};
   game::ProtoExpressionBaseEvalContext expressions;
-  Device phone{link, *shelf.get({}, {}), player, 1001}, tablet{link, *shelf.get({}, {}), player, 1002};
+  Device phone{link, *definitions.get({}, {}), player, 1001}, tablet{link, *definitions.get({}, {}), player, 1002};
 };
 
 }  // namespace kit

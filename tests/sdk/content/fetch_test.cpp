@@ -16,6 +16,7 @@
 #include "sdk/content/http_file_system.h"
 #include "sdk/content/manifest_json.h"
 #include "sdk/forms/ram_file_system.h"
+#include "tests/kit/content_faults.h"
 #include "tests/kit/wait.h"
 #include "tests/kit/web_server.h"
 
@@ -99,7 +100,7 @@ class Fetching : public testing::Test {
 TEST_F(Fetching, ContinuesWhereTheConnectionBroke) {
   for (const int cutAfter : {0, 1, 100, 4096, 6000}) {
     base::removeFolder(deviceFolder.path());
-    host.fault("content", "cutAfter", 1, cutAfter);
+    kit::cutNextFile(host, static_cast<size_t>(cutAfter));
     const auto first = fetchGroup(deviceConfig(), 1);
     EXPECT_TRUE(first->EncounteredErrors());
     EXPECT_EQ(first->Entries()[0]->State(), BatchEntryState::FailedToFetch);
@@ -112,9 +113,11 @@ TEST_F(Fetching, ContinuesWhereTheConnectionBroke) {
 }
 
 TEST_F(Fetching, SurvivesWhateverTheHostServes) {
-  for (const char* fault : {"wrongBytes", "500", "ignoreRange", "cutAfter"}) {
+  const std::function<void()> faults[] = {[&] { kit::damageNextFile(host); }, [&] { host.fault("content", "503"); },
+                                          [&] { kit::ignoreNextRange(host); }, [&] { kit::cutNextFile(host, 50); }};
+  for (const auto& causeFault : faults) {
     base::removeFolder(deviceFolder.path());
-    host.fault("content", fault, 1, 50);
+    causeFault();
     expectWhole(fetchGroup(deviceConfig()));
   }
 }

@@ -46,7 +46,7 @@ struct base::Fields<Door> {
                                    sdk::JsonField<&Door::Open>("open").mark(sdk::kWriteNull),
                                    sdk::JsonField<&Door::Since, sdk::SecondsText>("since"),
                                    sdk::JsonField<&Door::Count>("count").mark(sdk::kReadOnly),
-                                   sdk::Skipped("old")};
+                                   sdk::SkippedField("old")};
 };
 
 TEST(RecordJson, WritesByTheTableAndReadsItBack) {

@@ -80,6 +80,8 @@ TEST_F(WebRequests, ClassifyFinishedTransfers) {
                {503, "HTTP/1.1 503 Busy", "", WebError::Status, true, 503},
                {302, "odd", "", WebError::Status, false, 302},
                {200, "Network is unreachable", "", WebError::NoInternet, true, 200},
+               {0, "Could not resolve host: city", "", WebError::NoDns, true, 0},
+               {0, "timeout exceeded", "", WebError::Timeout, true, 0},
                {0, "", "HTTP/1.1 503 Busy", WebError::Status, true, 503},
                {0, "404: gone", "", WebError::Status, false, 404},
                {0, "404,gone", "", WebError::UnknownError, false, 0},

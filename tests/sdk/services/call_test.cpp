@@ -46,7 +46,7 @@ class TeaService {
         .Read([](const base::Value& answer) { return static_cast<int32_t>(answer["minutes"].asInt()); });
   }
   Task<Result<TeaError>> Pour() {
-    return ServiceOperation<TeaError>(client_, WebMethod::Put, "tea/pour").Headers({{"hot", "yes"}}).Check();
+    return ServiceOperation<TeaError>(client_, WebMethod::Put, "tea/pour").Headers({{"hot", "yes"}}).Send();
   }
 
  private:

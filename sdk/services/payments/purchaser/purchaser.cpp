@@ -10,7 +10,7 @@ using base::Value;
 using Util = CollectionsUtil;
 using PurchaserLog = Log<InAppPurchaser>;
 
-base::OptText UserHash(const ServiceClientPtr& client) {
+base::OptText UserHashOf(const ServiceClientPtr& client) {
   if (!Preconditions::NotNull(client, "Invalid service client input - service client cannot be null"))
     return std::nullopt;
   const auto session = client->Session();
@@ -25,7 +25,7 @@ Task<Result<>> InAppPurchaser::Purchase(PurchaseRequest request) {
   checks.NotNullOrEmpty(request.ProductId, "productId");
   checks.NotNullOrEmpty(request.RequestId, "requestId");
   checks.False(IsDisposed(), "isDisposed");
-  if (!checks.IsSuccessful()) return base::finished(Failure(checks.ErrorMessage()));
+  if (!checks.IsSuccessful()) return base::finished(FailedResult(checks.ErrorMessage()));
   if (!request.PurchasableItem) request.PurchasableItem = ItemByProductId(request.ProductId);
   return screenAndPurchase(std::move(request));
 }
@@ -63,7 +63,7 @@ Task<Result<>> InAppPurchaser::screenAndPurchase(PurchaseRequest request) {
   }
   // Saved before the store is asked, as it may answer only in a later run of the game.
   requests_->Add(PassthroughData(request));
-  const base::OptText user = settings_->DetectIrregularActivity ? UserHash(needs_.Client) : std::nullopt;
+  const base::OptText user = settings_->DetectIrregularActivity ? UserHashOf(needs_.Client) : std::nullopt;
   count("purchase", {"store_purchase_started", product, "", user.value_or("UserHashingDisabled")}, request.RequestId);
   const Value body = screeningResponse.Body.isMap() ? screeningResponse.Body : Value::map();
   const Task<Result<>> buying = store().Purchase(request, {user, ReadDisplayParameters(body)});

@@ -41,7 +41,7 @@ struct DiagnosticInfo {
 };
 
 // Identifies the buyer without revealing who it is; empty if no player is logged in.
-base::OptText UserHash(const ServiceClientPtr& client);
+base::OptText UserHashOf(const ServiceClientPtr& client);
 
 class InAppPurchaser final : public IPurchaseOutcomes {
  public:

@@ -128,19 +128,19 @@ CachedCatalog InAppPurchaser::firstCatalog() {
   const std::optional<CachedCatalog> shipped = shippedCatalog();
   const auto loaded = cache_.Load();
   const CachedCatalog& cached = loaded.GetValueOrDefaultOnError();
-  const auto dated = [](const CachedCatalog& catalog) { return base::toText(catalog.CatalogTimestamp); };
+  const auto dateOf = [](const CachedCatalog& catalog) { return base::toText(catalog.CatalogTimestamp); };
   if (!cached.Items.empty()) {
     PurchaserLog::Trace("Cached catalog loaded successfully.");
     if (shipped && shipped->CatalogTimestamp > cached.CatalogTimestamp) {
       PurchaserLog::Trace(
           "Initial catalog is newer ({0}) than the cached catalog ({1}).  Populating the catalog with the initial "
           "catalog.",
-          dated(*shipped), dated(cached));
-      count("initial_catalog", {"load", "default_selected", dated(*shipped), dated(cached)});
+          dateOf(*shipped), dateOf(cached));
+      count("initial_catalog", {"load", "default_selected", dateOf(*shipped), dateOf(cached)});
       return *shipped;
     }
     PurchaserLog::Trace("Populating the catalog with the cached catalog.");
-    count("initial_catalog", {"load", "cached_selected", shipped ? dated(*shipped) : "<none>", dated(cached)});
+    count("initial_catalog", {"load", "cached_selected", shipped ? dateOf(*shipped) : "<none>", dateOf(cached)});
     return cached;
   }
   const bool isFirstStart = !loaded.IsSuccessful() && loaded.ErrorValue() == CacheError::NoCacheFound;
@@ -148,7 +148,7 @@ CachedCatalog InAppPurchaser::firstCatalog() {
                          "Could not load catalog from the cache, using the initial catalog instead.  Error: {0}",
                          loaded.IsSuccessful() ? "it is empty" : loaded.ErrorInfo()->ToString());
   if (shipped) {
-    count("initial_catalog", {"load", "default_only", dated(*shipped)});
+    count("initial_catalog", {"load", "default_only", dateOf(*shipped)});
     return *shipped;
   }
   PurchaserLog::Warn(
@@ -194,7 +194,7 @@ Task<> InAppPurchaser::start() {
   PurchaserLog::Error(
       "Begin store initialization failed, result={0} code=initialization_failed category=native_plugin_failed",
       problem);
-  storeStarted_.tryDone(Failure("store initization failed"));
+  storeStarted_.tryDone(FailedResult("store initization failed"));
 }
 
 Task<Result<>> InAppPurchaser::startStore() {
@@ -247,7 +247,7 @@ void InAppPurchaser::OnServicesBack() {
 DiagnosticInfo InAppPurchaser::GetDiagnosticInfo() const {
   const auto started = storeStarted_.task();
   return {settings_->ActiveStoreName(), settings_->IsActiveStoreMobile(),
-          started.succeeded() && started.value().IsSuccessful(), IsDisposed() ? 0 : store().Saver().Saving(),
+          started.succeeded() && started.value().IsSuccessful(), IsDisposed() ? 0 : store().Saver().PendingSaves(),
           static_cast<int32_t>(unfinished_.size())};
 }
 

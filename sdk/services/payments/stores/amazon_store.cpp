@@ -62,7 +62,7 @@ Task<Result<>> AmazonStore::Initialize() {
 
 Result<> AmazonStore::readStart(const Response& response) {
   if (!Util::GetBool(response, "status"))
-    return Failure(describe(Util::GetInt(response, "errorCode"), Util::GetString(response, "errorMessage")));
+    return FailedResult(describe(Util::GetInt(response, "errorCode"), Util::GetString(response, "errorMessage")));
   isSandbox_ = Util::GetBool(response, "sandbox_mode");
   AmazonLog::Info("Amazon sandbox_mode={0}", isSandbox_);
   return Result<>::Success();
@@ -171,7 +171,7 @@ void AmazonStore::onRequestClosed(const TransactionData& transaction) {
 
 Task<Result<>> AmazonStore::FinishPurchase(const TransactionData& transaction) {
   if (!Preconditions::True(transaction.Purchase.has_value(), "There is no purchase to finish."))
-    return base::finished(Failure("Unable to Finish Transaction. Preconditions were not met."));
+    return base::finished(FailedResult("Unable to Finish Transaction. Preconditions were not met."));
   const std::string receipt = transaction.TransactionId();
   const Task<Result<>> finishing = openRequest(finishRequests_, receipt);
   CallNative(billing_, "consume",
@@ -185,7 +185,7 @@ void AmazonStore::onFinished(const Response& response) {
   completeFinish(Util::GetString(response, "receipt_id"),
                  Util::GetBool(response, "status")
                      ? Result<>::Success()
-                     : Failure(describe(code, Util::GetString(response, "errorMessage"))));
+                     : FailedResult(describe(code, Util::GetString(response, "errorMessage"))));
 }
 
 }  // namespace sdk::payments

@@ -113,7 +113,7 @@ bool IOSStore::readPurchase(const Response& response, PurchaseReport& report) {
 
 Task<Result<>> IOSStore::FinishPurchase(const TransactionData& transaction) {
   if (!Preconditions::True(transaction.Purchase.has_value(), "There is no purchase to finish."))
-    return base::finished(Failure("Unable to Finish Transaction. TransactionId was not available."));
+    return base::finished(FailedResult("Unable to Finish Transaction. TransactionId was not available."));
   adapter_->FinishPurchase(transaction.Purchase->TransactionId);
   return base::finished(Result<>::Success());
 }

@@ -65,10 +65,10 @@ GooglePlayResponse::GooglePlayResponse(const Value& response)
 }
 
 std::string GooglePlayResponse::ISO8601_PurchaseTime() const {
-  return ServiceDate(TimeUtil::TimestampToDateTime(static_cast<double>(PurchaseTime / 1000)));
+  return ToServiceDate(TimeUtil::TimestampToDateTime(static_cast<double>(PurchaseTime / 1000)));
 }
 
-auto GooglePlayResponse::ReadKind() const -> Kind {
+auto GooglePlayResponse::Classify() const -> Kind {
   if (Status && ResultCode == -1 && ResponseCode == 0) return Kind::Success;
   if ((ResultCode == -1 || ResultCode == 0) && ResponseCode == 1) return Kind::Cancelled;
   return ResultCode == 0 && ResponseCode == 7 ? Kind::AlreadyOwned : Kind::Failed;
@@ -108,7 +108,7 @@ Result<> GooglePlayStore::readStart(const Response& response) {
   if (Util::GetBool(response, "status")) return Result<>::Success();
   const int32_t code = Util::GetInt(response, "errorCode");
   const std::string message = Util::GetString(response, "errorMessage");
-  return Failure(code == -2 ? describe(code, "") + ", SubMessage : " + message : describe(code, message));
+  return FailedResult(code == -2 ? describe(code, "") + ", SubMessage : " + message : describe(code, message));
 }
 
 // The store reports every unfinished purchase.
@@ -173,7 +173,7 @@ bool GooglePlayStore::readPurchase(const Response& rawResponse, PurchaseReport& 
   if (request && response.ProductId.empty()) transaction.ProductId = request->ProductId;
 
   transaction.State = TransactionState::Failed;
-  switch (response.ReadKind()) {
+  switch (response.Classify()) {
     case GooglePlayResponse::Kind::Success:
       if (response.OrderId.empty()) {
         GoogleLog::Info(
@@ -207,7 +207,7 @@ bool GooglePlayStore::readPurchase(const Response& rawResponse, PurchaseReport& 
 Task<Result<>> GooglePlayStore::FinishPurchase(const TransactionData& transaction) {
   const auto& purchase = transaction.Purchase;
   if (!Preconditions::True(purchase && purchase->GooglePlay, "The transaction is none of this store."))
-    return base::finished(Failure("Unable to Finish Transaction. Preconditions were not met."));
+    return base::finished(FailedResult("Unable to Finish Transaction. Preconditions were not met."));
   const std::string& token = purchase->GooglePlay->PurchaseToken;
   const Task<Result<>> finishing = openRequest(finishRequests_, token);
   const Value arguments =
@@ -219,8 +219,9 @@ Task<Result<>> GooglePlayStore::FinishPurchase(const TransactionData& transactio
 void GooglePlayStore::onFinished(const Response& response) {
   if (response.isNull()) return;
   const bool hasSucceeded = Util::GetBool(response, "status");
-  completeFinish(Util::GetString(response, "token"),
-                 hasSucceeded ? Result<>::Success() : Failure("ErrorCode = " + Util::GetString(response, "errorCode")));
+  completeFinish(
+      Util::GetString(response, "token"),
+      hasSucceeded ? Result<>::Success() : FailedResult("ErrorCode = " + Util::GetString(response, "errorCode")));
 }
 
 void GooglePlayStore::onRestored(const Response& response) {

@@ -50,7 +50,7 @@ struct GooglePlayResponse {
   std::string ISO8601_PurchaseTime() const;
 
   enum class Kind { Success, Cancelled, AlreadyOwned, Failed };
-  Kind ReadKind() const;
+  Kind Classify() const;
 };
 
 }  // namespace sdk::payments

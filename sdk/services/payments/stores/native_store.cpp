@@ -36,7 +36,7 @@ Task<> giveUpLater(TaskSource<Result<>> source, InAppPurchaseSettingsPtr setting
                    std::string code) {
   const auto waiting = Pause(settings->StoreInitTimeout, settings->ThreadDispatcher);
   co_await waiting;
-  if (source.tryDone(Failure(reason + "."))) NativeLog::Warn("{0}, code={1}.", reason, code);
+  if (source.tryDone(FailedResult(reason + "."))) NativeLog::Warn("{0}, code={1}.", reason, code);
 }
 
 }  // namespace
@@ -101,7 +101,7 @@ bool NativeStore::closeRequest(OpenRequests& requests, const std::string& key, c
 // Logs the error and returns it to the caller.
 Result<> NativeStore::logException(const char* step, const base::Error& error) const {
   NativeLog::Error(error, "Exception in {0}Store.{1}: {2}", texts_.Brand, step, error.message());
-  return Failure(error.message());
+  return FailedResult(error.message());
 }
 
 // ---- starting ----

@@ -50,7 +50,7 @@ Task<Result<>> consumed(Task<ConsumeResult> consumeTask) {
   const ConsumeResult result = co_await consumeTask;
   // Unfulfilled means that it was already consumed, but the response was lost.
   if (result == ConsumeResult::Successful || result == ConsumeResult::Unfulfilled) co_return Result<>::Success();
-  co_return Failure("The purchase could not be consumed: " + base::nameOf(result));
+  co_return FailedResult("The purchase could not be consumed: " + base::nameOf(result));
 }
 
 }  // namespace
@@ -80,7 +80,7 @@ Task<Result<>> SimulationStore::simulatePurchase(PurchaseRequest request, Additi
   TransactionData transaction{.ProductId = request.ProductId, .State = TransactionState::Completed};
   if (config.DelayDuration || config.Status == SimulatorPurchaseConfig::Success) {
     const base::Date now = TimeUtil::CurrentDateTime();
-    transaction.Purchase.emplace(TransactionData::PurchaseData{base::Guid::random().text(), "", ServiceDate(now)});
+    transaction.Purchase.emplace(TransactionData::PurchaseData{base::Guid::random().text(), "", ToServiceDate(now)});
     if (config.DelayDuration) transaction.Purchase->Simulator = {now.plus(*config.DelayDuration)};
   } else if (config.Status == SimulatorPurchaseConfig::Cancelled) {
     transaction.State = TransactionState::Cancelled;
@@ -96,7 +96,7 @@ Task<Result<>> SimulationStore::simulatePurchase(PurchaseRequest request, Additi
 
 Task<Result<>> SimulationStore::FinishPurchase(const TransactionData& transaction) {
   if (!Preconditions::True(transaction.Purchase.has_value(), "There is no purchase to finish."))
-    return base::finished(Failure("Unable to Finish Transaction. Preconditions were not met."));
+    return base::finished(FailedResult("Unable to Finish Transaction. Preconditions were not met."));
   return consumed(needs_.Service->Consume(transaction.TransactionId()));
 }
 

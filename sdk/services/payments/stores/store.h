@@ -74,7 +74,7 @@ std::map<std::string, std::function<std::unique_ptr<StoreBase>(const StoreNeeds&
 struct StoreLog {
   static constexpr std::string_view FullName = "Qorvane.Payments.IAP.Impl.StoreCommon";
 };
-inline Result<> Failure(std::string message) { return Result<>::Error(base::Any(), std::move(message)); }
+inline Result<> FailedResult(std::string message) { return Result<>::Error(base::Any(), std::move(message)); }
 
 }  // namespace sdk::payments
 

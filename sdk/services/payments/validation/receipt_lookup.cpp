@@ -27,7 +27,7 @@ Task<Result<RecordedPurchase, ValidationError>> PaymentsValidationService::Valid
   using R = Result<RecordedPurchase, ValidationError>;
   const auto readTask =
       ServiceOperation<ValidationError>(client_, WebMethod::Get, "iap/v3/transactions/{}", transactionId)
-          .ReadUnnamed([](const Value& response) {
+          .ReadWithoutErrorTable([](const Value& response) {
             return RecordedPurchase{textOf(response, "product_id"),       textOf(response, "transaction_id"),
                                     textOf(response, "game_id"),          textOf(response, "player_id"),
                                     textOf(response, "transaction_date"), textOf(response, "custom_attributes")};
@@ -42,7 +42,7 @@ Task<Result<std::vector<TransactionEntry>, ValidationError>> PaymentsValidationS
   return ServiceOperation<ValidationError>(client_, WebMethod::Get, "iap/admin/apps/{app}/transactions")
       .Query("qid", player.ToString())
       .Query("per_page", std::min(maxEntries, 100))
-      .ReadUnnamed([](const Value& response) {
+      .ReadWithoutErrorTable([](const Value& response) {
         std::vector<TransactionEntry> entries;
         for (const Value& entry : Util::GetListOrDefault<Value>(response, "transaction_history")) {
           if (!entry.isMap()) continue;

@@ -104,12 +104,12 @@ TEST(Shaders, AreReplacedOnceIfTheDriverRefusesThem) {
 TEST_F(Drawing, ASecondFrameSendsOnlyWhatMoved) {
   const auto calls = device.draw(frame, 300, 400).calls;
   for (int i = 0; i < 2; ++i) device.draw(frame, 300, 400);
-  EXPECT_EQ(device.draw(frame, 300, 400).uploaded, 0u);
+  EXPECT_EQ(device.draw(frame, 300, 400).uploadedBytes, 0u);
   frame.items[1].world[3].x += 0.1f;
   const DrawCost cost = device.draw(frame, 300, 400);
   EXPECT_EQ(cost.calls, calls);
-  EXPECT_GT(cost.uploaded, 0u);
-  EXPECT_LE(cost.uploaded, 2 * 16 * sizeof(Instance));
+  EXPECT_GT(cost.uploadedBytes, 0u);
+  EXPECT_LE(cost.uploadedBytes, 2 * 16 * sizeof(Instance));
 }
 
 // Otherwise every building that the player has seen would fill the memory of the graphics chip.
@@ -119,7 +119,7 @@ TEST_F(Drawing, WhatHasNotBeenVisibleForLongIsFreed) {
     frame.items.clear();
     for (int i = 0; i < frames; ++i) device.draw(frame, 30, 40);
     frame.items = items;
-    return device.draw(frame, 30, 40).uploaded;
+    return device.draw(frame, 30, 40).uploadedBytes;
   };
   const auto everything = sentAfterPause(1);
   EXPECT_LT(sentAfterPause(100), everything);

@@ -14,9 +14,9 @@ using Selection = TextEditor::Selection;
 std::string textWithCursor(const TextEditor& editor) {
   std::string out = editor.displayedText();
   if (editor.composing()) return out.insert(editor.shownCursor(), "|");
-  if (editor.from() == editor.to()) return out.insert(editor.cursor(), "|");
-  out.insert(editor.to(), "]");
-  return out.insert(editor.from(), "[");
+  if (editor.selectionBegin() == editor.selectionEnd()) return out.insert(editor.cursor(), "|");
+  out.insert(editor.selectionEnd(), "]");
+  return out.insert(editor.selectionBegin(), "[");
 }
 
 TEST(TextEditor, EditsByWholeLettersAndWords) {

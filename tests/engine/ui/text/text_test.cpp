@@ -79,13 +79,13 @@ TEST(Text, BreaksWhereTheLanguageAllowsIt) {
 
 TEST(Text, ReadsFromTheRightWithNumbersFromTheLeft) {
   const ShapedText label = shapeText("مدينة 24");
-  const PlacedText placed = label.arrange({.size = 10, .width = 300, .stops = true});
+  const PlacedText placed = label.arrange({.size = 10, .width = 300, .cursorStops = true});
   EXPECT_NEAR(placed.lines[0].right, 300, 0.1f) << "Arabic text starts at the right";
-  EXPECT_GT(placed.stopOf(0).x, placed.stopOf(2).x) << "the second letter is left of the first";
-  const PlacedText open = shapeText("مدينة ").arrange({.size = 10, .width = 300, .stops = true});
-  EXPECT_LT(open.stopOf(11).x, open.lines[0].left) << "a space moves the cursor to the left";
+  EXPECT_GT(placed.cursorStopAt(0).x, placed.cursorStopAt(2).x) << "the second letter is left of the first";
+  const PlacedText open = shapeText("مدينة ").arrange({.size = 10, .width = 300, .cursorStops = true});
+  EXPECT_LT(open.cursorStopAt(11).x, open.lines[0].left) << "a space moves the cursor to the left";
   const size_t two = label.source().text.find('2');
-  EXPECT_LT(placed.stopOf(two).x, placed.stopOf(two + 1).x);
+  EXPECT_LT(placed.cursorStopAt(two).x, placed.cursorStopAt(two + 1).x);
 }
 
 TEST(Text, EveryScriptHasLettersAndAnUnknownFontIsNamedOnce) {
@@ -149,7 +149,7 @@ TEST(Text, EveryEmojiIsDrawnAsOneGlyph) {
   EXPECT_EQ(shapeText("👨‍👩‍👧").width(), shapeText("👨").width());
   EXPECT_EQ(shapeText("🇩🇪🇫🇷").width(), 2 * shapeText("🇩🇪").width());
   EXPECT_EQ(shapeText("1️⃣").width(), shapeText("1").width());
-  EXPECT_EQ(shapeText("👨‍👩‍👧 we").arrange({.stops = true}).stopOf(8).byte, 0u)
+  EXPECT_EQ(shapeText("👨‍👩‍👧 we").arrange({.cursorStops = true}).cursorStopAt(8).byte, 0u)
       << "the cursor skips the whole emoji at once";
 }
 
@@ -193,12 +193,12 @@ TEST(Text, ThousandsOfLettersFindRoom) {
 
 TEST(Text, FindsLinksAndPlacesOfTheCursor) {
   const PlacedText placed =
-      shapeText("read <link=\"a\">these terms</link> now").arrange({.size = 20, .width = 100, .stops = true});
+      shapeText("read <link=\"a\">these terms</link> now").arrange({.size = 20, .width = 100, .cursorStops = true});
   ASSERT_EQ(placed.links.size(), 2u) << "the link continues in the second line";
   EXPECT_TRUE(placed.linkAt(placed.links[1].box.centre()));
   EXPECT_FALSE(placed.linkAt({2, 100})) << "too far for a finger";
   for (const size_t byte : {0u, 3u, 12u, 20u}) {
-    const auto stop = placed.stopOf(byte);
+    const auto stop = placed.cursorStopAt(byte);
     const auto& line = placed.lines[stop.line];
     EXPECT_EQ(placed.byteAt({stop.x + 0.5f, (line.top + line.bottom) / 2}), byte);
   }

@@ -280,7 +280,7 @@ TEST_F(Widgets, AMouseSelectsText) {
   mouse(Kind::MouseMove, 99);
   EXPECT_EQ(field.editor().selected(), "one two");
   mouse(Kind::MouseUp, 99);
-  for (const auto& [x, word] : {std::pair(-95.0f, "one"), {-99 + field.label->placed().stopOf(5).x, "two"}}) {
+  for (const auto& [x, word] : {std::pair(-95.0f, "one"), {-99 + field.label->placed().cursorStopAt(5).x, "two"}}) {
     ui.frames(60);
     for (int click = 0; click < 2; ++click) {
       mouse(Kind::MouseDown, x);
@@ -301,7 +301,7 @@ TEST_F(Widgets, InAMirroredInterfaceStartAtTheRight) {
   typeText(words);
   const Label& letters = *ui.find("Letters").get<Label>();
   auto& label = const_cast<Label&>(letters);
-  const float cursor = label.rect().anchored().x + label.origin().x + label.placed().stopOf(words.size()).x;
+  const float cursor = label.rect().anchored().x + label.origin().x + label.placed().cursorStopAt(words.size()).x;
   EXPECT_GE(cursor, -100.5f);
   EXPECT_LE(cursor, 100.5f) << "the cursor stays in the field";
   ui.show(R"({"name": "Volume", "Rect": {"place": [0, -300], "size": [200, 88]}, "NonDrawingGraphic": {},

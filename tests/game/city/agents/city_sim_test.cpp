@@ -412,6 +412,25 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
   }
 }
 
+TEST(CitySim, AGiftFitsOnlyBesideAllThatThePlayerHas) {
+  District town({"H#S"}, addCollectors);
+  PlayerBlob& player = town.device.blob();
+  const int32_t maxGold = BuffHelper::GetMaxGold(town.db, player);
+  const auto waitingAfterGift = [&] {
+    town.sim.Earnings.KeepSurplus(TileCoordinates(District::at(0, 0)), 4);
+    town.sim.Update(0.1f);
+    const auto* roof = player.Cities["0"]->TapToCollect.find(District::at(0, 0));
+    return roof ? (*roof)->Payload.valueOr("Coin", 0) : 0;
+  };
+  town.board.AddCurrency("Coin", maxGold);  // earned, but not banked yet
+  EXPECT_EQ(waitingAfterGift(), 4);
+  town.reloadBoard();
+  const base::Hold flying = town.board.FreezeInventory({"Coin"});
+  player.Inventory.Set("Coin", maxGold);
+  kit::acceptSave(town.device.processor());
+  EXPECT_EQ(waitingAfterGift(), 8) << "the counter does not show the coins that still fly there";
+}
+
 TEST(CitySim, MoneyTappedFromACarIsNotPaidAgainWhenItArrives) {
   Town town({"H###S"});
   town.tapsAll = true;

@@ -189,6 +189,10 @@ TEST(LivingCity, TwoHeroesOfferErrandsAndAnotherFollowsTheOneWhoGoesHome) {
   }
   for (int i = 0; i < 600 && (offering().size() < 2 || heroes.Wandering().size() < 3); ++i) town.live(1);
   ASSERT_EQ(offering().size(), 2u);
+  for (const auto& hero : offering()) {
+    for (const std::string& errand : hero->Errands())
+      EXPECT_EQ(town.db.GetDataByTypeAndId<ProtoCitizenAction>(errand)->CitizenId, hero->Data().Id);
+  }
   heroes.OnReturned(*offering()[0]);
   EXPECT_EQ(offering().size(), 2u);
 }
@@ -197,12 +201,14 @@ TEST(LivingCity, AHeroFindsAPlaceForEachErrand) {
   LivingTown town(80, 1, LivingTown::Won::Everything);
   for (int i = 0; i < 600 && town.sim.Heroes.Wandering().empty(); ++i) town.live(1);
   ASSERT_FALSE(town.sim.Heroes.Wandering().empty());
-  const Citizen& hero = *town.sim.Heroes.Wandering().begin()->second;
+  Citizen& hero = *town.sim.Heroes.Wandering().begin()->second;
   for (const ProtoCitizenAction& errand : town.db.GetDataByType<ProtoCitizenAction>()) {
     const auto place = town.sim.Heroes.GetCitizenActionTarget(hero, errand);
     ASSERT_TRUE(place) << errand.id;
     if (errand.TargetBuilding.empty()) continue;
     EXPECT_EQ(town.board.Get(*place)->Id, errand.TargetBuilding) << errand.id;
+    ASSERT_TRUE(town.sim.Heroes.ExecuteCitizenAction(hero, errand));
+    EXPECT_EQ(town.board.Get(hero.Route().data.back().index)->Id, errand.TargetBuilding) << "the hero goes there";
   }
 }
 

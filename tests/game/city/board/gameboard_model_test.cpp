@@ -69,6 +69,7 @@ TEST(Gameboard, AGoalIsReachedWhenPeopleMoveInButNotAtEachStart) {
   EXPECT_EQ(milestones, 1);
   city.board.Population.SetValue(0);  // as before the first start
   city.reloadBoard();
+  EXPECT_EQ(city.board.Population.Value(), 4);
   EXPECT_EQ(milestones, 1);
 }
 

@@ -87,6 +87,7 @@ TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
   // The game ends on that screen, and starts again.
   city.board.BankGoldOffline();
   EXPECT_EQ(questions.size(), 2u);
+  city.sim.Earnings.Earn({District::at(2, 0)}, "Cone", 9);  // a part of the offline earnings
   city.board.CollectBankAction("0", base::offsetNow()).value();
   EXPECT_EQ(city.cones(), 200);
   city.board.BankGoldOffline();
@@ -162,8 +163,11 @@ TEST(Offline, ALikeIsNotLostIfThePlayerVisitsANeighbourMeanwhile) {
   };
   offline.BankGoldOffline();
   ASSERT_TRUE(city.board.IsVisiting());
-  guestbook->onRead = [] {};
   city.board.EndVisit();
+  guestbook->onRead = [&] { city.stage.clock->advance(7 * 86400); };
+  offline.BankGoldOffline();
+  EXPECT_EQ(city.device.blob().Cities["0"]->VisitIndex, 0) << "the new week's list has another length";
+  guestbook->onRead = [] {};
   offline.BankGoldOffline();
   EXPECT_EQ(city.device.blob().Cities["0"]->VisitData.Count(), 1);
 }

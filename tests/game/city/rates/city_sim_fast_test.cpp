@@ -91,6 +91,14 @@ TEST(Rates, AForecastWithoutTheParkExpectsFewerCars) {
   EXPECT_LT(town.rates.CoinsPerHourGained({{District::at(0, 0), ""}}), 0);
 }
 
+TEST(Rates, CarsDriveAsFarAsTheSettingAllows) {
+  for (const size_t roads : {20, 21}) {
+    QuietTown town({"H" + std::string(roads, '#') + "S"});
+    town.runToEnd();
+    EXPECT_EQ(town.rates.GetJobData(District::at(0, 0))->carsSent > 0, roads == 20);
+  }
+}
+
 TEST(Rates, AHomeWithoutARouteSendsNoCars) {
   QuietTown town({"H#.#S"});
   town.runToEnd();

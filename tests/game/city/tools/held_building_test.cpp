@@ -110,11 +110,12 @@ TEST(HeldBuilding, MergesFiveToThree) {
 }
 
 TEST(HeldBuilding, FindsWhyItCannotBePutDown) {
-  Town town({"HH#.HH"}, 10);
+  Town town({"HH#.HHH"}, 10);
   const auto site = town.board.Get(District::at(5, 0))->Clone();
   site->ConstructionTime = base::offsetNow().plus(base::TimeSpan::exactSeconds(60));
   town.device.processor()
-      .CommitAsync(std::make_shared<ModifyCity>(town.board.CityId.Value(), std::vector<ModifyCityAction>{{5, 0, site}}))
+      .CommitAsync(std::make_shared<ModifyCity>(town.board.CityId.Value(),
+                                                std::vector<ModifyCityAction>{{5, 0, site}, {6, 0, site->Clone()}}))
       .value();
   HeldBuilding held(town.db, town.board, town.plan, town.land, {0, 0});
   const auto refusalAt = [&](int32_t x) {
@@ -126,8 +127,10 @@ TEST(HeldBuilding, FindsWhyItCannotBePutDown) {
                                                             {3, Refusal::None},
                                                             {4, Refusal::CannotAfford},
                                                             {5, Refusal::Unfinished},
-                                                            {6, Refusal::Locked}})
+                                                            {7, Refusal::Locked}})
     EXPECT_EQ(refusalAt(x), reason) << x;
+  refusalAt(4);
+  EXPECT_TRUE(held.UnaffordableMatches().empty()) << "houses merge only once they are finished";
   town.plan.EnabledTiles.emplace();  // during a lesson
   EXPECT_EQ(refusalAt(3), Refusal::Lesson);
 }
@@ -351,7 +354,7 @@ TEST(BuildTool, AStrokeReportsOnceWhyItBuildsNothing) {
   tool.Tap({1, 0});
   tool.Tap({0, 1});
   EXPECT_EQ(city.plan.Get({0, 1})->Rotation, 3) << "its door must face the road";
-  city.device.blob().Flags.Set("MaxCaps", 0);
+  city.device.blob().Flags.Set("MaxCaps", 1);  // room for two
   tool.Tap({1, 1});
   EXPECT_EQ(std::exchange(refusals, {}), std::vector{Refusal::AtZoneLimit});
   city.device.blob().Flags.Set("MaxCaps", 9);

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <numbers>
+
 #include "game/city/traffic/route_shapes.h"
 #include "tests/kit/district/district.h"
 
@@ -20,7 +23,8 @@ TEST(CurveSegment, LeadsThroughATileInEveryDirection) {
   // The road goes up along x = 0 and crosses another one at (0, 1).
   District city({" # ", "###", " # "});
   const RouteShapesAsset noShapes;
-  CurveSegment segment(city.board, noShapes, 0.05f);
+  constexpr float kSmallestRadius = 0.05f;
+  CurveSegment segment(city.board, noShapes, kSmallestRadius);
 
   segment.Setup({5, -1}, {5, 0}, {5, 1}, 0.1f, false);  // off the road there are no lanes
   EXPECT_NEAR(segment.Length(), 1, kNear);
@@ -31,14 +35,17 @@ TEST(CurveSegment, LeadsThroughATileInEveryDirection) {
   expectNear(segment.Sample(0.5f), 1.55f, 0.5f);
   expectNear(segment.Sample(1), 1.6f, 1);
 
+  // A quarter of a circle around the tile's corner, with half a tile as its radius.
+  constexpr float kQuarterTurn = std::numbers::pi_v<float> / 2;
+  const float halfway = 0.5f * std::sin(kQuarterTurn / 2);
   segment.Setup({1, 0}, {1, 1}, {2, 1}, 0, false);
-  EXPECT_NEAR(segment.Length(), 0.785398f, kNear);
-  expectNear(segment.Sample(segment.Length() / 2), 1.646447f, 1.353553f);
+  EXPECT_NEAR(segment.Length(), 0.5f * kQuarterTurn, kNear);
+  expectNear(segment.Sample(segment.Length() / 2), 2 - halfway, 1 + halfway);
   expectNear(segment.Sample(segment.Length()), 2, 1.5f);
   segment.Setup({1, 0}, {1, 1}, {0, 1}, 0, false);
-  expectNear(segment.Sample(segment.Length() / 2), 1.353553f, 1.353553f);
+  expectNear(segment.Sample(segment.Length() / 2), 1 + halfway, 1 + halfway);
   segment.Setup({1, 0}, {1, 1}, {2, 1}, 0, true);  // a safe crossing stays at the side for longer
-  EXPECT_NEAR(segment.Length(), 0.978540f, kNear);
+  EXPECT_NEAR(segment.Length(), 2 * (0.5f - kSmallestRadius) + kSmallestRadius * kQuarterTurn, kNear);
 
   segment.Setup({1, 0}, {1, 1}, {1, 0}, 0.1f, false);  // there is no shape for a U-turn
   EXPECT_NEAR(segment.Length(), 0.1f, kNear);

@@ -209,6 +209,10 @@ TEST_F(GoalsTest, BuffsComeFromWhatIsDone) {
   blob.ProjectScheduleProgress.Set("gone", 1);
   EXPECT_EQ(BuffHelper::GetBuffIds(db, blob), (Ids{"buff_p1", "buff_p2", "buff_p3"}))
       << "a release may have removed the schedule";
+  for (const auto& [next, purse] : {std::pair("", 3500), {"p3", 2500}}) {
+    blob.ProjectChoiceNext.Set("yellow", next);
+    EXPECT_EQ(BuffHelper::GetMaxGold(db, blob), purse) << "without the project that comes next: " << next;
+  }
 }
 
 TEST_F(GoalsTest, ALevelCostsWhatItIsMadeOf) {

@@ -306,8 +306,10 @@ TEST(PaidHours, AllAbsencesStayKnownHoweverManyThereAre) {
   player.MostRecentTransactionMap.Set(7, hour(0));
   constexpr int kAbsences = 410, kHours = 5, kLongSession = 200;
   const auto begin = [&](int absence) { return kHours * absence + (absence > kLongSession ? 100 : 0); };
+  PaidHours::Record(player, hour(3).plusSeconds(1800), hour(3).plusSeconds(2400));  // paid on another device, too
   for (int i = 0; i < kAbsences; ++i) PaidHours::Record(player, hour(begin(i)), hour(begin(i) + kHours - 1));
   for (int i = 0; i < kAbsences; ++i) EXPECT_TRUE(PaidHours::EndOf(player, hour(begin(i) + 2))) << i;
+  EXPECT_TRUE(PaidHours::EndOf(player, hour(3).plusSeconds(3000))) << "the longer absence counts";
   EXPECT_FALSE(PaidHours::EndOf(player, hour(begin(kLongSession) + 50))) << "the player was there";
 
   PlayerBlob twice;  // on two devices

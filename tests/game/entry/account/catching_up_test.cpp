@@ -6,6 +6,7 @@
 #include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/screens/to_do_list.h"
+#include "tests/kit/game_server/game_calls.h"
 #include "tests/kit/start/served.h"
 
 namespace game {
@@ -20,14 +21,12 @@ TEST_F(Returning, DuringALessonShowsTheOtherDevicesCityAfterIt) {
   game.run([&] { return processor.LastSyncedCas() && !processor.Batcher.GetFirstTransaction(); });
   wait(processor.SuspendAsync());
   game.stage.app->setPaused(true);
-  backend.fault(
-      "game", "contestPoints", 1,
-      base::Value::map({{"player", root.ClientPackages->Pid.Value().ToString()}, {"contest", 0}, {"points", 900}}));
+  const int32_t contest = AcknowledgeContest::GetContestNum(base::offsetNow());
+  kit::editSave(backend, root.ClientPackages->Pid.Value(), [&](PlayerBlob& blob) { blob.Rep.Set(contest, 900); });
   game.stage.app->setPaused(false);
   game.stage.frames(100, 0.01);
   wait(processor.ResumeAsync(ResumeType::SaveChanges));
   const base::TimeSpan end = base::steadyNow() + base::TimeSpan::exactSeconds(3);
-  const int32_t contest = AcknowledgeContest::GetContestNum(base::offsetNow());
   const auto points = [&] { return root.LocalPlayerInfo->Blob.Rep.Items().valueOr(contest, 0); };
   game.run([&] { return points() == 900 || base::steadyNow() > end; });
   EXPECT_EQ(points(), 900);
@@ -58,15 +57,18 @@ TEST_F(Leaving, SendsAtOnceWhatThePlayerHasDone) {
 // The city has gone back to the server's version.
 TEST_F(Leaving, TellsThePlayerIfTheServerHasRefusedProgress) {
   playOn();
-  backend.fault("game", "rollback");
+  kit::refuseNextBatch(backend);
   game.stage.app->setPaused(true);
   game.run([] { return ToDoList::Instance().Contains("GenericDialog"); });
 }
 
 TEST_F(Leaving, AsksForAnUpdateIfANewerGameHasChangedTheCity) {
   playOn();
-  backend.fault("game", "verdict", 1, static_cast<int32_t>(BatchResultType::HandledCasMismatch));
-  backend.fault("game", "newerBlob");
+  kit::changeNextResult<BatchResult>(backend, kit::GameCall::Batch, [](BatchResult& result) {
+    result.ResultType = BatchResultType::HandledCasMismatch;
+  });
+  kit::changeNextResult<InitResult>(backend, kit::GameCall::Init,
+                                    [](InitResult& result) { result.Blob = "{\"Ver\":999}"; });
   game.stage.app->setPaused(true);
   game.run([] { return ToDoList::Instance().Contains("GenericDialog"); });
 }

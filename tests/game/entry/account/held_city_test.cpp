@@ -26,6 +26,7 @@
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/device/kiln_preferences.h"
 #include "sdk/services/authentication/authentication_package.h"
+#include "tests/kit/game_server/game_calls.h"
 #include "tests/kit/game_server/link.h"
 #include "tests/kit/start/start.h"
 
@@ -144,7 +145,7 @@ class HeldCity : public testing::Test {
     const sdk::Pid ben = beginAsBen();
     start("ada");
     agree();
-    backend->fault("game", "dataProtection", 1, base::Value::map({{"player", ben.ToString()}, {"mark", 3}}));
+    kit::editSave(*backend, ben, [](PlayerBlob& blob) { blob.GDPRFlag.SetValue(3); });
     return {game->ClientPackages->Pid.Value(), city()};
   }
   CityOwner adaAlone() {

@@ -439,6 +439,19 @@ TEST_F(Hud, AGiftThatDoesNotFitIntoThePurseWaits) {
   EXPECT_EQ(city.root->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value(), 0) << "the gift must wait for room";
 }
 
+TEST_F(Hud, TheEarningsOfARicherNeighbourAreNoRise) {
+  GameboardModel& board = *city.root->GameboardModel;
+  city.root->LocalPlayerInfo->Blob.Flags.Set("recalculating", 1);
+  const auto& wallet = *city.find("HUD/Safe/TopBar/Coins")->get<CoinWalletViewModel>();
+  board.City()->AverageCurrencyPerHour.Set("Coin", 100);
+  const auto theirs = std::make_shared<CityData>(*board.City());
+  theirs->AverageCurrencyPerHour.Set("Coin", 900);
+  board.Visit(sdk::Pid(20000000002), board.Blob(), "0", theirs);
+  EXPECT_EQ(wallet.GetBankSpeed(), 900);
+  EXPECT_EQ(wallet.GetSpeedDelta(), 0);
+  board.EndVisit();
+}
+
 TEST_F(Hud, ALargerPurseIsSuggestedIfThePriceDoesNotFit) {
   city.root->GameboardModel->GetAverageCurrencyPerHourObservable("Coin").SetValue(100);
   const int32_t room = BuffHelper::GetMaxGold(*city.root->ProtoDB, city.root->LocalPlayerInfo->Blob) - coins.Value();

@@ -15,6 +15,7 @@
 #include "game/city/city_systems.h"
 #include "game/city/complaints/complaint_system.h"
 #include "game/city/land/land_subdivision_system.h"
+#include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/save/player_records.h"
 #include "game/input/input_system.h"
@@ -61,6 +62,17 @@ struct Markers : testing::Test, kit::PlayedCity {
   // Bubbles are allowed everywhere here; the room between the counters has its own tests.
   void SetUp() override {
     for (FreeRoom* room : engine::World::current().all<FreeRoom>()) room->object().setActive(false);
+  }
+  TileCoordinates plotFarFromRoads() const {
+    const GameboardModel& board = *root->GameboardModel;
+    const auto found = std::ranges::find_if(board.empty, [&](int32_t tile) {
+      for (int32_t i = 0; i < 9; ++i) {
+        if (board.IsRoad(TileCoordinates(tile) + TileCoordinates(i % 3 - 1, i / 3 - 1))) return false;
+      }
+      return root->LandSubdivisionSystem->IsUnlocked(tile);
+    });
+    if (found == board.empty.end()) throw base::BadOperation("there is a road everywhere");
+    return TileCoordinates(*found);
   }
   static GuitarPick& bubble(std::string_view kind) {
     for (GuitarPick* candidate : engine::World::current().all<GuitarPick>())
@@ -113,6 +125,16 @@ TEST_F(ComplaintBubbles, AreTooFewToHideTheCity) {
   EXPECT_EQ(shown(), 0u);
 }
 
+// A quest may need what the guests of a landmark leave there.
+TEST_F(ComplaintBubbles, OfALandmarkComeHoweverManyHomesComplain) {
+  kit::acceptSave(*root->TransactionProcessor);
+  place(plotFarFromRoads(), "BuildingPostOffice");
+  for (const int32_t step : {0, 1})
+    system.SpawnComplaint.raise((TileCoordinates(home) + TileCoordinates(step, 0)).index);
+  root->Systems->CitySimFast->OnReport.raise();
+  until([&] { return std::ranges::count(shownBubbles("Complaint"), "ComplaintGuitarPickRoads") == 1; });
+}
+
 TEST_F(ComplaintBubbles, ReturnSomeTimeAfterThePlayerHasDismissedThem) {
   const auto complain = [&] {
     system.SpawnComplaint.raise(home);
@@ -131,16 +153,7 @@ TEST_F(Markers, ABuildingWithoutARoadOffersToLayOne) {
   const GameboardCameraSystem& camera = *root->GameboardCameraSystem;
   root->GameboardCameraSystem->Zoom.SetValue(0);
   root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
-  const GameboardModel& board = *root->GameboardModel;
-  const auto isFarOff = [&](int32_t tile) {
-    for (int32_t i = 0; i < 9; ++i) {
-      if (board.IsRoad(TileCoordinates(tile) + TileCoordinates(i % 3 - 1, i / 3 - 1))) return false;
-    }
-    return root->LandSubdivisionSystem->IsUnlocked(tile);
-  };
-  const auto found = std::ranges::find_if(board.empty, isFarOff);
-  ASSERT_NE(found, board.empty.end());
-  const TileCoordinates tile(*found);
+  const TileCoordinates tile = plotFarFromRoads();
   kit::acceptSave(*root->TransactionProcessor);
   place(tile, "BuildingHomeBasic_0");
   stage.frames(2);

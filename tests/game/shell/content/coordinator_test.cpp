@@ -15,6 +15,7 @@
 #include "sdk/content/manifest_json.h"
 #include "sdk/forms/ram_file_system.h"
 #include "sdk/tasks/logging/config.h"
+#include "tests/kit/content_faults.h"
 #include "tests/kit/wait.h"
 
 namespace game {
@@ -232,7 +233,7 @@ TEST_F(ContentStarts, ARequiredReleaseIsUsedAtOnceIfItIsAvailable) {
     const auto updating = makeStart(device.path());
     const base::Subscription progressSubscription =
         updating->content->DownloadProgressUpdated.on([&](sdk::content::TransferProgress now) { last = now; });
-    host.fault("content", "cutAfter", 1, 5000);  // continues by itself
+    kit::cutNextFile(host, 5000);  // continues by itself
     runStartup(*updating);
     expectRelease(*updating, 2);
     EXPECT_EQ(last, (sdk::content::TransferProgress{80000, 80000}));

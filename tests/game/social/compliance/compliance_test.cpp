@@ -32,6 +32,7 @@
 #include "sdk/services/log/remote_log.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/browser.h"
+#include "tests/kit/game_server/game_calls.h"
 #include "tests/kit/start/served.h"
 
 namespace game {
@@ -49,8 +50,8 @@ struct Compliance : kit::ServedGame {
   }
   std::string player() const { return ModelRoot::Instance().LocalPlayerInfo->Pid.Value().ToString(); }
   void mark(GdprState state) {
-    backend.fault("game", "dataProtection", 1,
-                  base::Value::map({{"player", player()}, {"mark", static_cast<int64_t>(state)}}));
+    kit::editSave(backend, sdk::Pid(player()),
+                  [&](PlayerBlob& blob) { blob.GDPRFlag.SetValue(static_cast<int32_t>(state)); });
     wait(ModelRoot::Instance().TransactionProcessor->PullAsync());
   }
   // A call to the server that is still running may save the city once more. The game erases it again afterwards.

@@ -142,6 +142,14 @@ TEST(CollectCritter, TheParkGainsExperience) {
   EXPECT_TRUE(town.blob.DiscoveredIds.Contains("fox"));
 }
 
+TEST(CollectCritter, AnAnimalIsKnownEvenIfItsParkIsGoneMeanwhile) {
+  Citizens town;
+  CollectCritter action("0", 0, 0, "fox", false);
+  action.Found = "7";  // the seed of the park
+  EXPECT_EQ(town.code(action), Success);
+  EXPECT_TRUE(town.blob.DiscoveredIds.Contains("fox"));
+}
+
 // Made with an older version, and sent after the update.
 TEST(CollectCritter, CountsWhenTheActionKnowsTheParkByItsId) {
   Citizens town;

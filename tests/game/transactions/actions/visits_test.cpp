@@ -172,6 +172,8 @@ TEST(Visits, HostsStayRememberedForAWeek) {
   visit(4, 604801);
   EXPECT_FALSE(town.blob.LastVisitTimes.contains(1));
   EXPECT_TRUE(town.blob.LastVisitTimes.contains(2));
+  visit(4, 300000);  // another device reports an earlier one
+  EXPECT_EQ(town.blob.LastVisitTimes.at(4), kNoon.plusSeconds(604801)) << "the player could like it again too early";
 }
 
 }  // namespace

@@ -154,8 +154,10 @@ TEST(ItemCap, IsThePriceOfTheNextPage) {
   EXPECT_EQ(cap(), 0) << "the player has never had such a point";
   blob.DiscoveredIds.Add(book.ItemId);
   EXPECT_EQ(cap(), book.ProjectChoices[0].Points);
-  blob.ProjectScheduleProgress.Set(book.id, 3);
-  EXPECT_EQ(cap(), book.ProjectChoices[3].Points);
+  for (const int32_t page : {3, pages - 1}) {
+    blob.ProjectScheduleProgress.Set(book.id, page);
+    EXPECT_EQ(cap(), book.ProjectChoices[static_cast<size_t>(page)].Points);
+  }
   blob.ProjectScheduleProgress.Set(book.id, pages);
   EXPECT_EQ(cap(), 0) << "the book is complete";
 }

@@ -147,6 +147,12 @@ TEST_F(Pieces, AStampGoesByItselfOnceItsClipHasPlayed) {
   EXPECT_TRUE(stamp.activeSelf());
   shown.stage.frames(8, 0.1);
   EXPECT_FALSE(stamp.activeSelf());
+  plays.playAutomatically = false;
+  stamp.setActive(true);
+  plays.play();
+  stamp.setActive(false);
+  stamp.setActive(true);
+  EXPECT_FALSE(plays.playing()) << "half of it would still come when the screen opens again";
 }
 
 TEST_F(Pieces, PiecesFollowTheShapeOfOthers) {

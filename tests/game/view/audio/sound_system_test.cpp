@@ -28,6 +28,12 @@ struct Sounds : testing::Test {
       shown.stage.frame(0.1);
     }
   }
+  static void startTicking(SoundSystem& sounds, engine::SceneObject& clock) {
+    LoopingSoundSettings ticks{.soundIds = {"ButtonClick"}, .isLooping = true, .loopingDelay = 0.2f};
+    ticks.sourceObject = clock;
+    sounds.OnAdvancedAudioEvent(
+        {.eventType = AdvancedAudioEventType::StartTriggerSoundLoop, .loopingSoundSettings = ticks});
+  }
 };
 
 TEST_F(Sounds, TheLeastImportantAndNewestGivesWay) {
@@ -303,13 +309,16 @@ TEST_F(Sounds, OnlyTheLatestSystemSpeaks) {
   unmute(first);
   RaiseAudio("MainTheme");
   RaiseAudio({.id = "BuildConfirm", .delaySeconds = 0.5f});
+  startTicking(first, engine::makeObject("Clock"));
   frames(first, 1);
   ASSERT_TRUE(first.IsSoundEventPlaying("MainTheme"));
   SoundSystem second(host, shown.db);
   unmute(second);
   RaiseAudio("QuestStart");
-  for (int i = 0; i < 7; ++i) first.Update(0.1f), frames(second, 1);
-  for (const auto group : {ProtoSoundGroup::music, ProtoSoundGroup::fx}) EXPECT_FALSE(first.IsPlaying(group));
+  for (int i = 0; i < 7; ++i) {
+    first.Update(0.1f), frames(second, 1);
+    for (const auto group : {ProtoSoundGroup::music, ProtoSoundGroup::fx}) EXPECT_FALSE(first.IsPlaying(group));
+  }
   EXPECT_TRUE(second.IsSoundEventPlaying("QuestStart"));
 }
 
@@ -317,10 +326,7 @@ TEST_F(Sounds, ALoopThatWasLeftRunningEndsWithTheSystem) {
   engine::SceneObject& clock = engine::makeObject("Clock");
   {
     SoundSystem sounds(host, shown.db);
-    LoopingSoundSettings ticks{.soundIds = {"ButtonClick"}, .isLooping = true, .loopingDelay = 0.2f};
-    ticks.sourceObject = clock;
-    sounds.OnAdvancedAudioEvent(
-        {.eventType = AdvancedAudioEventType::StartTriggerSoundLoop, .loopingSoundSettings = ticks});
+    startTicking(sounds, clock);
     sounds.CleanupTriggerSoundEnumerators();
     frames(sounds, 5);
   }

@@ -693,11 +693,11 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
   EXPECT_EQ(built->Rotation, 1);
   EXPECT_EQ(built->PaletteId, "blue");
 
-  city->systems.OfferedHouses->Offer({4, 2}, home, 1, {}, OfferExpiry::Never);
+  city->systems.OfferedHouses->Offer({4, 2}, home, 1, {}, OfferExpiry::OneMinute);
   city->board.Visit(sdk::Pid(7), city->board.Blob(), "0", city->board.City());
   EXPECT_FALSE(city->systems.OfferedHouses->IsOffered({4, 2})) << "no house may be offered in another player's city";
   shown->offers.ForEach([](TileCoordinates, const engine::SceneObject& house) { EXPECT_FALSE(house.active()); });
-  city->stage.frame();
+  city->stage.frames(620, 0.1);
   city->board.EndVisit();
   city->stage.frame();
   ASSERT_TRUE(city->systems.OfferedHouses->Accept({4, 2})) << "the offer must still be there after the visit";

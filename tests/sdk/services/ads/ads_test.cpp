@@ -34,7 +34,7 @@ class AdLibrary : public testing::Test, protected NativePlugins {
 
   AdLibrary() { NativePlugins::SetCurrent(std::shared_ptr<NativePlugins>(std::shared_ptr<void>(), this)); }
   ~AdLibrary() override {
-    Library().reset();
+    GetLibrary().reset();
     NativePlugins::SetCurrent(nullptr);
   }
   int callCount(const std::string& method) const {
@@ -53,7 +53,7 @@ TEST_F(AdLibrary, ShowsNothingBeforeItIsThere) {
 }
 
 TEST_F(AdLibrary, TellsEachPlaceOfItsAd) {
-  Library() = Class("");
+  GetLibrary() = Class("");
   {
     RewardedAd rewarded("coins");
     InterstitialAd other("pause");
@@ -78,7 +78,7 @@ TEST_F(AdLibrary, TellsEachPlaceOfItsAd) {
 
 // The library uses the same number for objects of different kinds.
 TEST_F(AdLibrary, DistinguishesAdsOfDifferentKindsWithTheSameNumber) {
-  Library() = Class("");
+  GetLibrary() = Class("");
   BannerAd banner("below");
   const std::string hash = std::to_string(lastHash);
   ++lastHash;
@@ -113,7 +113,7 @@ TEST_F(AdLibrary, StartsWithThePlayersId) {
 }
 
 TEST_F(AdLibrary, KeepsARewardWhileItIsInUse) {
-  Library() = Class("");
+  GetLibrary() = Class("");
   const RewardedAd ad("coins");
   const RewardPtr reward = ad.Reward();
   EXPECT_EQ(ad.Reward()->Value(), "50");
@@ -124,7 +124,7 @@ TEST_F(AdLibrary, KeepsARewardWhileItIsInUse) {
 }
 
 struct AdCredits : AdLibrary {
-  AdCredits() { Library() = Class(""); }
+  AdCredits() { GetLibrary() = Class(""); }
   void offerCredit(const std::string& credit) { Receive("OnCreditAvailable", credit); }
   void validate() {
     credit->Validate([&](const RewardPtr& reward) { creditLog += reward->Value(); },
@@ -182,7 +182,7 @@ TEST_F(AdCredits, StayValidUntilTheyAreDisposedOf) {
 }
 
 TEST_F(AdLibrary, HandsOverContentToDraw) {
-  Library() = Class("");
+  GetLibrary() = Class("");
   CustomContentLoader loader;
   const std::string hash = std::to_string(lastHash);
   std::vector<CustomContent> contents;

@@ -193,7 +193,8 @@ TEST_F(Analytics, FramesAndLoadsAreReportedAsNumbers) {
   EXPECT_TRUE(log->figuresOf("frameTime", "fps").empty()) << "the interval between reports must grow";
 
   const std::pair<double, size_t> buckets[] = {{0, 0}, {16.5, 16}, {16.7, 17}, {17, 17}, {33.2, 33}, {400, 249}};
-  for (const auto& [milliseconds, bucket] : buckets) EXPECT_EQ(FrameBucket(milliseconds, 250), bucket) << milliseconds;
+  for (const auto& [milliseconds, bucket] : buckets)
+    EXPECT_EQ(FrameBucketOf(milliseconds, 250), bucket) << milliseconds;
 }
 
 TEST_F(Analytics, CodeFlowsSucceedFailOrAreLost) {

@@ -188,7 +188,7 @@ TEST(Chat, ChecksTheServicesAnswers) {
   EXPECT_THROW(room("unread", Value::map({{"5", Value()}})), base::Error);
 
   const auto removed = [](Value players) {
-    return conversation::responses::RemovedIn(Value::map({{"removedQIDs", std::move(players)}}));
+    return conversation::responses::RemovedPlayersIn(Value::map({{"removedQIDs", std::move(players)}}));
   };
   const Pid five(int64_t{5}), six(int64_t{6});
   EXPECT_EQ(removed(Value::list({"6", 5, "6"})), (std::vector{six, five, six}));

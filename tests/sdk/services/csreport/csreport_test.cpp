@@ -14,7 +14,7 @@ TEST(Complaints, ReachSupport) {
   const PlayerReport report{Qid(int64_t{20000000002}), {CategoryCode::Spam}, "chat", "always the same"};
   EXPECT_FALSE(anna.wait(service.Create(report)).SuccessValue().empty());
   EXPECT_EQ(backend.received("reports").at(0)["categoryCodes"], base::Value::list({5}));
-  EXPECT_TRUE(anna.wait(service.Create(ImageReport(report.QidToReport, {}, "http://x/y"))).IsSuccessful());
+  EXPECT_TRUE(anna.wait(service.Create(MakeImageReport(report.QidToReport, {}, "http://x/y"))).IsSuccessful());
   EXPECT_FALSE(backend.received("reports").at(1)["otherInfo"]["image"].isNull());
   PlayerReport blind = report;
   blind.Service = PlayerReport::Image;

@@ -38,7 +38,7 @@ TEST(Messages, ReachPlayersOutsideOfTheGame) {
   ada.wait(ServiceOperation<OptInStatusError>(ada.connection.client, WebMethod::Post,
                                               "messaging/v1/app/{app}/channel/email/id/{}/optouts", ada.pid)
                .With("global", base::Value::map({{"opt_out", 1}}))
-               .CheckStatus());
+               .SendAndCheckStatus());
   EXPECT_FALSE(ada.wait(messages.GetOptInStatus({})).SuccessValue().OptIn);
   EXPECT_TRUE(ada.wait(messages.SetOptInStatus(true, {})).IsSuccessful());
   EXPECT_TRUE(ada.wait(messages.GetOptInStatus({})).SuccessValue().OptIn);

@@ -23,7 +23,7 @@ TEST(Catalogues, AreAcceptedOnlyWithTheirDigest) {
        Json::Deserialize(R"({"id":"bad","product_id":"bad","billing_period":{"duration":1,"unit_of_time":"eon"}})"),
        Json::Deserialize(R"({"id":"odd","product_id":"odd","billing_period":{"duration":1}})")});
   const auto file = [&](const Value& catalog, const std::string& key) {
-    return Json::Serialize(Value::map({{"digest", CatalogDigest(catalog, key)}, {"catalog", catalog}}));
+    return Json::Serialize(Value::map({{"digest", CatalogDigestOf(catalog, key)}, {"catalog", catalog}}));
   };
   const CatalogResult good = ParseCatalog(file(list, "key"), "key");
   ASSERT_EQ(good.SuccessValue().Products.size(), 1u) << "one invalid product must not spoil the catalogue";

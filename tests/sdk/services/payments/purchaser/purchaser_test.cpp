@@ -30,7 +30,7 @@ std::string catalogue() {
                                               {"product_id", kGems},
                                               {"adjustments", Value::map({{"gems", 100}})}})});
   return Json::Serialize(
-      Value::map({{"digest", CatalogDigest(list, "sealed")}, {"generatedTimestamp", 1700000000}, {"catalog", list}}));
+      Value::map({{"digest", CatalogDigestOf(list, "sealed")}, {"generatedTimestamp", 1700000000}, {"catalog", list}}));
 }
 
 // A third-party store that has already sold whatever it is asked for.

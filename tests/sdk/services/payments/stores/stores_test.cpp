@@ -89,7 +89,7 @@ class Stores : public testing::Test, protected IPurchaseOutcomes, protected Nati
 TEST_F(Stores, GooglePlayTellsPurchasesApart) {
   const char* receipt = R"("INAPP_PURCHASE_DATA":"{\"productId\":\"gems\",\"purchaseToken\":\"secret\"}")";
   const auto kindOf = [&](const std::string& answer) {
-    return GooglePlayResponse(Json::Deserialize("{" + answer + "," + receipt + "}")).ReadKind();
+    return GooglePlayResponse(Json::Deserialize("{" + answer + "," + receipt + "}")).Classify();
   };
   using Kind = GooglePlayResponse::Kind;
   const std::pair<const char*, Kind> answers[] = {
@@ -101,7 +101,7 @@ TEST_F(Stores, GooglePlayTellsPurchasesApart) {
   for (const auto& [answer, kind] : answers) EXPECT_EQ(kindOf(answer), kind) << answer;
   const GooglePlayResponse damaged(
       Value::map({{"status", true}, {"RESULT_CODE", -1}, {"INAPP_PURCHASE_DATA", "{\"or"}}));
-  EXPECT_EQ(damaged.ReadKind(), Kind::Failed);
+  EXPECT_EQ(damaged.Classify(), Kind::Failed);
   // A gift has no order, but always the same id.
   const GooglePlayResponse gift(Json::Deserialize("{" + std::string(receipt) + "}"));
   EXPECT_EQ(gift.OrderId, "e5e9fa1ba31ecd1ae84f75caaa474f3a663f05f4");
@@ -216,7 +216,7 @@ TEST_F(Stores, SaveWhatTheServiceHasJudged) {
     TransactionData sold{.ProductId = "gems", .State = TransactionState::Pending};
     sold.Purchase.emplace(TransactionData::PurchaseData{"t", "receipt", ""});
     saver.Save(sold, std::nullopt);
-    kit::waitUntil([&] { return saver.Saving() == 0; }, [&] { connection.step(); });
+    kit::waitUntil([&] { return saver.PendingSaves() == 0; }, [&] { connection.step(); });
     EXPECT_EQ(lastWarning, verdict.lastWarning);
     EXPECT_EQ(lastTransaction->State, verdict.told.empty() ? TransactionState::Completed : TransactionState::Failed);
     const std::string message = lastTransaction->Failed ? lastTransaction->Failed->ErrorMessage : "";
@@ -322,7 +322,7 @@ TEST_F(Stores, AppleReportsAPurchase) {
   }
   answer(3, R"({"product_identifier":"gems","transaction_identifier":"t","transaction_state":3})");
   answer(3, R"({"product_identifier":"gems","transaction_identifier":"t","transaction_state":1})");
-  EXPECT_EQ(store.Saver().Saving(), 1) << "restored purchases are saved as well, but each only once";
+  EXPECT_EQ(store.Saver().PendingSaves(), 1) << "restored purchases are saved as well, but each only once";
 
   EXPECT_TRUE(store.IsPurchaseInflight("gems"));
   requests->Add(PassthroughData(PurchaseRequest("coins")));

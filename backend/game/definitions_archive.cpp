@@ -1,4 +1,4 @@
-#include "backend/game/definitions_shelf.h"
+#include "backend/game/definitions_archive.h"
 
 #include "backend/players/stored_file.h"
 #include "base/data/hash.h"
@@ -8,7 +8,7 @@
 
 namespace backend {
 
-DefinitionsShelf::DefinitionsShelf(std::string folder, const std::string& newestFile, std::string label)
+DefinitionsArchive::DefinitionsArchive(std::string folder, const std::string& newestFile, std::string label)
     : folder_(base::joinPath(folder, "definitions")),
       newestLabel_(std::move(label)),
       newestContent_(std::make_shared<Content>()) {
@@ -18,7 +18,7 @@ DefinitionsShelf::DefinitionsShelf(std::string folder, const std::string& newest
 }
 
 // A full disk must not stop the services: the stored file is only needed for devices that return with old work.
-void DefinitionsShelf::storeNewest(const std::string& bytes) {
+void DefinitionsArchive::storeNewest(const std::string& bytes) {
   base::SealedFile file = fileOf(newestLabel_);
   try {
     if (readIfIntact(file) == bytes) return;
@@ -29,7 +29,7 @@ void DefinitionsShelf::storeNewest(const std::string& bytes) {
   }
 }
 
-std::string DefinitionsShelf::labelIn(const std::string& contentFolder) {
+std::string DefinitionsArchive::labelIn(const std::string& contentFolder) {
   const std::string package = base::joinPath(contentFolder, "manifest.zip");
   if (contentFolder.empty() || !base::fileExists(package)) return {};
   const base::ZipReader zip(std::make_shared<base::MemoryStream>(base::readFile(package)));
@@ -45,12 +45,12 @@ std::string DefinitionsShelf::labelIn(const std::string& contentFolder) {
 }
 
 // Labels come from outside and must not choose a place on the disk.
-base::SealedFile DefinitionsShelf::fileOf(const std::string& label) const {
+base::SealedFile DefinitionsArchive::fileOf(const std::string& label) const {
   const std::string key = base::hex(base::sha1(label));
   return {base::joinPath(folder_, key + ".protodb"), "definitions " + key};
 }
 
-std::optional<std::string> DefinitionsShelf::readIfIntact(base::SealedFile& file) {
+std::optional<std::string> DefinitionsArchive::readIfIntact(base::SealedFile& file) {
   try {
     return readAndRepair(file);
   } catch (const base::IoError& error) {
@@ -59,7 +59,7 @@ std::optional<std::string> DefinitionsShelf::readIfIntact(base::SealedFile& file
   }
 }
 
-std::shared_ptr<DefinitionsShelf::Content> DefinitionsShelf::open(const std::string& label) {
+std::shared_ptr<DefinitionsArchive::Content> DefinitionsArchive::open(const std::string& label) {
   if (label == newestLabel_) return newestContent_;
   if (const auto found = olderContents_.find(label); found != olderContents_.end()) {
     if (const auto content = found->second.lock()) return lastOlderContent_ = content;
@@ -72,8 +72,8 @@ std::shared_ptr<DefinitionsShelf::Content> DefinitionsShelf::open(const std::str
   return lastOlderContent_ = content;
 }
 
-std::shared_ptr<const game::ProtoDatabase> DefinitionsShelf::get(const base::OptText& label,
-                                                                 const base::OptText& variants) {
+std::shared_ptr<const game::ProtoDatabase> DefinitionsArchive::get(const base::OptText& label,
+                                                                   const base::OptText& variants) {
   const std::shared_ptr<Content> content = open(label.value_or(newestLabel_));
   if (content->variants != variants) {
     content->variants.reset();  // unknown if one of the next lines throws

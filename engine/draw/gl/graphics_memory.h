@@ -25,7 +25,7 @@ struct Surface {
   void free();
 };
 
-class Store {
+class GraphicsMemory {
  public:
   // Binds the mesh with the instances from `first` on.
   void bindMesh(const Mesh& mesh, GLuint instances, uint32_t first);
@@ -37,7 +37,7 @@ class Store {
   void nextFrame();
   void forget();  // the context is gone with everything in it
   void free();
-  size_t uploaded = 0;
+  size_t uploadedBytes = 0;
 
  private:
   struct MeshCopy {

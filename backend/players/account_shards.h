@@ -27,26 +27,26 @@ struct StoredGuesses {
   int64_t Wrong = 0;
   int64_t Until = 0;  // end of the lock, in seconds since 1970; without a lock, the time of the last wrong guess
 };
-struct StoredShelf {
+struct StoredShard {
   std::vector<std::shared_ptr<StoredInstall>> Installs;
   std::vector<std::shared_ptr<StoredLogin>> Logins;  // by player
   std::vector<std::shared_ptr<StoredLogin>> Owners;  // who has verified a login, by type and id: the last one first
   std::vector<std::shared_ptr<StoredGuesses>> Guesses;
 };
 
-class AccountShelves {
+class AccountShards {
  public:
   enum class Damaged : uint8_t { Refuse, Drop };
   // Without a folder everything stays in memory. With `Damaged::Drop`, damaged files may be lost, as devices
   // register again.
-  AccountShelves(std::string folder, Damaged damaged) : folder_(std::move(folder)), damaged_(damaged) {}
+  AccountShards(std::string folder, Damaged damaged) : folder_(std::move(folder)), damaged_(damaged) {}
   const std::string& folder() const { return folder_; }
   enum class Salt : uint8_t { New, Stored };
-  // Must be called first. Keep `salt` secret: with it, anyone could choose keys that share a shelf.
+  // Must be called first. Keep `salt` secret: with it, anyone could choose keys that share a shard.
   void open(const std::string& salt, Salt kind);
 
-  const StoredShelf& get(const std::string& key);  // valid until the next call
-  using Change = std::function<void(StoredShelf& shelf)>;
+  const StoredShard& get(const std::string& key);  // valid until the next call
+  using Change = std::function<void(StoredShard& shard)>;
   void change(const std::string& key, const Change& change);       // on the disk when it returns
   void changeLater(const std::string& key, const Change& change);  // on the disk after `write`
   void write() { write(base::Flush::Now); }
@@ -54,12 +54,12 @@ class AccountShelves {
   void writeAs(const std::string& folder);
 
  private:
-  struct LoadedShelf {
-    StoredShelf content;
+  struct LoadedShard {
+    StoredShard content;
     std::optional<base::SealedFile> file;
     size_t size = 0;
   };
-  LoadedShelf& loadShelf(const std::string& name);
+  LoadedShard& loadShard(const std::string& name);
   std::string nameOf(const std::string& key) const;
   void write(base::Flush flush);
 
@@ -67,8 +67,8 @@ class AccountShelves {
   const Damaged damaged_;
   std::string salt_;
   std::unordered_set<std::string> files_;
-  std::unordered_map<std::string, LoadedShelf> shelves_;  // those used lately, by name
-  size_t loadedBytes_ = 0;                                // of these, in bytes on the disk
+  std::unordered_map<std::string, LoadedShard> shards_;  // those used lately, by name
+  size_t loadedBytes_ = 0;                               // of these, in bytes on the disk
   std::set<std::string> changed_;
 };
 
@@ -93,8 +93,8 @@ struct base::Fields<backend::StoredGuesses> {
                                    field<&T::Until>("Until").wire(3)};
 };
 template <>
-struct base::Fields<backend::StoredShelf> {
-  using T = backend::StoredShelf;
+struct base::Fields<backend::StoredShard> {
+  using T = backend::StoredShard;
   static constexpr Entry list[] = {field<&T::Installs>("Installs").wire(1), field<&T::Logins>("Logins").wire(2),
                                    field<&T::Owners>("Owners").wire(3), field<&T::Guesses>("Guesses").wire(4)};
 };

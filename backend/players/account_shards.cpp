@@ -1,4 +1,4 @@
-#include "backend/players/account_shelves.h"
+#include "backend/players/account_shards.h"
 
 #include <fcntl.h>
 #include <unistd.h>
@@ -8,35 +8,36 @@
 
 namespace backend {
 
-static constexpr size_t kShelfNameDigits = 3;         // so there are 4096
+static constexpr size_t kShardNameDigits = 3;         // so there are 4096
 static constexpr size_t kMaxLoadedBytes = 16u << 20;  // in memory they take up a few times as much as on the disk
 
-void AccountShelves::open(const std::string& salt, Salt kind) {
+void AccountShards::open(const std::string& salt, Salt kind) {
   salt_ = salt;
   if (folder_.empty()) return;
   if (kind == Salt::New && base::folderExists(folder_)) {  // accounts of a list that was lost, and with it the salt
     if (damaged_ == Damaged::Refuse) throw base::DamagedFile("The list of the accounts in " + folder_ + " is missing.");
     base::removeFolder(folder_);
   }
-  for (const std::string& name : base::listFiles(folder_)) files_.insert(name.substr(0, kShelfNameDigits));
+  for (const std::string& name : base::listFiles(folder_)) files_.insert(name.substr(0, kShardNameDigits));
 }
 
-std::string AccountShelves::nameOf(const std::string& key) const {
-  return base::hex(base::hmacSha256(salt_, "shelf " + key)).substr(0, kShelfNameDigits);
+std::string AccountShards::nameOf(const std::string& key) const {
+  // The text "shelf" also decides where existing accounts are: keep it.
+  return base::hex(base::hmacSha256(salt_, "shelf " + key)).substr(0, kShardNameDigits);
 }
 
-AccountShelves::LoadedShelf& AccountShelves::loadShelf(const std::string& name) {
-  if (const auto found = shelves_.find(name); found != shelves_.end()) return found->second;
+AccountShards::LoadedShard& AccountShards::loadShard(const std::string& name) {
+  if (const auto found = shards_.find(name); found != shards_.end()) return found->second;
   if (loadedBytes_ > kMaxLoadedBytes && changed_.empty()) {
-    shelves_.clear();
+    shards_.clear();
     loadedBytes_ = 0;
   }
-  LoadedShelf loaded;
+  LoadedShard loaded;
   if (!folder_.empty())
     loaded.file.emplace(base::joinPath(folder_, name + ".bin"), "accounts " + name, base::ReadableBy::Owner);
   if (files_.contains(name)) {
     try {
-      loaded.content = readStored<StoredShelf>(*loaded.file).value_or(StoredShelf());
+      loaded.content = readStored<StoredShard>(*loaded.file).value_or(StoredShard());
       loaded.size = game::GeneratedSerializer::Serialize(loaded.content).size();
     } catch (const base::DamagedFile& error) {
       if (damaged_ == Damaged::Refuse) throw;
@@ -44,36 +45,36 @@ AccountShelves::LoadedShelf& AccountShelves::loadShelf(const std::string& name) 
     }
   }
   loadedBytes_ += loaded.size;
-  return shelves_[name] = std::move(loaded);
+  return shards_[name] = std::move(loaded);
 }
 
-const StoredShelf& AccountShelves::get(const std::string& key) { return loadShelf(nameOf(key)).content; }
+const StoredShard& AccountShards::get(const std::string& key) { return loadShard(nameOf(key)).content; }
 
-void AccountShelves::change(const std::string& key, const Change& change) {
+void AccountShards::change(const std::string& key, const Change& change) {
   changeLater(key, change);
   write();
 }
 
-void AccountShelves::changeLater(const std::string& key, const Change& change) {
+void AccountShards::changeLater(const std::string& key, const Change& change) {
   const std::string name = nameOf(key);
-  change(loadShelf(name).content);
+  change(loadShard(name).content);
   if (!folder_.empty()) changed_.insert(name);
 }
 
-void AccountShelves::write(base::Flush flush) {
+void AccountShards::write(base::Flush flush) {
   while (!changed_.empty()) {
     const std::string name = std::move(changed_.extract(changed_.begin()).value());
-    LoadedShelf& shelf = shelves_.at(name);
-    const std::string bytes = game::GeneratedSerializer::Serialize(shelf.content);
-    loadedBytes_ += bytes.size() - shelf.size;
-    shelf.size = bytes.size();
+    LoadedShard& shard = shards_.at(name);
+    const std::string bytes = game::GeneratedSerializer::Serialize(shard.content);
+    loadedBytes_ += bytes.size() - shard.size;
+    shard.size = bytes.size();
     try {
       base::makeFolder(folder_);
-      shelf.file->write(bytes, flush);
+      shard.file->write(bytes, flush);
       files_.insert(name);
     } catch (const base::IoError&) {  // drops the change from memory, too: the next call reads the file again
-      loadedBytes_ -= shelf.size;
-      shelves_.erase(name);
+      loadedBytes_ -= shard.size;
+      shards_.erase(name);
       throw;
     }
   }
@@ -87,7 +88,7 @@ static void flushAll(const std::string& folder) {
   if (error != 0) throw base::IoError::fromErrno(error, "Cannot flush " + folder);
 }
 
-void AccountShelves::writeAs(const std::string& folder) {
+void AccountShards::writeAs(const std::string& folder) {
   base::makeFolder(folder_);
   write(base::Flush::Never);
   flushAll(folder_);

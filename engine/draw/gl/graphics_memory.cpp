@@ -1,4 +1,4 @@
-#include "engine/draw/gl/store.h"
+#include "engine/draw/gl/graphics_memory.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -106,13 +106,13 @@ void Surface::free() {
   drawBuffer = 0;
 }
 
-void Store::MeshCopy::free() {
+void GraphicsMemory::MeshCopy::free() {
   for (const Array& array : arrays) glDeleteVertexArrays(1, &array.id);
   glDeleteBuffers(1, &vertices);
   glDeleteBuffers(1, &indices);
 }
 
-void Store::MeshCopy::bind(GLuint instances, uint32_t first) {
+void GraphicsMemory::MeshCopy::bind(GLuint instances, uint32_t first) {
   constexpr size_t kMaxArrays = 12;  // several parts, for camera and shadow, times three buffers
   const auto matches = [&](const Array& array) { return array.instances == instances && array.first == first; };
   if (const auto found = std::ranges::find_if(arrays, matches); found != arrays.end()) {
@@ -139,7 +139,7 @@ void Store::MeshCopy::bind(GLuint instances, uint32_t first) {
   array->lastUse = ++uses;
 }
 
-void Store::bindMesh(const Mesh& mesh, GLuint instances, uint32_t first) {
+void GraphicsMemory::bindMesh(const Mesh& mesh, GLuint instances, uint32_t first) {
   MeshCopy& copy = meshes_[mesh.id()];
   if (!copy.vertices) {
     glGenBuffers(1, &copy.vertices);
@@ -158,7 +158,7 @@ void Store::bindMesh(const Mesh& mesh, GLuint instances, uint32_t first) {
       } else {
         glBufferSubData(target, 0, static_cast<GLsizeiptr>(bytes), data);
       }
-      uploaded += bytes;
+      uploadedBytes += bytes;
     };
     send(GL_ARRAY_BUFFER, copy.vertices, mesh.vertices().data(), mesh.vertices().size() * sizeof(Vertex),
          copy.vertexBytes);
@@ -167,7 +167,7 @@ void Store::bindMesh(const Mesh& mesh, GLuint instances, uint32_t first) {
   }
 }
 
-void Store::send(TextureCopy& copy, const Texture& texture) {
+void GraphicsMemory::send(TextureCopy& copy, const Texture& texture) {
   constexpr GLenum target = GL_TEXTURE_2D;
   const bool isRgba = texture.format() == PixelFormat::Rgba;
   const GLenum format = isRgba ? GL_RGBA : GL_RED;
@@ -208,13 +208,13 @@ void Store::send(TextureCopy& copy, const Texture& texture) {
     for (int y = 0; y < rows; ++y) std::copy_n(from + (endRow - 1 - y) * row, row, &flippedRows[y * row]);
     glTexSubImage2D(target, 0, 0, texture.height() - endRow, texture.width(), rows, format, GL_UNSIGNED_BYTE,
                     flippedRows.data());
-    uploaded += flippedRows.size();
+    uploadedBytes += flippedRows.size();
   }
   if (texture.mipmaps) glGenerateMipmap(target);
   copy.version = texture.version();
 }
 
-void Store::bindTexture(int unit, const Texture* texture) {
+void GraphicsMemory::bindTexture(int unit, const Texture* texture) {
   if (!texture) texture = whiteTexture().get();
   glActiveTexture(GL_TEXTURE0 + unit);
   if (texture->isTarget()) {
@@ -235,20 +235,20 @@ void Store::bindTexture(int unit, const Texture* texture) {
   glBindTexture(GL_TEXTURE_2D, copy.texture);
 }
 
-Surface& Store::surface(uint64_t target, int width, int height) {
+Surface& GraphicsMemory::surface(uint64_t target, int width, int height) {
   Surface& surface = surfaces_[target];
   surface.resize(width, height);
   surface.lastFrame = frame_;
   return surface;
 }
 
-const Surface* Store::findSurface(uint64_t target) const {
+const Surface* GraphicsMemory::findSurface(uint64_t target) const {
   const auto found = surfaces_.find(target);
   return found == surfaces_.end() ? nullptr : &found->second;
 }
 
-void Store::nextFrame() {
-  uploaded = 0;
+void GraphicsMemory::nextFrame() {
+  uploadedBytes = 0;
   if (++frame_ % 64) return;
   const auto drop = [this](auto& copies, auto&& free) {
     for (auto copy = copies.begin(); copy != copies.end();) {
@@ -265,13 +265,13 @@ void Store::nextFrame() {
   drop(surfaces_, [](Surface& surface) { surface.free(); });
 }
 
-void Store::forget() {
+void GraphicsMemory::forget() {
   meshes_.clear();
   textures_.clear();
   surfaces_.clear();
 }
 
-void Store::free() {
+void GraphicsMemory::free() {
   for (auto& [id, copy] : meshes_) copy.free();
   for (auto& [id, copy] : textures_) glDeleteTextures(1, &copy.texture);
   for (auto& [id, surface] : surfaces_) surface.free();

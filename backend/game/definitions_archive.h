@@ -12,15 +12,15 @@
 
 namespace backend {
 
-class DefinitionsShelf {
+class DefinitionsArchive {
  public:
-  // Adds the file's content to the shelf and makes it the newest. Throws when it cannot be read.
-  DefinitionsShelf(std::string folder, const std::string& newestFile, std::string label = "");
+  // Stores the content of the file and makes it the newest. Throws when it cannot be read.
+  DefinitionsArchive(std::string folder, const std::string& newestFile, std::string label = "");
   // The label by which the game requests the definitions of packaged content; empty if there is no package.
   static std::string labelIn(const std::string& contentFolder);
 
   // Applies the given experiments. An unknown or missing label gets the newest definitions. Hold old ones while you use
-  // them: the shelf itself keeps only those that were requested last in memory.
+  // them: the archive itself keeps only those that were requested last in memory.
   std::shared_ptr<const game::ProtoDatabase> get(const base::OptText& label, const base::OptText& variants);
 
  private:

@@ -1,4 +1,4 @@
-#include "backend/game/definitions_shelf.h"
+#include "backend/game/definitions_archive.h"
 
 #include <gtest/gtest.h>
 
@@ -33,12 +33,12 @@ std::string writeDefinitions(const base::TempFolder& folder, const char* name, i
 }
 
 // Actions that waited on the device are judged by the content of that time, whatever was published since.
-TEST(DefinitionsShelf, JudgesOldActionsByTheContentOfTheirTime) {
+TEST(DefinitionsArchive, JudgesOldActionsByTheContentOfTheirTime) {
   kit::World world({.seedCitizens = false});
   const sdk::Pid player = world.player;
-  DefinitionsShelf(world.folder.path(), writeDefinitions(world.folder, "v0", 70), "v0");
-  DefinitionsShelf shelf(world.folder.path(), writeDefinitions(world.folder, "v1", 60), "v1");
-  GameServer server(world.players, shelf, {.seedCitizens = false});
+  DefinitionsArchive(world.folder.path(), writeDefinitions(world.folder, "v0", 70), "v0");
+  DefinitionsArchive definitions(world.folder.path(), writeDefinitions(world.folder, "v1", 60), "v1");
+  GameServer server(world.players, definitions, {.seedCitizens = false});
   kit::Link link(server, player);
   game::ProtoDatabase onDevice;
   ASSERT_TRUE(onDevice.LoadFile(world.folder.file("v1.protodb")));
@@ -59,7 +59,7 @@ TEST(DefinitionsShelf, JudgesOldActionsByTheContentOfTheirTime) {
   EXPECT_EQ(device.blob().GetInventoryAmount("Coin"), 180);
 
   server.setVariants(player, std::nullopt);  // the sale is over, and there is new content
-  DefinitionsShelf newer(world.folder.path(), writeDefinitions(world.folder, "v2", 500), "v2");
+  DefinitionsArchive newer(world.folder.path(), writeDefinitions(world.folder, "v2", 500), "v2");
   GameServer restarted(world.players, newer, {.seedCitizens = false});
   const auto& batch = device.processor().Batcher.BatchList.Batches.at(0);
   const game::BatchResult result = restarted.batch(player, {batch, {}, device.processor().LastSyncedCas(), 1001});
@@ -67,39 +67,39 @@ TEST(DefinitionsShelf, JudgesOldActionsByTheContentOfTheirTime) {
   EXPECT_EQ(world.storedChecksum(), device.blob().ComputeChecksum());
 }
 
-TEST(DefinitionsShelf, KeepsFewOldOnesInMemory) {
+TEST(DefinitionsArchive, KeepsFewOldOnesInMemory) {
   const base::TempFolder folder;
-  for (const char* label : {"v1", "v2"}) DefinitionsShelf(folder.path(), writeDefinitions(folder, label, 60), label);
-  DefinitionsShelf shelf(folder.path(), writeDefinitions(folder, "v3", 60), "v3");
-  const std::weak_ptr<const game::ProtoDatabase> first = shelf.get("v1", {});
+  for (const char* label : {"v1", "v2"}) DefinitionsArchive(folder.path(), writeDefinitions(folder, label, 60), label);
+  DefinitionsArchive definitions(folder.path(), writeDefinitions(folder, "v3", 60), "v3");
+  const std::weak_ptr<const game::ProtoDatabase> first = definitions.get("v1", {});
   EXPECT_FALSE(first.expired());
-  shelf.get("v2", {});
+  definitions.get("v2", {});
   EXPECT_TRUE(first.expired());
 }
 
-TEST(DefinitionsShelf, ForgetsAnExperimentWithItsEnd) {
+TEST(DefinitionsArchive, ForgetsAnExperimentWithItsEnd) {
   const base::TempFolder folder;
   const std::string file = writeDefinitions(folder, "v1", 60);
   // A folder that can't be written only costs the memory of old content.
   for (const std::string& path : {folder.path(), file}) {
-    DefinitionsShelf shelf(path, file, "v1");
+    DefinitionsArchive definitions(path, file, "v1");
     const auto cost = [&](const base::OptText& variants) {
-      return shelf.get("v1", variants)->GetDataByTypeAndId<game::ProtoBuilding>(kHome)->ConstructionData.Cost;
+      return definitions.get("v1", variants)->GetDataByTypeAndId<game::ProtoBuilding>(kHome)->ConstructionData.Cost;
     };
     EXPECT_EQ(cost(R"({"sale":"half"})"), 30);
     EXPECT_EQ(cost(std::nullopt), 60);
   }
 }
 
-TEST(DefinitionsShelf, FindsTheLabelInThePackage) {
+TEST(DefinitionsArchive, FindsTheLabelInThePackage) {
   const base::TempFolder folder;
-  EXPECT_EQ(DefinitionsShelf::labelIn(folder.path()), "");
+  EXPECT_EQ(DefinitionsArchive::labelIn(folder.path()), "");
   base::ZipWriter zip;
   zip.add("manifest.json", R"({"groups":[{"name":"Shared"},{"name":"ProtoDB","files":[{"path":"a.bundle"},
       {"path":"data/game.protodb","meta":{"serverVersionInfo":"7"}}]}]})");
   base::FileStream file(folder.file("manifest.zip"), base::FileOpen::Create);
   zip.finish(file);
-  EXPECT_EQ(DefinitionsShelf::labelIn(folder.path()), "7");
+  EXPECT_EQ(DefinitionsArchive::labelIn(folder.path()), "7");
 }
 
 }  // namespace
