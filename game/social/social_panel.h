@@ -75,7 +75,7 @@ class ContestPanelViewModel final : public NeighbourList {
   std::vector<std::string> GetWinnerLabels() const;  // their names; "You" for the player
   std::vector<std::string> GetWinnerFigures() const;
   void SpawnContents();
-  void SetLastSeenRank();  // the player has seen it now
+  void SetLastSeenRank();  // commits the action of this name if the rank has changed
 
   void onEnabled() override;
   void onDisabled() override;

@@ -8,26 +8,26 @@
 namespace game {
 
 void Contest::UpdatePlayer(int64_t player, int32_t score) {
-  const auto [entry, isNew] = players_.try_emplace(player, score);
+  const auto [entry, isNew] = scoresByPlayer_.try_emplace(player, score);
   if (!isNew) {
     if (entry->second == score) return;
-    std::erase(scores_[entry->second], player);
+    std::erase(playersByScore_[entry->second], player);
     entry->second = score;
   }
-  scores_[score].push_back(player);
+  playersByScore_[score].push_back(player);
   OnContestUpdated.raise();
 }
 
 int32_t Contest::GetScore(int64_t player) const {
-  const auto entry = players_.find(player);
-  return entry == players_.end() ? 0 : entry->second;
+  const auto entry = scoresByPlayer_.find(player);
+  return entry == scoresByPlayer_.end() ? 0 : entry->second;
 }
 
 int32_t Contest::GetRank(int64_t player) const {
-  const auto entry = players_.find(player);
+  const auto entry = scoresByPlayer_.find(player);
   size_t rank = 1;
-  for (const auto& [score, players] : scores_) {
-    if (entry != players_.end() && entry->second == score) break;
+  for (const auto& [score, players] : playersByScore_) {
+    if (entry != scoresByPlayer_.end() && entry->second == score) break;
     rank += players.size();
   }
   return static_cast<int32_t>(rank);
@@ -40,7 +40,7 @@ int32_t Contest::GetSecondsRemaining() const {
 
 std::vector<std::vector<int64_t>> Contest::Ranking() const {
   std::vector<std::vector<int64_t>> ranking;
-  for (const auto& [score, players] : scores_) {
+  for (const auto& [score, players] : playersByScore_) {
     if (players.empty()) continue;
     ranking.push_back(players);
     std::sort(ranking.back().begin(), ranking.back().end());

@@ -28,8 +28,8 @@ class Contest {
   std::vector<std::vector<int64_t>> Ranking() const;
 
  private:
-  std::map<int32_t, std::vector<int64_t>, std::greater<>> scores_;
-  std::unordered_map<int64_t, int32_t> players_;
+  std::map<int32_t, std::vector<int64_t>, std::greater<>> playersByScore_;
+  std::unordered_map<int64_t, int32_t> scoresByPlayer_;
 };
 
 }  // namespace game

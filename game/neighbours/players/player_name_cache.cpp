@@ -169,8 +169,8 @@ void PlayerNameCache::startReading() {
 engine::Routine PlayerNameCache::requestOutdated() {
   while (!outdatedPlayers_.empty()) {
     for (const int64_t player : std::vector(outdatedPlayers_.begin(), outdatedPlayers_.end())) {
-      const auto last = lastRead_.find(player);
-      const bool isRecent = last != lastRead_.end() && engine::frameTime().now - last->second < kSaveReadingSeconds;
+      const auto last = lastReadAt_.find(player);
+      const bool isRecent = last != lastReadAt_.end() && engine::frameTime().now - last->second < kSaveReadingSeconds;
       const bool isAwaited =
           std::ranges::find(playersToRead_, player) != playersToRead_.end();  // maybe the save before the change
       if (isRecent || isAwaited) continue;
@@ -184,7 +184,7 @@ engine::Routine PlayerNameCache::requestOutdated() {
 
 engine::Routine PlayerNameCache::readSaves() {
   co_yield engine::NextFrame{};
-  for (int left = kMaxFailures; !playersToRead_.empty() && left > 0;) {
+  for (int triesLeft = kMaxFailures; !playersToRead_.empty() && triesLeft > 0;) {
     const std::vector<int64_t> batch(playersToRead_.begin(),
                                      playersToRead_.begin() + std::min(playersToRead_.size(), kPlayersPerRequest));
     std::vector<sdk::BlobId> ids;
@@ -196,16 +196,16 @@ engine::Routine PlayerNameCache::readSaves() {
     co_yield engine::NextFrame{};
     if (!reading.succeeded() || !reading.value().IsSuccessful()) {
       if (!reading.succeeded()) Log::Error("The players' cities could not be read.");
-      --left;
+      --triesLeft;
       continue;
     }
-    left = kMaxFailures;
+    triesLeft = kMaxFailures;
     for (const int64_t player : batch) {  // these are whole saves, so load one per frame
       PlayerBlob blob(sdk::Pid(player), &sources_.ProtoDB, nullptr);
       const sdk::BlobId id(sdk::Pid(player), PlayerBlob::kBlobName);
       if (const auto* read = reading.value().SuccessValue().find(id)) blob.HandleFetchResult(*read);
       std::erase(playersToRead_, player);
-      lastRead_[player] = requestedAt;
+      lastReadAt_[player] = requestedAt;
       applySave(player, blob);
       if (changedWhileReading_.contains(player)) {  // this save may be out of date already
         readPlayers_.erase(player);
@@ -258,7 +258,7 @@ bool PlayerNameCache::KnowsScores(int32_t contestNum, bool areFinal) const {
   const auto contest = contests_.find(contestNum);
   return std::ranges::none_of(playersToRead_, [&](int64_t player) {
     const bool hasPoints = contest != contests_.end() && contest->second.GetScore(player) > 0;
-    return !lastRead_.contains(player) || (areFinal && hasPoints);
+    return !lastReadAt_.contains(player) || (areFinal && hasPoints);
   });
 }
 

@@ -72,7 +72,7 @@ class PlayerNameCache {
   std::set<int64_t> readPlayers_;
   std::set<int64_t> changedWhileReading_;  // since the running request for their saves
   std::set<int64_t> outdatedPlayers_;      // their saves are read again later
-  std::map<int64_t, double> lastRead_;     // in the time of frames
+  std::map<int64_t, double> lastReadAt_;   // in the time of frames
   engine::RoutineRef readRoutine_, outdatedRoutine_;
   base::Subscriptions sessionSubscriptions_, chatSubscriptions_;
 };

@@ -109,8 +109,8 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   if (tapAsGuest(tap)) return;    // everything in a neighbour's city
 
   const bool allowsBuildingTaps = !AllowsBuildingTaps || AllowsBuildingTaps();
-  if (systems_->OfferedHouses->Accept(*tile) ||                           // a building that is offered
-      (allowsBuildingTaps && shown_->buildings.HandlePop(tap.origin))) {  // a building that waits to be unwrapped
+  if (systems_->OfferedHouses->Accept(*tile) ||                           // builds an offered house
+      (allowsBuildingTaps && shown_->buildings.HandlePop(tap.origin))) {  // unwraps a finished building
     CollapseComplaints();
     return;
   }

@@ -65,7 +65,7 @@ class GameboardInputSystem {
   void DragEnd(engine::PointerEvent& event) { OnDragEnd.raise(event); }
 
  private:
-  bool canPickUpNow() const;  // whether anything may be picked up now
+  bool canPickUpNow() const;
   bool canPickUpHere() const;
   bool isHoldingSite() const;
   const IProtoDatabase& db_;

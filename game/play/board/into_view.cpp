@@ -33,8 +33,8 @@ static std::optional<glm::vec2> groundBelow(const UIContext& context, const glm:
 std::optional<glm::vec2> ShiftIntoView(const UIContext& context, const engine::Box& picture, const glm::vec2& margin) {
   const glm::vec2 centre = picture.centre(), foot(centre.x, picture.low.y);
   const glm::vec2 shift = FreeRoom::NearestCentre(centre, picture.size() * 0.5f + margin) - centre;
-  const auto now = groundBelow(context, foot), then = groundBelow(context, foot + shift);
-  return now && then ? std::optional(*now - *then) : std::nullopt;
+  const auto from = groundBelow(context, foot), to = groundBelow(context, foot + shift);
+  return from && to ? std::optional(*from - *to) : std::nullopt;
 }
 
 void BringIntoView(const CityRoot& root, TileCoordinates tile, float roofHeight, IfFarAway ifFarAway) {
@@ -50,10 +50,10 @@ void BringIntoView(const CityRoot& root, TileCoordinates tile, float roofHeight,
   const engine::Box screen{glm::vec2(interface.screenToWorld(glm::vec3(0))),
                            glm::vec2(interface.screenToWorld({engine::screenSize(), 0}))};
   const engine::Box picture = ScreenBoxOf(*root.GameboardModel, tile, roofHeight);
-  const glm::vec2 walls = picture.size() / 8.0f;  // around the building's centre
-  const bool isSeen = screen.contains(glm::clamp(screen.centre(), picture.low - walls, picture.high + walls));
+  const glm::vec2 margin = picture.size() / 8.0f;  // the walls around the footprint's core
+  const bool isOnScreen = screen.contains(glm::clamp(screen.centre(), picture.low - margin, picture.high + margin));
   const glm::vec2 from = picture.centre(), reach = picture.size() * 0.5f;
-  if (!isSeen || glm::distance(from, FreeRoom::NearestCentre(from, reach)) < kShortestMove) return;
+  if (!isOnScreen || glm::distance(from, FreeRoom::NearestCentre(from, reach)) < kShortestMove) return;
   const auto shift = ShiftIntoView(context, picture, kMoveMargin);
   // Near the horizon a short way on the screen is half the city, so the move is limited to keep the current view.
   const float offset = std::min(screen.size().x, screen.size().y) * 0.6f;

@@ -57,11 +57,11 @@ void ViewClearer::Initialize(const ShownBoard& shown, const CitySystems& systems
   shown_.emplace(shown);
   systems_ = &systems;
   camera_ = engine::Ref<GameboardCameraController>(&camera);
-  const auto comeToCity = [this] {  // on entering any city: its construction sites are not new
+  const auto markSitesAsOld = [this] {
     for (const int32_t site : systems_->GameboardModel->constructing) siteAppearedAt_[site] = -kNewSiteSeconds;
   };
-  comeToCity();
-  listen(systems.GameboardModel->OnGameboardInitialized, comeToCity);
+  markSitesAsOld();
+  listen(systems.GameboardModel->OnGameboardInitialized, markSitesAsOld);  // another city is shown
 }
 
 engine::SceneObject* ViewClearer::objectOnTile(TileCoordinates tile) const {

@@ -32,7 +32,7 @@ class CarHint {
       pick.isVisible = [carrier = self->markedCar_] { return carrier && carrier->active(); };
       carView->getOrAdd<TapTarget>().Tapped = [hint = std::weak_ptr(self)] {
         const auto alive = hint.lock();
-        if (const Car* rich = alive ? alive->reminder_.TaggedCar() : nullptr) alive->life_.Touch(*rich);
+        if (const Car* rich = alive ? alive->reminder_.TaggedCar() : nullptr) alive->life_.Tap(*rich);
       };
       co_return;
     }

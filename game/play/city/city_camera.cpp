@@ -78,7 +78,7 @@ engine::Routine PresentBalloon(const CityRoot& root, engine::Ref<HotAirBalloon> 
   const Flyoff::DialogDelay dialogDelay;
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   const base::Hold presentation = camera.Present();
-  const glm::vec2 before = camera.FocusTarget();
+  const glm::vec2 focusBefore = camera.FocusTarget();
   double until = engine::frameTime().now + kFollowSeconds;
   const auto hasDragged = std::make_shared<bool>(false);
   const base::Subscription dragSubscription =
@@ -97,7 +97,7 @@ engine::Routine PresentBalloon(const CityRoot& root, engine::Ref<HotAirBalloon> 
   const bool returnsCamera = !*hasDragged && !root.InnerToDoList->Controller();
   if (!camera.followTransform) camera.StopFollowing();  // otherwise it follows something the player has just chosen
   if (!returnsCamera) co_return;
-  camera.LookAtMe(before, kWayBackSeconds);
+  camera.LookAtMe(focusBefore, kWayBackSeconds);
   co_yield engine::Seconds{kWayBackSeconds};
 }
 

@@ -99,14 +99,16 @@ void CityLife::passGate(const Agent& agent, Mover& mover) {
   constexpr float kInsideWallTiles = 0.02f;                    // what is too high disappears in the wall
   constexpr float kFoldsWithinTiles = 0.3f;
   const Agent::GatePassage* passage = root_->ShownBoard ? agent.CurrentGate() : nullptr;
-  const std::optional<float> away = passage ? gates_->Open(*passage, dynamic_cast<const Car*>(&agent),
-                                                           std::min(mover.Height() + kGapOverRoof, kHighestGate))
-                                            : std::nullopt;
+  const std::optional<float> gateDistance = passage
+                                                ? gates_->Open(*passage, dynamic_cast<const Car*>(&agent),
+                                                               std::min(mover.Height() + kGapOverRoof, kHighestGate))
+                                                : std::nullopt;
   if (agent.IsOutOfSight(agent.SecondsUnderWay())) return mover.Fold(0);  // the gate may open already
   if (!passage) return mover.HideBeyondGate({});
   const Trip::Pose pose = agent.Sample();
-  if (!away) return mover.Fold(1 - glm::dot(pose.position - passage->edge, passage->inside) / kFoldsWithinTiles);
-  const glm::vec2 gate = passage->edge + passage->inside * (*away + kInsideWallTiles);
+  if (!gateDistance)
+    return mover.Fold(1 - glm::dot(pose.position - passage->edge, passage->inside) / kFoldsWithinTiles);
+  const glm::vec2 gate = passage->edge + passage->inside * (*gateDistance + kInsideWallTiles);
   mover.HideBeyondGate(
       Mover::Gate{.ahead = glm::dot(gate - pose.position, glm::normalize(pose.heading)), .enters = passage->enters});
 }
@@ -247,11 +249,11 @@ bool CityLife::Tap(const engine::Camera& camera, const glm::vec2& point) {
   return nearest != nullptr;
 }
 
-void CityLife::Touch(const Agent& agent) {
+void CityLife::Tap(const Agent& agent) {
   const auto& agents = root_->CitySim->Agents();
-  const auto touched = std::ranges::find(agents, &agent, [](const CitySim::AgentPtr& entry) { return entry.get(); });
+  const auto tapped = std::ranges::find(agents, &agent, [](const CitySim::AgentPtr& entry) { return entry.get(); });
   SceneObject* view = ViewOf(agent);
-  if (touched != agents.end() && view) reactToTap(*CitySim::AgentPtr(*touched), *view);
+  if (tapped != agents.end() && view) reactToTap(*CitySim::AgentPtr(*tapped), *view);
 }
 
 // People do not stop for the player in front of a car or right before a door.

@@ -20,7 +20,7 @@ class CityLife final : public engine::Component {
   void onLateUpdate() override;
   // False if no agent is near this point of the screen.
   bool Tap(const engine::Camera& camera, const glm::vec2& point);
-  void Touch(const Agent& agent);                          // same effect as a tap on the agent
+  void Tap(const Agent& agent);
   engine::SceneObject* ViewOf(const Agent& agent) const {  // null until it has been shown
     const auto found = views_.find(&agent);
     return found == views_.end() ? nullptr : found->second.get();

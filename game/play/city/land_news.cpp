@@ -6,7 +6,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/play/city/city_news.h"
-#include "game/play/quests/newest_seen.h"
+#include "game/play/quests/newest_building.h"
 #include "game/play/quests/notice_order.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"

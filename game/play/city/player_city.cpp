@@ -60,7 +60,7 @@ void PlayerCity::Initialize(ModelRoot& root) {
   clearer.Initialize(*shown_, *root.Systems, *controller);
   clearer.Watched = [&root] { return WatchedPlace(root); };
   attachHand(*controller, life);
-  holdCamera(*controller);
+  connectCamera(*controller);
   root.UIContext->Add(LocatorType::TRAFFIC_ROOT, life.object());
   root.UIContext->Add(LocatorType::BUILDING_ROOT, shown_->buildings.object());
   root.UIContext->Add(LocatorType::CITY_PLANNING, shown_->plan.object());
@@ -119,8 +119,8 @@ void PlayerCity::attachHand(GameboardCameraController& camera, CityLife& life) {
   root_->InputSystem->CatchAllObject = engine::Ref<engine::SceneObject>(&object());  // gets the remaining touches
 }
 
-// Keeps the camera over open land, and shows newly opened land.
-void PlayerCity::holdCamera(GameboardCameraController& camera) {
+// The camera stays over open land, and shows newly opened land.
+void PlayerCity::connectCamera(GameboardCameraController& camera) {
   ModelRoot& root = *root_;
   using enum LocatorType;  // one camera also draws plans and held buildings
   for (const LocatorType locator : {CITY_CAMERA, PLANNING_CAMERA, SILHOUETTE_CAMERA, FROSTING_CAMERA})

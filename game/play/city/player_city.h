@@ -19,7 +19,7 @@ class PlayerCity final : public engine::Component {
 
  private:
   void attachHand(GameboardCameraController& camera, CityLife& life);
-  void holdCamera(GameboardCameraController& camera);
+  void connectCamera(GameboardCameraController& camera);
   void connectQuests(CityLife& life);
 
   ModelRoot* root_ = nullptr;

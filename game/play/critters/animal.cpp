@@ -34,7 +34,7 @@ void Animal::OnPointerClicked() {
   const ProtoCritter& kind = ProtoData();
   if (State().IsInPark || !canTap_) return;
   if (IsBoundForPark()) {
-    if (!isOnItsWay_ && flyToPark()) return;  // it was won before a park was free
+    if (!isFlyingToPark_ && flyToPark()) return;  // it was won before a park was free
     RaiseAudio("TapAnimal");
     return Leap(kHopHeight);
   }
@@ -60,7 +60,7 @@ bool Animal::flyToPark() {
   greet();
   State().Target = *park;
   State().ActionQueue.assign(1, &*Brain->Zoop);
-  return isOnItsWay_ = true;
+  return isFlyingToPark_ = true;
 }
 
 // Stops and hops towards the player, who would otherwise only see it fly off.
@@ -80,7 +80,7 @@ void Animal::greet() {
 bool Animal::IsBoundForPark() const { return tapCount_ >= ProtoData().NumTaps; }
 
 void Animal::OnParkRemoved() {
-  isOnItsWay_ = false;
+  isFlyingToPark_ = false;
   flyToPark();
 }
 

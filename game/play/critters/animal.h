@@ -18,10 +18,10 @@ class Animal final : public Critter {
   void OnPointerClicked() override;
   void onLateUpdate() override;
   void SetParkDetails(int32_t rotation, const ParkOffset* offset);
-  bool IsBoundForPark() const;     // on its way to a park, or waiting for one
+  bool IsBoundForPark() const;     // flying to a park, or waiting for one
   void OnParkRemoved();            // the park was removed while it flew there: it looks for another one, or stays wild
   void Leap(float height = 1.3f);  // lifts only its model
-  bool IsOnItsWay() const { return isOnItsWay_; }  // to a park
+  bool IsFlyingToPark() const { return isFlyingToPark_; }
   void StartInspect();
   void StopInspect();
 
@@ -31,7 +31,7 @@ class Animal final : public Critter {
   void greet();
   int32_t tapCount_ = 0;
   std::optional<glm::quat> modelRotation_;  // rotation of its model, which follows the animal's own
-  bool canTap_ = false, isLeaping_ = false, isOnItsWay_ = false;
+  bool canTap_ = false, isLeaping_ = false, isFlyingToPark_ = false;
 };
 
 }  // namespace game

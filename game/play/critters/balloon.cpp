@@ -171,17 +171,17 @@ bool HotAirBalloon::IsWaitingForTap(const CitySystems& systems, const UIContext&
 
 glm::vec3 HotAirBalloon::KeepInView(const glm::vec3& position, float seconds) {
   constexpr float kAsideRate = 3;  // share of the way per second
-  const UIContext* context = ModelRoot::Current() ? ModelRoot::Current()->UIContext : nullptr;
-  if (!context || !context->CityCamera || !context->UICamera || !Balloon) return position;
-  const engine::Camera& camera = *context->CityCamera;
+  const UIContext& context = *Root->UIContext;
+  if (!context.CityCamera || !context.UICamera || !Balloon) return position;
+  const engine::Camera& camera = *context.CityCamera;
   const glm::vec3 point = camera.worldToScreen(position), part = camera.worldToViewport(position);
   const bool isOnScreen = part.z > 0 && part.x > 0 && part.x < 1 && part.y > 0 && part.y < 1;
-  const glm::vec2 interfacePosition(context->UICamera->screenToWorld({glm::vec2(point), 0}));
+  const glm::vec2 interfacePosition(context.UICamera->screenToWorld({glm::vec2(point), 0}));
   const engine::Box box = outline(*Balloon, transform());
   const glm::vec2 middle = interfacePosition + box.centre();
   const glm::vec2 wished = isOnScreen ? FreeRoom::NearestCentre(middle, box.size() * 0.5f) - middle : glm::vec2(0);
   offset_ = glm::mix(offset_, wished, 1 - std::exp(-kAsideRate * seconds));
-  const glm::vec3 moved = context->UICamera->worldToScreen({interfacePosition + offset_, 0});
+  const glm::vec3 moved = context.UICamera->worldToScreen({interfacePosition + offset_, 0});
   return camera.screenToWorld({glm::vec2(moved), point.z});
 }
 
@@ -253,17 +253,16 @@ void HotAirBalloon::OnPointerClicked() {
 }
 
 EarningsText HotAirBalloon::pay(int32_t gold) {
-  const ModelRoot& root = ModelRoot::Instance();
   TrackCount({.counter = "game_action",
               .kingdom = hasPopped_ ? "glider" : "balloon",
               .phylum = ProtoData().id,
               .class_ = "click",
-              .genus = std::to_string(root.GameboardModel->CityScore.Value()),
+              .genus = std::to_string(Root->GameboardModel->CityScore.Value()),
               .value = gold});
-  EarningsText text = root.Purse->TextForGift(gold);  // before paying fills the purse
-  if (root.Purse->Room() > 0) RaiseAudio({.id = "LastLands", .delaySeconds = 0.3f});
-  root.CitySim->Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, kCoin, gold);
-  root.CitySim->Earnings.CollectAccumulatedGold();
+  EarningsText text = Root->Purse->TextForGift(gold);  // before paying fills the purse
+  if (Root->Purse->Room() > 0) RaiseAudio({.id = "LastLands", .delaySeconds = 0.3f});
+  Root->CitySim->Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, kCoin, gold);
+  Root->CitySim->Earnings.CollectAccumulatedGold();
   return text;
 }
 
@@ -381,8 +380,8 @@ void BalloonAction::OnUpdate(CritterState& state, engine::Transform& transform, 
 
 void BalloonAction::OnComplete(CritterState& state, engine::Transform& transform) const {
   if (auto* balloon = transform.object().get<HotAirBalloon>()) balloon->HasLeft = true;
-  const ICritterAction& flees = BalloonExitEscapeAction::Default;
-  state.ActionQueue.push_back(state.EarlyOut ? &flees : &BalloonExitAscendAction::Default);
+  const ICritterAction& escape = BalloonExitEscapeAction::Default;
+  state.ActionQueue.push_back(state.EarlyOut ? &escape : &BalloonExitAscendAction::Default);
 }
 
 }  // namespace game

@@ -14,6 +14,7 @@ namespace game {
 
 class CitySystems;
 class UIContext;
+struct CityRoot;
 struct EarningsText;
 
 class HotAirBalloon final : public Critter {
@@ -22,6 +23,7 @@ class HotAirBalloon final : public Critter {
   float tapReactFlashDuration = 0.15f, tapReactSpinDuration = 0.85f, tapReactGliderDuration = 0.2f;
   std::string gliderTapSfx, tapEffect, finalTapEffect;  // effects are templates that remove themselves
   bool UsePresetColors = false;
+  const CityRoot* Root = nullptr;  // set it before `Init`; a balloon on a card has none
 
   void Init(const ProtoCritter& protoData, CritterSystem* system) override;
   void onStarted() override;  // on a card it gets its usual colours

@@ -142,6 +142,7 @@ void GameboardViewCritters::SpawnHotAirBalloon(const ProtoCritter& balloon, Tile
   HotAirBalloon* newBalloon = spawn<HotAirBalloon>(balloon, tile, kBalloonHeight);
   if (!newBalloon) return;
   newBalloon->UsePresetColors = usePresetColors;
+  newBalloon->Root = root_;
   newBalloon->Init(balloon, systems_->CritterSystem.get());
   balloons_.emplace(balloons_.begin(), newBalloon);
 }
@@ -188,7 +189,7 @@ void GameboardViewCritters::OnEmptyTileFilled(TileCoordinates tile) {
 
 void GameboardViewCritters::ClearAllCritters() {
   for (const auto& animal : wildAnimals_) {
-    if (animal && animal->IsOnItsWay()) collectUnseen(*animal);
+    if (animal && animal->IsFlyingToPark()) collectUnseen(*animal);
     toDelete_.emplace_back(animal.get());
   }
   for (const auto& [tileIndex, animal] : parkAnimals_) toDelete_.emplace_back(animal.get());

@@ -11,6 +11,7 @@
 #include "game/data/records/currencies.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/hud/screen_requests.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -22,28 +23,28 @@ static constexpr float kOnePaymentSeconds = 0.3f;  // payments this close togeth
 void CoinWalletViewModel::onStarted() {
   engine::singleton<CoinWalletViewModel> = this;
   const ModelRoot* root = ModelRoot::Current();
-  systems_ = root ? root->Systems : nullptr;
-  if (systems_) follow(*systems_);
+  root_ = root && root->Systems ? root : nullptr;
+  if (root_) follow(*root_);
   updatePurseMeter();
   Initialize();
   NotifyAllPropertiesChanged();
 }
 
-void CoinWalletViewModel::follow(const CitySystems& systems) {
-  GameboardModel& board = *systems.GameboardModel;
+void CoinWalletViewModel::follow(const CityRoot& root) {
+  GameboardModel& board = *root.GameboardModel;
   listen(board.GetInventoryObservable(kCoin).ChangedValue,
          [this](const auto& change) { onCoinsChanged(change.OldValue, change.NewValue); });
   listen(board.GetAverageCurrencyPerHourObservable(kCoin).Changed, [this] { onRateChanged(); });
   listen(board.TilesChanged, [this] { notifyFullText(); });
   if (showsRates()) visibleSpeed_ = GetBankSpeed();
-  listen(systems.CitySimFast->Progress.Changed, [this] {
+  listen(root.CitySimFast->Progress.Changed, [this] {
     for (const char* name : {"GetBankRateState", "GetRecalculatingPercent"}) NotifyPropertyChanged(name);
-    if (!IsRecalculatingBankSpeed()) announceRate();
+    if (!IsRecalculatingBankSpeed()) notifyRate();
   });
-  listen(systems.BuildModeModel->TilesChanged, [this] { UpdatePlanningCosts(); });
-  listen(systems.ProjectMonitoringSystem->OnProjectStatusChanged, [this](const std::string&) { notifyFullText(); });
+  listen(root.BuildModeModel->TilesChanged, [this] { UpdatePlanningCosts(); });
+  listen(root.ProjectMonitoringSystem->OnProjectStatusChanged, [this](const std::string&) { notifyFullText(); });
   // Finished quests and projects may enlarge the purse.
-  const PlayerBlob& blob = systems.Session.LocalBlob;
+  const PlayerBlob& blob = root.LocalPlayerInfo->Blob;
   const auto changed = [this] { onAmountsChanged(); };
   listen(blob.CompletedQuest.Changed, changed);
   listen(blob.ProjectScheduleProgress.CollectionModified, changed);
@@ -59,11 +60,11 @@ void CoinWalletViewModel::follow(const CitySystems& systems) {
 // ---- coins ---------------------------------------------------------------------------------------------------------
 
 int32_t CoinWalletViewModel::GetGoldAmount() const {
-  return systems_ ? systems_->GameboardModel->GetInventoryObservable(kCoin).Value() : 0;
+  return root_ ? root_->GameboardModel->GetInventoryObservable(kCoin).Value() : 0;
 }
 
 int32_t CoinWalletViewModel::maxGold() const {
-  return systems_ ? BuffHelper::GetMaxGold(systems_->Session.ProtoDB, systems_->Session.LocalBlob) : 0;
+  return root_ ? BuffHelper::GetMaxGold(*root_->ProtoDB, root_->LocalPlayerInfo->Blob) : 0;
 }
 
 float CoinWalletViewModel::purseShareAfter(int32_t spent) const {
@@ -72,18 +73,12 @@ float CoinWalletViewModel::purseShareAfter(int32_t spent) const {
   return limit > 0 ? std::clamp(left / static_cast<float>(limit), 0.0f, 1.0f) : 0;
 }
 
-static int32_t planningCost(const CitySystems* systems) {
-  return systems ? systems->BuildModeModel->GetPlanningCost() : 0;
-}
-float CoinWalletViewModel::GetPlanningSpendPercent() const {
-  return purseShareAfter(std::max(planningCost(systems_), 0));
-}
-float CoinWalletViewModel::GetPlanningGainPercent() const {
-  return purseShareAfter(std::min(planningCost(systems_), 0));
-}
+static int32_t planningCost(const CityRoot* root) { return root ? root->BuildModeModel->GetPlanningCost() : 0; }
+float CoinWalletViewModel::GetPlanningSpendPercent() const { return purseShareAfter(std::max(planningCost(root_), 0)); }
+float CoinWalletViewModel::GetPlanningGainPercent() const { return purseShareAfter(std::min(planningCost(root_), 0)); }
 
 CoinWalletViewModel::SpendState CoinWalletViewModel::GetSpendState() const {
-  const int32_t cost = planningCost(systems_);
+  const int32_t cost = planningCost(root_);
   if (GetGoldAmount() < cost) return SpendState::CANNOT_AFFORD;  // spending the last coin is allowed
   return cost < 0 && GetPlanningGainPercent() > GetTotalPercent() ? SpendState::GAIN : SpendState::SPEND;
 }
@@ -110,7 +105,7 @@ void CoinWalletViewModel::onCoinsChanged(int32_t before, int32_t now) {
   onAmountsChanged();
   // Small automatic earnings are only counted. Collected coins always sparkle; each icon may bring just a few.
   constexpr int32_t kMaxUnnoticedCoins = 4;
-  const bool wasCollected = systems_->GameboardModel->InventoryHelper.IsHeld(kCoin);
+  const bool wasCollected = root_->GameboardModel->InventoryHelper.IsHeld(kCoin);
   if (now - before <= (wasCollected ? 0 : kMaxUnnoticedCoins)) return;
   // Coins that arrive during the effect prolong it without another burst.
   const float rate = GetCoinParticleRate();
@@ -123,7 +118,7 @@ void CoinWalletViewModel::onCoinsChanged(int32_t before, int32_t now) {
 // Uses the save, not the counter: the counter also falls when the save is updated before the latest earnings are
 // booked, and then nothing was paid.
 void CoinWalletViewModel::onSavedChanged(int32_t before, int32_t now) {
-  if (now >= before || (systems_->Session.Processor && systems_->Session.Processor->IsRerunningActions())) return;
+  if (now >= before || (root_->TransactionProcessor && root_->TransactionProcessor->IsRerunningActions())) return;
   paidCoins_ = before - now + (sincePaidSeconds_ < kOnePaymentSeconds ? paidCoins_ : 0);
   setSecondsSincePayment(0);
   setUpdates(Updates::Update);
@@ -143,15 +138,15 @@ void CoinWalletViewModel::setSecondsSincePayment(float sincePaidSeconds) {
 // Suggests a finished project page if it costs a good part of the purse, since its reward lasts. Otherwise merging two
 // buildings, or filling the free places with new houses, whichever costs more.
 CoinWalletViewModel::Spending CoinWalletViewModel::bestSpending() const {
-  if (!systems_) return Spending::Build;
-  const ToolBox& tools = *systems_->ToolBox;
+  if (!root_) return Spending::Build;
+  const ToolBox& tools = *root_->ToolBox;
   int64_t buildingCost = 0;
   for (const ZoneType zone : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY})
     buildingCost += int64_t{tools.CakeCost(zone)} * std::max(tools.ZoneCountRemaining(zone), 0);
-  const ProjectMonitoringSystem& books = *systems_->ProjectMonitoringSystem;
+  const ProjectMonitoringSystem& books = *root_->ProjectMonitoringSystem;
   const ProtoProjectSchedule* book = books.SuggestedSchedule();
   const int64_t pageCost = book && books.HasNextProject(*book) ? books.GetProgress(book->id)->MinGoldRequirement : 0;
-  const auto twins = MostExpensiveTwins(systems_->Session.ProtoDB, *systems_->GameboardModel, GetGoldAmount());
+  const auto twins = MostExpensiveTwins(*root_->ProtoDB, *root_->GameboardModel, GetGoldAmount());
   const int64_t mergeCost = twins ? twins->price : 0;
   if (pageCost > 0 && pageCost >= GetGoldAmount() / 4) return Spending::Book;
   return mergeCost > buildingCost || buildingCost == 0 ? Spending::Merge : Spending::Build;
@@ -168,13 +163,13 @@ std::string CoinWalletViewModel::GetFullKey() const {
 }
 
 void CoinWalletViewModel::OnFullPressed() {
-  if (!systems_) return;
-  const ScreenRequests& requests = *ModelRoot::Instance().ScreenRequests;
+  if (!root_) return;
+  const ScreenRequests& requests = *root_->ScreenRequests;
   switch (bestSpending()) {
     case Spending::Build:
       return requests.BuildRequested.raise({});
     case Spending::Merge: {
-      const auto twins = MostExpensiveTwins(systems_->Session.ProtoDB, *systems_->GameboardModel, GetGoldAmount());
+      const auto twins = MostExpensiveTwins(*root_->ProtoDB, *root_->GameboardModel, GetGoldAmount());
       return requests.TwinsRequested.raise(twins ? &*twins : nullptr);
     }
     case Spending::Book:
@@ -190,21 +185,19 @@ float CoinWalletViewModel::GetCoinParticleRate() const {
 // ---- hourly earnings ------------------------------------------------------------------------------------------------
 
 bool CoinWalletViewModel::showsRates() const {
-  return systems_ && systems_->Session.LocalBlob.GetFlag("recalculating") >= 1;
+  return root_ && root_->LocalPlayerInfo->Blob.GetFlag("recalculating") >= 1;
 }
 
 int32_t CoinWalletViewModel::GetBankSpeed() const {
-  return systems_ ? systems_->GameboardModel->GetAverageCurrencyPerHourObservable(kCoin).Value() : 0;
+  return root_ ? root_->GameboardModel->GetAverageCurrencyPerHourObservable(kCoin).Value() : 0;
 }
 
-float CoinWalletViewModel::GetRecalculatingPercent() const {
-  return systems_ ? systems_->CitySimFast->Progress.Value() : 0;
-}
+float CoinWalletViewModel::GetRecalculatingPercent() const { return root_ ? root_->CitySimFast->Progress.Value() : 0; }
 
 CoinWalletViewModel::BankRateState CoinWalletViewModel::GetBankRateState() const {
   if (!showsRates() || GetBankSpeed() <= 0) return BankRateState::HIDDEN;  // not calculated yet
   // Hidden until the quest that introduces it has been presented.
-  if (visibleSpeed_ <= 0 && systems_->GameboardModel->InventoryHelper.IsHeld(kCoin)) return BankRateState::HIDDEN;
+  if (visibleSpeed_ <= 0 && root_->GameboardModel->InventoryHelper.IsHeld(kCoin)) return BankRateState::HIDDEN;
   return IsRecalculatingBankSpeed() ? BankRateState::RECALCULATING : BankRateState::NORMAL;
 }
 
@@ -215,13 +208,13 @@ bool CoinWalletViewModel::GetBankSpeedHighlightingParticles() const {
 
 void CoinWalletViewModel::onRateChanged() {
   announcesRise_ = false;
-  if (systems_->GameboardModel->IsVisiting()) return announceRate();  // a neighbour's earnings are not the player's
+  if (root_->GameboardModel->IsVisiting()) return notifyRate();  // a neighbour's earnings are not the player's
   const int32_t now = GetBankSpeed();
   // Announce a rise after a running celebration has paid its gifts, not at its start.
-  announcesRise_ = showsRates() && now > visibleSpeed_ && systems_->GameboardModel->InventoryHelper.IsHeld(kCoin);
+  announcesRise_ = showsRates() && now > visibleSpeed_ && root_->GameboardModel->InventoryHelper.IsHeld(kCoin);
   if (announcesRise_) {
     setUpdates(Updates::Update);
-    return announceRate();
+    return notifyRate();
   }
   speedDelta_ = visibleSpeed_ > 0 ? static_cast<float>(std::max(now - visibleSpeed_, 0)) : 0;  // the first is no rise
   if (now > visibleSpeed_) {
@@ -230,10 +223,10 @@ void CoinWalletViewModel::onRateChanged() {
     setUpdates(Updates::Update);
   }
   visibleSpeed_ = showsRates() ? now : 0;
-  announceRate();
+  notifyRate();
 }
 
-void CoinWalletViewModel::announceRate() {
+void CoinWalletViewModel::notifyRate() {
   for (const char* name : {"GetBankSpeed", "GetSpeedDelta", "GetBankRateState", "GetBankSpeedHighlightTime",
                            "GetBankSpeedHighlightingParticles"})
     NotifyPropertyChanged(name);
@@ -241,7 +234,7 @@ void CoinWalletViewModel::announceRate() {
 
 void CoinWalletViewModel::onUpdate() {
   const auto frameSeconds = engine::frameSeconds();
-  if (announcesRise_ && !systems_->GameboardModel->InventoryHelper.IsHeld(kCoin)) onRateChanged();
+  if (announcesRise_ && !root_->GameboardModel->InventoryHelper.IsHeld(kCoin)) onRateChanged();
   const bool sparkles = effectSeconds_ >= 0 && effectSeconds_ < coinEffectDurationSeconds;
   const bool shines = highlightSeconds_ < std::max(highlightDurationSeconds, highlightParticlesStopSeconds);
   if (sparkles) {

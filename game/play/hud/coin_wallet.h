@@ -6,7 +6,7 @@
 
 namespace game {
 
-class CitySystems;
+struct CityRoot;
 
 class CoinWalletViewModel final : public ViewModelBase {
  public:
@@ -47,7 +47,7 @@ class CoinWalletViewModel final : public ViewModelBase {
   }
 
  private:
-  void follow(const CitySystems& systems);
+  void follow(const CityRoot& root);
   float purseShareAfter(int32_t spent) const;
   bool showsRates() const;
   void updatePurseMeter();
@@ -59,9 +59,9 @@ class CoinWalletViewModel final : public ViewModelBase {
   enum class Spending : uint8_t { Build, Merge, Book };
   Spending bestSpending() const;
   void notifyFullText();
-  void announceRate();
+  void notifyRate();
 
-  const CitySystems* systems_ = nullptr;  // null without a session
+  const CityRoot* root_ = nullptr;  // null without a session
   FillingMeterModel purse_;
   int32_t visibleSpeed_ = 0;
   bool announcesRise_ = false;

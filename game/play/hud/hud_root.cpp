@@ -325,8 +325,8 @@ void UIRootViewModel::OnPopulationPressed() {
   trackClick("population");
   if (!MeetsPopultationThreshold() || !isMilestoneInSave()) return ShowPopulationInfo();
   if (TellIfPurseFull(*root_->Purse, titlesOf(root_).next->GoldReward)) return;
-  claimMilestone().onEnd([life = engine::Ref<UIRootViewModel>(this)] {
-    if (life) life->isClaiming_ = false;  // on success or failure
+  claimMilestone().onEnd([self = engine::Ref<UIRootViewModel>(this)] {
+    if (self) self->isClaiming_ = false;  // on success or failure
   });
 }
 

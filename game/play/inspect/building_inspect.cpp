@@ -45,7 +45,7 @@ class BuildingInspectController final : public InspectScreen {
   GlowLights lights_;
   bool hasHappinessChanged_ = false;  // some happiness has changed in this frame
   base::Subscription happinessSubscription_;
-  engine::Ref<engine::SceneObject> place_;  // the bubble points there
+  engine::Ref<engine::SceneObject> bubbleAnchor_;
 };
 }  // namespace
 
@@ -83,7 +83,7 @@ void BuildingInspectController::Open() {
   const TilePtr data = root_.GameboardModel->Get(tile_);
   if (!data) return Close();
   if (InspectPanelViewModel* panel = Panel()) {
-    panel->ShowBuilding(*this, *root_.Systems, tile_);
+    panel->ShowBuilding(*this, root_, tile_);
     panel->ViewAllHappiness = [this] {
       Close();
       ShowHappinessInspect();
@@ -111,8 +111,9 @@ void BuildingInspectController::moveCamera(const glm::vec3& anchor) {
   const float currentZoom = camera.Zoom.Value(),
               wholeBuildingZoom = camera.ZoomToSee ? camera.ZoomToSee(0, kFittingTiles / std::max(1.0f, anchor.y)) : 1;
   const bool isSmall = LitArea().sides == glm::vec2(1);
-  const float larger = isSmall ? std::clamp(kSmallBuildingHeight / std::max(anchor.y, 0.1f), 1.0f, kMaxEnlarged) : 1;
-  camera.SetExtraZoom(std::min(ExtraZoomFor(std::min(currentZoom + kCloserZoom, kClosestZoom), larger),
+  const float enlargement =
+      isSmall ? std::clamp(kSmallBuildingHeight / std::max(anchor.y, 0.1f), 1.0f, kMaxEnlarged) : 1;
+  camera.SetExtraZoom(std::min(ExtraZoomFor(std::min(currentZoom + kCloserZoom, kClosestZoom), enlargement),
                                wholeBuildingZoom - currentZoom),
                       kCameraMoveSeconds,
                       false);  // keeps a tower's foot in view
@@ -122,9 +123,9 @@ void BuildingInspectController::moveCamera(const glm::vec3& anchor) {
 void BuildingInspectController::showBubble(const glm::vec3& anchor) {
   engine::SceneObject& anchorObject = engine::makeObject("Inspected", &root_.ShownBoard->root);
   anchorObject.transform().setPosition(anchor);
-  place_ = engine::Ref<engine::SceneObject>(anchorObject);
+  bubbleAnchor_ = engine::Ref<engine::SceneObject>(anchorObject);
   GuitarPick& bubble = GuitarPick::Spawn(isLocked_ ? "InspectForSubdivision" : "InspectGuitarPickBuilding");
-  bubble.Owner = bubble.Follow = place_;
+  bubble.Owner = bubble.Follow = bubbleAnchor_;
   bubble.SetLayer(*this);
   if (auto* viewModel = bubble.object().below<InspectBuildingViewModel>(engine::Search::All))
     viewModel->Initialize(*root_.Systems, tile_);
@@ -136,7 +137,7 @@ void BuildingInspectController::Leave() {
   happinessSubscription_.end();
   lights_.End();
   GuitarPick::KillLayer(*this);
-  if (place_) engine::destroy(place_);
+  if (bubbleAnchor_) engine::destroy(bubbleAnchor_);
   if (ICritterView* critters = root_.Systems->CritterSystem->View()) critters->OnInspect({});
   if (isLocked_) root_.LandSubdivisionSystem->OnInspect(tile_, false);
 }

@@ -42,17 +42,17 @@ class CarInspectController final : public InspectScreen {
 
  private:
   void Open() override {
-    if (InspectPanelViewModel* panel = Panel()) panel->ShowCar(*this, *root_.Systems, car_);
+    if (InspectPanelViewModel* panel = Panel()) panel->ShowCar(*this, root_, car_);
     openedAt_ = engine::frameTime().now;
     agentSubscription_ = root_.CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) {
       if (&agent == car_.get())
         root_.ShownBoard->root.start(closeOnceRead(std::static_pointer_cast<CarInspectController>(shared_from_this())));
     }));
-    place_ = engine::Ref<engine::SceneObject>(engine::makeObject("Inspected", &root_.ShownBoard->root));
+    bubbleAnchor_ = engine::Ref<engine::SceneObject>(engine::makeObject("Inspected", &root_.ShownBoard->root));
     LitArea();
     zoomIn();
     GuitarPick& bubble = GuitarPick::Spawn("InspectGuitarPickCar");
-    bubble.Owner = bubble.Follow = place_;
+    bubble.Owner = bubble.Follow = bubbleAnchor_;
     bubble.SetLayer(*this);
     if (auto* viewModel = bubble.object().below<InspectCarViewModel>(engine::Search::All)) viewModel->Initialize(*car_);
     enabledUI_.emplace_back(&bubble.object());
@@ -95,19 +95,19 @@ class CarInspectController final : public InspectScreen {
     if (isZoomedIn_) root_.GameboardCameraSystem->EndExtraZoom(kCameraMoveSeconds);
     agentSubscription_.end();
     GuitarPick::KillLayer(*this);
-    if (place_) engine::destroy(place_);
+    if (bubbleAnchor_) engine::destroy(bubbleAnchor_);
   }
   void Cleanup() override { root_.GameboardInputSystem->inspectCar.SetValue(nullptr); }
   Light LitArea() override {
     const glm::vec2 position = car_->Sample().position;
-    if (place_) place_->transform().setLocalPosition({position.x, 0, position.y});
+    if (bubbleAnchor_) bubbleAnchor_->transform().setLocalPosition({position.x, 0, position.y});
     keepCarInView(position);
     return {position, {1, 1}};
   }
   bool DragCloses() const override { return false; }  // the player may look around meanwhile
 
   const std::shared_ptr<Car> car_;
-  engine::Ref<engine::SceneObject> place_;
+  engine::Ref<engine::SceneObject> bubbleAnchor_;
   base::Subscription agentSubscription_;
   bool isZoomedIn_ = false;
   double openedAt_ = 0, movesAgainAt_ = 0;

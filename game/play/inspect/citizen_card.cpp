@@ -1,6 +1,6 @@
 #include "game/play/inspect/citizen_card.h"
 
-#include "game/city/agents/heroes.h"
+#include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/loot.h"
@@ -11,14 +11,16 @@
 
 namespace game {
 
-void InspectCitizenViewModel::Initialize(InspectScreen& screen, Heroes& heroes, std::shared_ptr<Citizen> hero) {
+void InspectCitizenViewModel::Initialize(InspectScreen& screen, const CityRoot& root, std::shared_ptr<Citizen> hero) {
   screen_ = std::static_pointer_cast<InspectScreen>(screen.shared_from_this());
-  heroes_ = &heroes;
+  root_ = &root;
   hero_ = std::move(hero);
   listen(hero_->ErrandsChanged, [this] { NotifyAllPropertiesChanged(); });
   Initialize();
   NotifyAllPropertiesChanged();
 }
+
+const IProtoDatabase& InspectCitizenViewModel::Db() const { return *root_->ProtoDB; }
 
 std::string InspectCitizenViewModel::GetTypeName() const {
   return hero_ ? Capitalized(T("Dialogs", hero_->Record().id + "_name")) : "";
@@ -29,11 +31,11 @@ std::string InspectCitizenViewModel::GetName() const {
 }
 
 bool InspectCitizenViewModel::HasBuilding(const ProtoCitizenAction& action) const {
-  return hero_ && heroes_->GetCitizenActionTarget(*hero_, action).has_value();
+  return hero_ && root_->CitySim->Heroes.GetCitizenActionTarget(*hero_, action).has_value();
 }
 
 void InspectCitizenViewModel::ExecuteCitizenAction(const ProtoCitizenAction& action) {
-  heroes_->ExecuteCitizenAction(*hero_, action);
+  root_->CitySim->Heroes.ExecuteCitizenAction(*hero_, action);
   OnInspectClose();
 }
 
@@ -44,9 +46,9 @@ void InspectCitizenViewModel::OnInspectClose() {
 // ---- actions
 
 void InspectCitizenActionCell::Initialize(ViewModelBase* parent, std::span<const base::Any> models) {
-  if (const auto* id = models.empty() ? nullptr : models.front().as<std::string>())
-    action_ = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoCitizenAction>(*id);
   ViewModelBase::Initialize(parent, models);
+  if (const auto* id = models.empty() ? nullptr : models.front().as<std::string>(); id && card())
+    action_ = card()->Db().GetDataByTypeAndId<ProtoCitizenAction>(*id);
   NotifyAllPropertiesChanged();
 }
 
@@ -55,8 +57,7 @@ std::string InspectCitizenActionCell::GetName() const {
 }
 
 std::string InspectCitizenActionCell::GetRewardIcon() const {
-  const auto* item =
-      action_ ? ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(action_->LootItem) : nullptr;
+  const auto* item = action_ ? card()->Db().GetDataByTypeAndId<ProtoCityItem>(action_->LootItem) : nullptr;
   return item ? item->Icon : "";
 }
 

@@ -6,13 +6,13 @@
 
 namespace game {
 
-class Heroes;
 class InspectScreen;
+struct CityRoot;
 
 class InspectCitizenViewModel final : public ViewModelBase {
  public:
   using ViewModelBase::Initialize;
-  void Initialize(InspectScreen& screen, Heroes& heroes, std::shared_ptr<Citizen> hero);
+  void Initialize(InspectScreen& screen, const CityRoot& root, std::shared_ptr<Citizen> hero);
 
   bool HasActions() const { return hero_ && hero_->OffersErrands(); }
   std::string GetName() const;
@@ -28,12 +28,13 @@ class InspectCitizenViewModel final : public ViewModelBase {
   void OnInspectClose();
 
   // ---- for the rows ----
+  const IProtoDatabase& Db() const;
   bool HasBuilding(const ProtoCitizenAction& action) const;  // there is a building for it
   void ExecuteCitizenAction(const ProtoCitizenAction& action);
 
  private:
   std::weak_ptr<InspectScreen> screen_;
-  Heroes* heroes_ = nullptr;
+  const CityRoot* root_ = nullptr;
   std::shared_ptr<Citizen> hero_;
 };
 

@@ -35,9 +35,9 @@ class CitizenInspectController final : public InspectScreen {
     card_ = SpawnFromRecord("InspectGuitarPickCitizen", context.DialogRoot.get());
     if (!card_) return Close();
     if (auto* viewModel = card_->below<InspectCitizenViewModel>(engine::Search::All))
-      viewModel->Initialize(*this, root_.CitySim->Heroes, hero_);
+      viewModel->Initialize(*this, root_, hero_);
     enabledUI_.push_back(card_);
-    rest_ = card_->transform().localPosition();
+    restPosition_ = card_->transform().localPosition();
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
     const glm::vec2 position = hero_->Sample().position;
     LookAt({position.x, kCentreHeight, position.y});
@@ -73,7 +73,7 @@ class CitizenInspectController final : public InspectScreen {
     if (!card_ || !screen || !context.InspectCitizenHead || !context.InspectCitizenFoot) return {0, 0};
     engine::Transform& card = card_->transform();
     const glm::vec3 position = card.localPosition(), size = card.localScale();
-    card.setLocalPosition(rest_);
+    card.setLocalPosition(restPosition_);
     card.setLocalScale(glm::vec3(1));
     const glm::vec2 head(screen->worldToViewport(context.InspectCitizenHead->transform().position())),
         foot(screen->worldToViewport(context.InspectCitizenFoot->transform().position()));
@@ -102,7 +102,7 @@ class CitizenInspectController final : public InspectScreen {
 
   const std::shared_ptr<Citizen> hero_;
   engine::Ref<engine::SceneObject> card_;
-  glm::vec3 rest_{0};  // the card's final place
+  glm::vec3 restPosition_{0};  // of the card
   engine::RoutineRef flight_;
   base::Hold cityPause_;
 };

@@ -41,7 +41,7 @@ class HappinessInspectController final : public InspectScreen {
 
  private:
   void Open() override {
-    if (InspectPanelViewModel* panel = Panel()) panel->ShowHappiness(*this, *root_.Systems);
+    if (InspectPanelViewModel* panel = Panel()) panel->ShowHappiness(*this, root_);
     const GameboardModel& board = *root_.GameboardModel;
     for (const auto& [tileIndex, strength] : root_.HappinessSystem->GetAllCoords()) {
       if (board.happinessTargets.contains(tileIndex) || board.happinessSources.contains(tileIndex))
@@ -51,9 +51,9 @@ class HappinessInspectController final : public InspectScreen {
     lights_.Begin(lights());
     lookAtHomes();
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-    const float zoom = camera.Zoom.Value(), most = root_.ProtoDB->SettingAsFloat("viewAllHappinessTargetZoom");
+    const float zoom = camera.Zoom.Value(), maxZoom = root_.ProtoDB->SettingAsFloat("viewAllHappinessTargetZoom");
     const float target =
-        std::clamp(std::min(zoom + camera.ExtraZoom.Value() - kFartherZoom, most), kFarthestZoom, 1.0f);
+        std::clamp(std::min(zoom + camera.ExtraZoom.Value() - kFartherZoom, maxZoom), kFarthestZoom, 1.0f);
     camera.SetExtraZoom(target - zoom, kCameraMoveSeconds);
   }
 

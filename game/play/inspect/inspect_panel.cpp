@@ -13,15 +13,16 @@
 #include "game/play/inspect/inspect_screen.h"
 #include "game/play/inspect/rotation.h"
 #include "game/play/quests/quest_story.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/translate.h"
 #include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
 
-void InspectPanelViewModel::showContent(InspectScreen& screen, const CitySystems& systems, Content content) {
+void InspectPanelViewModel::showContent(InspectScreen& screen, const CityRoot& root, Content content) {
   screen_ = std::static_pointer_cast<InspectScreen>(screen.shared_from_this());
-  systems_ = &systems;
+  root_ = &root;
   content_ = content;
   tile_.reset();
   nextCarSubscription_.end();
@@ -35,20 +36,19 @@ void InspectPanelViewModel::DropPaintChoice() {
   if (auto* paints = picker()) paints->DropPaintChoice();
 }
 
-void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, const CitySystems& systems, TileCoordinates coord) {
-  showContent(screen, systems, Content::WORDS);
+void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, const CityRoot& root, TileCoordinates coord) {
+  showContent(screen, root, Content::WORDS);
   tile_ = coord;
-  const bool isOwned = !systems.GameboardModel->IsVisiting() && systems.LandSubdivisionSystem->IsUnlocked(coord.index);
+  const bool isOwned = !root.GameboardModel->IsVisiting() && root.LandSubdivisionSystem->IsUnlocked(coord.index);
   auto* paints = picker();
-  if (isOwned && paints &&
-      BuffHelper::Apply(systems.Session.ProtoDB, systems.Session.LocalBlob, BuffType::PAINT, 0) > 0 &&
-      paints->Show(systems, coord))
+  if (isOwned && paints && BuffHelper::Apply(*root.ProtoDB, root.LocalPlayerInfo->Blob, BuffType::PAINT, 0) > 0 &&
+      paints->Show(root, coord))
     content_ = Content::PAINT;
-  if (delivers()) {
-    setCar(std::dynamic_pointer_cast<Car>(systems.CitySim->FindAgentByHomeCoord(coord.index)));
+  if (sendsCars()) {
+    setCar(std::dynamic_pointer_cast<Car>(root.CitySim->FindAgentByHomeCoord(coord.index)));
     // Follow each new car that leaves the building.
-    nextCarSubscription_ = systems.CitySim->OnAgentCreated.on(engine::safely([this](Agent& agent) {
-      const GameboardModel& board = *systems_->GameboardModel;
+    nextCarSubscription_ = root.CitySim->OnAgentCreated.on(engine::safely([this](Agent& agent) {
+      const GameboardModel& board = *root_->GameboardModel;
       if (board.GetOriginTile(TileCoordinates(agent.HomeCoord())) != board.GetOriginTile(*tile_)) return;
       setCar(std::dynamic_pointer_cast<Car>(agent.shared_from_this()));
       NotifyAllPropertiesChanged();
@@ -57,27 +57,26 @@ void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, const CitySystem
   NotifyAllPropertiesChanged();
 }
 
-void InspectPanelViewModel::ShowCar(InspectScreen& screen, const CitySystems& systems, std::shared_ptr<Car> car) {
-  showContent(screen, systems, Content::WORDS);
+void InspectPanelViewModel::ShowCar(InspectScreen& screen, const CityRoot& root, std::shared_ptr<Car> car) {
+  showContent(screen, root, Content::WORDS);
   setCar(std::move(car));
   NotifyAllPropertiesChanged();
 }
 
-void InspectPanelViewModel::ShowHappiness(InspectScreen& screen, const CitySystems& systems) {
-  showContent(screen, systems, Content::HAPPINESS);
-  subscriptions_ += systems.HappinessSystem->OnHappinessChanged.on(engine::safely([this](int32_t, int32_t) {
+void InspectPanelViewModel::ShowHappiness(InspectScreen& screen, const CityRoot& root) {
+  showContent(screen, root, Content::HAPPINESS);
+  subscriptions_ += root.HappinessSystem->OnHappinessChanged.on(engine::safely([this](int32_t, int32_t) {
     for (const char* name : {"GetHappy", "GetGloomy"}) NotifyPropertyChanged(name);
   }));
   NotifyAllPropertiesChanged();
 }
 
 int32_t InspectPanelViewModel::GetHappy() const {
-  const auto isHappy = [this](int32_t tileIndex) { return systems_->HappinessSystem->GetHappiness(tileIndex) > 0; };
-  return systems_ ? static_cast<int32_t>(std::ranges::count_if(systems_->GameboardModel->happinessTargets, isHappy))
-                  : 0;
+  const auto isHappy = [this](int32_t tileIndex) { return root_->HappinessSystem->GetHappiness(tileIndex) > 0; };
+  return root_ ? static_cast<int32_t>(std::ranges::count_if(root_->GameboardModel->happinessTargets, isHappy)) : 0;
 }
 int32_t InspectPanelViewModel::GetGloomy() const {
-  return systems_ ? static_cast<int32_t>(systems_->GameboardModel->happinessTargets.size()) - GetHappy() : 0;
+  return root_ ? static_cast<int32_t>(root_->GameboardModel->happinessTargets.size()) - GetHappy() : 0;
 }
 
 void InspectPanelViewModel::setCar(std::shared_ptr<Car> car) {
@@ -86,24 +85,24 @@ void InspectPanelViewModel::setCar(std::shared_ptr<Car> car) {
   updateHasCar();
   if (!car_) return;
   subscriptions_ += car_->Changed.on(engine::safely([this] { NotifyPropertyChanged("GetWords"); }));
-  subscriptions_ += systems_->CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) {
+  subscriptions_ += root_->CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) {
     if (&agent != car_.get()) return;
     if (tile_) setCar(nullptr);  // for an inspected car, keep its text after it is gone
     NotifyAllPropertiesChanged();
   }));
 }
 
-bool InspectPanelViewModel::delivers() const {
+bool InspectPanelViewModel::sendsCars() const {
   const TilePtr tileData = Tile();
-  return tileData && !systems_->GameboardModel->IsVisiting() && !IsLocked() &&
-         tileData->Building(systems_->Session.ProtoDB).RoutingData.has_value();
+  return tileData && !root_->GameboardModel->IsVisiting() && !IsLocked() &&
+         tileData->Building(*root_->ProtoDB).RoutingData.has_value();
 }
 
 InspectCakeViewModel* InspectPanelViewModel::picker() const {
   return object().below<InspectCakeViewModel>(engine::Search::All);
 }
 
-TilePtr InspectPanelViewModel::Tile() const { return tile_ ? systems_->GameboardModel->Get(*tile_) : nullptr; }
+TilePtr InspectPanelViewModel::Tile() const { return tile_ ? root_->GameboardModel->Get(*tile_) : nullptr; }
 
 std::string InspectPanelViewModel::carWords() const {
   const auto placeName = [](const std::string& id, bool isAnother) {
@@ -125,8 +124,8 @@ const char* InspectPanelViewModel::obstacleKey() const {
   if (land && land->LandType == SubdivisionType::LockedFTUE) return "LockedQuestSubdivision_desc";
   if (IsLocked())
     return HasPrice() && GetScore() >= GetRequired() ? "WaitingSubdivision_desc" : "LockedSubdivision_desc";
-  const IProtoDatabase& db = systems_->Session.ProtoDB;
-  const GameboardModel& board = *systems_->GameboardModel;
+  const IProtoDatabase& db = *root_->ProtoDB;
+  const GameboardModel& board = *root_->GameboardModel;
   const bool isOwn = tile_ && !board.IsVisiting();
   if (isOwn && IsCutOff(db, board, *tile_)) return "Complaint_Roads";
   if (isOwn && IsOnSeparateStreet(db, board, *tile_)) return "StreetApart";
@@ -135,31 +134,31 @@ const char* InspectPanelViewModel::obstacleKey() const {
 
 std::string InspectPanelViewModel::GetWords() const {
   if (car_ && !car_->CurrentJob().key.empty()) return carWords();
-  if (!systems_) return "";
+  if (!root_) return "";
   if (const char* key = obstacleKey()) return T("Dialogs", key);
   const TilePtr tileData = Tile();
   return tileData ? T("Dialogs", tileData->Id.value_or("") + "_desc") : "";
 }
 
 bool InspectPanelViewModel::IsLocked() const {
-  return tile_ && !systems_->GameboardModel->IsVisiting() && !systems_->LandSubdivisionSystem->IsUnlocked(tile_->index);
+  return tile_ && !root_->GameboardModel->IsVisiting() && !root_->LandSubdivisionSystem->IsUnlocked(tile_->index);
 }
 
 const ProtoSubdivision* InspectPanelViewModel::Land() const {
-  return IsLocked() ? systems_->LandSubdivisionSystem->GetSubdivision(tile_->index) : nullptr;
+  return IsLocked() ? root_->LandSubdivisionSystem->GetSubdivision(tile_->index) : nullptr;
 }
-int32_t InspectPanelViewModel::GetScore() const { return systems_ ? systems_->GameboardModel->CityScore.Value() : 0; }
+int32_t InspectPanelViewModel::GetScore() const { return root_ ? root_->GameboardModel->CityScore.Value() : 0; }
 int32_t InspectPanelViewModel::GetRequired() const { return Land() ? Land()->UnlockAmount : 0; }
 int32_t InspectPanelViewModel::GetTiles() const { return Land() ? static_cast<int32_t>(Land()->Tiles.size()) : 0; }
 
 bool InspectPanelViewModel::ShouldShowRotate() const {
-  return tile_ && !systems_->GameboardModel->IsVisiting() && !IsLocked();
+  return tile_ && !root_->GameboardModel->IsVisiting() && !IsLocked();
 }
 
 bool InspectPanelViewModel::ShouldShowHappiness() const {
   const TilePtr tileData = Tile();
-  if (!tileData || systems_->GameboardModel->IsVisiting() || !ViewAllHappiness) return false;
-  const ProtoBuilding& building = tileData->Building(systems_->Session.ProtoDB);
+  if (!tileData || root_->GameboardModel->IsVisiting() || !ViewAllHappiness) return false;
+  const ProtoBuilding& building = tileData->Building(*root_->ProtoDB);
   return building.AffectedByHappiness() || building.HappinessRange != 0;
 }
 
@@ -168,13 +167,13 @@ void InspectPanelViewModel::OnCloseClick() {
 }
 
 void InspectPanelViewModel::OnLikeClick() {
-  if (tile_ && systems_->GameboardModel->SendLike) systems_->GameboardModel->SendLike(*tile_, "like");
+  if (tile_ && root_->GameboardModel->SendLike) root_->GameboardModel->SendLike(*tile_, "like");
 }
 
 void InspectPanelViewModel::OnRotateButton() {
   if (!ShouldShowRotate()) return;
   if (auto* paints = picker()) paints->SaveChoice();  // turning rebuilds it
-  RotateBuilding(*systems_, *tile_);
+  RotateBuilding(*root_->Systems, *tile_);
 }
 
 void InspectPanelViewModel::OnViewHappinessClick() {
@@ -191,10 +190,10 @@ void InspectPanelViewModel::updateHasCar() {
 
 // Closes the panel; the camera follows the car, close enough to see it.
 void InspectPanelViewModel::FollowCar() {
-  const QuestStory* story = QuestStory::Instance();
+  const QuestStory* story = root_ ? root_->QuestStory : nullptr;
   engine::SceneObject* carView = car_ && story && story->ViewOfAgent ? story->ViewOfAgent(*car_) : nullptr;
   OnCloseClick();
-  if (carView) ModelRoot::Instance().GameboardCameraSystem->ShowCloseUp(*carView);
+  if (carView) root_->GameboardCameraSystem->ShowCloseUp(*carView);
 }
 
 // Keeps the last chosen colour.

@@ -9,7 +9,7 @@
 namespace game {
 
 class Car;
-class CitySystems;
+struct CityRoot;
 class InspectScreen;
 struct ProtoSubdivision;
 
@@ -18,9 +18,9 @@ class InspectPanelViewModel final : public ViewModelBase {
   // What the panel shows.
   enum class Content : int32_t { WORDS, PAINT, HAPPINESS };
 
-  void ShowBuilding(InspectScreen& screen, const CitySystems& systems, TileCoordinates tile);
-  void ShowCar(InspectScreen& screen, const CitySystems& systems, std::shared_ptr<Car> car);
-  void ShowHappiness(InspectScreen& screen, const CitySystems& systems);
+  void ShowBuilding(InspectScreen& screen, const CityRoot& root, TileCoordinates tile);
+  void ShowCar(InspectScreen& screen, const CityRoot& root, std::shared_ptr<Car> car);
+  void ShowHappiness(InspectScreen& screen, const CityRoot& root);
   void DropPaintChoice();  // drops the chosen colour, as its building is gone
   // If set, replaces what the button for all happiness does.
   std::function<void()> ViewAllHappiness;
@@ -32,9 +32,9 @@ class InspectPanelViewModel final : public ViewModelBase {
   int32_t GetHappy() const;                // homes that a park reaches
   int32_t GetGloomy() const;               // homes out of reach of parks, or polluted by a factory
   bool HasCar() const { return hasCar_; }  // a car worth following; false if it arrives soon
-  bool ShouldShowFollowCar() const { return car_ && !tile_; }        // the car itself is inspected
-  bool ShouldShowFindCar() const { return car_ && delivers(); }      // a car is out for this building
-  bool ShouldNotShowFindCar() const { return !car_ && delivers(); }  // no car is out for this building
+  bool ShouldShowFollowCar() const { return car_ && !tile_; }         // the car itself is inspected
+  bool ShouldShowFindCar() const { return car_ && sendsCars(); }      // a car is out for this building
+  bool ShouldNotShowFindCar() const { return !car_ && sendsCars(); }  // no car is out for this building
   bool HasDeeds() const { return HasCar() || ShouldShowRotate() || ShouldShowHappiness() || IsLocked(); }
   bool ShouldShowRotate() const;
   bool ShouldShowHappiness() const;
@@ -59,16 +59,16 @@ class InspectPanelViewModel final : public ViewModelBase {
   void onDisabled() override;
 
  private:
-  void showContent(InspectScreen& screen, const CitySystems& systems, Content content);
+  void showContent(InspectScreen& screen, const CityRoot& root, Content content);
   void setCar(std::shared_ptr<Car> car);
   void updateHasCar();
   std::string carWords() const;     // where it is going
   const char* obstacleKey() const;  // why this land is locked, or what the building lacks; null if nothing is wrong
-  bool delivers() const;
+  bool sendsCars() const;
   InspectCakeViewModel* picker() const;
 
   std::weak_ptr<InspectScreen> screen_;
-  const CitySystems* systems_ = nullptr;
+  const CityRoot* root_ = nullptr;
   Content content_ = Content::WORDS;
   std::optional<TileCoordinates> tile_;
   std::shared_ptr<Car> car_;

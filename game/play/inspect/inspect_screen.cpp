@@ -110,12 +110,13 @@ void InspectScreen::LookAt(const glm::vec3& anchor) {
   keepInView();
 }
 
-float InspectScreen::ExtraZoomFor(float zoom, float larger) const {
+float InspectScreen::ExtraZoomFor(float zoom, float enlargement) const {
   constexpr float kPhoneAspect = 9.0f / 16, kMaxPhoneWidths = 3;
   const GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   const glm::vec2 screen(engine::screenSize());
-  const float times = std::sqrt(std::clamp(screen.x / std::max(1.0f, screen.y) / kPhoneAspect, 1.0f, kMaxPhoneWidths));
-  return (camera.ZoomToSee ? camera.ZoomToSee(zoom, times * larger) : zoom) - camera.Zoom.Value();
+  const float wideWindowFactor =
+      std::sqrt(std::clamp(screen.x / std::max(1.0f, screen.y) / kPhoneAspect, 1.0f, kMaxPhoneWidths));
+  return (camera.ZoomToSee ? camera.ZoomToSee(zoom, wideWindowFactor * enlargement) : zoom) - camera.Zoom.Value();
 }
 
 void InspectScreen::returnCamera() {

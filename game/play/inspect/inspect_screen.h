@@ -56,8 +56,8 @@ class InspectScreen : public GameController {
   static constexpr float kCameraMoveSeconds = 0.5f;
   void LookAt(const glm::vec3& anchor);
   // A wide window shows more of the city beside the object, so this zooms in until the object is as large as on a
-  // phone. `larger`: times as large as that.
-  float ExtraZoomFor(float zoom, float larger = 1) const;
+  // phone, or `enlargement` times as large.
+  float ExtraZoomFor(float zoom, float enlargement = 1) const;
   // How far to shift the view, with `camera` already at its target.
   virtual glm::vec2 Offset(const engine::Camera& camera, const glm::vec3& anchor) const;
 

@@ -17,33 +17,31 @@
 
 namespace game {
 
-bool InspectCakeViewModel::Show(const CitySystems& systems, TileCoordinates tile) {
-  systems_ = &systems;
+bool InspectCakeViewModel::Show(const CityRoot& root, TileCoordinates tile) {
+  root_ = &root;
   tile_ = tile;
-  offered_.clear();
+  palettes_.clear();
   tab_ = ContentState::None;
-  const IProtoDatabase& db = systems.Session.ProtoDB;
-  const TilePtr tileData = systems.GameboardModel->Get(tile);
+  const IProtoDatabase& db = *root.ProtoDB;
+  const TilePtr tileData = root.GameboardModel->Get(tile);
   if (!tileData) return false;
   const ProtoBuilding& building = tileData->Building(db);
   const bool mayBePainted = building.ZoneData && !(building.ZoneData->Type == ZoneType::SHOP && building.IsPremium(db));
-  if (mayBePainted) offered_ = GetPalettesForBuilding(db, building.ZoneData->Type, building.ZoneData->SubType);
-  savedPalette_ = palette_ =
-      mayBePainted ? ShownPaletteId(db, *systems.GameboardModel, *systems.BuildModeModel, tile) : "";
+  if (mayBePainted) palettes_ = GetPalettesForBuilding(db, building.ZoneData->Type, building.ZoneData->SubType);
+  savedPalette_ = palette_ = mayBePainted ? ShownPaletteId(db, *root.GameboardModel, *root.BuildModeModel, tile) : "";
   Initialize();
   OnPaintTabPressed();
   NotifyAllPropertiesChanged();
-  return !offered_.empty();
+  return !palettes_.empty();
 }
 
 int32_t InspectCakeViewModel::ChosenPlace() const {
-  const auto chosen = std::ranges::find(offered_, palette_);
-  return chosen == offered_.end() ? 0 : static_cast<int32_t>(chosen - offered_.begin());
+  const auto chosen = std::ranges::find(palettes_, palette_);
+  return chosen == palettes_.end() ? 0 : static_cast<int32_t>(chosen - palettes_.begin());
 }
 
 engine::SceneObject* InspectCakeViewModel::building() const {
-  const ModelRoot* root = ModelRoot::Current();
-  return root && root->ShownBoard ? root->ShownBoard->buildings.GetBuilding(tile_) : nullptr;
+  return root_ && root_->ShownBoard ? root_->ShownBoard->buildings.GetBuilding(tile_) : nullptr;
 }
 
 void InspectCakeViewModel::open(ContentState tab) {
@@ -57,7 +55,7 @@ void InspectCakeViewModel::OnPaintTabPressed() { open(ContentState::Paint); }
 void InspectCakeViewModel::OnIconTabPressed() { open(ContentState::Icon); }
 
 std::vector<std::string> InspectCakeViewModel::GetPalettes() const {
-  return tab_ == ContentState::Paint ? offered_ : std::vector<std::string>();
+  return tab_ == ContentState::Paint ? palettes_ : std::vector<std::string>();
 }
 
 std::vector<int32_t> InspectCakeViewModel::GetIcons() const {
@@ -67,15 +65,14 @@ std::vector<int32_t> InspectCakeViewModel::GetIcons() const {
 }
 
 void InspectCakeViewModel::OnPaintSelect(const std::string& palette) {
-  if (palette == palette_ || !systems_) return;
+  if (palette == palette_ || !root_) return;
   if (!_paintSwapSound.empty()) RaiseAudio(_paintSwapSound);
   palette_.clear();
   Deselect.raise();
   palette_ = palette;
-  if (engine::SceneObject* model = building())
-    PaintModel(*model, GetPaletteByProtoId(systems_->Session.ProtoDB, palette));
-  const TilePtr tileData = systems_->GameboardModel->Get(tile_);  // null if the server has just replaced the save
-  if (tileData) TrackBuildingUse(systems_->Session, tileData->Id.value_or(""), "paint", palette);
+  if (engine::SceneObject* model = building()) PaintModel(*model, GetPaletteByProtoId(*root_->ProtoDB, palette));
+  const TilePtr tileData = root_->GameboardModel->Get(tile_);  // null if the server has just replaced the save
+  if (tileData) TrackBuildingUse(root_->Systems->Session, tileData->Id.value_or(""), "paint", palette);
 }
 
 void InspectCakeViewModel::OnIconSelect(int32_t icon) {
@@ -88,9 +85,9 @@ void InspectCakeViewModel::OnIconSelect(int32_t icon) {
 }
 
 void InspectCakeViewModel::SaveChoice() {
-  if (!systems_ || palette_.empty() || palette_ == savedPalette_) return;
+  if (!root_ || palette_.empty() || palette_ == savedPalette_) return;
   savedPalette_ = palette_;
-  systems_->BuildModeModel->ChangeBuildingPalette(tile_, palette_);
+  root_->BuildModeModel->ChangeBuildingPalette(tile_, palette_);
 }
 
 // Keeps the colour only once: another building may be there next time.

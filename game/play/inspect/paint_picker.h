@@ -9,7 +9,7 @@
 
 namespace game {
 
-class CitySystems;
+struct CityRoot;
 
 class InspectCakeViewModel final : public ViewModelBase {
  public:
@@ -17,7 +17,7 @@ class InspectCakeViewModel final : public ViewModelBase {
   std::string _paintSwapSound, _iconSwapSound;
   base::Event<> Deselect;  // clears the marks before a new choice
 
-  bool Show(const CitySystems& systems, TileCoordinates tile);  // false: there is nothing to choose
+  bool Show(const CityRoot& root, TileCoordinates tile);  // false: there is nothing to choose
   void DropPaintChoice() { palette_.clear(); }
   void SaveChoice();
   void OnClose();
@@ -46,10 +46,10 @@ class InspectCakeViewModel final : public ViewModelBase {
   engine::SceneObject* building() const;
   void open(ContentState tab);
 
-  const CitySystems* systems_ = nullptr;
+  const CityRoot* root_ = nullptr;
   TileCoordinates tile_;
   ContentState tab_ = ContentState::None;
-  std::vector<std::string> offered_;
+  std::vector<std::string> palettes_;
   std::string savedPalette_, palette_;  // as saved, and as shown; empty if no palette matches
   int32_t icon_ = -1;
 };

@@ -115,10 +115,9 @@ class ComplaintViewModel final : public ViewModelBase {
     ViewModelBase::Initialize();
     controller.OnShown();
     auto* bubble = object().get<GuitarPick>();
-    const float fromAfar = bubble ? bubble->MinZoomScale : 0;
-    listen(controller.expanded.Changed, [this, bubble, fromAfar] {
-      if (bubble)
-        bubble->MinZoomScale = IsExpanded() ? std::max(fromAfar, bubble->MaxZoomScale) : fromAfar;  // readable
+    const float collapsedScale = bubble ? bubble->MinZoomScale : 0;
+    listen(controller.expanded.Changed, [this, bubble, collapsedScale] {
+      if (bubble) bubble->MinZoomScale = IsExpanded() ? std::max(collapsedScale, bubble->MaxZoomScale) : collapsedScale;
       NotifyPropertyChanged("IsExpanded");
       NotifyPropertyChanged("IsBlighted");
     });
@@ -185,7 +184,7 @@ class ComplaintMarkers final : public IMarkerKind {
         kind_(kind),
         limit_(std::move(limit)),
         changed_(std::move(changed)),
-        owned_(std::move(owned)) {
+        ownSystem_(std::move(owned)) {
     subscriptions_ += system.SpawnComplaint.on(engine::safely([this](int32_t tileIndex) {
       if (!limit_->allowsMore() || !complaints_.insert(tileIndex).second) return;
       ++limit_->openCount;
@@ -230,7 +229,7 @@ class ComplaintMarkers final : public IMarkerKind {
   const ComplaintKind kind_;
   const std::shared_ptr<ComplaintLimit> limit_;
   const std::function<void()> changed_;
-  const std::shared_ptr<const ComplaintSystem> owned_;  // the system, if only this marker uses it
+  const std::shared_ptr<const ComplaintSystem> ownSystem_;  // the system, if only this marker uses it
   std::set<int32_t> complaints_;
   base::Subscriptions subscriptions_;
 };
@@ -240,7 +239,7 @@ class ComplaintMarkers final : public IMarkerKind {
 void AddComplaintMarkers(const MarkerContext& context, const std::function<void()>& changed,
                          std::vector<std::unique_ptr<IMarkerKind>>& kinds) {
   const CitySystems& systems = context.systems;
-  const auto limit = std::make_shared<ComplaintLimit>(), ofLandmarks = std::make_shared<ComplaintLimit>();
+  const auto limit = std::make_shared<ComplaintLimit>(), landmarkLimit = std::make_shared<ComplaintLimit>();
   const auto add = [&](ComplaintSystem& system, const ComplaintKind& kind,
                        const std::shared_ptr<ComplaintLimit>& kindLimit,
                        std::shared_ptr<const ComplaintSystem> owned = {}) {
@@ -252,7 +251,7 @@ void AddComplaintMarkers(const MarkerContext& context, const std::function<void(
   // Landmarks have a limit of their own: a quest may need what their guests leave, however many complaints there are.
   const auto cutOff =
       std::make_shared<ComplaintSystemCutOff>(systems.Session, *systems.GameboardModel, *systems.CitySimFast);
-  add(*cutOff, {"isolated", "ComplaintGuitarPickRoads"}, ofLandmarks, cutOff);
+  add(*cutOff, {"isolated", "ComplaintGuitarPickRoads"}, landmarkLimit, cutOff);
 }
 
 bool CollapseComplaints() {

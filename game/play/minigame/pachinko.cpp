@@ -78,7 +78,7 @@ void MinigamePachinko::chooseBumpers() {
   const auto currencies = MinigameDay::GetCurrenciesForPlayer(MinigameDay::Seed(prizeDay_, Host()));
   const base::OrderedMap<std::string, int32_t> pages = wantedPoints(*session_);
   const int32_t coins = coinsPerHit(*session_);
-  const int32_t ofOthers = session_->ProtoDB.SettingAsInt("MinigamePegMultiplierFromCompletedProjectChains");
+  const int32_t fullBookMultiplier = session_->ProtoDB.SettingAsInt("MinigamePegMultiplierFromCompletedProjectChains");
   for (MinigamePachinkoBumper* placeholder : object().all<MinigamePachinkoBumper>()) {
     const bool isSecond = placeholder->type == MinigamePachinkoBumper::Type::B;
     const Object& chosen = Host() > 0 ? bumperFor(currencies[isSecond]) : isSecond ? DefaultBumperB : DefaultBumperA;
@@ -90,7 +90,7 @@ void MinigamePachinko::chooseBumpers() {
     if (auto* bumper = instance.get<MinigameCollisionSphere>()) {
       bumper->multiplier *= placeholder->Multiplier;
       const int32_t* page = pages.find(bumper->id);
-      if (!page) bumper->multiplier *= ofOthers;
+      if (!page) bumper->multiplier *= fullBookMultiplier;
       // A page takes all points, so a beginner's cheap pages would waste the usual amount; an expensive one needs more.
       if (page)
         bumper->amount = std::max(std::min(bumper->amount, std::max(1, *page / kHitsForPage)), *page / kMaxHitsForPage);

@@ -36,14 +36,14 @@ void MinigamePachinko::lowerPocket() {
 
 // Counts the winnings up to their multiple, with a sound for every few of them.
 engine::Routine MinigamePachinko::rollUp(Amounts winnings, int32_t factor) {
-  float tick = 0;
+  float nextTickSeconds = 0;
   int32_t ticks = 0;
-  const Show show = [&](float u) {
+  const Show show = [&](float phaseShare) {
     constexpr float kTickSeconds = 0.1f;
-    const float share = u * resultRollupSeconds / resultAnimationSeconds;
-    if (factor > 1 && share < 1 && phaseSeconds_ >= tick) {
+    const float share = phaseShare * resultRollupSeconds / resultAnimationSeconds;
+    if (factor > 1 && share < 1 && phaseSeconds_ >= nextTickSeconds) {
       RaiseAudio({.id = "CoinLands", .pitch = ClimbingNote(ticks++)});
-      tick = phaseSeconds_ + kTickSeconds;
+      nextTickSeconds = phaseSeconds_ + kTickSeconds;
     }
     for (auto& [item, amount] : winnings_) {
       const auto least = static_cast<float>(winnings.valueOr(item, 0));
@@ -69,11 +69,11 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
   if (label && labelTargetAnchor) {
     label->setParent(labelTargetAnchor.get(), engine::Keep::World);
     const glm::vec3 to = labelTargetAnchor->transform().position();
-    const Show fly = [=, this](float u) {
-      const float s = u * u * (3 - 2 * u);
+    const Show fly = [=, this](float share) {
+      const float eased = share * share * (3 - 2 * share);
       label->transform().setPosition(
-          {glm::mix(from.x, to.x, resultX.at(s)), glm::mix(from.y, to.y, resultY.at(s)), from.z});
-      label->transform().setLocalScale(glm::vec3(glm::mix(1.0f, pocket->resultScale, resultScale.at(s))));
+          {glm::mix(from.x, to.x, resultX.at(eased)), glm::mix(from.y, to.y, resultY.at(eased)), from.z});
+      label->transform().setLocalScale(glm::vec3(glm::mix(1.0f, pocket->resultScale, resultScale.at(eased))));
     };
     co_yield phase(resultAnimationSeconds, fly);
     label->transform().setPosition(to);
@@ -106,10 +106,10 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
     }
     resultPlace_ = resultsNode->transform().localPosition();
     const glm::vec3 away = resultsOffscreen->transform().localPosition();
-    const Show leave = [&](float u) {
-      resultsNode->transform().setLocalPosition(glm::mix(*resultPlace_, away, u));
-      scale(1 - u);
-      if (label) label->transform().setLocalScale(glm::vec3(pocket->resultScale * (1 - u)));
+    const Show leave = [&](float share) {
+      resultsNode->transform().setLocalPosition(glm::mix(*resultPlace_, away, share));
+      scale(1 - share);
+      if (label) label->transform().setLocalScale(glm::vec3(pocket->resultScale * (1 - share)));
     };
     co_yield phase(resultOffscreenSeconds, leave, Skipping::Refused);
   }
@@ -121,7 +121,7 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
 
   pocket->SetResult(nullptr);
   for (const auto& cylinder : rising) cylinder->SetMultiplier(factor + pocket->multiplier);
-  const Show reveal = [&](float u) { scale(revealScale.at(u)); };
+  const Show reveal = [&](float share) { scale(revealScale.at(share)); };
   co_yield phase(resultDurationSeconds, reveal, Skipping::Refused);
   scale(1);
   Restore();

@@ -122,7 +122,7 @@ void EnhancementDialogViewModel::Initialize(const CitySystems& systems) {
   for (auto* page : object().all<EnhancementSubPanelViewModel>(engine::Search::All)) {
     page->Initialize(systems, *this);
     const bool isShown = page->object().activeSelf();
-    pages_.push_back(isShown ? static_cast<int>(pageModels_.size()) - hidden : -1);
+    pageOfBook_.push_back(isShown ? static_cast<int>(pageModels_.size()) - hidden : -1);
     hidden += !isShown;
     pageModels_.emplace_back(page);
   }
@@ -135,16 +135,17 @@ void EnhancementDialogViewModel::Initialize(const CitySystems& systems) {
            pageModel->Schedule()->UISortIndex == startingIndex;
   };
   focusSubscription_ = scroll_->OnFocusTargetVisible.on(
-      engine::safely([this](int page, Direction direction) { focused(page, direction); }));
+      engine::safely([this](int page, Direction direction) { onPageFocused(page, direction); }));
 }
 
 int EnhancementDialogViewModel::pageOf(int sortIndex) const {
-  return sortIndex >= 0 && static_cast<size_t>(sortIndex) < pages_.size() ? pages_[static_cast<size_t>(sortIndex)]
-                                                                          : sortIndex;
+  return sortIndex >= 0 && static_cast<size_t>(sortIndex) < pageOfBook_.size()
+             ? pageOfBook_[static_cast<size_t>(sortIndex)]
+             : sortIndex;
 }
 int EnhancementDialogViewModel::sortIndexOf(int page) const {
-  const auto found = std::find(pages_.begin(), pages_.end(), page);
-  return page < 0 || found == pages_.end() ? -1 : static_cast<int>(found - pages_.begin());
+  const auto found = std::find(pageOfBook_.begin(), pageOfBook_.end(), page);
+  return page < 0 || found == pageOfBook_.end() ? -1 : static_cast<int>(found - pageOfBook_.begin());
 }
 
 void EnhancementDialogViewModel::FocusOnEnhancement(int sortIndex) {
@@ -160,7 +161,7 @@ std::string EnhancementDialogViewModel::CurrentFocus() const {
   return hasPage ? pageModels_[static_cast<size_t>(index)]->_projectScheduleId : "";
 }
 
-void EnhancementDialogViewModel::focused(int page, Direction direction) {
+void EnhancementDialogViewModel::onPageFocused(int page, Direction direction) {
   const int index = sortIndexOf(page);
   if (index < 0 || !pageModels_[static_cast<size_t>(index)]) return;
   const EnhancementSubPanelViewModel& pageModel = *pageModels_[static_cast<size_t>(index)];

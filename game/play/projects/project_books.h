@@ -164,12 +164,12 @@ class EnhancementDialogViewModel final : public ScreenModel {
  private:
   int pageOf(int sortIndex) const;
   int sortIndexOf(int page) const;
-  void focused(int page, CustomScrollRect::FocusDirection direction);
+  void onPageFocused(int page, CustomScrollRect::FocusDirection direction);
 
   const CitySystems* systems_ = nullptr;
   engine::Ref<CustomScrollRect> scroll_;
   std::vector<engine::Ref<EnhancementSubPanelViewModel>> pageModels_;
-  std::vector<int> pages_;  // page of each book; -1: hidden
+  std::vector<int> pageOfBook_;  // by the book's index; -1: hidden
   base::Subscription focusSubscription_;
 };
 

@@ -14,7 +14,7 @@
 #include "game/data/records/project.h"
 #include "game/play/hud/hud_room.h"
 #include "game/play/quests/advisor.h"
-#include "game/play/quests/newest_seen.h"
+#include "game/play/quests/newest_building.h"
 #include "game/play/quests/quest_screens.h"
 #include "game/play/quests/reward_cells.h"
 #include "game/shell/local_player_info.h"
@@ -54,8 +54,8 @@ class ProjectCompleteViewModel final : public ScreenModel {
   const CityRoot* root = nullptr;
   Type type = Type::ProjectComplete;
   const ProtoProject* project = nullptr;
-  std::string subject;                 // id of the discovery or the buff
-  std::shared_ptr<base::Hold> frozen;  // freezes the purse until the gift of coins has landed
+  std::string subject;                    // id of the discovery or the buff
+  std::shared_ptr<base::Hold> purseHold;  // until the gift of coins has landed
   engine::Ref<engine::SceneObject> _buildingAnchor, _capRaiseAnchor;
   RewardCells cells;
 
@@ -225,13 +225,14 @@ base::Event<>& MilestoneCelebrated() {
 
 // New points fly to their book, coins into the purse.
 void ProjectCompleteViewModel::Leave() {
-  if (frozen && gift() > 0 && _capRaiseAnchor) {
+  if (purseHold && gift() > 0 && _capRaiseAnchor) {
     engine::SceneObject& from = engine::makeObject("gift", root->UIContext->DooberRoot.get());
     from.transform().setPosition(_capRaiseAnchor->transform().position());  // remains after the sheet is gone
     engine::destroyLater(&from, 5);
     std::make_shared<DooberWorker>(*root->Systems, DooberWorker::Winnings{{kCoin, gift()}})
         ->Run([place = engine::Ref<engine::SceneObject>(&from)](const std::string&) { return place.get(); },
-              {.minimum = 1, .after = 1}, [held = std::exchange(frozen, nullptr)] { MilestoneCelebrated().raise(); });
+              {.minimum = 1, .after = 1},
+              [held = std::exchange(purseHold, nullptr)] { MilestoneCelebrated().raise(); });
     areCoinsFlying_ = true;
   }
   if (type != Type::EPDiscovered) return;
@@ -282,7 +283,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
                  model.type = type_;
                  model.project = project_;
                  model.subject = subject_;
-                 model.frozen = std::exchange(purseHold_, nullptr);
+                 model.purseHold = std::exchange(purseHold_, nullptr);
                  model_ = engine::Ref<ProjectCompleteViewModel>(&model);
                  if (whenShown_) whenShown_();
                  model.Begin();

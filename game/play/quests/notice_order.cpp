@@ -3,7 +3,7 @@
 #include "engine/scene/frame_time.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/play/critters/balloon.h"
-#include "game/play/quests/newest_seen.h"
+#include "game/play/quests/newest_building.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/model_root.h"
 #include "game/ui/pickups/flyoff.h"
@@ -50,7 +50,7 @@ engine::Wait UntilAdvisorMaySpeak(const CityRoot& root) {
     if (!root.QuestStory->IsRewardAsked() && (balloonInvites || HotAirBalloon::IsShowingReward(*root.Systems)))
       return false;
     if (now < startedAt + kLongestBuildSeconds &&
-        (SecondsUntilBuilt(*root.Systems, kJustBegunSeconds) > 0 || !IsNewestSeen(root.ShownBoard)))
+        (SecondsUntilBuilt(*root.Systems, kJustBegunSeconds) > 0 || !IsNewestBuildingSeen(root.ShownBoard)))
       return false;
     if (std::exchange(focus, camera.FocusPoint.Value()) != camera.FocusPoint.Value()) movedAt = now;
     return !root.OuterToDoList->Controller() && (now - movedAt >= kRestSeconds || now >= latestAt);

@@ -10,7 +10,7 @@
 #include "game/play/hud/hud_room.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/advisor.h"
-#include "game/play/quests/newest_seen.h"
+#include "game/play/quests/newest_building.h"
 #include "game/play/quests/quest_payout.h"
 #include "game/play/quests/quest_place.h"
 #include "game/play/quests/quest_story.h"
@@ -93,7 +93,7 @@ void QuestViewModel::ForceOnscreen() {
 // same holds for the price that the player has just paid.
 void QuestViewModel::moveCard() {
   const auto canAppear = [this] {
-    return IsNewestSeen(root_->ShownBoard) && !IsCelebrationPending() && !CoinWalletViewModel::ShowsPayment();
+    return IsNewestBuildingSeen(root_->ShownBoard) && !IsCelebrationPending() && !CoinWalletViewModel::ShowsPayment();
   };
   const bool isVisible = HUDTween::Showing(pieces::kQuestCard);
   const bool isIn = isOpen_ && ((slide_.IsIn() && isVisible) || canAppear());

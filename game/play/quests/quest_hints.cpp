@@ -14,6 +14,7 @@
 #include "game/play/hud/hud_panels.h"
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_story.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/open_screens.h"
@@ -45,46 +46,46 @@ void QuestHints::onStarted() {
   engine::singleton<QuestHints> = this;
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->Systems || !root->InnerToDoList) return setUpdates(Updates::None);
-  systems_ = root->Systems;
+  root_ = root;
   InputSystem::Instance().Limits.HintUI = [this] { return enabledUI_ ? &*enabledUI_ : nullptr; };
   if (HUDPanels* panels = HUDPanels::Instance()) listen(panels->Changed, [this] { SetHints(); });
   listen(root->QuestStory->Progressed, [this] { SetHints(); });
   listen(root->InnerToDoList->Settled, [this] { SetHints(); });
   for (ToDoList* list : {&*root->InnerToDoList, &*root->OuterToDoList})
     listen(list->OnControllerChanged, [this] { SetHints(); });
-  listen(systems_->ProjectMonitoringSystem->OnProjectStatusChanged, [this](const auto&) { SetHints(); });
-  BuildModeModel& plan = *systems_->BuildModeModel;
+  listen(root_->ProjectMonitoringSystem->OnProjectStatusChanged, [this](const auto&) { SetHints(); });
+  BuildModeModel& plan = *root_->BuildModeModel;
   listen(plan.TilesChanged, [this] { SetHints(); });
-  listen(systems_->GameboardModel->TilesChanged, [this] { SetHints(); });
+  listen(root_->GameboardModel->TilesChanged, [this] { SetHints(); });
   const auto chosen = [this, &plan] {
     if (plan.BuildMode.Value() == BuildModeType::ZONE)
       ProcessForcedHint(QuestHintType::TOOLS, toolOf(plan.BuildZone.Value()));
     SetHints();
   };
-  listen(systems_->Session.LocalBlob.CompletedQuest.Changed, [this] { forcedHint_.reset(); });
+  listen(root_->LocalPlayerInfo->Blob.CompletedQuest.Changed, [this] { forcedHint_.reset(); });
   listen(plan.BuildMode.Changed, chosen);
   listen(plan.BuildZone.Changed, chosen);
   SetHints();
 }
 
 void QuestHints::onDestroyed() {
-  if (!systems_) return;
+  if (!root_) return;
   InputSystem::Instance().Limits.HintUI = nullptr;
-  if (ModelRoot::Current()) systems_->BuildModeModel->EnabledTiles.reset();
+  if (ModelRoot::Current()) root_->BuildModeModel->EnabledTiles.reset();
 }
 
 const ProtoQuest* QuestHints::quest() const {
-  return frozenQuest_ ? frozenQuest_ : QuestHelper::GetQuest(systems_->Session.LocalBlob, systems_->Session.ProtoDB);
+  return frozenQuest_ ? frozenQuest_ : QuestHelper::GetQuest(root_->LocalPlayerInfo->Blob, *root_->ProtoDB);
 }
 
 // ---- for other modules ----------------------------------------------------------------------------------------------
 
-const std::optional<TileSet>& QuestHints::EnabledTiles() const { return systems_->BuildModeModel->EnabledTiles; }
+const std::optional<TileSet>& QuestHints::EnabledTiles() const { return root_->BuildModeModel->EnabledTiles; }
 
 void QuestHints::ClearHints() {
   wanted_ = {};
   enabledUI_.reset();
-  systems_->BuildModeModel->EnabledTiles.reset();
+  root_->BuildModeModel->EnabledTiles.reset();
   hasPlannedTiles_ = false;
 }
 
@@ -116,7 +117,7 @@ void QuestHints::HintTool(ZoneType zone, float delaySeconds) {
 }
 
 void QuestHints::FreezeHints() {
-  if (freezeCount_++ == 0) frozenQuest_ = QuestHelper::GetQuest(systems_->Session.LocalBlob, systems_->Session.ProtoDB);
+  if (freezeCount_++ == 0) frozenQuest_ = QuestHelper::GetQuest(root_->LocalPlayerInfo->Blob, *root_->ProtoDB);
 }
 void QuestHints::ThawHints() {
   freezeCount_ = std::max(0, freezeCount_ - 1);  // after a restart, this may be called without FreezeHints
@@ -124,18 +125,18 @@ void QuestHints::ThawHints() {
 }
 
 bool QuestHints::IsQuestWaitingForGameboardInteraction() const {
-  const ProtoQuest* current = systems_ ? quest() : nullptr;
+  const ProtoQuest* current = root_ ? quest() : nullptr;
   if (!current || !AreToolsOnTop()) return false;
   return std::any_of(current->MakeZoneHints.begin(), current->MakeZoneHints.end(),
                      [&](const ProtoQuestHintCoord& hint) {
-                       return !systems_->BuildModeModel->AnyChanges({hint.X, hint.Z});
+                       return !root_->BuildModeModel->AnyChanges({hint.X, hint.Z});
                      });
 }
 
 // ---- what to show --------------------------------------------------------------------------------------------------
 
 void QuestHints::SetHints() {
-  if (!systems_ || gone()) return;
+  if (!root_ || gone()) return;
   const bool hadTiles = EnabledTiles().has_value();
   ClearHints();
   if (!isAllInputAllowed_ && !IsBuildingCardOnTop()) {
@@ -143,7 +144,7 @@ void QuestHints::SetHints() {
     holdBackHints();
   }
   if (ToDoList::OuterInstance().Controller()) wanted_.gestures.clear();  // a lesson is open
-  if (EnabledTiles() && !hadTiles) BringLessonIntoView(ModelRoot::Instance());
+  if (EnabledTiles() && !hadTiles) BringLessonIntoView(*root_);
   reportLimit();
   setUpdates(Updates::Update);  // shown in the next frame, once for all calls
 }
@@ -191,12 +192,12 @@ void QuestHints::holdBackHints() {
     }
     if (EnabledTiles() && !EnabledTiles()->empty()) {
       ClearHints();
-      systems_->BuildModeModel->EnabledTiles.emplace();
+      root_->BuildModeModel->EnabledTiles.emplace();
     }
     if (!wanted_.gestures.empty()) ClearHints();
     if (isComplete) wanted_.buttons.clear();
   }
-  if (limitsButtons() && systems_->GameboardModel->AnyConstructing()) limitToBoard();
+  if (limitsButtons() && root_->GameboardModel->AnyConstructing()) limitToBoard();
   if (story && story->AreHintsBlocked()) limitToBoard();
 }
 
@@ -213,7 +214,7 @@ void QuestHints::limitToBoard() {
 std::optional<ZoneType> QuestHints::wantedTool() const {
   const ProtoQuest* current = quest();
   if (!current || current->goalType != QuestGoalType::BUILD) return std::nullopt;
-  const auto* building = systems_->Session.ProtoDB.GetDataByTypeAndId<ProtoBuilding>(current->goalTileId);
+  const auto* building = root_->ProtoDB->GetDataByTypeAndId<ProtoBuilding>(current->goalTileId);
   if (!building || !building->ZoneData) return std::nullopt;
   const ZoneType zone = building->ZoneData->Type;
   return zone == ZoneType::ROAD || !toolOf(zone).empty() ? std::optional(zone) : std::nullopt;
@@ -221,7 +222,7 @@ std::optional<ZoneType> QuestHints::wantedTool() const {
 
 // Without the right tool, restricted tiles would only keep the player from choosing it.
 bool QuestHints::holdsWantedTool() const {
-  const BuildModeModel& plan = *systems_->BuildModeModel;
+  const BuildModeModel& plan = *root_->BuildModeModel;
   const BuildModeType tool = plan.BuildMode.Value();
   const auto zone = wantedTool();
   if (!zone) return tool != BuildModeType::NONE;
@@ -236,7 +237,7 @@ bool QuestHints::hintTiles() {
   if (!current || (ToDoList::Busy() && !isPlanning)) return false;
   const std::vector<ProtoQuestHintCoord>& tiles = isPlanning ? current->MakeZoneHints : current->CityHints;
   if (tiles.empty()) return false;
-  BuildModeModel& plan = *systems_->BuildModeModel;
+  BuildModeModel& plan = *root_->BuildModeModel;
   bool hasEmptyTile = false;
   plan.EnabledTiles.emplace();
   for (const ProtoQuestHintCoord& hint : tiles) {
@@ -248,7 +249,7 @@ bool QuestHints::hintTiles() {
     wanted_.tiles[tile.index] = hint.hintPrefabId;
     plan.EnabledTiles->add(tile.index);
     const TilePtr existing = plan.Get(tile);
-    hasEmptyTile |= !existing || existing->ZoneType(systems_->Session.ProtoDB) == ZoneType::EMPTY;
+    hasEmptyTile |= !existing || existing->ZoneType(*root_->ProtoDB) == ZoneType::EMPTY;
   }
   // All of them are used and the quest is not complete: the player needs another place.
   if (isPlanning && !hasEmptyTile && !hasPlannedTiles_) {
@@ -296,16 +297,16 @@ engine::Routine QuestHints::retryNextFrame() {
 // Hints pause once the player has planned enough, and while what they have begun is under construction.
 bool QuestHints::IsUnderWay(const ProtoQuest& quest) const {
   if (quest.goalType != QuestGoalType::BUILD) return false;
-  const GameboardModel& board = *systems_->GameboardModel;
+  const GameboardModel& board = *root_->GameboardModel;
   const TileSet* sites = board.GetTilesById(quest.goalTileId);
   int32_t promised =
-      systems_->Session.LocalBlob.QuestProgress.Value() + systems_->BuildModeModel->GetPlanningCount(quest.goalTileId);
+      root_->LocalPlayerInfo->Blob.QuestProgress.Value() + root_->BuildModeModel->GetPlanningCount(quest.goalTileId);
   for (const int32_t site : sites ? *sites : TileSet()) promised += board.constructing.contains(site);
   return promised >= quest.goalAmount;
 }
 
 bool QuestHints::canBuyPage() const {
-  const ProjectMonitoringSystem& books = *systems_->ProjectMonitoringSystem;
+  const ProjectMonitoringSystem& books = *root_->ProjectMonitoringSystem;
   const ProtoProjectSchedule* ripest = books.SuggestedSchedule();
   return ripest && books.HasNextProject(*ripest);
 }
@@ -314,8 +315,7 @@ void QuestHints::hintGestures() {
   const ProtoQuest* current = quest();
   if (!current || IsUnderWay(*current)) return;
   // The hand shows where to use the right tool: a player who follows it with another one would lay a road there.
-  if (AreToolsOnTop() && systems_->BuildModeModel->BuildMode.Value() != BuildModeType::NONE && !holdsWantedTool())
-    return;
+  if (AreToolsOnTop() && root_->BuildModeModel->BuildMode.Value() != BuildModeType::NONE && !holdsWantedTool()) return;
   if (!ToDoList::Busy() && current->goalType == QuestGoalType::PROJECT_COMPLETE && !canBuyPage())
     return;  // cannot be paid for yet
   const QuestHintType planType = hasPlannedTiles_ ? QuestHintType::PLAN : QuestHintType::PLAN_NEW;

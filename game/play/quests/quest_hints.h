@@ -12,7 +12,7 @@
 
 namespace game {
 
-class CitySystems;
+struct CityRoot;
 
 class QuestHints final : public engine::Component {
  public:
@@ -66,7 +66,7 @@ class QuestHints final : public engine::Component {
   engine::Routine retryNextFrame();
   engine::Routine forceLater(QuestHintType type, std::string target, float delaySeconds);
 
-  const CitySystems* systems_ = nullptr;
+  const CityRoot* root_ = nullptr;
   std::optional<InputLimits::Roots> enabledUI_{std::in_place};
 
   WantedHints wanted_;

@@ -75,7 +75,7 @@ void QuestPayout::Forget() {
 }
 
 void QuestPayout::FlyRewards(const CitySystems& systems, const ProtoQuest& quest, bool isLast) {
-  const std::shared_ptr<base::Hold> frozen = isLast ? std::exchange(purseHold_, nullptr) : purseHold_;
+  const std::shared_ptr<base::Hold> purseHold = isLast ? std::exchange(purseHold_, nullptr) : purseHold_;
   const QuestViewModel* card = QuestViewModel::Instance();
   const auto anchor = card ? card->DooberAnchor : engine::Ref<engine::SceneObject>();
   int32_t coins = CoinsOf(quest);
@@ -92,11 +92,11 @@ void QuestPayout::FlyRewards(const CitySystems& systems, const ProtoQuest& quest
     const auto from = [anchor](const std::string&) { return anchor.get(); };
     const auto flight = std::make_shared<bool>(true);
     flight_ = flight;
-    run->Run(from, {.minimum = 2, .after = 0.6f}, [frozen, flight] {});  // released when they have arrived
+    run->Run(from, {.minimum = 2, .after = 0.6f}, [purseHold, flight] {});  // released when they have arrived
   }
   if (EndsWithScene(quest)) return;  // its other rewards flew from that scene
   for (const ProtoQuestReward& reward : quest.Rewards) {
-    if (!reward.buildingId.empty()) return FlyBuilding(reward.buildingId, anchor.get(), [frozen] {});
+    if (!reward.buildingId.empty()) return FlyBuilding(reward.buildingId, anchor.get(), [purseHold] {});
   }
 }
 

@@ -15,7 +15,7 @@
 #include "game/play/board/into_view.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/earlier_progress.h"
-#include "game/play/quests/newest_seen.h"
+#include "game/play/quests/newest_building.h"
 #include "game/play/quests/notice_order.h"
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_steps.h"
@@ -407,7 +407,7 @@ engine::Routine QuestStory::showNewBuilding(const ProtoQuest& quest) {
   co_yield engine::NextFrame{};  // the board draws it at the end of this frame
   Progressed.raise();            // removes the hints, as the goal is reached
   co_yield engine::NextFrame{};
-  const bool hasJustBuilt = NewestUnseen(root_.ShownBoard).has_value();
+  const bool hasJustBuilt = FindUnseenBuilding(root_.ShownBoard).has_value();
   co_yield UntilBuildingSeen(root_.ShownBoard);  // the camera stays while the stars fly
   if (isRewardDue_) outroCamera_.ShowBuilding(quest, hasJustBuilt, root_.ShownBoard);
 }

@@ -10,7 +10,7 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_tween.h"
-#include "game/play/quests/newest_seen.h"
+#include "game/play/quests/newest_building.h"
 #include "game/play/quests/notice_order.h"
 #include "game/play/tasks/daily_task_text.h"
 #include "game/play/tasks/delivery.h"

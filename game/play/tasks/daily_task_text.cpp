@@ -4,7 +4,7 @@
 #include "game/data/records/daily_task.h"
 #include "game/data/records/i_proto_database.h"
 #include "game/data/save/player_blob.h"
-#include "game/play/tasks/task_place.h"
+#include "game/play/tasks/task_guide.h"
 #include "game/shell/translate.h"
 
 namespace game {

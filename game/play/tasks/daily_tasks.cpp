@@ -55,10 +55,10 @@ int32_t coinsFor(const IProtoDatabase& db, const DailyTaskData* task) {
 void flyToCounters(const CitySystems& systems, const DooberWorker::Winnings& winnings,
                    const engine::Ref<SceneObject>& from, const DooberWorker::Pauses& pauses,
                    std::function<void()> landed = {}) {
-  const auto frozen = std::make_shared<base::Hold>(systems.GameboardModel->FreezeInventory(winnings.keys()));
+  const auto counterHold = std::make_shared<base::Hold>(systems.GameboardModel->FreezeInventory(winnings.keys()));
   std::make_shared<DooberWorker>(systems, winnings)
       ->Run([from](const std::string&) { return from.get(); }, pauses,
-            [frozen, landed = std::move(landed)] {
+            [counterHold, landed = std::move(landed)] {
               if (landed) landed();
             });
 }

@@ -1,7 +1,7 @@
 // The tooltip that explains a daily task or the chest.
 #include "game/city/city_systems.h"
 #include "game/play/tasks/daily_tasks.h"
-#include "game/play/tasks/task_place.h"
+#include "game/play/tasks/task_guide.h"
 #include "game/shell/model_root.h"
 #include "game/shell/translate.h"
 

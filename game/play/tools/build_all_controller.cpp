@@ -136,19 +136,19 @@ void BuildAllController::discardPlanAnd(const std::function<void()>& leave) {
 void BuildAllController::askToDiscard(std::function<void()> leave) {
   const auto trackDialog = [this](const char* action) { track(action, {}, 1, "dialog"); };
   trackDialog("show");
-  const std::weak_ptr<GameController> life = weak_from_this();
+  const std::weak_ptr<GameController> self = weak_from_this();
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = "ExitBuildModeConfirmationTitle",
               .BodyKey = "ExitBuildModeConfirmationBody",
               .Buttons = {{"Dialogs", "ExitBuildModeConfirm",
-                           [life, leave = std::move(leave), trackDialog] {
-                             if (!life.lock()) return;
+                           [self, leave = std::move(leave), trackDialog] {
+                             if (!self.lock()) return;
                              trackDialog("confirm");
                              leave();
                            }},
                           {"Dialogs", "ExitBuildModeCancel",
-                           [this, life, trackDialog] {
-                             if (!life.lock()) return;
+                           [this, self, trackDialog] {
+                             if (!self.lock()) return;
                              hasAskedToClose_ = false;
                              trackDialog("close");
                            }}},
@@ -272,7 +272,7 @@ void BuildAllController::Apply(bool preserveConstructionTime) {
   const auto separateRoad = hasWarnedOfGap_ ? std::nullopt : FindSeparatePlannedRoad(*root_.Systems);
   if (separateRoad) {
     hasWarnedOfGap_ = true;
-    if (root_.BuildModeModel->BuildMode.Value() == BuildModeType::ROAD) BuildTipViewModel::PointOut();  // it says why
+    if (root_.BuildModeModel->BuildMode.Value() == BuildModeType::ROAD) BuildTipViewModel::Highlight();  // it says why
     return ShowRefusal(root_.ShownBoard, *separateRoad, "BuildModeTipRoadApart");
   }
   const auto losesDecoration = [this](const auto& change) {
@@ -282,8 +282,8 @@ void BuildAllController::Apply(bool preserveConstructionTime) {
   };
   if (std::ranges::none_of(root_.BuildModeModel->Planned(), losesDecoration))
     return carryOutPlan(preserveConstructionTime);
-  AskToStore([this, life = weak_from_this(), preserveConstructionTime] {
-    if (life.lock()) carryOutPlan(preserveConstructionTime);
+  AskToStore([this, self = weak_from_this(), preserveConstructionTime] {
+    if (self.lock()) carryOutPlan(preserveConstructionTime);
   });
 }
 

@@ -152,7 +152,7 @@ void BuildModeViewModel::OnApplySwap() {
 }
 void BuildModeViewModel::OnNothingPlanned() {
   RaiseAudio("No");
-  BuildTipViewModel::PointOut();
+  BuildTipViewModel::Highlight();
 }
 void BuildModeViewModel::OnCloseButton() {
   if (auto* controller = screen()) controller->TryClose();

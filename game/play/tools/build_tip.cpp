@@ -101,7 +101,7 @@ void BuildTipViewModel::Refresh() {
   if (auto* tip = currentTip()) tip->nextText_ = tip->GetText();
 }
 
-void BuildTipViewModel::PointOut() {
+void BuildTipViewModel::Highlight() {
   constexpr double kGlowSeconds = 4;
   auto* tip = currentTip();
   if (!tip) return;

@@ -38,8 +38,8 @@ std::string NamesOfReplaced(const IProtoDatabase& db, const HeldBuilding& held);
 class BuildTipViewModel final : public ViewModelBase {
  public:
   float GlowFrequency = 1;
-  static void Refresh();   // call when the held building changes
-  static void PointOut();  // the player has overlooked it
+  static void Refresh();    // call when the held building changes
+  static void Highlight();  // the player has overlooked it
 
   std::string GetText() const;
   std::string GetShownText() const { return shownText_; }  // the last text fades before the next one comes

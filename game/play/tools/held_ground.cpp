@@ -88,30 +88,30 @@ void HeldGround::lightFreeLand() {
   constexpr int32_t kGlowTiles = 4;
   constexpr uint8_t kNearestGlow = 88, kGlowLossPerTile = 16;  // of 255
   const TileCoordinates first = held_.Target();
-  std::map<int32_t, uint8_t> lit;
+  std::map<int32_t, uint8_t> opacities;
   for (int32_t x = -kGlowTiles; x <= kGlowTiles; ++x) {
     for (int32_t y = -kGlowTiles; y <= kGlowTiles; ++y) {
       const int32_t away = std::max(std::abs(x), std::abs(y));
       const TileCoordinates tile = first + TileCoordinates(x, y);
       if (away > 0 && held_.IsFree(tile))
-        lit[tile.index] = static_cast<uint8_t>(kNearestGlow - kGlowLossPerTile * away);
+        opacities[tile.index] = static_cast<uint8_t>(kNearestGlow - kGlowLossPerTile * away);
     }
   }
-  if (lit == lit_) return;
+  if (opacities == glowOpacities_) return;
   FadeOut(freeLandGlow_);
   freeLandGlow_ = engine::spawn("board/marks", &shown_.root);
   if (!freeLandGlow_) return;
   freeLandGlow_->transform().setLocalPosition(
       {static_cast<float>(first.x), kHeightOverLawn, static_cast<float>(first.y)});
   if (auto* paint = freeLandGlow_->get<PaintController>()) {
-    for (const auto& [index, opacity] : lit) {
+    for (const auto& [index, opacity] : opacities) {
       const TileCoordinates tile = TileCoordinates(index) - first;
       paint->PaintVerts(static_cast<float>(tile.x), static_cast<float>(tile.y), {255, 241, 216, opacity});
     }
     paint->RealizePaintVerts();
   }
   FadeIn(*freeLandGlow_);
-  lit_ = std::move(lit);
+  glowOpacities_ = std::move(opacities);
 }
 
 // If two buildings would swap, previews the other one at its new place.

@@ -40,8 +40,8 @@ class HeldGround {
   const HeldBuilding& held_;
   const std::weak_ptr<GameController> screen_;
   engine::Ref<engine::SceneObject> footprint_;
-  engine::Ref<engine::SceneObject> freeLandGlow_;  // lights the land in `lit_`: tiles with their opacity
-  std::map<int32_t, uint8_t> lit_;
+  engine::Ref<engine::SceneObject> freeLandGlow_;
+  std::map<int32_t, uint8_t> glowOpacities_;  // by tile
   TileSet group_, tooExpensive_;
   bool isPlaced_ = false;
   std::optional<TileCoordinates> hole_;  // in the plan, where the swapped building is

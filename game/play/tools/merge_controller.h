@@ -11,6 +11,7 @@ class MergeModeViewModel;
 class MergeController final : public PlanningController {
  public:
   explicit MergeController(CityRoot& root);
+  const CityRoot& GetCityRoot() const { return root_; }
 
   // Carries out the plan. `preserveConstructionTime`: buildings keep their finish times.
   void Apply(bool preserveConstructionTime = false);

@@ -74,9 +74,8 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   listen(isResting.Changed, [] {
     if (QuestHints* hints = QuestHints::Instance()) hints->SetHints();
   });
-  refresh();  // the bubbles show its numbers
+  refresh();  // before the bubbles show its numbers
   showBubbles();
-  refresh();  // fills their panel
   placeFootprint(middle);
   if (held_->IsNew()) GrowIn(object());
 }

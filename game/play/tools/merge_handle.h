@@ -32,7 +32,6 @@ class MergeHandleViewModel final : public ViewModelBase,
   void SetVfxPrefab(const std::string& effect);  // an effect that plays while it is held; empty for none
 
   const HeldBuilding& Held() const { return *held_; }
-  bool IsResting() const { return isResting.Value(); }
   bool IsMerging() const { return phase_ == Phase::Merges; }
   // Whether a merge here would cost most of the player's coins, for a building they have never made. A merge cannot be
   // undone, so this one waits for a second tap.
@@ -42,8 +41,9 @@ class MergeHandleViewModel final : public ViewModelBase,
   const glm::vec2& FocusBefore() const { return focusBefore_; }  // of the camera, when the building was picked up
   glm::vec3 Top() const { return transform().position() + glm::vec3(0, model_->RoofHeight(), 0); }
 
-  // ---- what is possible at its current place ----
+  // ---- what is possible at its current place, for the bubbles that follow it ----
   Observable<bool> isResting{false}, isHoveringAndCanMerge{false};
+  bool IsResting() const { return isResting.Value(); }
   Observable<bool> canCancel{true}, canStore{true}, canConfirm{true}, canSwap{true}, canRotate{true}, canAfford{true};
   Observable<int32_t> numMergeTargets{0};
 

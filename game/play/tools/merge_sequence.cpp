@@ -118,51 +118,6 @@ class HiddenDecorations {
   std::vector<Ref<AccentPiece>> pieces_;
 };
 
-struct Merge {
-  CityRoot* root;
-  std::unique_ptr<HeldBuilding> held;
-  Ref<SceneObject> model;
-  base::Hold done;
-};
-
-// Stars, a sound and a word greet the gifts as they land.
-engine::Routine greetGift(const CityRoot& root, int32_t gifts, glm::vec3 position, float delaySeconds) {
-  co_yield engine::Seconds{delaySeconds};
-  if (!root.ShownBoard) co_return;
-  root.ShownBoard->ShowEffect("effects/gift", position);
-  RaiseAudio("MergeGift");
-  showFlyoff(root, "CityMergeBonusFlyoff", gifts, position);
-}
-
-// The results, shown one after the other above the building.
-struct MergeResult {
-  int32_t score = 0, perHour = 0;  // perHour: before the merge
-  std::string discovered;
-  glm::vec3 over{0};
-};
-engine::Routine showResult(const CityRoot& root, MergeResult news) {
-  const auto& [score, perHour, discovered, over] = news;
-  const Flyoff::DialogDelay dialogDelay;  // also between two texts
-  co_yield engine::Seconds{0.4};          // until the house swells
-  if (score > 0 && root.ShownBoard) showFlyoff(root, "CityScoreFlyoff", score, over, "ui/flyoff_won");
-  co_yield engine::Seconds{discovered.empty() ? 0.8f : 1.6f};  // leaves room for the new name
-  if (!discovered.empty() && root.ShownBoard) {
-    SpawnFlyoff<FlyoffTextLocToken>("ui/flyoff_found", anchorOver(root, over))
-        .Initialize("DiscoveryFlyoff", TK("Dialogs", discovered + "_name"));
-    co_yield engine::Seconds{1.9};
-  }
-  if (perHour <= 0) co_return;  // the first rate comes from the whole city, not from this merge
-  // The rates are being recalculated, which takes a while for a large city.
-  constexpr double kLongestWaitSeconds = 12;
-  const double until = engine::frameTime().now + kLongestWaitSeconds;
-  const Observable<int32_t>& rate = root.GameboardModel->GetAverageCurrencyPerHourObservable(kCoin);
-  const engine::Wait calculated([&, before = perHour] {
-    return rate.Value() != before || !root.CitySimFast->Simulating() || engine::frameTime().now > until;
-  });
-  co_yield calculated;
-  if (rate.Value() > perHour && root.ShownBoard) showFlyoff(root, "RateFlyoff", rate.Value() - perHour, over);
-}
-
 // A tile that the merge frees, with the palette of its former house.
 struct FreedTile {
   TileCoordinates tile;
@@ -178,15 +133,75 @@ std::vector<FreedTile> freedBy(const std::vector<int32_t>& group, const MergeYie
   return freed;
 }
 
+struct Merge {
+  Merge(CityRoot& root, std::unique_ptr<HeldBuilding> heldBuilding, const Ref<SceneObject>& model,
+        std::function<void()> onDone)
+      : root(root), held(std::move(heldBuilding)), model(model), done(std::move(onDone)) {}
+
+  CityRoot& root;
+  const std::unique_ptr<HeldBuilding> held;
+  const Ref<SceneObject> model;
+  const base::Hold done;
+
+  // The city before the merge, as the save changes at once.
+  const std::vector<int32_t> group = held->MergeTargets();
+  const MergeYield yield = MergeYield::Of(static_cast<int32_t>(group.size()));
+  const std::vector<FreedTile> freedTiles = freedBy(group, yield, *root.GameboardModel);
+  const ProtoBuilding& building = held->Data().Building(*root.ProtoDB);
+  const ProtoBuilding* const upgrade = building.GetUpgradeTo(*root.ProtoDB);
+  const bool isFirst = upgrade && !root.LocalPlayerInfo->Blob.DiscoveredIds.Contains(upgrade->id);
+  const int32_t coinsPerHour = root.GameboardModel->GetAverageCurrencyPerHourObservable(kCoin).Value();
+  const glm::vec3 middle = FootprintCentre(TileCoordinates(group.front()), building, held->Rotation());
+};
+
 // Advanced players are offered new houses for the free tiles.
-void offerPlots(CityRoot& root, const std::vector<FreedTile>& plots, ZoneType zone, int32_t rotation) {
-  if (!IsHomeOrWorkplace(zone)) return;
-  if (root.LocalPlayerInfo->Blob.GetFlag("premiums") <= 0) return;
-  for (const auto& [tile, palette] : plots) {
-    const ProtoBuilding* building =
-        ProtoBuilding::GetCakeRandom(*root.ProtoDB, zone, 0, base::random().between(0, 65535));
-    if (building) root.Systems->OfferedHouses->Offer(tile, *building, rotation, palette, OfferExpiry::OneMinute);
+void offerPlots(const Merge& merge) {
+  CityRoot& root = merge.root;
+  const ZoneType zone = merge.building.ZoneData ? merge.building.ZoneData->Type : ZoneType::EMPTY;
+  if (!IsHomeOrWorkplace(zone) || root.LocalPlayerInfo->Blob.GetFlag("premiums") <= 0) return;
+  for (const auto& [tile, palette] : merge.freedTiles) {
+    const ProtoBuilding* home = ProtoBuilding::GetCakeRandom(*root.ProtoDB, zone, 0, base::random().between(0, 65535));
+    if (home) root.Systems->OfferedHouses->Offer(tile, *home, merge.held->Rotation(), palette, OfferExpiry::OneMinute);
   }
+}
+
+// Stars, a sound and a word greet the gifts as they land.
+engine::Routine greetGift(const CityRoot& root, int32_t gifts, glm::vec3 position, float delaySeconds) {
+  co_yield engine::Seconds{delaySeconds};
+  if (!root.ShownBoard) co_return;
+  root.ShownBoard->ShowEffect("effects/gift", position);
+  RaiseAudio("MergeGift");
+  showFlyoff(root, "CityMergeBonusFlyoff", gifts, position);
+}
+
+// The gains, shown one after the other above the building.
+struct MergeGains {
+  int32_t score = 0, coinsPerHourBefore = 0;
+  std::string discovered;
+  glm::vec3 over{0};
+};
+engine::Routine showGains(const CityRoot& root, MergeGains gains) {
+  const auto& [score, coinsPerHourBefore, discovered, over] = gains;
+  const Flyoff::DialogDelay dialogDelay;  // also between two texts
+  co_yield engine::Seconds{0.4};          // until the house swells
+  if (score > 0 && root.ShownBoard) showFlyoff(root, "CityScoreFlyoff", score, over, "ui/flyoff_won");
+  co_yield engine::Seconds{discovered.empty() ? 0.8f : 1.6f};  // leaves room for the new name
+  if (!discovered.empty() && root.ShownBoard) {
+    SpawnFlyoff<FlyoffTextLocToken>("ui/flyoff_found", anchorOver(root, over))
+        .Initialize("DiscoveryFlyoff", TK("Dialogs", discovered + "_name"));
+    co_yield engine::Seconds{1.9};
+  }
+  if (coinsPerHourBefore <= 0) co_return;  // the first rate comes from the whole city, not from this merge
+  // The rates are being recalculated, which takes a while for a large city.
+  constexpr double kLongestWaitSeconds = 12;
+  const double until = engine::frameTime().now + kLongestWaitSeconds;
+  const Observable<int32_t>& rate = root.GameboardModel->GetAverageCurrencyPerHourObservable(kCoin);
+  const engine::Wait calculated([&, before = coinsPerHourBefore] {
+    return rate.Value() != before || !root.CitySimFast->Simulating() || engine::frameTime().now > until;
+  });
+  co_yield calculated;
+  const int32_t gain = rate.Value() - coinsPerHourBefore;
+  if (gain > 0 && root.ShownBoard) showFlyoff(root, "RateFlyoff", gain, over);
 }
 
 // The sound for the level of the merged building; empty if the content has none.
@@ -232,24 +247,36 @@ void playMergeSound(const IProtoDatabase& db, const ProtoBuilding& merged, float
 
 // The first result appears where the group has come together. The others leap from there to their places, the gifts
 // last.
-void scatterResults(const Merge& merge, const ProtoBuilding& building, const std::vector<int32_t>& group,
-                    const MergeYield& yield, const glm::vec3& middle) {
+void scatterResults(const Merge& merge) {
+  const MergeYield& yield = merge.yield;
   const auto leapsAfter = [&](int32_t i) {
     return 0.06f * static_cast<float>(i) + (i >= yield.withoutBonus ? 0.28f : 0.0f);
   };
-  const auto placeOf = [&](int32_t i) { return TileCoordinates(group[static_cast<size_t>(i)]); };
-  ShownBoard& shown = *merge.root->ShownBoard;
+  const auto placeOf = [&](int32_t i) { return TileCoordinates(merge.group[static_cast<size_t>(i)]); };
+  ShownBoard& shown = *merge.root.ShownBoard;
   for (int32_t i = 1; i < yield.results; ++i)
     shown.buildings.AnimateNext(placeOf(i), {.motion = PlacementAnimation::Motion::Leap,
-                                             .from = middle,
+                                             .from = merge.middle,
                                              .leapHeight = kLeapHeight,
                                              .delaySeconds = leapsAfter(i)});
   const int32_t gifts = yield.results - yield.withoutBonus;
   if (gifts < 1) return;
   const glm::vec3 overGift =
-      FootprintCentre(placeOf(yield.withoutBonus), building, merge.held->Rotation()) + glm::vec3(0, 1, 0);
+      FootprintCentre(placeOf(yield.withoutBonus), merge.building, merge.held->Rotation()) + glm::vec3(0, 1, 0);
   shown.root.start(
-      greetGift(*merge.root, gifts, overGift, leapsAfter(yield.withoutBonus) + PlacementAnimation::kFlightSeconds));
+      greetGift(merge.root, gifts, overGift, leapsAfter(yield.withoutBonus) + PlacementAnimation::kFlightSeconds));
+}
+
+void showResults(const Merge& merge) {
+  scatterResults(merge);
+  offerPlots(merge);
+  const ProtoBuilding& upgrade = *merge.upgrade;
+  merge.root.ShownBoard->root.start(
+      showGains(merge.root, {.score = upgrade.CityScore * merge.yield.results -
+                                      merge.building.CityScore * static_cast<int32_t>(merge.group.size()),
+                             .coinsPerHourBefore = merge.coinsPerHour,
+                             .discovered = merge.isFirst && !upgrade.ConstructionData.Celebrate ? upgrade.id : "",
+                             .over = merge.middle + glm::vec3(0, 1, 0)}));
 }
 
 // How the buildings of the group come together where the first of them stands.
@@ -340,43 +367,33 @@ class Gathering {
   int32_t joined_ = 0;
 };
 
-engine::Routine play(std::shared_ptr<Merge> merge) {
-  CityRoot& root = *merge->root;
+engine::Routine play(std::shared_ptr<const Merge> merge) {
+  if (!merge->upgrade) co_return;
+  CityRoot& root = merge->root;
   HeldBuilding& held = *merge->held;
-  const IProtoDatabase& db = *root.ProtoDB;
   ShownBoard& shown = *root.ShownBoard;
-  const std::vector<int32_t> group = held.MergeTargets();
+  const std::vector<int32_t>& group = merge->group;
   const TileCoordinates target(group.front());
-  const std::string id = held.Data().Id.value_or("");
-  const ProtoBuilding& building = ProtoBuilding::Find(db, id);
-  const ProtoBuilding* upgrade = building.GetUpgradeTo(db);
-  if (!upgrade) co_return;
-  const int32_t perHour = root.GameboardModel->GetAverageCurrencyPerHourObservable(kCoin).Value();
-  const bool isFirst = !root.LocalPlayerInfo->Blob.DiscoveredIds.Contains(upgrade->id);
   const base::Hold inputLock =
-      isFirst && upgrade->ConstructionData.Celebrate ? InputDisablerSystem::GetHandle() : base::Hold();
+      merge->isFirst && merge->upgrade->ConstructionData.Celebrate ? InputDisablerSystem::GetHandle() : base::Hold();
   bool wasTouched = false;  // the player already reaches for the next building
   const base::Subscription touchSubscription =
       root.GameboardInputSystem->OnPressed.on([&wasTouched] { wasTouched = true; });
-
-  const glm::vec3 middle = FootprintCentre(target, building, held.Rotation());
   Lawns lawns;
   for (const int32_t tileIndex : std::span(group).subspan(1))
     lawns.all.emplace_back(shown.buildings.CoverWithLawn(TileCoordinates(tileIndex)));
-  const MergeYield yield = MergeYield::Of(static_cast<int32_t>(group.size()));
-  const std::vector<FreedTile> freed = freedBy(group, yield, *root.GameboardModel);
 
   // The save changes at once; the board shows the result when the group has come together.
   std::array frozenTiles{FrozenTiles::Freeze(shown.buildings.object(), group),
                          FrozenTiles::Freeze(shown.land.object(), group)};
-  Gathering gathering(shown, group, middle, merge->model);
-  playMergeSound(db, building, gathering.length());
+  Gathering gathering(shown, group, merge->middle, merge->model);
+  playMergeSound(*root.ProtoDB, merge->building, gathering.length());
   auto wasAnswered = std::make_shared<bool>(false);
   const bool hasBegun = held.PutDown([wasAnswered] { *wasAnswered = true; });
   constexpr float kMaxGrowthTiles = 0.5f;
   if (!inputLock)
     BringIntoView(root, target, gathering.roof() + kMaxGrowthTiles);  // celebrations control the camera themselves
-  shown.ShowEffect("effects/gather", middle, {held.Width(), 1, held.Depth()});
+  shown.ShowEffect("effects/gather", merge->middle, {held.Width(), 1, held.Depth()});
   for (float elapsedSeconds = 0; elapsedSeconds < gathering.length();) {
     co_yield engine::NextFrame{};
     if (!root.ShownBoard) co_return;
@@ -389,22 +406,15 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   engine::destroy(merge->model);
   for (base::Hold& layer : frozenTiles) layer.release();
   const TilePtr result = root.GameboardModel->Get(target);
-  if (!result || result->Id != upgrade->id) {  // the merge was refused: restore everything
+  if (!result || result->Id != merge->upgrade->id) {  // the merge was refused: restore everything
     gathering.undo();
     co_return;
   }
-  scatterResults(*merge, building, group, yield, middle);
-  offerPlots(root, freed, building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY, held.Rotation());
-  const std::string discovered = isFirst && !upgrade->ConstructionData.Celebrate ? upgrade->id : "";
-  shown.root.start(showResult(
-      root, {.score = upgrade->CityScore * yield.results - building.CityScore * static_cast<int32_t>(group.size()),
-             .perHour = perHour,
-             .discovered = discovered,
-             .over = middle + glm::vec3(0, 1, 0)}));
-  const engine::Wait moment(
-      [&wasTouched, until = engine::frameTime().now + (yield.results > 1 ? kSeveralMergesSeconds : kOneMergeSeconds)] {
-        return wasTouched || engine::frameTime().now >= until;
-      });
+  showResults(*merge);
+  const double staysPaleSeconds = merge->yield.results > 1 ? kSeveralMergesSeconds : kOneMergeSeconds;
+  const engine::Wait moment([&wasTouched, until = engine::frameTime().now + staysPaleSeconds] {
+    return wasTouched || engine::frameTime().now >= until;
+  });
   co_yield moment;
 }
 
@@ -415,8 +425,7 @@ void PlayMerge(CityRoot& root, std::unique_ptr<HeldBuilding> held, const Ref<Sce
   if (auto* markers = root.ShownBoard->root.below<BuildingMarkers>()) {
     for (const int32_t tileIndex : held->MergeTargets()) markers->CollectBeforeMove(TileCoordinates(tileIndex));
   }
-  const auto merge = std::make_shared<Merge>(Merge{&root, std::move(held), model, base::Hold(std::move(done))});
-  root.ShownBoard->root.start(play(merge));
+  root.ShownBoard->root.start(play(std::make_shared<const Merge>(root, std::move(held), model, std::move(done))));
 }
 
 }  // namespace game

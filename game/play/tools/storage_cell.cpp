@@ -78,9 +78,10 @@ void StorageCellViewModel::takeOut(engine::PointerEvent& event) {
   building->transform().setLocalPosition(*place_);
   scroll(&engine::IDragStopHandler::OnDragStopped, event);
   MergeController* mergeScreen = screen();
-  const ModelRoot& root = ModelRoot::Instance();
+  if (!mergeScreen) return;
+  const CityRoot& root = mergeScreen->GetCityRoot();
   const auto& cityCamera = root.UIContext->CityCamera;
-  if (!mergeScreen || !cityCamera) return;
+  if (!cityCamera) return;
   const engine::Ray ray = cityCamera->ray(event.position);
   const glm::vec3 ground = ray.from - ray.direction * (ray.from.y / std::min(ray.direction.y, -0.001f));
   float x = ground.x, z = ground.z;
@@ -112,7 +113,7 @@ void StorageCellViewModel::OnPointerClicked(engine::PointerEvent&) {
   MergeController* mergeScreen = screen();
   if (!mergeScreen || !stored_.Data) return;
   mergeScreen->ReleaseHeldBuilding();
-  const ModelRoot& root = ModelRoot::Instance();
+  const CityRoot& root = mergeScreen->GetCityRoot();
   const ProtoBuilding& kind = ProtoBuilding::Find(*root.ProtoDB, GetModel());
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
   // The quest that gives the town square also gives its place.

@@ -103,7 +103,7 @@ class FTUEController final : public GameController {
   base::Subscriptions subscriptions_;
   engine::RoutineRef lessonRoutine_;
   double draggedAt_ = -1;
-  bool wasChecked_ = false;    // was checked once already
+  bool wasChecked_ = false;
   bool isNoticed_ = false;     // the player has noticed the lesson
   bool isSkipped_ = false;     // it ends, and counts as done
   bool wantsRestart_ = false;  // it ends, and begins again later

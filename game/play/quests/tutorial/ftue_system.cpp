@@ -9,7 +9,7 @@
 #include "game/data/progress/quest_helper.h"
 #include "game/data/schedule/timeline.h"
 #include "game/input/input_system.h"
-#include "game/play/quests/newest_seen.h"
+#include "game/play/quests/newest_building.h"
 #include "game/play/quests/notice_order.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"

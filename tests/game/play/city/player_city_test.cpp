@@ -256,7 +256,7 @@ TEST_F(Play, TheFirstRichCarCarriesABubbleAndATruckJumps) {
   const engine::Ref<engine::SceneObject> car(life.ViewOf(*hint.TaggedCar()));
   ASSERT_TRUE(car);
   EXPECT_TRUE(bubbleOver(*car));
-  stage.app->world().first<CityLife>()->Touch(*hint.TaggedCar());
+  stage.app->world().first<CityLife>()->Tap(*hint.TaggedCar());
   stage.frames(2);
   EXPECT_FALSE(bubbleOver(*car));
   EXPECT_TRUE(stage.app->world().first<UIDoober>()) << "its coins fly to the purse";
@@ -279,7 +279,7 @@ TEST_F(Play, TheFirstRichCarCarriesABubbleAndATruckJumps) {
                                [](const CarLoad* load) { return !load->coins && load->GetSparkleEmissionRate() > 0; });
   };
   EXPECT_TRUE(sparkles());
-  stage.app->world().first<CityLife>()->Touch(*truck);
+  stage.app->world().first<CityLife>()->Tap(*truck);
   stage.frame();
   EXPECT_FALSE(sparkles()) << "there is nothing left to collect";
   float highest = 0;

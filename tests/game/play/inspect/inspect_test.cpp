@@ -268,7 +268,7 @@ TEST_F(Inspecting, EndsWhenOfflineEarningsAreWaiting) {
 TEST_F(Inspecting, KeepsThePaintThatWasChosenLast) {
   inspectTile(shop);
   auto& paints = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
-  ASSERT_TRUE(paints.Show(*root.Systems, shop));  // as if the player had won the paint
+  ASSERT_TRUE(paints.Show(root, shop));  // as if the player had won the paint
   const std::string chosen = paints.GetPalettes().back();
   ASSERT_NE(paintOf(shop), chosen);
   paints.OnPaintSelect(chosen);
@@ -298,7 +298,7 @@ TEST_F(Inspecting, AHouseInItsFirstColoursGetsThemBack) {
   ASSERT_TRUE(house);
   inspectTile(*house);
   auto& paints = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
-  ASSERT_TRUE(paints.Show(*root.Systems, *house));
+  ASSERT_TRUE(paints.Show(root, *house));
   const std::string ownPalette = paints.SelectedPalette();
   EXPECT_EQ(ownPalette, "palette_own");
   paints.OnPaintSelect(paints.GetPalettes().front());
@@ -312,7 +312,7 @@ TEST_F(Inspecting, AHouseInItsFirstColoursGetsThemBack) {
 TEST_F(Inspecting, AShopTriesAnotherSign) {
   inspectTile(shop);
   auto& choices = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
-  ASSERT_TRUE(choices.Show(*root.Systems, shop));
+  ASSERT_TRUE(choices.Show(root, shop));
   const auto paints = choices.GetPalettes();
   choices.OnIconTabPressed();
   EXPECT_EQ(choices.GetIcons().size(), 16u);
@@ -530,7 +530,7 @@ TEST_F(Inspecting, ACarsTripCanStillBeReadAfterItHasArrived) {
   const glm::ivec2 phone = engine::screenSize();
   engine::setScreenSize({1920, 1080});  // there the camera has to come closer
   stage.frame();
-  engine::World::current().first<CityLife>()->Touch(*car);
+  engine::World::current().first<CityLife>()->Tap(*car);
   EXPECT_EQ(root.GameboardInputSystem->inspectCar.Value(), car);
   stage.frames(10);
   const std::string words = panel().GetWords();
@@ -569,7 +569,7 @@ TEST_F(Inspecting, ARemovalVanSaysWhoIsInIt) {
   for (int i = 0; i < 600 && !van; ++i) stage.frame(0.05);
   ASSERT_TRUE(van);
   auto& life = *engine::World::current().first<CityLife>();
-  life.Touch(*van);
+  life.Tap(*van);
   stage.frames(10);
   EXPECT_EQ(panel().GetWords(), "Full of people who are looking for a home");
   panel().FollowCar();
@@ -605,7 +605,7 @@ TEST_F(Inspecting, TheCameraComesCloseToTheCarThatItFollows) {
 TEST_F(Inspecting, PaintsNothingInAnotherCityThatReplacesThisOne) {
   inspectTile(shop);
   auto& paints = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
-  ASSERT_TRUE(paints.Show(*root.Systems, shop));
+  ASSERT_TRUE(paints.Show(root, shop));
   const base::OptText before = paintOf(shop);
   paints.OnPaintSelect(paints.GetPalettes().back());
   auto& cities = root.LocalPlayerInfo->Blob.Cities;

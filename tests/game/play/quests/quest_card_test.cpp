@@ -6,7 +6,7 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
-#include "game/play/quests/newest_seen.h"
+#include "game/play/quests/newest_building.h"
 #include "game/play/quests/quest_screens.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/widgets/tooltip.h"
@@ -109,11 +109,11 @@ TEST_F(QuestCards, TheCardComesBackOnceWhatWasBuiltHasBeenSeen) {
   city.root->BuildModeModel->Set(TileCoordinates(board.empty.items().front()),
                                  std::make_shared<TileData>("BuildingRoad_0", 1));
   city.root->BuildModeModel->ApplyPlanning({});
-  until([&] { return !IsNewestSeen(city.root->ShownBoard); });
+  until([&] { return !IsNewestBuildingSeen(city.root->ShownBoard); });
   city.stage.frames(40);
   HUDTween::Show("QuestCard");
   city.stage.frames(5);
-  EXPECT_FALSE(IsNewestSeen(city.root->ShownBoard));
+  EXPECT_FALSE(IsNewestBuildingSeen(city.root->ShownBoard));
   EXPECT_LT(card.GetRootPosition().x, x);
   city.stage.frames(120);
   EXPECT_EQ(card.GetRootPosition().x, x);

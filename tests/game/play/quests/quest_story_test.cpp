@@ -21,7 +21,7 @@
 #include "game/play/hud/hud_panels.h"
 #include "game/play/inspect/inspect_screens.h"
 #include "game/play/projects/project_screens.h"
-#include "game/play/quests/newest_seen.h"
+#include "game/play/quests/newest_building.h"
 #include "game/play/quests/outro_camera.h"
 #include "game/play/quests/reward_cells.h"
 #include "game/play/tasks/task_screens.h"

@@ -1,4 +1,4 @@
-#include "game/play/tasks/task_place.h"
+#include "game/play/tasks/task_guide.h"
 
 #include <array>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "game/play/quests/newest_seen.h"
+#include "game/play/quests/newest_building.h"
 
 #include <algorithm>
 
@@ -14,15 +14,15 @@ namespace game {
 
 constexpr double kSeenSeconds = 0.9;  // the pause set in the records follows
 
-std::optional<GameboardViewCity::Newest> NewestUnseen(const ShownBoard* shown) {
+std::optional<GameboardViewCity::Newest> FindUnseenBuilding(const ShownBoard* shown) {
   const auto newest = shown ? shown->buildings.GetNewest() : std::nullopt;
   return newest && newest->paintedAt + kSeenSeconds > engine::frameTime().now ? newest : std::nullopt;
 }
 
-bool IsNewestSeen(const ShownBoard* shown) { return !NewestUnseen(shown); }
+bool IsNewestBuildingSeen(const ShownBoard* shown) { return !FindUnseenBuilding(shown); }
 
 engine::Routine UntilBuildingSeen(const ShownBoard* shown) {
-  if (const auto newest = NewestUnseen(shown))
+  if (const auto newest = FindUnseenBuilding(shown))
     co_yield engine::Seconds{newest->paintedAt + kSeenSeconds - engine::frameTime().now};
   // Wait for the building's name and earnings, or for collected coins. In a busy city something always rises, so there
   // is a limit.

@@ -15,8 +15,9 @@ struct ShownBoard;
 
 // `shown` is null while no city is loaded.
 engine::Routine UntilBuildingSeen(const ShownBoard* shown);
-bool IsNewestSeen(const ShownBoard* shown);                                      // only checks the building
-std::optional<GameboardViewCity::Newest> NewestUnseen(const ShownBoard* shown);  // empty once the player has seen it
+bool IsNewestBuildingSeen(const ShownBoard* shown);  // only checks the building
+std::optional<GameboardViewCity::Newest> FindUnseenBuilding(
+    const ShownBoard* shown);            // empty once the player has seen it
 constexpr double kJustBegunSeconds = 5;  // a construction begun within this time is shown before an advisor speaks
 // Seconds until all buildings are finished that were begun within `begunWithinSeconds`. Long constructions
 // are ignored.
