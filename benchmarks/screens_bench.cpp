@@ -54,9 +54,9 @@ const bench::Figure dialogs(
     [] {
       kit::PlayedCity city;
       engine::Frame frame;
-      const std::function<void()> shows[] = {game::ShowSettings, game::ShowDailyTasks, game::ShowSocialPanel, [] {
-                                               game::ShowAnnouncement(game::AnnouncementType::CityPopulationMilestone);
-                                             }};
+      const std::function<void()> shows[] = {
+          game::ShowSettings, game::ShowDailyTasks, [] { game::ShowSocialPanel(); },
+          [] { game::ShowAnnouncement(game::AnnouncementType::CityPopulationMilestone); }};
       double longest = 0;
       for (const auto& show : shows) {
         const auto open = [&] {

@@ -85,8 +85,8 @@ Car::Car(AgentContext& context, Purpose purpose, game::Route route, const ProtoC
 const std::string& Car::TemplatePath() const { return data_.Prefab; }
 const std::string& Car::TapSound() const { return data_.TapSound; }
 
-// A limit for all cars of the city would belong here. It must be higher than `kSkipTripsAboveCars`: otherwise the cars
-// that wait would never be paid.
+// A limit for all cars of the city would belong here. If it isn't higher than `kSkipTripsAboveCars`, no car ever skips
+// its trip.
 bool Car::ShouldDelaySpawn() const {
   return !isTruck() && (!building_ || context_.ActiveCars(home_) >= building_->NumCars);
 }

@@ -42,7 +42,7 @@ bool GameboardViewBuild::isPlannedHouse(TileCoordinates tile, const Data& tileVi
   return zone != ZoneType::EMPTY && zone != ZoneType::ROAD && zone != ZoneType::HOLE && !isStanding;
 }
 
-// A planned house isPlannedHouse flat when it is paid for or taken back.
+// A planned house folds flat when it is paid for or taken back.
 static void foldAway(const engine::Ref<engine::SceneObject>& house) {
   constexpr float kSeconds = 0.12f;
   if (auto* animation = house->get<PlacementAnimation>()) animation->setEnabled(false);
