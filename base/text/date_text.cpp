@@ -81,7 +81,8 @@ std::string fractionText(int64_t ticksInSecond, size_t length, bool dropsZeros) 
   return text;
 }
 
-// The text of a field such as "yyyy"; `length` is the number of its letters. Empty for an unknown letter.
+// The text of a field such as "yyyy"; `length` is the number of its letters. Empty for `M` and `K`, which
+// `formatByPattern` writes itself, and for unknown letters.
 std::optional<std::string> fieldText(char letter, size_t length, const DateReading& reading, const DateFields& fields,
                                      const Culture::Dates& names) {
   const size_t width = std::min<size_t>(length, 2);

@@ -161,12 +161,11 @@ Task<LoginResult> AuthenticationFlow::createOrRecover(LoginCredentials login, If
 }
 
 // Before an account can be recovered by its email address, the player must enter the code that is sent there.
-Task<Result<LoginCredentials, LoginErrorInfo>> AuthenticationFlow::askRecoveryCode(LoginCredentials login) {
-  using Code = Result<LoginCredentials, LoginErrorInfo>;
+Task<std::variant<LoginCredentials, LoginResult>> AuthenticationFlow::askRecoveryCode(LoginCredentials login) {
   const auto self = shared_from_this();
   const auto fail = [&](LoginError error, const std::string& message) {
     tracking_->FlowStep(login.Type, AccountRecovery, TrackPromptAction::Fail, message);
-    return Code::Error(FailedLogin(error, login, message).ErrorInfo());
+    return FailedLogin(error, login, message);
   };
   const auto requesting = identity_->RequestAuthCode(login, settings_.Locale, AuthContext::Recover);
   const auto response = co_await requesting;
@@ -178,10 +177,8 @@ Task<Result<LoginCredentials, LoginErrorInfo>> AuthenticationFlow::askRecoveryCo
                    "Verification method not implemented yet: " + base::nameOf(response.SuccessValue()));
   const auto entering = promptAuthCode(login.Identifier.value_or(""), AuthContext::Recover);
   const MaybeLogin code = co_await entering;
-  if (!code)
-    co_return Code::Error(
-        FailedLogin(LoginError::SecuringCanceledLogin, login, "User canceled getting an auth code").ErrorInfo());
-  co_return Code::Success(*code);
+  if (!code) co_return FailedLogin(LoginError::SecuringCanceledLogin, login, "User canceled getting an auth code");
+  co_return *code;
 }
 
 Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, IfNotFound ifNotFound) {
@@ -193,9 +190,9 @@ Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, IfNotFound
   };
   if (login.Type == AuthenticationMethod::QorvaneEmailUnverified) {
     const auto asking = askRecoveryCode(login);
-    const auto code = co_await asking;
-    if (!code.IsSuccessful()) co_return LoginResult::Error(code.ErrorInfo());
-    login = code.SuccessValue();
+    const auto code = co_await asking.inlined();
+    if (const auto* failure = std::get_if<LoginResult>(&code)) co_return *failure;
+    login = std::get<LoginCredentials>(code);
   }
   Security security;
   for (;;) {

@@ -440,7 +440,6 @@ TEST_F(AssetFiles, ASceneReplacesTheOldOneCompletely) {
   EXPECT_TRUE(World::current().find("Street"));
 }
 
-// Whatever part of a frame requests both.
 TEST_F(AssetFiles, OfTwoScenesThatReplaceTheWorldOnlyTheLastOneAppears) {
   writeAsset("scenes/Town.json", R"({"children": [{"name": "Street"}]})");
   writeAsset("scenes/Fair.json", R"({"children": [{"name": "Wheel"}]})");
@@ -453,6 +452,7 @@ TEST_F(AssetFiles, OfTwoScenesThatReplaceTheWorldOnlyTheLastOneAppears) {
   EXPECT_TRUE(World::current().find("Wheel"));
 }
 
+// Whatever part of a frame requests both.
 TEST_F(AssetFiles, ASecondSceneLoadsTogetherWithTheFirst) {
   writeAsset("scenes/Town.json", R"({"children": [{"name": "Street"}]})");
   writeAsset("scenes/Fair.json", R"({"children": [{"name": "Wheel"}]})");
