@@ -23,7 +23,7 @@ class SocialSystems {
   void followChats(ClientPackages& packages);
   void followNetwork(const ClientPackages& packages);
   void askForName(const ClientPackages& packages);
-  void answerScreenRequests(const ClientPackages& packages);  // of the HUD and the daily tasks
+  void answerScreenRequests(const ClientPackages& packages);  // of the HUD, the daily tasks and the deliveries
   void continueVisit(const std::string& city) const;
 
   ModelRoot& root_;

@@ -57,7 +57,7 @@ std::string InspectCitizenActionCell::GetName() const {
 }
 
 std::string InspectCitizenActionCell::GetRewardIcon() const {
-  const auto* item = action_ ? card()->Db().GetDataByTypeAndId<ProtoCityItem>(action_->LootItem) : nullptr;
+  const auto* item = action_ && card() ? card()->Db().GetDataByTypeAndId<ProtoCityItem>(action_->LootItem) : nullptr;
   return item ? item->Icon : "";
 }
 
