@@ -1,10 +1,14 @@
 #include "tests/kit/start/start.h"
 
 #include "engine/draw/camera.h"
+#include "engine/ui/label.h"
 #include "engine/ui/theme.h"
+#include "engine/ui/widgets/button.h"
+#include "engine/ui/widgets/text_field.h"
 #include "game/entry/entry_types.h"
 #include "game/entry/game_component.h"
 #include "game/social/compliance/consent.h"
+#include "game/ui/context/ui_context.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/game_server/link.h"
 
@@ -50,6 +54,36 @@ game::ModelRoot& Start::waitForCity() {
   game::ModelRoot& root = game::ModelRoot::Instance();
   expectedRoot_ = &root;
   return root;
+}
+
+static engine::SceneObject* findInDialog(std::string_view path) {
+  const game::ModelRoot* root = game::ModelRoot::Current();
+  const auto dialogs = root ? root->UIContext->DialogRoot->children() : std::span<engine::SceneObject* const>();
+  engine::SceneObject* found = dialogs.empty() ? nullptr : dialogs.back()->find(path);
+  return found && found->active() ? found : nullptr;
+}
+
+engine::SceneObject& Start::awaitWidget(std::string_view path, Place place) {
+  run([&] { return findInDialog(path) != nullptr; }, place);
+  return *findInDialog(path);
+}
+
+void Start::awaitWords(std::string_view words, Place place) {
+  run(
+      [&] {
+        const engine::SceneObject* body = findInDialog("Body");
+        return body && body->need<engine::Label>().text().find(words) != std::string::npos;
+      },
+      place);
+}
+
+void Start::press(std::string_view button, Place place) {
+  engine::PointerEvent tap;
+  awaitWidget(button, place).need<engine::Button>().OnPointerClicked(tap);
+}
+
+void Start::fillIn(std::string_view field, const std::string& text, Place place) {
+  awaitWidget(field, place).need<engine::TextField>().setText(text);
 }
 
 }  // namespace kit

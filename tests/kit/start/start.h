@@ -40,6 +40,12 @@ class Start {
     }
   }
 
+  // ---- the dialog on top: these wait until it has what they need ----
+  engine::SceneObject& awaitWidget(std::string_view path, Place place = Place::current());
+  void awaitWords(std::string_view words, Place place = Place::current());  // in its text
+  void press(std::string_view button, Place place = Place::current());
+  void fillIn(std::string_view field, const std::string& text, Place place = Place::current());
+
   bool acceptedTerms = true;  // the terms are accepted before the player is asked
   Stage stage;
   std::optional<engine::InterfaceSteps> interface;

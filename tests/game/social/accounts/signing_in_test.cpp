@@ -30,22 +30,6 @@ namespace game {
 namespace {
 
 struct SigningIn : kit::ServedGame {
-  engine::SceneObject& awaitWidget(const char* name) {  // in the dialog on top
-    engine::SceneObject* found = nullptr;
-    game.run([&] {
-      const auto dialogs = root.UIContext->DialogRoot->children();
-      found = dialogs.empty() ? nullptr : dialogs.back()->find(name);
-      return found && found->active();
-    });
-    return *found;
-  }
-  void awaitWords(const char* words) {  // in the text of the dialog on top
-    game.run([&] {
-      const auto dialogs = root.UIContext->DialogRoot->children();
-      const engine::SceneObject* body = dialogs.empty() ? nullptr : dialogs.back()->find("Body");
-      return body && body->get<engine::Label>()->text().find(words) != std::string::npos;
-    });
-  }
   static auto connectByEmail() {
     return Accounts::Current()->Connect(sdk::AuthenticationMethod::QorvaneEmailUnverified,
                                         sdk::TrackAuthenticationPromptSource::SettingsPage);
@@ -55,26 +39,26 @@ struct SigningIn : kit::ServedGame {
 
 TEST_F(SigningIn, AnAddressThatTheServicesCannotCheckIsAnsweredInWords) {
   const auto connectTask = connectByEmail();
-  awaitWidget("Address/View").get<engine::TextField>()->setText("ada@example.com");
+  game.fillIn("Address/View", "ada@example.com");
   backend.fault("identity", "503", -1);
-  engine::callAll(awaitWidget("SendCode").get<engine::Button>()->tapped);
-  const engine::SceneObject& trouble = awaitWidget("Trouble");
+  game.press("SendCode");
+  const engine::SceneObject& trouble = game.awaitWidget("Trouble");
   EXPECT_FALSE(connectTask.ended());  // the player can try again
   backend.fault("identity", "503", 0);
-  engine::callAll(awaitWidget("SendCode").get<engine::Button>()->tapped);
-  engine::callAll(awaitWidget("Buttons/No").get<engine::Button>()->tapped);
+  game.press("SendCode");
+  game.press("Buttons/No");
   game.run([&] { return !trouble.activeSelf(); });  // no error, as the player cancelled
 }
 
 TEST_F(SigningIn, AMissingConnectionIsNamedUntilThePlayerTypes) {
   const auto connectTask = connectByEmail();
-  auto& address = *awaitWidget("Address/View").get<engine::TextField>();
+  auto& address = *game.awaitWidget("Address/View").get<engine::TextField>();
   address.setText("ada@example.com");
   backend.setUnreachable(true);
   backend.fault("realtime", "drop");
   game.run([&] { return !root.ClientPackages->IsOnline(); });
-  engine::callAll(awaitWidget("SendCode").get<engine::Button>()->tapped);
-  const auto& words = *awaitWidget("Trouble/Words").get<engine::Label>();
+  game.press("SendCode");
+  const auto& words = *game.awaitWidget("Trouble/Words").get<engine::Label>();
   game.run([&] { return !words.text().empty(); });
   EXPECT_TRUE(words.text().starts_with("There's no connection."));
   address.edited.raise();
@@ -85,58 +69,58 @@ TEST_F(SigningIn, AMissingConnectionIsNamedUntilThePlayerTypes) {
 TEST_F(SigningIn, ACodeIsTakenAsItWasCopied) {
   const auto connectTask = connectByEmail();
   const auto paste = [&](const char* path, const std::string& text) -> engine::TextField& {
-    auto& field = *awaitWidget(path).get<engine::TextField>();
+    auto& field = *game.awaitWidget(path).get<engine::TextField>();
     field.editor().type(text);
     field.edited.raise();
     return field;
   };
   paste("Address/View", "  ada@example.com ");
-  engine::callAll(awaitWidget("SendCode").get<engine::Button>()->tapped);
-  engine::callAll(awaitWidget("Buttons/Yes").get<engine::Button>()->tapped);
-  const auto& entry = *awaitWidget("Code/View").get<engine::TextField>();
+  game.press("SendCode");
+  game.press("Buttons/Yes");
+  const auto& entry = *game.awaitWidget("Code/View").get<engine::TextField>();
   engine::EventSystem::current().select({});  // as by a touch beside it
-  engine::callAll(awaitWidget("NewLetter").get<engine::Button>()->tapped);
-  awaitWidget("News");
+  game.press("NewLetter");
+  game.awaitWidget("News");
   EXPECT_TRUE(entry.selected());  // ready for typing the code
   std::string code;
   backend.loop().call([&] { code = backend.find<backend::Accounts>()->lastCode("ada@example.com"); });
   paste("Code/View", "000000");
-  engine::callAll(awaitWidget("Choices/Done").get<engine::Button>()->tapped);
-  awaitWidget("Trouble");  // the refused code stays, until another one is typed behind it
+  game.press("Choices/Done");
+  game.awaitWidget("Trouble");  // the refused code stays, until another one is typed behind it
   EXPECT_EQ(paste("Code/View", " " + code.substr(0, 3) + " " + code.substr(3) + "\xC2\xA0").text(), code);
-  engine::callAll(awaitWidget("Choices/Done").get<engine::Button>()->tapped);
+  game.press("Choices/Done");
   game.run([&] { return connectTask.ended(); });
   EXPECT_EQ(Accounts::Current()->GetEmailState(), Accounts::EmailState::Verified);
 }
 
 TEST_F(SigningIn, TooManyWrongCodesMakeThePlayerWait) {
   const auto connectTask = connectByEmail();
-  awaitWidget("Address/View").get<engine::TextField>()->setText("ada@example.com");
-  engine::callAll(awaitWidget("SendCode").get<engine::Button>()->tapped);
-  engine::callAll(awaitWidget("Buttons/Yes").get<engine::Button>()->tapped);
-  awaitWidget("Code/View");
+  game.fillIn("Address/View", "ada@example.com");
+  game.press("SendCode");
+  game.press("Buttons/Yes");
+  game.awaitWidget("Code/View");
   backend.loop().call([&] {
     auto* accounts = backend.find<backend::Accounts>();
     while (!accounts->newCode("ada@example.com").empty()) accounts->tryCode("ada@example.com", "wrong");
   });
-  engine::callAll(awaitWidget("NewLetter").get<engine::Button>()->tapped);
-  const auto& words = *awaitWidget("Trouble/Words").get<engine::Label>();
+  game.press("NewLetter");
+  const auto& words = *game.awaitWidget("Trouble/Words").get<engine::Label>();
   game.run([&] { return words.text().starts_with("Too many wrong codes"); });
 }
 
 TEST_F(SigningIn, ThePlayerIsToldIfTheLoginHasNoCity) {
   const auto signing = Accounts::Current()->SignIn(sdk::TrackAuthenticationPromptSource::SettingsPage);
-  engine::callAll(awaitWidget("Login").get<engine::Button>()->tapped);
-  awaitWidget("Address/View").get<engine::TextField>()->setText("ada@example.com");
-  engine::callAll(awaitWidget("SendCode").get<engine::Button>()->tapped);
-  engine::callAll(awaitWidget("Buttons/Yes").get<engine::Button>()->tapped);
-  auto& field = *awaitWidget("Code/View").get<engine::TextField>();
+  game.press("Login");
+  game.fillIn("Address/View", "ada@example.com");
+  game.press("SendCode");
+  game.press("Buttons/Yes");
+  game.awaitWidget("Code/View");
   std::string code;
   backend.loop().call([&] { code = backend.find<backend::Accounts>()->newCode("ada@example.com"); });
-  field.setText(code);
-  engine::callAll(awaitWidget("Choices/Done").get<engine::Button>()->tapped);
+  game.fillIn("Code/View", code);
+  game.press("Choices/Done");
   game.run([&] { return signing.ended(); });
-  awaitWords("none for ada@example.com");
+  game.awaitWords("none for ada@example.com");
 }
 
 TEST_F(SigningIn, ACodeThatHasExpiredIsNotShown) {
@@ -144,12 +128,12 @@ TEST_F(SigningIn, ACodeThatHasExpiredIsNotShown) {
   LocalEmailCode() = [&](const std::string&) { return code; };
   const base::Hold cleanup([] { LocalEmailCode() = nullptr; });
   const auto connectTask = connectByEmail();
-  awaitWidget("Address/View").get<engine::TextField>()->setText("ada@example.com");
-  engine::callAll(awaitWidget("SendCode").get<engine::Button>()->tapped);
-  engine::callAll(awaitWidget("Buttons/Yes").get<engine::Button>()->tapped);
-  awaitWords("123456");
+  game.fillIn("Address/View", "ada@example.com");
+  game.press("SendCode");
+  game.press("Buttons/Yes");
+  game.awaitWords("123456");
   code.clear();
-  awaitWords("ask for a new one");
+  game.awaitWords("ask for a new one");
 }
 
 // The game reconnects by itself only every few seconds.
@@ -171,18 +155,18 @@ TEST_F(SigningIn, WorksAsSoonAsTheConnectionIsBack) {
 // The pending request may still succeed; if it is refused, the dialog closes then.
 TEST_F(SigningIn, CancellingWaitsForThePendingRequest) {
   const auto connectTask = connectByEmail();
-  awaitWidget("Address/View").get<engine::TextField>()->setText("ada@example.com");
+  game.fillIn("Address/View", "ada@example.com");
   backend.fault("identity", "503", -1);
-  engine::callAll(awaitWidget("SendCode").get<engine::Button>()->tapped);
-  engine::callAll(awaitWidget("Later").get<engine::Button>()->tapped);
+  game.press("SendCode");
+  game.press("Later");
   EXPECT_FALSE(connectTask.ended());
   game.run([&] { return connectTask.ended(); });
   EXPECT_EQ(Accounts::Current()->GetEmailState(), Accounts::EmailState::None);
   backend.fault("identity", "503", 0);
   const auto retry = connectByEmail();
-  awaitWidget("Address/View").get<engine::TextField>()->setText("ada@example.com");
-  engine::callAll(awaitWidget("SendCode").get<engine::Button>()->tapped);
-  awaitWidget("Buttons/Yes");  // the new attempt is not cancelled, too
+  game.fillIn("Address/View", "ada@example.com");
+  game.press("SendCode");
+  game.awaitWidget("Buttons/Yes");  // the new attempt is not cancelled, too
 }
 
 // The network is connected, left and connected again; the reward comes once.
@@ -191,10 +175,10 @@ TEST_F(SigningIn, TheSocialNetworkIsThankedForAndCanBeLeft) {
   const auto gold = [&] { return root.LocalPlayerInfo->Blob.Inventory.Items().valueOr("gold", 0); };
   const auto signIn = [&] {
     const auto connectTask = accounts.ToggleFacebook(sdk::TrackAuthenticationPromptSource::SettingsPage);
-    awaitWidget("Name/View").get<engine::TextField>()->setText("ben");
+    game.fillIn("Name/View", "ben");
     EXPECT_FALSE(InputDisablerSystem::IsDisabled());  // the network's page must take touches
-    awaitWidget("Secret/View").get<engine::TextField>()->setText("long password");
-    engine::callAll(awaitWidget("SignIn").get<engine::Button>()->tapped);
+    game.fillIn("Secret/View", "long password");
+    game.press("SignIn");
     game.run([&] {
       EXPECT_FALSE(InputDisablerSystem::IsDisabled());  // the player goes on playing, however slow the services are
       return connectTask.ended();
@@ -211,7 +195,7 @@ TEST_F(SigningIn, TheSocialNetworkIsThankedForAndCanBeLeft) {
   game.run([&] { return gold() == before + thanks; });
   EXPECT_EQ(accounts.TakeReward(), thanks);
   const auto disconnectTask = accounts.ToggleFacebook(sdk::TrackAuthenticationPromptSource::SettingsPage);
-  engine::callAll(awaitWidget("Buttons/Yes").get<engine::Button>()->tapped);
+  game.press("Buttons/Yes");
   game.run([&] { return disconnectTask.ended(); });
   EXPECT_EQ(accounts.GetFacebookState(), Accounts::FacebookState::Disconnected);
   signIn();
@@ -222,8 +206,8 @@ TEST_F(SigningIn, TheSocialNetworkIsThankedForAndCanBeLeft) {
 
 TEST_F(SigningIn, TheProfileLeadsToTheSocialNetwork) {
   ShowProfileCenter();
-  engine::callAll(awaitWidget("Network").get<engine::Button>()->tapped);
-  awaitWidget("Name/View");
+  game.press("Network");
+  game.awaitWidget("Name/View");
 }
 
 // If the player has no city yet, the game restarts after the login, before it can be rewarded.
@@ -267,10 +251,10 @@ TEST_F(SigningIn, SigningInAgainKeepsTheCity) {
     const auto signInTask =
         isSecond ? Accounts::Current()->Switch(Source::SettingsPage)
                  : Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook, Source::SettingsPage);
-    if (isSecond) engine::callAll(awaitWidget("Network").get<engine::Button>()->tapped);
-    awaitWidget("Name/View").get<engine::TextField>()->setText("ben");
-    awaitWidget("Secret/View").get<engine::TextField>()->setText("long password");
-    engine::callAll(awaitWidget("SignIn").get<engine::Button>()->tapped);
+    if (isSecond) game.press("Network");
+    game.fillIn("Name/View", "ben");
+    game.fillIn("Secret/View", "long password");
+    game.press("SignIn");
     game.run([&] { return signInTask.ended(); });
     EXPECT_TRUE(root.ClientPackages->Login().IsOwnCity());
   }
@@ -286,19 +270,19 @@ TEST_F(SigningIn, ThePlayerStaysInTheCityIfTheAccountIsLostMeanwhile) {
   const auto connect = [&] {
     const auto connectTask = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
                                                           sdk::TrackAuthenticationPromptSource::SettingsPage);
-    awaitWidget("Name/View").get<engine::TextField>()->setText("ben");
-    awaitWidget("Secret/View").get<engine::TextField>()->setText("long password");
-    engine::callAll(awaitWidget("SignIn").get<engine::Button>()->tapped);
+    game.fillIn("Name/View", "ben");
+    game.fillIn("Secret/View", "long password");
+    game.press("SignIn");
     return connectTask;
   };
   const auto declined = connect();
-  engine::callAll(awaitWidget("Buttons/No").get<engine::Button>()->tapped);
+  game.press("Buttons/No");
   game.run([&] { return declined.ended(); });
   EXPECT_EQ(Accounts::Current()->GetFacebookState(), Accounts::FacebookState::Disconnected)
       << "this login belongs to the other city";
 
   const auto connectTask = connect();
-  engine::SceneObject& yes = awaitWidget("Buttons/Yes");
+  engine::SceneObject& yes = game.awaitWidget("Buttons/Yes");
   backend.fault("identity", "accountNotFound", 1);
   const auto refreshing = root.ClientPackages->Sdk().Authentication()->Flow()->Login(true);
   game.run([&] { return refreshing.ended(); });
@@ -311,11 +295,11 @@ TEST_F(SigningIn, ThePlayerStaysInTheCityIfTheAccountIsLostMeanwhile) {
 
 TEST_F(SigningIn, APasswordThatTheNetworkWouldRefuseIsAnsweredAtOnce) {
   const auto connectTask = Accounts::Current()->ToggleFacebook(sdk::TrackAuthenticationPromptSource::SettingsPage);
-  awaitWidget("Name/View").get<engine::TextField>()->setText("ben");
+  game.fillIn("Name/View", "ben");
   for (const char* password : {"1234567", "12345678"}) {
-    awaitWidget("Secret/View").get<engine::TextField>()->setText(password);
-    engine::callAll(awaitWidget("SignIn").get<engine::Button>()->tapped);
-    if (password == std::string("1234567")) awaitWidget("Trouble");
+    game.fillIn("Secret/View", password);
+    game.press("SignIn");
+    if (password == std::string("1234567")) game.awaitWidget("Trouble");
   }
   game.run([&] { return connectTask.ended(); });
   EXPECT_EQ(Accounts::Current()->GetFacebookState(), Accounts::FacebookState::Connected);
@@ -334,8 +318,8 @@ TEST_F(SigningIn, AnAddressOfAnotherGameIsRecognised) {
   store.Save(tokenInfo);
   const auto row = engine::load<engine::SceneObject>("ui/account");  // from the settings
   engine::copy(*row, root.UIContext->DialogRoot.get(), engine::Attach::Fresh);
-  EXPECT_EQ(awaitWidget("Face/Guest/Known/Title").get<engine::Label>()->text(), "Play as ada@example.com?");
-  engine::callAll(awaitWidget("Face/Guest/Known/GoOn").get<engine::Button>()->tapped);
+  EXPECT_EQ(game.awaitWidget("Face/Guest/Known/Title").get<engine::Label>()->text(), "Play as ada@example.com?");
+  game.press("Face/Guest/Known/GoOn");
   game.run([&] { return !Accounts::Current()->IsWorking(); });
   EXPECT_EQ(Accounts::Current()->GetState(), Accounts::State::Anonymous);  // our services don't accept such a token
 }
@@ -347,7 +331,7 @@ TEST_F(SigningIn, APlayerMayRecoverAFoundLogin) {
   prompts.ConfirmRecovery = AskToRecover;
   for (const char* answer : {"Buttons/Yes", "Buttons/No"}) {
     const auto prompt = prompts.Recover();
-    engine::callAll(awaitWidget(answer).get<engine::Button>()->tapped);
+    game.press(answer);
     EXPECT_EQ(wait(prompt), std::string(answer) == "Buttons/Yes" ? RecoverOrCreateAttached : Cancel);
   }
 }
@@ -359,34 +343,23 @@ TEST_F(Newcomer, MayAnswerTheCaptchaNowOrLater) {
   backend.fault("identity", "captcha");
   const ModelRoot& root = game.play();
   EXPECT_FALSE(root.ClientPackages->LoggedIn.Value());
-  engine::SceneObject* dialog = nullptr;
-  const auto awaitWidget = [&](const std::string& part, const std::string& expectedText = {}) {
-    game.run([&] {
-      const auto dialogs = root.UIContext->DialogRoot->children();
-      dialog = dialogs.empty() ? nullptr : dialogs.back();
-      const engine::SceneObject* found = dialog ? dialog->find(part) : nullptr;
-      return found && found->active() && dialog->find("Body")->get<engine::Label>()->text().starts_with(expectedText);
-    });
-  };
-  const auto tap = [&](const char* button) { engine::callAll(dialog->find(button)->get<engine::Button>()->tapped); };
   const auto answer = [&](int sum) {
-    dialog->find("Answer/View")->get<engine::TextField>()->setText(std::to_string(sum));
-    tap("Choices/Done");
+    game.fillIn("Answer/View", std::to_string(sum));
+    game.press("Choices/Done");
   };
-  awaitWidget("Answer/View", "What is");
-  tap("Choices/Back");
-  awaitWidget("Close");
-  tap("Close");
+  game.awaitWords("What is");
+  game.press("Choices/Back");
+  game.press("Close");
   game.run([&] { return root.UIContext->DialogRoot->children().empty(); });
   game.stage.frames(2, 0.02);
   backend.fault("identity", "captcha");
   const kit::Browser browser;
   for (int taps = 0; taps < 2; ++taps) ShowSupport();
   const auto signing = Accounts::Current()->SignIn(sdk::TrackAuthenticationPromptSource::SettingsPage);
-  awaitWidget("Answer/View", "What is");
-  const std::string question = dialog->find("Body")->get<engine::Label>()->text();
+  game.awaitWords("What is");
+  const std::string question = game.awaitWidget("Body").get<engine::Label>()->text();
   answer(0);
-  awaitWidget("Answer/View", "That's not it. " + question);
+  game.awaitWords("That's not it. " + question);
   static constexpr const char* words[] = {"one", "two", "three", "four", "five", "six", "seven", "eight", "nine"};
   int sum = 0;
   for (const std::string& word : base::split(question.substr(0, question.find('?')), " ")) {
@@ -395,7 +368,7 @@ TEST_F(Newcomer, MayAnswerTheCaptchaNowOrLater) {
   }
   game.stage.frames(100, 0.1);  // the player takes longer than the services may
   answer(sum);
-  awaitWidget("Login");  // signing in goes on
+  game.awaitWidget("Login");  // signing in goes on
   EXPECT_TRUE(root.ClientPackages->LoggedIn.Value());
   game.run([frames = 0]() mutable { return ++frames > 100; });
   EXPECT_EQ(std::ranges::count(browser.waitForAddresses(), '\n'), 1);  // the help page waited for the same login

@@ -10,7 +10,6 @@
 #include "engine/device/browser.h"
 #include "engine/device/reminders.h"
 #include "engine/ui/label.h"
-#include "engine/ui/widgets/button.h"
 #include "game/account/erased_player.h"
 #include "game/account/login_prompts.h"
 #include "game/entry/game_component.h"
@@ -163,7 +162,7 @@ TEST_F(Compliance, TypedEventsAreSentFromTheFirstTapIfSwitchedOn) {
   game.acceptedTerms = false;
   const ModelRoot& root = logIn();
   game.run([&] { return topScreen() == "TermsOfServiceDialog"; });
-  engine::callAll(root.UIContext->DialogRoot->children().back()->find("Agree")->get<engine::Button>()->tapped);
+  game.press("Agree");
   const auto guilds = root.ClientPackages->Sdk().Guilds()->Service();
   const sdk::Pid founder = root.LocalPlayerInfo->Pid.Value();
   ASSERT_TRUE(wait(guilds->GuildCreate({.CreatorPlayerId = founder, .Name = "Bridge Club"})).IsSuccessful());
