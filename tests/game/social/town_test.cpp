@@ -72,6 +72,19 @@ struct Town : kit::ServedGame {
     };
     game.run(closeOthers, place);
   }
+  void beginVisit(int64_t host) {
+    ShowVisit(host, "0", "");
+    game.run([&] { return root->GameboardModel->IsVisiting(); });
+    awaitNeighboursCity();
+  }
+  void awaitNeighboursCity() {  // until the loading screen is gone
+    game.run([&] { return root->InnerToDoList->Controller()->EnabledUI() == nullptr; });
+    game.stage.frames(2);
+  }
+  TileCoordinates tileInView() const {  // where the camera looks
+    const glm::vec2 focus = glm::floor(root->GameboardCameraSystem->FocusPoint.Value());
+    return {static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y)};
+  }
   void sync() { wait(root->TransactionProcessor->SynchronizeAsync()); }
   int64_t playerId() const { return root->LocalPlayerInfo->Pid.Value().Value(); }
   ChatModel& teamChat() { return *root->ChatManager->GetChat(ChatManager::kTempTallmastConversationId); }
@@ -230,8 +243,6 @@ TEST_F(Town, AGameLeftEarlyWaitsAtTheStadium) {
 }
 
 TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
-  playAs(ben);
-  const int64_t benId = playerId();
   playAs(ada);
   root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);  // no lesson moves the camera any more
   kit::acceptSave(*root->TransactionProcessor);
@@ -242,41 +253,14 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
   camera.Zoom.SetValue(kFar);
   game.stage.frames(2);
   const float pitch = camera.Pitch.Value(), yaw = camera.Yaw.Value();
-  backend.fault("storage", "delay", -1, 3);
-  ShowVisit(benId, "0", "");
-  const int32_t coins = root->LocalPlayerInfo->Blob.Inventory["Coin"];
-  int32_t caught = 0;
-  const auto muted = [&] { return root->SoundSystem->GetGroupMute(ProtoSoundGroup::fx); };
-  game.run([&] {
-    if (muted()) backend.fault("storage", "delay", 0);  // while the waiting music plays
-    if (root->GameboardModel->IsVisiting()) return true;
-    root->CitySim->Earnings.Grant(CityEarnings::CollectReason::CAR_TAP, "Coin", 1);
-    return ++caught, false;
-  });
-  game.run([&] { return root->LocalPlayerInfo->Blob.Inventory["Coin"] >= coins + caught; });  // none are lost
-  game.stage.frames(2);
-  const glm::vec2 focus = glm::floor(camera.FocusPoint.Value());
-  const TileCoordinates tile(static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y));
+  beginVisit(kSelma);
+  const TileCoordinates tile = tileInView();
   ASSERT_TRUE(root->GameboardModel->Has(tile.index));
   EXPECT_GE(root->GameboardModel->ZoneAt(tile.index), ZoneType::HOME)
       << "the camera looks at a meadow at " << tile.x << ", " << tile.y;
   EXPECT_GT(camera.Zoom.Value(), kFar);
-  game.run([&] { return root->InnerToDoList->Controller()->EnabledUI() == nullptr; });  // the loading screen is gone
-  EXPECT_FALSE(muted());
   EXPECT_EQ(UIContext::Instance().VisitBar->below<VisitBarViewModel>(engine::Search::All)->GetFigure(),
-            PersonModelOf(benId));
-  game.stage.frames(2);
-  auto& smile = *engine::World::current().first<EmojiHandleViewModel>();
-  engine::PointerEvent finger;
-  for (const glm::vec2 position : {focus, meadow, focus}) {
-    finger.position = UIContext::Instance().CityCamera->worldToScreen({position.x + 0.5f, 0, position.y + 0.5f});
-    finger.pressPosition = finger.position - glm::vec2(0, 800);
-    smile.OnDragStarted(finger);
-    for (int move = 0; move < 2; ++move) smile.OnDragMoved(finger);
-    smile.OnDragStopped(finger);
-    EXPECT_EQ(smile.GetState() == EmojiHandleViewModel::State::PLACED, position == focus);
-    EXPECT_EQ(smile.GetEmojiCoord(), position == focus ? std::optional(tile) : std::nullopt) << "it needs a building";
-  }
+            PersonModelOf(kSelma));
   root->GameboardInputSystem->Inspect(tile);
   game.run([&] { return topScreen() == "BuildingInspect"; });
   game.stage.frames(60);
@@ -290,7 +274,47 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
   EXPECT_NEAR(camera.Yaw.Value(), yaw, 0.1f);
   game.stage.frames(60);
   EXPECT_NE(topScreen(), "BuildingInspect") << "the panel of the neighbour's house must close when the visit ends";
-  game.run([&] { return root->LocalPlayerInfo->Blob.LastVisitTimes.contains(benId); });  // the smile was sent
+  game.end();
+}
+
+TEST_F(Town, CoinsCaughtOnTheWayToANeighbourAreKept) {
+  playAs(ada);
+  backend.fault("storage", "delay", -1, 3);
+  ShowVisit(kSelma, "0", "");
+  const int32_t coins = root->LocalPlayerInfo->Blob.Inventory["Coin"];
+  int32_t caught = 0;
+  const auto muted = [&] { return root->SoundSystem->GetGroupMute(ProtoSoundGroup::fx); };
+  game.run([&] {
+    if (muted()) backend.fault("storage", "delay", 0);  // while the waiting music plays
+    if (root->GameboardModel->IsVisiting()) return true;
+    root->CitySim->Earnings.Grant(CityEarnings::CollectReason::CAR_TAP, "Coin", 1);
+    return ++caught, false;
+  });
+  game.run([&] { return root->LocalPlayerInfo->Blob.Inventory["Coin"] >= coins + caught; });
+  awaitNeighboursCity();
+  EXPECT_FALSE(muted()) << "the waiting music is over";
+  game.end();
+}
+
+TEST_F(Town, ASmileIsLeftAtABuilding) {
+  playAs(ben);
+  const int64_t benId = playerId();
+  playAs(ada);
+  beginVisit(benId);
+  const TileCoordinates house = tileInView(), meadow(5, 9);
+  auto& smile = *engine::World::current().first<EmojiHandleViewModel>();
+  engine::PointerEvent finger;
+  for (const TileCoordinates tile : {house, meadow, house}) {
+    finger.position = UIContext::Instance().CityCamera->worldToScreen({tile.x + 0.5f, 0, tile.y + 0.5f});
+    finger.pressPosition = finger.position - glm::vec2(0, 800);
+    smile.OnDragStarted(finger);
+    for (int move = 0; move < 2; ++move) smile.OnDragMoved(finger);
+    smile.OnDragStopped(finger);
+    EXPECT_EQ(smile.GetState() == EmojiHandleViewModel::State::PLACED, tile == house);
+    EXPECT_EQ(smile.GetEmojiCoord(), tile == house ? std::optional(house) : std::nullopt);
+  }
+  LeaveVisit();
+  game.run([&] { return root->LocalPlayerInfo->Blob.LastVisitTimes.contains(benId); });  // it was sent
   game.end();
 }
 
