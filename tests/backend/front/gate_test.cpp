@@ -28,6 +28,7 @@ TEST(Gate, AdmitsOnlyLocalRequestsWithTheSecret) {
                {secret + "//track/events", "localhost:4711", "", "track/events"},
                {secret + "/", here, "http://" + here, ""},
                {secret + "/a", "evil.test", "", "403"},
+               {secret + "/a", "evil.test", "http://evil.test", "403"},
                {secret + "/a", here, "http://evil.test", "403"},
                {secret + "/a", here, "http://127.0.0.1:80", "403"},
                {"track/events", here, "", "404"},

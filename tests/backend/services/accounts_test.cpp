@@ -91,6 +91,16 @@ TEST(Accounts, StayReachableIfMovingALoginIsInterrupted) {
   EXPECT_TRUE(accounts->loginsOf(ada).empty()) << "it was his since";
 }
 
+TEST(Accounts, LoseAnUnverifiedLoginToThePlayerWhoVerifiesIt) {
+  const base::TempFolder folder;
+  Accounts accounts(folder.path());
+  const sdk::Pid ada = accounts.addInstall(std::nullopt).player, ben = accounts.addInstall(std::nullopt).player;
+  accounts.addLogin("EMAIL", "ben@city", ada, Accounts::Proof::Missing);
+  EXPECT_EQ(accounts.loginsOf(ada).size(), 1u);
+  accounts.addLogin("EMAIL", "ben@city", ben, Accounts::Proof::Given);
+  EXPECT_TRUE(accounts.loginsOf(ada).empty());
+}
+
 TEST(Accounts, GiveNoNumberTwice) {
   const base::TempFolder folder, copy;
   std::optional<Accounts> accounts(std::in_place, folder.path());

@@ -17,14 +17,17 @@
 #include "game/social/app_rating.h"
 #include "game/social/notifications/native_replies.h"
 #include "game/social/notifications/push_messages.h"
+#include "game/social/quiet_questions.h"
 #include "game/social/social_screens.h"
 #include "game/social/support.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/camera/gameboard_camera_system.h"
 #include "sdk/core/device_info.h"
 #include "sdk/net/service_client.h"
 #include "tests/kit/browser.h"
+#include "tests/kit/screens/played_city.h"
 #include "tests/kit/start/served.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
@@ -34,13 +37,7 @@ namespace {
 struct Asking : kit::ServedGame {
   ~Asking() override { engine::NativeBridge::current().remove(PushMessages::ClassName); }
   void tapButton(const char* button) {  // in the dialog on top
-    game.run([&] {
-      const auto dialogs = root.UIContext->DialogRoot->children();
-      const engine::SceneObject* found = dialogs.empty() ? nullptr : dialogs.back()->find(button);
-      if (!found || !found->active()) return false;
-      engine::callAll(found->get<engine::Button>()->tapped);
-      return true;
-    });
+    game.press(button);
     game.stage.frames(2);  // until the next page has started
   }
   const ModelRoot& root = logIn();
@@ -61,19 +58,25 @@ TEST_F(Asking, ForStarsHappensOncePerVersionAndNotTooOften) {
 
 TEST_F(Asking, ForStarsAlsoAsksWhatCouldBeBetter) {
   std::string feedback;
+  int ratings = 0;
   const base::Subscription subscription = CountTracked().on([&](const CountStat& stat) {
+    ratings += stat.phylum == "rating_prompt_submit";
     if (stat.phylum == "feedback_prompt_submit") feedback = stat.class_.value_or("");
   });
   ASSERT_TRUE(AppRatingHelper::TryPromptUserForAppRating(root, true));
-  for (const char* button :
-       {"Stars/Star4", "Choices/Send", "Options/Option1", "Options/Option3", "Options/Option3", "Options/Option5"})
-    tapButton(button);
+  tapButton("Stars/Star4");
+  wait(root.TransactionProcessor->PullAsync(false, [&] {  // a double tap while the action has to wait
+    for (int taps = 0; taps < 2; ++taps) game.press("Choices/Send");
+  }));
+  for (const char* option : {"Options/Option1", "Options/Option3", "Options/Option3", "Options/Option5"})
+    tapButton(option);
   const std::string platform = base::nameOf(sdk::DeviceInfo::Platform());
   const AppRatingData* rating = root.LocalPlayerInfo->Blob.AppRatingHistory.TryGetValue(platform);
   ASSERT_TRUE(rating);
   EXPECT_EQ(rating->ReleaseVersion, JXPlugin::GetBundleVersion()) << "this version must not ask again";
   tapButton("Choices/Send");
   EXPECT_EQ(feedback, "0-4");
+  EXPECT_EQ(ratings, 1);
   game.run([&] { return root.UIContext->DialogRoot->children().empty(); });
 }
 
@@ -115,12 +118,8 @@ TEST_F(Asking, IsRewardedOnce) {
   const int before = gold(), promised = thanks.Gold();
   ASSERT_GT(promised, 0);
   TryAskForPushMessages();
-  game.run([&] {
-    const auto dialogs = root.UIContext->DialogRoot->children();
-    const engine::SceneObject* yes = dialogs.empty() ? nullptr : dialogs.back()->find("Choices/YesPlease");
-    for (int taps = 0; yes && taps < 2; ++taps) engine::callAll(yes->get<engine::Button>()->tapped);
-    return yes != nullptr;
-  });
+  const auto& yes = game.awaitWidget("Choices/YesPlease").need<engine::Button>();
+  for (int taps = 0; taps < 2; ++taps) engine::callAll(yes.tapped);
   game.run([&] { return gold() != before; });
   EXPECT_FALSE(thanks.IsWaiting());
   thanks.Claim();
@@ -196,14 +195,9 @@ TEST_F(Asking, ForHelpOpensThePlayersOwnPage) {
 }
 
 TEST_F(Asking, ForHelpIsAnsweredEvenIfThePageDoesNotOpen) {
-  const auto isTold = [] {
-    const auto dialogs = UIContext::Instance().DialogRoot->children();
-    const engine::SceneObject* body = dialogs.empty() ? nullptr : dialogs.back()->find("Body");
-    return body && body->get<engine::Label>()->text().starts_with("We couldn't open the help page.");
-  };
   backend.fault("support", "503", -1);
   ShowSupport();
-  game.run(isTold);
+  game.awaitWords("We couldn't open the help page.");
   backend.fault("support", "503", 0);
   backend.fault("support", "delay", 1, 1);
   root.InnerToDoList->Controller()->OnBackButton();
@@ -215,6 +209,19 @@ TEST_F(Asking, ForHelpIsAnsweredEvenIfThePageDoesNotOpen) {
   ShowSupport();
   game.run([frames = 0]() mutable { return ++frames > 100; });
   EXPECT_NE(browser.waitForAddresses(), "");
+}
+
+TEST(QuietQuestions, WaitUntilAPlayerWhoWasAwayHasSeenTheCity) {
+  kit::PlayedCity city;
+  city.root->GameboardCameraSystem->IsHeldByTutorial = {};
+  PrefKey<std::string>("namelessPlayer").Set(city.root->LocalPlayerInfo->Pid.Value().ToString());
+  const QuietQuestions questions(*city.root);
+  questions.AskSoon();
+  city.stage.frames(55, 0.1);  // the question would come within the next second
+  city.stage.clock->advance(60);
+  city.stage.frames(10, 0.1);
+  EXPECT_EQ(city.top(), "");
+  city.until([&] { return city.top() == "NameSetDialog"; });
 }
 
 }  // namespace

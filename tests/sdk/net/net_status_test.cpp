@@ -50,6 +50,15 @@ TEST_F(NetworkStatus, FollowsTheOutcomeOfRequests) {
   send("http://a/")->timedOut = true;
   frame();
   EXPECT_FALSE(status.IsLagging()) << "the device is offline, not slow";
+
+  send("http://a/")->end(200);
+  frame();
+  ASSERT_TRUE(status.IsOnline());
+  const auto stalled = web->CreateRequest(WebMethod::Get, "http://a/", {});
+  stalled->Call.ProgressTimeoutTimeSpan = base::TimeSpan::exactSeconds(5);
+  stalled->Send();
+  for (int i = 0; i < 2; ++i) frame(5.1);
+  EXPECT_FALSE(status.IsOnline()) << "nothing arrives any more";
 }
 
 TEST_F(NetworkStatus, IsCheckedRegularly) {

@@ -73,6 +73,25 @@ TEST_F(Leaving, AsksForAnUpdateIfANewerGameHasChangedTheCity) {
   game.run([] { return ToDoList::Instance().Contains("GenericDialog"); });
 }
 
+// The newer game may have begun the next day.
+TEST_F(Returning, WithAnOutdatedGameReplacesNoTasks) {
+  const ModelRoot& root = logIn();
+  ClientTransactionProcessor& processor = *root.TransactionProcessor;
+  game.run([&] { return processor.LastSyncedCas() && !processor.Batcher.GetFirstTransaction(); });
+  wait(processor.SynchronizeAsync());
+  std::atomic<bool> isAsked = false;
+  kit::changeNextResult<InitResult>(backend, kit::GameCall::Init, [&](InitResult& result) {
+    result.Blob = "{\"Ver\":999}";
+    isAsked = true;
+  });
+  wait(processor.CommitAsync(std::make_shared<SetBlobFlag>("dailytasks", 1)));  // the last day is long over
+  game.run([&] { return isAsked.load(); });
+  game.run([frames = 0]() mutable { return ++frames > 100; });
+  const std::vector<std::shared_ptr<DailyTaskData>>& tasks = root.LocalPlayerInfo->Blob.DailyTasks;
+  EXPECT_TRUE(tasks.empty());
+  game.run([&] { return !tasks.empty(); });  // the next answer is as usual
+}
+
 // The player stays in the game for an hour.
 TEST_F(Returning, IsNotNeededForTheNextPull) {
   const ModelRoot& root = logIn();

@@ -59,6 +59,7 @@ TEST_F(Play, TheFirstQuestUnlocksTheCamera) {
   fingers.tap(at(-8, -2));
   stage.frames(60);
   EXPECT_GT(glm::distance(camera.FocusPoint.Value(), begins), 1) << "the game may still move the camera to a house";
+  ASSERT_TRUE(ToDoList::Instance().Controller()) << "the tap opens the house";
   ToDoList::Instance().Controller()->OnBackButton();
   stage.frames(90);
   EXPECT_LT(glm::distance(camera.FocusPoint.Value(), begins), 0.01f) << "but the camera returns from there";
@@ -89,6 +90,24 @@ TEST_F(Play, ACameraThatIsHeldGivesWayALittleAndComesBack) {
   for (const int finger : {0, 1}) fingers.up(middle, finger);
   stage.frames(90);
   EXPECT_LT(pulled(), 0.1f);
+}
+
+TEST_F(Play, TheCameraComesBackToTheTownButNotAtANeighbours) {
+  constexpr glm::vec2 kAway(4, -10);
+  GameboardModel& board = *root->GameboardModel;
+  GameboardCameraSystem& eye = *root->GameboardCameraSystem;
+  eye.IsHeldByTutorial = {};
+  board.Visit(sdk::Pid(int64_t{42}), board.Blob(), "0", board.City());
+  stage.frames(2);
+  for (const bool isVisiting : {true, false}) {
+    if (!isVisiting) board.EndVisit();
+    for (const auto bring : {BringTownIntoView, FillViewWithTown}) {
+      eye.LookAtMe(kAway, 0.1f);
+      stage.frames(30);
+      bring(*root);
+      EXPECT_EQ(eye.FocusTarget() == kAway, isVisiting);
+    }
+  }
 }
 
 // Wherever the city is dragged, and from any height: a third of the view below the counters is land.
@@ -393,7 +412,6 @@ TEST_F(Play, ADragNearTheHorizonDoesNotThrowTheCameraIntoTheHills) {
   }
 }
 
-// A lorry that stopped somewhere before it became visible has nothing left to drop there.
 TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
   const TileCoordinates shop(-8, -2);
   const TileSet onlyShop{shop.index}, onlyOther{TileCoordinates(-8, 2).index};

@@ -133,6 +133,7 @@ TEST_F(Play, HammersAreHeardOnlyAtSitesThatAreSoonDone) {
   EXPECT_GE(heardAt(-4, 60), 3);
 }
 
+// A lorry that stopped somewhere before it became visible has nothing left to drop there.
 TEST_F(Play, ALorryThatIsUnderWayKeepsToItsTimes) {
   PlayerBlob& blob = root->LocalPlayerInfo->Blob;
   for (const char* flag : {"cars", "recalculating"}) blob.Flags.Set(flag, 1);

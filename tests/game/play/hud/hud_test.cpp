@@ -38,6 +38,7 @@
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/motion/arrival.h"
 #include "game/ui/pickups/doober_worker.h"
 #include "game/ui/pickups/flag_disabler.h"
 #include "game/ui/pickups/flyoff.h"
@@ -450,6 +451,11 @@ TEST_F(Hud, TheEarningsOfARicherNeighbourAreNoRise) {
   EXPECT_EQ(wallet.GetBankSpeed(), 900);
   EXPECT_EQ(wallet.GetSpeedDelta(), 0);
   board.EndVisit();
+}
+
+TEST_F(Hud, ASecondTapOnTheWayHomeBringsNoClouds) {
+  LeaveVisit();
+  EXPECT_FALSE(city.find("Dialogs")->below<Arrival>());
 }
 
 TEST_F(Hud, ALargerPurseIsSuggestedIfThePriceDoesNotFit) {

@@ -335,8 +335,12 @@ TEST_F(Inspecting, AShopTriesAnotherSign) {
 
 TEST_F(Inspecting, AFactorySaysIfNoDeliveryIsOnTheRoad) {
   constexpr TileCoordinates kFactory(-5, 0);
+  const std::shared_ptr<Car> car = waitForCar();
+  ASSERT_TRUE(car);
+  kit::acceptSave(*root.TransactionProcessor);
   city.place(kFactory, "BuildingFactory_0");
   inspectTile(kFactory);
+  root.CitySim->OnAgentCreated.raise(*car);  // from another building
   EXPECT_FALSE(panel().ShouldShowFindCar());
   EXPECT_EQ(panel().GetWords(), "No deliveries on the road just now.");
   std::string liked;  // as on a visit

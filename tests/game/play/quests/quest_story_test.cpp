@@ -586,6 +586,18 @@ TEST_F(Quests, AnotherCityEndsAnOutro) {
   EXPECT_EQ(top(), "");
 }
 
+TEST_F(Quests, LandThatIsReachedWhileOtherLandIsAnnouncedIsNotForgotten) {
+  const auto lands = city.root->LandSubdivisionSystem->GetActiveSignSubdivisions();
+  ASSERT_GE(lands.size(), 2u);
+  city.root->GameboardModel->CityScore.SetValue(lands[0]->UnlockAmount);
+  until([&] { return top() == "GenericForcedDialog"; });
+  city.root->GameboardModel->CityScore.SetValue(lands[1]->UnlockAmount);
+  city.stage.frames(2);
+  ToDoList::Instance().Controller()->OnBackButton();
+  city.stage.frames(2);
+  EXPECT_EQ(PrefKey<std::string>("unansweredLand").Value(), lands[1]->SubdivisionId) << "the next start announces it";
+}
+
 TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
   const auto changeOwner = [&] { city.root->TransactionProcessor->Owner.Changed.raise(); };
   const auto awaitAndClose = [&](const char* screen) {

@@ -240,8 +240,7 @@ TEST_P(ParkWithSomethingToLose, GoesIntoTheStorageOnlyAfterAYes) {
     stage.frames(60);
     EXPECT_EQ(buildingAt(kPark), "BuildingPark_0");
     ASSERT_EQ(top(), "GenericDialog");
-    engine::PointerEvent finger;
-    find(answer)->get<engine::Button>()->OnPointerClicked(finger);
+    press(answer);
     stage.frames(60);
   }
   EXPECT_EQ(buildingAt(kPark), "BuildingEmpty");
@@ -690,6 +689,13 @@ TEST_F(Merging, MergesThatCostTooMuchAreExplained) {
   EXPECT_EQ(tip->GetText(), "Not enough coins to merge the red ones, too");
   root->LocalPlayerInfo->Blob.Inventory.Set("Coin", 900);  // a car has been tapped
   EXPECT_TRUE(MergeHandleViewModel::Active()->Held().UnaffordableMatches().empty());
+
+  const auto areMarked = [] { return UIContext::Instance().GuitarPickRoot->find("TooDearGuitarPick") != nullptr; };
+  root->LocalPlayerInfo->Blob.Inventory.Set("Coin", 130);
+  EXPECT_TRUE(areMarked());
+  ToDoList::Instance().Controller()->OnBackButton();
+  stage.frames(60);
+  EXPECT_FALSE(areMarked());
 }
 
 TEST_F(Merging, TheNextHouseIsLiftedWhileTheLastOneTakesItsPaint) {
@@ -1043,8 +1049,7 @@ TEST_F(Merging, AGiftReplacesAHomeOnlyAfterAYes) {
     stage.frames(60);
     EXPECT_EQ(buildingAt(kHome), "BuildingHomeBasic_0");
     ASSERT_EQ(top(), "GenericDialog");
-    engine::PointerEvent finger;
-    find(answer)->get<engine::Button>()->OnPointerClicked(finger);
+    press(answer);
     stage.frames(60);
   }
   EXPECT_EQ(buildingAt(kHome), "BuildingPark_0");

@@ -139,6 +139,8 @@ TEST(Purse, HasRoomForAGiftIfNoCoinIsLost) {
   EXPECT_TRUE(purse.Fits(limit / 2));
   EXPECT_FALSE(purse.Fits(limit * 3 / 4));
   EXPECT_TRUE(purse.Fits(10 * limit)) << "it would have to wait forever";
+  EXPECT_FALSE(purse.TextForGift(purse.Room()).isRefusal);
+  EXPECT_TRUE(purse.TextForGift(purse.Room() + 1).isRefusal);
   const base::Hold flying = town.board.FreezeInventory({"Coin"});
   town.device.blob().Inventory.Set("Coin", limit);
   EXPECT_FALSE(purse.Fits(1)) << "coins that still fly to the counter need room, too";

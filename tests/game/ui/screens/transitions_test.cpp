@@ -75,5 +75,19 @@ TEST(Transitions, CloudsRiseFromBelowTheScreen) {
   EXPECT_LT(cloud.anchored().y, -2000) << "the first frame would flash white";
 }
 
+TEST(Transitions, CloudsThatAreClosingLetNoOthersBegin) {
+  kit::Screens screens;
+  std::string changes;
+  const auto change = [&](const char* name) {
+    ChangeBehindClouds(*screens.canvas, [&changes, name] { changes += name; });
+  };
+  change("a");
+  change("b");
+  for (int i = 0; i < 600 && changes.empty(); ++i) screens.stage.frame();
+  change("c");  // the first clouds are parting
+  screens.stage.frames(600);
+  EXPECT_EQ(changes, "ac");
+}
+
 }  // namespace
 }  // namespace game

@@ -594,6 +594,11 @@ TEST_F(ShownCity, TheNextSignGrowsAndKeepsItsSizeWhenTapped) {
   Bounce::Begin(*sign);
   city->stage.frames(10, 0.1);
   EXPECT_FLOAT_EQ(size(), 1.3f);
+
+  city->board.City()->UnlockedSubdivisions.Clear();  // as in another save
+  city->reloadBoard();
+  city->stage.frame();
+  EXPECT_EQ(shown->land.SignAt({12, 5})->transform().localScale().x, 1) << "there, the meadow is next";
 }
 
 TEST_F(ShownCity, ShowsAllOfTheNewLandWhenTheToolsOpen) {
