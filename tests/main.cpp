@@ -3,6 +3,7 @@
 //   build/release/tests/test_game_city tests/game/city/board tests/game/city/land/land_subdivision_system_test.cpp
 //
 // A folder means the files directly in it. Instead, options of the test library such as --gtest_filter=Board.* work.
+#include <execinfo.h>
 #include <gtest/gtest.h>
 #include <sys/mman.h>
 #include <unistd.h>
@@ -155,6 +156,8 @@ class CrashedTestReporter : public testing::EmptyTestEventListener {
     stack.ss_size = spareStack.size();
     ::sigaltstack(&stack, nullptr);
 #endif
+    void* first[1];
+    ::backtrace(first, 1);  // the first call allocates
     struct sigaction action {};
     action.sa_handler = [](int signal) {
       reportCrash();
@@ -171,9 +174,12 @@ class CrashedTestReporter : public testing::EmptyTestEventListener {
     const testing::TestInfo* test = running_.exchange(nullptr);
     if (!test) return;
     QuietOutput::showOutput();
-    for (const char* part : {"\nThe program has died in the test ", test->test_suite_name(), ".", test->name(), "\n"}) {
+    for (const char* part : {"\nThe program has died in the test ", test->test_suite_name(), ".", test->name(),
+                             ". To name a line: addr2line -Cfpe PROGRAM OFFSET\n"}) {
       if (::write(STDERR_FILENO, part, std::strlen(part)) < 0) return;
     }
+    void* frames[32];
+    ::backtrace_symbols_fd(frames, ::backtrace(frames, 32), STDERR_FILENO);
   }
   static inline std::atomic<const testing::TestInfo*> running_{nullptr};
 };

@@ -35,7 +35,7 @@ game::TransactionContext::Needs needsOf(const TrialSetup& setup, const game::Obs
           .AllowCheats = setup.allowCheats};
 }
 
-TransactionResultPtr refusal(game::TransactionResultType type, base::OptText message = {}) {
+TransactionResultPtr refuse(game::TransactionResultType type, base::OptText message = {}) {
   return std::make_shared<TransactionResult>(type, std::move(message));
 }
 }  // namespace
@@ -121,12 +121,12 @@ bool Trial::run(const game::TransactionBatch& batch, Refusals& refusals) {
       continue;
     }
     if (!action) {
-      results.push_back(refusal(TransactionWasNull));
+      results.push_back(refuse(TransactionWasNull));
       continue;
     }
     compare(*action, action->ChecksumAtBeginning, checksum, "before");
     const int32_t deviceChecksum = action->ChecksumAtEnd;
-    const TransactionResultPtr result = run(*action);
+    const TransactionResultPtr result = runOne(*action);
     const int32_t newChecksum = blob().ComputeChecksum();
     if (result->IsSuccess()) {
       compare(*action, deviceChecksum, newChecksum, "after");
@@ -145,34 +145,34 @@ bool Trial::run(const game::TransactionBatch& batch, Refusals& refusals) {
 
 // Refuses actions that are invalid for any save, without reading anything.
 TransactionResultPtr Trial::findRefusal(const game::Transaction& action) {
-  if (dynamic_cast<const game::CheatAction*>(&action)) return setup_.allowCheats ? nullptr : refusal(CheatsNotAllowed);
+  if (dynamic_cast<const game::CheatAction*>(&action)) return setup_.allowCheats ? nullptr : refuse(CheatsNotAllowed);
   if (action.ClaimsUnearned(game::PlayerBlob::GetHardCostCurrencyName(setup_.db).value_or("")))
-    return refusal(UnrecoverableError, "No city earns this currency.");
+    return refuse(UnrecoverableError, "No city earns this currency.");
   return nullptr;
 }
 
-TransactionResultPtr Trial::run(game::Transaction& action) {
-  if (hasTooManyEntries(blob())) return refusal(UnrecoverableError, "The save is full.");
+TransactionResultPtr Trial::runOne(game::Transaction& action) {
+  if (hasTooManyEntries(blob())) return refuse(UnrecoverableError, "The save is full.");
   // A second device may send it in good faith; it would wipe the city.
-  if (action.BeginsNewSave() && blob().Initialized) return refusal(BlobAlreadyInitialized);
+  if (action.BeginsNewSave() && blob().Initialized) return refuse(BlobAlreadyInitialized);
   // The device's clock was ahead or behind when it dated the action. The device corrects this in the same way, but may
   // not have known the right time yet.
   action.CorrectFutureTime();
   if (auto* dated = dynamic_cast<game::TimeBasedTransaction*>(&action))
     game::KeepTimesInOrder(*dated, blob(), setup_.deviceId);
   const auto* purchase = dynamic_cast<const game::GrantPurchasedGoods*>(&action);
-  if (purchase && purchases.contains(purchase->PurchaseTransactionId)) return refusal(GoodsAlreadyGranted);
+  if (purchase && purchases.contains(purchase->PurchaseTransactionId)) return refuse(GoodsAlreadyGranted);
   try {
     TransactionResultPtr result = action.ProcessAsync(operation_).value();
     if (purchase && result->IsSuccess()) purchases.add(purchase->PurchaseTransactionId);
     return result;
   } catch (const game::TransactionResultException& error) {
-    return refusal(error.ResultType, error.Message);
+    return refuse(error.ResultType, error.Message);
   } catch (...) {
     // A result that does not let the device retry, or it would do so for ever.
     const std::string cause = base::describe(std::current_exception());
     report(action.ToString() + " has failed: " + cause);
-    return refusal(UnrecoverableError, cause);
+    return refuse(UnrecoverableError, cause);
   }
 }
 

@@ -44,7 +44,7 @@ class Trial {
   void load(const game::TransactionBatch& batch, Refusals& refusals);
   game::TransactionResultPtr findRefusal(const game::Transaction& action);
   void createMissingCity();
-  game::TransactionResultPtr run(game::Transaction& action);
+  game::TransactionResultPtr runOne(game::Transaction& action);
   void compare(const game::Transaction& action, int32_t theirs, int32_t ours, const char* moment);
 
   const TrialSetup& setup_;

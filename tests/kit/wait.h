@@ -32,13 +32,14 @@ class WaitLimit {
 #else
   static constexpr std::chrono::minutes kMaxWait{1};
 #endif
-  explicit WaitLimit(Place place) : place_(place) {}
+  explicit WaitLimit(Place place, std::string (*situation)() = nullptr) : place_(place), situation_(situation) {}
   void check() const {
     const auto now = std::chrono::steady_clock::now();
     if (now < reportAt_) return;
     if (now > endsAt_) {
       hasFailed_ = true;
-      throw base::BadOperation("What the test waits for at " + place_.text() + " never came.");
+      throw base::BadOperation("What the test waits for at " + place_.text() + " never came." +
+                               (situation_ ? " " + situation_() : ""));
     }
     std::fprintf(stderr, "Still waiting at %s\n", place_.text().c_str());
     reportAt_ = endsAt_;
@@ -46,6 +47,7 @@ class WaitLimit {
 
  private:
   const Place place_;
+  std::string (*const situation_)();  // a sentence for the error
   // The program has failed anyway: its other tests must not wait as long for the same fault.
   static inline std::atomic<bool> hasFailed_ = false;
   const std::chrono::steady_clock::time_point begunAt_ = std::chrono::steady_clock::now(),

@@ -18,7 +18,7 @@ constexpr float kLongCarLength = 0.45f;  // two of them do not fit into a bend s
 constexpr float kTurningRate = 2.25f;    // a corner takes 0.7 seconds
 constexpr float kOutingWaitSeconds = 3, kDeliveryWaitSeconds = 10, kHurriedWaitSeconds = 0.3f;  // for a free street
 // While more cars than this are out, one that has waited too long for a free street earns its money without driving.
-// This is no limit of the cars: see `ShouldDelaySpawn`.
+// This is no limit of the cars.
 constexpr int32_t kSkipTripsAboveCars = 45;
 constexpr const char *kSmallTruck = "CarMovingTruckCompact", *kTruck = "CarMovingTruck",
                      *kLargeTruck = "CarMovingTruckOversized";
@@ -85,8 +85,6 @@ Car::Car(AgentContext& context, Purpose purpose, game::Route route, const ProtoC
 const std::string& Car::TemplatePath() const { return data_.Prefab; }
 const std::string& Car::TapSound() const { return data_.TapSound; }
 
-// A limit for all cars of the city would belong here. If it isn't higher than `kSkipTripsAboveCars`, no car ever skips
-// its trip.
 bool Car::ShouldDelaySpawn() const {
   return !isTruck() && (!building_ || context_.ActiveCars(home_) >= building_->NumCars);
 }

@@ -13,7 +13,7 @@ using HasGateAt = std::function<bool(TileCoordinates road, TileCoordinates plot)
 
 bool areJoined(const BoardTiles& board, TileCoordinates road, size_t direction) {
   const TileCoordinates next = road + TileCoordinates::CardinalNeighbors[direction];
-  return !IsFacing(RoadMask(board, road.index), static_cast<int32_t>(direction), RoadMask(board, next.index));
+  return !AreSeparated(RoadMask(board, road.index), static_cast<int32_t>(direction), RoadMask(board, next.index));
 }
 
 // Leads the way to the gate nearest to its end, by shortening it or going on. The first tiles stay, up to `kept`; if

@@ -203,8 +203,8 @@ std::optional<int32_t> Heroes::GetCitizenActionTarget(const Citizen& hero, const
   const std::vector<int32_t> tiles = buildings->items();
   const auto count = static_cast<int32_t>(tiles.size()), start = context_.Random(count);
   for (int32_t i = 0; i < count; ++i) {
-    const int32_t tileIndex = tiles[static_cast<size_t>((start + i) % count)];
-    if (routes->contains(tileIndex)) return tileIndex;
+    const int32_t target = tiles[static_cast<size_t>((start + i) % count)];
+    if (routes->contains(target)) return target;
   }
   return std::nullopt;
 }

@@ -119,8 +119,8 @@ static std::optional<std::vector<TileCoordinates>> roadsBeside(const IProtoDatab
   std::vector<TileCoordinates> roads;
   for (int32_t i = 0; i < ground.size(); ++i) {
     for (const TileCoordinates& step : TileCoordinates::AllNeighbors) {
-      const TileCoordinates tile = origin + ground.OffsetAt(i) + step;
-      if (board.IsRoad(tile)) roads.push_back(tile);
+      const TileCoordinates beside = origin + ground.OffsetAt(i) + step;
+      if (board.IsRoad(beside)) roads.push_back(beside);
     }
   }
   return roads;

@@ -68,7 +68,7 @@ int32_t ParkInfluence::strengthAfterStep(int32_t strength, ZoneType fromZone, Ti
     int32_t direction = 0;
     while (direction < 4 && !(from + TileCoordinates::CardinalNeighbors[static_cast<size_t>(direction)] == to))
       ++direction;
-    if (IsFacing(RoadMask(board_, from.index), direction, RoadMask(board_, to.index))) return 0;
+    if (AreSeparated(RoadMask(board_, from.index), direction, RoadMask(board_, to.index))) return 0;
   }
   return weaker(strength);
 }

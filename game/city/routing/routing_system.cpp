@@ -54,8 +54,8 @@ RouteMapPtr RoutingSystem::search(int32_t source, bool isBuilt) {
                       next = current.coord + TileCoordinates::CardinalNeighborIndices[static_cast<size_t>(direction)];
         const bool isNextRoad = board_.IsRoad(next);
         if (!board_.Has(next) || (!isRoad && !isNextRoad)) continue;
-        if (isRoad && isNextRoad && IsFacing(mask, current.direction, RoadMask(board_, next))) continue;
-        const bool crossesPavement = isRoad && isNextRoad && IsFacing(mask, direction, RoadMask(board_, next));
+        if (isRoad && isNextRoad && AreSeparated(mask, current.direction, RoadMask(board_, next))) continue;
+        const bool crossesPavement = isRoad && isNextRoad && AreSeparated(mask, direction, RoadMask(board_, next));
         reach(cost + (crossesPavement ? kPavementCost : 1), {next, stepIndex, current.distance + 1, direction});
       }
       for (int32_t k = 0; k < 4; ++k) {

@@ -16,7 +16,7 @@ constexpr int kMinArms = 3;  // of a crossing: streets that meet there
 bool areUnconnected(const BoardTiles& board, TileCoordinates from, TileCoordinates to) {
   const auto& steps = TileCoordinates::CardinalNeighbors;
   const auto direction = static_cast<int32_t>(std::ranges::find(steps, to - from) - steps.begin());
-  return IsFacing(RoadMask(board, from.index), direction, RoadMask(board, to.index));
+  return AreSeparated(RoadMask(board, from.index), direction, RoadMask(board, to.index));
 }
 
 // Whether streets meet here. Unlike `IsCrossing`, also true if some of them lie side by side.

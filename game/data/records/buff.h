@@ -17,8 +17,8 @@ enum class BuffType : int32_t {
   PAINT,
   BALLOONS,
   CAR_TAPS,
-  SOCIAL,
-  CAR_EP,
+  SOCIAL,  // deliveries, and visits as daily tasks
+  CAR_EP,  // tapped cars may also bring project points
   AUTO_COLLECT_COINS,
   AUTO_COLLECT_EP_YELLOW,
   AUTO_COLLECT_EP_GREEN,
@@ -27,7 +27,7 @@ enum class BuffType : int32_t {
   AUTO_COLLECT_EP_WHITE,
   CRITTERS,
   CAR_POPULATION,
-  MERGE_CAP,
+  MERGE_CAP,  // how many buildings can merge at once
   UNLOCK
 };
 

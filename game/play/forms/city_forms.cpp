@@ -76,7 +76,7 @@ void LandSubdivisionSystem::SetupVisual(engine::SceneObject& land, const glm::ma
 bool ParkSpell::CheckRoadRoad(TileCoordinates from, TileCoordinates to) const {
   const auto& steps = TileCoordinates::CardinalNeighbors;
   const auto direction = std::ranges::find(steps, to - from) - std::begin(steps);
-  return !IsFacing(GetRoadIndex(from), static_cast<int32_t>(direction), GetRoadIndex(to));
+  return !AreSeparated(GetRoadIndex(from), static_cast<int32_t>(direction), GetRoadIndex(to));
 }
 
 const RoutingCoord* RoutingSystem::FindRoute(int32_t start, int32_t stop) const {

@@ -2,7 +2,7 @@
 //
 //   roomHold_ = HoldRoom({.alsoHidden = {pieces::kTopBar}, .panel = pieces::kNoPanel});  // ends with the screen
 //
-// Screens made by `ShowScreen` name it in their `ScreenOptions::room`.
+// Screens made by `ShowScreen` name it in their `ScreenOptions::makeRoom`.
 #pragma once
 
 #include <string>

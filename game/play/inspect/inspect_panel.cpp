@@ -36,16 +36,16 @@ void InspectPanelViewModel::DropPaintChoice() {
   if (auto* paints = picker()) paints->DropPaintChoice();
 }
 
-void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, const CityRoot& root, TileCoordinates coord) {
+void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, const CityRoot& root, TileCoordinates tile) {
   showContent(screen, root, Content::WORDS);
-  tile_ = coord;
-  const bool isOwned = !root.GameboardModel->IsVisiting() && root.LandSubdivisionSystem->IsUnlocked(coord.index);
+  tile_ = tile;
+  const bool isOwned = !root.GameboardModel->IsVisiting() && root.LandSubdivisionSystem->IsUnlocked(tile.index);
   auto* paints = picker();
   if (isOwned && paints && BuffHelper::Apply(*root.ProtoDB, root.LocalPlayerInfo->Blob, BuffType::PAINT, 0) > 0 &&
-      paints->Show(root, coord))
+      paints->Show(root, tile))
     content_ = Content::PAINT;
   if (sendsCars()) {
-    setCar(std::dynamic_pointer_cast<Car>(root.CitySim->FindAgentByHomeCoord(coord.index)));
+    setCar(std::dynamic_pointer_cast<Car>(root.CitySim->FindAgentByHomeCoord(tile.index)));
     // Follow each new car that leaves the building.
     nextCarSubscription_ = root.CitySim->OnAgentCreated.on(engine::safely([this](Agent& agent) {
       const GameboardModel& board = *root_->GameboardModel;

@@ -19,7 +19,7 @@ struct EnsureFTUEFlagsSet final : Action<Loss::Trivial> {
 
  protected:
   Outcome Process(Turn& turn) override;
-  bool needsDefinitions() const override { return false; }
+  bool needsDefinitions() const override { return false; }  // without them, it sets nothing
 };
 
 }  // namespace game

@@ -131,7 +131,7 @@ void TileModels::PlantWild(SceneObject& land, TileCoordinates tile, const std::v
 SceneObject* TileModels::AddRoad(const ITileGetter& tiles, TileCoordinates tile) const {
   const auto mask = [&](TileCoordinates road) { return RoadMask(tiles, systems_.Session.ProtoDB, road); };
   int32_t arms = mask(tile);
-  for (const FacingJunction& junction : kFacingJunctions) {
+  for (const SeparatedJunctions& junction : kSeparatedJunctions) {
     if (junction.mask != arms) continue;
     // Two junctions back to back are not connected.
     if (mask(tile + TileCoordinates::CardinalNeighbors[static_cast<size_t>(junction.direction)]) == junction.other)

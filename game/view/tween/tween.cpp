@@ -203,12 +203,13 @@ static bool activate(Tween& tween) {
   return true;
 }
 
-static Tween& make(const TweenMaker::Target& object, float time, Ease ease, float delay, TweenMaker::OnEnd onEnd) {
+static Tween& make(const TweenMaker::Target& object, float seconds, Ease ease, float delaySeconds,
+                   TweenMaker::OnEnd onEnd) {
   Tween& tween = pool().take();
   tween.target = object;
   tween.ease = EaseFunctionOf(ease);
-  tween.endsAt = time;
-  tween.delaySeconds = delay;
+  tween.endsAt = seconds;
+  tween.delaySeconds = delaySeconds;
   tween.onEnd = std::move(onEnd);
   tween.creator = creatorNow();
   return tween;
@@ -238,13 +239,14 @@ static const Property& localOf(const SceneObject* object) {
 vec3 LocalOrAnchoredPosition(const SceneObject& object) { return localOf(&object).get(object); }
 void SetLocalOrAnchoredPosition(SceneObject& object, const vec3& position) { localOf(&object).set(object, position); }
 
-#define GAME_MOTION(name, property_, axes_)                                                                      \
-  void TweenMaker::name(const Target& object, const vec3& to, float time, Ease ease, float delay, OnEnd onEnd) { \
-    Tween& tween = detail::make(object, time, ease, delay, std::move(onEnd));                                    \
-    tween.property = &property_;                                                                                 \
-    tween.axes = axes_;                                                                                          \
-    tween.to = to;                                                                                               \
-    addTween(tween);                                                                                             \
+#define GAME_MOTION(name, property_, axes_)                                                                 \
+  void TweenMaker::name(const Target& object, const vec3& to, float seconds, Ease ease, float delaySeconds, \
+                        OnEnd onEnd) {                                                                      \
+    Tween& tween = detail::make(object, seconds, ease, delaySeconds, std::move(onEnd));                     \
+    tween.property = &property_;                                                                            \
+    tween.axes = axes_;                                                                                     \
+    tween.to = to;                                                                                          \
+    addTween(tween);                                                                                        \
   }
 GAME_MOTION(MoveTo, detail::kPosition, 7)
 GAME_MOTION(MoveToX, detail::kPosition, 1)
@@ -258,13 +260,14 @@ GAME_MOTION(RotateTo, detail::kRotation, 7)
 GAME_MOTION(LocalRotateTo, detail::kLocalRotation, 7)
 #undef GAME_MOTION
 
-#define GAME_PATH(name, property_, axes_)                                                                        \
-  void TweenMaker::name(const Target& object, const Path& to, float time, Ease ease, float delay, OnEnd onEnd) { \
-    Tween& tween = detail::make(object, time, ease, delay, std::move(onEnd));                                    \
-    tween.property = &property_;                                                                                 \
-    tween.axes = axes_;                                                                                          \
-    tween.points = to;                                                                                           \
-    addTween(tween);                                                                                             \
+#define GAME_PATH(name, property_, axes_)                                                                   \
+  void TweenMaker::name(const Target& object, const Path& to, float seconds, Ease ease, float delaySeconds, \
+                        OnEnd onEnd) {                                                                      \
+    Tween& tween = detail::make(object, seconds, ease, delaySeconds, std::move(onEnd));                     \
+    tween.property = &property_;                                                                            \
+    tween.axes = axes_;                                                                                     \
+    tween.points = to;                                                                                      \
+    addTween(tween);                                                                                        \
   }
 GAME_PATH(PathTo, detail::kPosition, 7)
 GAME_PATH(PathToX, detail::kPosition, 1)
@@ -272,26 +275,26 @@ GAME_PATH(PathToZ, detail::kPosition, 4)
 GAME_PATH(LocalPathTo, detail::kLocalPosition, 7)
 #undef GAME_PATH
 
-void TweenMaker::Custom(const Target& object, float time, std::function<void()> begin,
-                        std::function<void(float)> update, float delay, OnEnd onEnd) {
-  Tween& tween = detail::make(object, time, Ease::Linear, delay, std::move(onEnd));
+void TweenMaker::Custom(const Target& object, float seconds, std::function<void()> begin,
+                        std::function<void(float)> update, float delaySeconds, OnEnd onEnd) {
+  Tween& tween = detail::make(object, seconds, Ease::Linear, delaySeconds, std::move(onEnd));
   tween.begin = std::move(begin);
   tween.update = std::move(update);
   addTween(tween);
 }
 
-void TweenMaker::Number(const Target& object, float from, float to, float time, Ease ease,
-                        std::function<void(float)> show, float delay, OnEnd onEnd) {
+void TweenMaker::Number(const Target& object, float from, float to, float seconds, Ease ease,
+                        std::function<void(float)> show, float delaySeconds, OnEnd onEnd) {
   Custom(
-      object, time, {}, [=, ease = EaseFunctionOf(ease)](float share) { show(ease(from, to, share)); }, delay,
+      object, seconds, {}, [=, ease = EaseFunctionOf(ease)](float share) { show(ease(from, to, share)); }, delaySeconds,
       [=, onEnd = std::move(onEnd)] {
         show(to);  // some easing curves end slightly short of it
         if (onEnd) onEnd();
       });
 }
 
-void TweenMaker::WaitFor(const Target& object, float time, OnEnd onEnd) {
-  addTween(detail::make(object, time, Ease::Linear, 0, std::move(onEnd)));
+void TweenMaker::WaitFor(const Target& object, float seconds, OnEnd onEnd) {
+  addTween(detail::make(object, seconds, Ease::Linear, 0, std::move(onEnd)));
 }
 
 // ---- sequences and groups ------------------------------------------------------------------------------------------

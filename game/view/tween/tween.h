@@ -35,7 +35,7 @@ class TweenMaker {
   virtual ~TweenMaker() = default;
 
 #define GAME_MOTION(name, To) \
-  void name(const Target& object, const To& to, float time, Ease ease, float delay = 0, OnEnd onEnd = {})
+  void name(const Target& object, const To& to, float seconds, Ease ease, float delaySeconds = 0, OnEnd onEnd = {})
   GAME_MOTION(MoveTo, glm::vec3);
   GAME_MOTION(MoveToX, glm::vec3);  // leaves the other axes unchanged
   GAME_MOTION(MoveToY, glm::vec3);
@@ -52,13 +52,13 @@ class TweenMaker {
   GAME_MOTION(LocalRotateTo, glm::vec3);
 #undef GAME_MOTION
 
-  // `begin` is called at the start, `update` in each frame with the elapsed fraction of the time.
-  void Custom(const Target& object, float time, std::function<void()> begin, std::function<void(float share)> update,
-              float delay = 0, OnEnd onEnd = {});
+  // `begin` is called at the start, `update` in each frame with the elapsed share.
+  void Custom(const Target& object, float seconds, std::function<void()> begin, std::function<void(float share)> update,
+              float delaySeconds = 0, OnEnd onEnd = {});
   // Animates a number and passes it to `show`.
-  void Number(const Target& object, float from, float to, float time, Ease ease, std::function<void(float)> show,
-              float delay = 0, OnEnd onEnd = {});
-  void WaitFor(const Target& object, float time, OnEnd onEnd = {});
+  void Number(const Target& object, float from, float to, float seconds, Ease ease, std::function<void(float)> show,
+              float delaySeconds = 0, OnEnd onEnd = {});
+  void WaitFor(const Target& object, float seconds, OnEnd onEnd = {});
 
  protected:
   virtual void addTween(detail::Tween& tween) = 0;

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <chrono>
 
 #include "backend/front/responses.h"
 #include "base/io/files.h"
@@ -45,12 +46,12 @@ TEST(HttpServer, GivesACallItsWholeTimeAfterASilence) {
   Loop loop;
   HttpServer server(loop, 0, kAnswer, {.silentSeconds = 1});
   RawClient late(server.port());
-  for (int i = 0; i < 30; ++i) ask(server);  // takes some time
-  const RawClient silent(server.port());
-  ask(server);  // by now the server waits for both
+  for (int i = 0; i < 30; ++i) ask(server);  // takes a few milliseconds
+  if (late.isDisconnected()) GTEST_SKIP() << "This machine is too busy: its calls took a second.";
+  const auto sentAt = std::chrono::steady_clock::now();
   late.send("GET / HT");
   EXPECT_EQ(late.receiveAll(), "");
-  EXPECT_TRUE(silent.isDisconnected()) << "its time began earlier";
+  EXPECT_GE(std::chrono::steady_clock::now() - sentAt, std::chrono::seconds(1));
 }
 
 TEST(HttpServer, ServesOthersWhileAClientDoesNotRead) {

@@ -70,6 +70,9 @@ TEST(DamagedSave, IsRepairedFromTheRemainingFiles) {
         spoiled ? base::writeFile(phone.folder.file(name), *spoiled) : void(base::removeFile(phone.folder.file(name)));
 
         phone.start();
+        if (spoiled && name == "LastSyncedBlob.json") {
+          EXPECT_EQ(base::readFile(phone.folder.file("replaced/" + name)), *spoiled) << "it may still be of use";
+        }
         // The list of unsent actions is the one file that can't be rebuilt: its copy may be a second old.
         const int lost = !orderly && name == "TransactionBatchList.bin" ? 2 : 0;
         EXPECT_EQ(world.markersOf(phone), 6 - lost);

@@ -39,7 +39,8 @@ void PlayedCity::until(const std::function<bool()>& isDone, Place place) {
   int framesLeft = 12000;
   const auto isDoneOrLate = [&] { return isDone() || --framesLeft < 0; };
   run(isDoneOrLate, place);
-  if (framesLeft < 0) throw base::BadOperation("What the test waits for at " + place.text() + " never came.");
+  if (framesLeft < 0)
+    throw base::BadOperation("What the test waits for at " + place.text() + " never came. " + describeScreen());
 }
 
 std::string PlayedCity::top() const {

@@ -9,6 +9,7 @@
 #include "game/entry/game_component.h"
 #include "game/social/compliance/consent.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/screens/to_do_list.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/game_server/link.h"
 
@@ -38,6 +39,16 @@ void Start::begin() {
   stage.app->assets().addFolder(locations.program);
   engine::Theme::use("ui/theme");
   stage.app->scenes().load("Tallmast");
+}
+
+std::string Start::describeScreen() {
+  const game::ModelRoot* root = game::ModelRoot::Current();
+  if (!root) return "The game has not started.";
+  for (const game::ToDoList* list : {root->OuterToDoList, root->InnerToDoList}) {
+    if (const game::GameController* screen = list ? list->Controller() : nullptr)
+      return "The open screen is " + screen->Name() + ".";
+  }
+  return "No screen is open.";
 }
 
 game::ModelRoot& Start::play() {

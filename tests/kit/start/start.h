@@ -30,7 +30,7 @@ class Start {
     // The realtime connection has no answers to wait for, but must not seem dead while messages are on their way. On a
     // busy machine each pause takes long, so there are few.
     constexpr int kFramesAtOnce = 10;
-    for (const WaitLimit limit(place); !until(); limit.check()) {
+    for (const WaitLimit limit(place, describeScreen); !until(); limit.check()) {
       base::waitUntilIdle();
       stage.frame(0.01);
       if (expectedRoot_ && expectedRoot_ != game::ModelRoot::Current())
@@ -39,6 +39,8 @@ class Start {
         std::this_thread::sleep_for(std::chrono::microseconds(500) * kFramesAtOnce);
     }
   }
+
+  static std::string describeScreen();  // names the open screen, for errors
 
   // ---- the dialog on top: these wait until it has what they need ----
   engine::SceneObject& awaitWidget(std::string_view path, Place place = Place::current());

@@ -29,6 +29,12 @@ TEST_F(NetworkStatus, FollowsTheOutcomeOfRequests) {
   frame();
   EXPECT_EQ(take(), "updated offline changed ");
   EXPECT_FALSE(status.IsOnline());
+  send("http://a/")->end(200);
+  frame();
+  EXPECT_TRUE(status.IsOnline());
+  send("http://a/")->fail("Could not resolve host: a");
+  frame();
+  EXPECT_FALSE(status.IsOnline());
 
   auto* slow = send("http://a/");  // 15 s at most: counts as slow after 7.5
   frame(7);

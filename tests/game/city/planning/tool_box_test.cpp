@@ -46,8 +46,10 @@ TEST(ToolBox, TheStorageHoldsWhatIsNeitherInACityNorPlannedNorInTheHand) {
   tools.HeldNewBuildingId = [] { return "BuildingPark"; };
   EXPECT_EQ(tools.NumBuildingsStored(), 1);
   EXPECT_TRUE(tools.HasStorageBuilding());
+  bool isButtonShown = true;
+  const auto button = tools.ZonesChanged.on([&] { isButtonShown = tools.HasStorageBuilding(); });
   tools.SetBlockStorage(true);
-  EXPECT_FALSE(tools.HasStorageBuilding());
+  EXPECT_FALSE(isButtonShown);
   tools.SetBlockStorage(false);
   city.device.blob().Storage.Set("BuildingPark", 2);
   EXPECT_FALSE(tools.HasStorageBuilding());

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "game/city/complaints/complaint_system.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
 #include "game/data/records/setting.h"
@@ -104,6 +105,22 @@ TEST(Rates, AHomeWithoutARouteSendsNoCars) {
   town.runToEnd();
   EXPECT_EQ(town.rates.GetJobData(District::at(0, 0))->carsSent, 0);
   EXPECT_EQ(town.board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0), 0);
+}
+
+TEST(Rates, EndComplaintsOnlyIfTheTripsHaveChanged) {
+  const int32_t home = District::at(0, 0);
+  QuietTown town({"H#.#S"});
+  town.runToEnd();
+  town.sim.OnIsolated.raise(home);
+  town.rates.OnReport.raise();
+  EXPECT_TRUE(town.systems.ComplaintSystemIsolated->IsComplaining(home));
+  town.build(2, 0, '#');
+  town.rates.Recalculate();
+  town.runToEnd();
+  EXPECT_FALSE(town.systems.ComplaintSystemIsolated->IsComplaining(home));
+  town.sim.OnCrowded.raise(home);
+  town.rates.OnReport.raise();
+  EXPECT_TRUE(town.systems.ComplaintSystemCrowded->IsComplaining(home));
 }
 
 }  // namespace

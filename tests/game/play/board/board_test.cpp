@@ -159,6 +159,10 @@ TEST_F(Play, WhatRisesAtTheEdgeOfThePictureIsBroughtIntoIt) {
     camera.LookAtMe(glm::vec2(shop.x, shop.y) + aside, 0.1f);
     stage.frames(30);
     ASSERT_FALSE(fits());
+    {
+      const base::Hold dialog = CityCoverHolds().take();
+      EXPECT_FALSE(moves()) << "the player reads a dialog";
+    }
     EXPECT_EQ(moves(), isCut) << aside.x;
     EXPECT_EQ(fits(), isCut) << aside.x;
     EXPECT_FALSE(moves()) << "it is already visible, or the player is looking elsewhere";

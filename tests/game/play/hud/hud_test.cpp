@@ -29,6 +29,7 @@
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_screens.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/hud/tool_shake.h"
 #include "game/play/tools/tool_screens.h"
 #include "game/shell/city_covered.h"
 #include "game/shell/local_player_info.h"
@@ -834,6 +835,11 @@ TEST_F(Hud, AToolShakesOnlyWhileThePlayerIsIdle) {
   EXPECT_TRUE(shakes(3));
   EXPECT_FALSE(shakes(20)) << "it must not shake again so soon";
   EXPECT_EQ(button.localPosition(), restPosition);
+  city.root->LocalPlayerInfo->Blob.Flags.Set("MaxCaps", 1);  // the city has more homes than that
+  for (const ZoneType zone : {ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY})
+    city.root->ToolBox->ForceLockZone(zone, true);
+  ToolShake::Instance()->ShakeEmptiest();
+  EXPECT_FALSE(shakes(1)) << "nothing can be built";
 }
 
 TEST_F(Hud, ARingFillsAroundAFingerThatHoldsABuilding) {
