@@ -23,7 +23,7 @@ enum class QuestGoalType : int32_t {
 };
 enum class QuestHintType : int32_t { CITY, PLAN, ZONE, ENHANCEMENT, TOOLS, BUILD, PLAN_NEW };
 enum class ProtoQuestRewardEffect : int32_t { NONE, TRIGGER_BALLOON };
-// The steps of a quest's story. What each does in the intro and in the outro stands in one row of
+// The steps of a quest's story. What each does in the intro and in the outro is in one row of
 // `play/quests/quest_steps.cpp`; many do something in only one of them.
 enum class ProtoQuestSequenceType : int32_t {
   WAIT,

@@ -19,7 +19,7 @@ struct NameQuestion {
   std::string currentName;  // already in the field
   std::function<void(const std::string& name)> accepted;
   std::function<void()> closed = {};  // whether or not a name was accepted
-  bool isRequired = false;            // it stays open until there is a name; its template hides "Close"
+  bool isRequired = false;            // stays open until there is a name: choose a screen without "Close"
   ChangeNameHelper::NameCategory category = ChangeNameHelper::NameCategory::PlayerName;
 };
 void AskForName(const NameQuestion& question);

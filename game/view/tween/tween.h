@@ -52,7 +52,7 @@ class TweenMaker {
   GAME_MOTION(LocalRotateTo, glm::vec3);
 #undef GAME_MOTION
 
-  // `begin` is called at the start, `update` in each frame with the elapsed share.
+  // `begin` is called at the start, `update` in each frame with the elapsed share of the time.
   void Custom(const Target& object, float seconds, std::function<void()> begin, std::function<void(float share)> update,
               float delaySeconds = 0, OnEnd onEnd = {});
   // Animates a number and passes it to `show`.
