@@ -2,9 +2,11 @@
 //
 //   AskForName({.screen = "ParkNameDialog", .currentName = park.name, .accepted = [](const std::string& name) {…}});
 //
-// For other texts, a screen has its own template, which changes those of `Interface/NameChangeDialog`:
+// For other texts, a screen has its own template, which changes those of `Interface/NameChangeDialog`: "Title", "Body",
+// "Hint" and the labels of both buttons.
 //
-//   {"use": "Interface/NameChangeDialog", "children": [{"at": "Title", "UILocLabelBinder": {"locKey": "Park_Title"}}]}
+//   {"use": "Interface/NameChangeDialog", "children": [{"at": "Title", "UILocLabelBinder": {"locKey": "Park_Title"}},
+//   …]}
 #pragma once
 
 #include <functional>
