@@ -1,4 +1,5 @@
 // Who leads the contest, and who won the last one.
+#include <algorithm>
 #include <cmath>
 
 #include "engine/scene/frame_time.h"
@@ -78,13 +79,16 @@ void ContestPanelViewModel::SetLastSeenRank() {
     CommitDetached(root_->TransactionProcessor, std::make_shared<game::SetLastSeenRank>(contest_->contestNum, rank));
 }
 
-// Shows whole rows only: those that fit are spread until they fill the list.
+// Shows whole rows only: the room that those leave widens all gaps alike, also the ones above and below the list.
 static void fillWithWholeRows(const engine::ScrollView& list, float row) {
   auto* lines = list.content ? list.content->object().get<engine::LineLayout>() : nullptr;
   if (!lines || row <= 0) return;
-  const float room = list.object().need<engine::Rect>().size().y;
-  const float fit = std::floor((room + lines->spacing) / (row + lines->spacing) + 0.01f);
-  if (fit > 1) lines->spacing = (room - fit * row) / (fit - 1);
+  const float gap = lines->spacing - lines->padding->top;  // as in the template
+  const float room = list.object().need<engine::Rect>().size().y + gap;
+  const float fit = std::max(1.0f, std::floor(room / (row + gap) + 0.01f));
+  const float wider = std::max(0.0f, (room - fit * (row + gap)) / (fit + 1));
+  lines->spacing = gap + wider;
+  lines->padding = engine::Padding{.top = wider, .bottom = wider};
 }
 
 engine::Routine ContestPanelViewModel::showRow(engine::Ref<ChatMessageViewModel> row) {

@@ -511,10 +511,11 @@ TEST_F(Town, ShowsTheLastWinnersWhenTheirPointsArriveLate) {
   EXPECT_EQ(ownRows(), 1);
   game.stage.frames(4);
   EXPECT_GT(page.ScrollView->position().y, 0.9f) << "players without points see who leads";
-  contest.UpdatePlayer(playerId(), 500);
-  game.stage.frames(6);
+  game.run([&] {                            // until the player's own row, below the others, is in view
+    contest.UpdatePlayer(playerId(), 500);  // a late answer of the services may have replaced it
+    return page.ScrollView->position().y < 0.5f;
+  });
   EXPECT_EQ(ownRows(), 1);
-  EXPECT_LT(page.ScrollView->position().y, 0.5f) << "the player's own row is below the others";
   panel.SelectChat();
   panel.SelectContest();
   EXPECT_EQ(page.GetPreviousWinners(), winners);
