@@ -122,20 +122,22 @@ std::string BuildModeViewModel::GetPlanned() const {
     text += T("Dialogs", "BuildModePlanned",
               {{"num", base::Any(count)}, {"things", base::Any(TK("Dialogs", "BuildModePlanned" + kind, count))}});
   };
-  int32_t cleared = 0;
+  int32_t cleared = 0, stored = 0;
   std::unordered_map<ZoneType, int32_t> counts;
   for (const auto& [tileIndex, tileData] : systems_->BuildModeModel->Planned()) {
-    if (tileData->Offset != TileReference::O ||
-        BuildModeModel::AreTilesEqual(*tileData, systems_->GameboardModel->Get(tileIndex).get()))
-      continue;
+    const TilePtr before = systems_->GameboardModel->Get(tileIndex);
+    if (tileData->Offset != TileReference::O || BuildModeModel::AreTilesEqual(*tileData, before.get())) continue;
     const ZoneType zone = tileData->ZoneType(systems_->Session.ProtoDB);
-    if (zone == ZoneType::EMPTY)
-      ++cleared;
-    else
+    if (zone != ZoneType::EMPTY)
       ++counts[zone];
+    else if (before && before->ZoneType(systems_->Session.ProtoDB) == ZoneType::FROSTING)
+      stored += before->Offset == TileReference::O;  // one building, however many plots it covers
+    else
+      ++cleared;
   }
   for (const auto& [zone, icon] : kIcons) add(counts[zone], ZoneTextName(base::nameOf(zone)));
   add(cleared, "Erase");
+  add(stored, "Stored");
   return text;
 }
 

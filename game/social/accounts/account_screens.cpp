@@ -70,7 +70,8 @@ class SocialLoginViewModel : public ScreenModel {
     if (accounts()) accounts()->TrackView(GetTrackSource());
   }
 
-  // How long the reward for the first login with the social network is shown.
+  // How long the reward for the first login with the social network is shown. While nothing is for sale, no layout
+  // shows it: players could neither see nor spend the gold.
   float GoldHideDelaySecs = 1;
   bool GetHasFacebookChestToClaim() const { return accounts() && accounts()->IsRewardWaiting(); }
   int32_t GetGold() const { return gold_; }

@@ -46,7 +46,6 @@ class Accounts : public AccountStatus {
 
   // The first connection to the social network is rewarded with gold.
   bool IsRewardWaiting() const { return rewardChest_.IsWaiting(); }
-  int32_t RewardToCome() const { return IsRewardWaiting() ? rewardChest_.Gold() : 0; }
   int32_t TakeReward() { return std::exchange(reward_, 0); }  // received since the last call, to be shown
 
  private:

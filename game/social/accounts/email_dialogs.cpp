@@ -102,6 +102,8 @@ class EmailVerifyViewModel final : public EntryViewModel {
   }
   void onStarted() override {
     EntryViewModel::onStarted();
+    // The player wanted to let somebody else play, and did not ask for a code.
+    if (flow && flow->AuthContext() == sdk::AuthContext::Verify) showError(kFirst);
     if (LocalEmailCode()) sdk::LogExceptions(followCode());
   }
   void OnConfirmPressed() {
@@ -118,7 +120,7 @@ class EmailVerifyViewModel final : public EntryViewModel {
   std::span<const std::string_view> ErrorNames() const override {
     static constexpr std::string_view names[] = {"InactiveAccount", "EmptySecret",  "InvalidSecret", "AccountNotFound",
                                                  "InternalError",   "UnknownError", kResent,         kProved,
-                                                 kOffline,          "TooManyWrong"};
+                                                 kOffline,          "TooManyWrong", kFirst};
     return names;
   }
   // Removes spaces: copied codes contain them, and some players type them between the digits. What is typed after a

@@ -42,8 +42,6 @@ class QISEntryViewModel final : public QuestionModel<EntryChoice> {
  public:
   bool ShouldHideEmailLogin() const { return Accounts::Current() && Accounts::Current()->ShouldHideEmailLogin(); }
   std::string BodyLocKey() const { return LocalEmailCode() ? "QisEntry_Home" : "QisEntry_Text"; }
-  int32_t GetGold() const { return Accounts::Current() ? Accounts::Current()->RewardToCome() : 0; }
-  bool HasGold() const { return GetGold() > 0; }
   void OnCreateAccount() { Answer(EntryChoice::CreateAccount); }
   void OnLogin() { Answer(EntryChoice::Login); }
   void OnLearnMore() { Answer(EntryChoice::LearnMore); }
@@ -85,8 +83,8 @@ base::Task<EntryChoice> AskHowToSignIn() {
 BINDABLE(LoginViewModel, ScreenModel, GetErrorState, OnTap_Cancel, OnTap_Anonymous, OnTap_Facebook, OnTap_QorvaneAuth);
 BINDABLE(AuthConfirmViewModel, ScreenModel, GetState, GetAccountName, TitleLocKey, BodyLocKey, YesLocKey, NoLocKey,
          OnConfirmPressed, OnCloseClicked);
-BINDABLE(QISEntryViewModel, ScreenModel, ShouldHideEmailLogin, BodyLocKey, GetGold, HasGold, OnCreateAccount, OnLogin,
-         OnLearnMore, OnNetwork, OnClose);
+BINDABLE(QISEntryViewModel, ScreenModel, ShouldHideEmailLogin, BodyLocKey, OnCreateAccount, OnLogin, OnLearnMore,
+         OnNetwork, OnClose);
 BINDABLE(RecoverAccountViewModel, ScreenModel, OnConfirmPressed, OnCloseClicked);
 
 namespace game {

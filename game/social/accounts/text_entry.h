@@ -23,7 +23,7 @@ class EntryViewModel : public QuestionModel<base::OptText> {
     return found == names.end() ? 0 : static_cast<int32_t>(found - names.begin()) + 1;
   }
   bool HasError() const { return !error_.empty() && !HasNotice(); }
-  bool HasNotice() const { return error_ == kResent || error_ == kStopping || error_ == kProved; }
+  bool HasNotice() const { return error_ == kFirst || error_ == kResent || error_ == kStopping || error_ == kProved; }
   bool IsSending() const { return isSending_; }
   void onStarted() override { bindInput(InputField); }
   void OnInputChanged() {
@@ -33,7 +33,7 @@ class EntryViewModel : public QuestionModel<base::OptText> {
 
  protected:
   // Notices in place of an error.
-  static constexpr const char *kResent = "ResentCode", *kStopping = "Stopping", *kProved = "Proved";
+  static constexpr const char *kFirst = "First", *kResent = "ResentCode", *kStopping = "Stopping", *kProved = "Proved";
   static constexpr const char* kOffline = "Offline";  // the same text everywhere
   virtual std::string TextPrefix() const = 0;         // of its text keys
   virtual std::span<const std::string_view> ErrorNames() const = 0;

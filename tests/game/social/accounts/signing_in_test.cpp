@@ -185,15 +185,15 @@ TEST_F(SigningIn, TheSocialNetworkIsThankedForAndCanBeLeft) {
     });
     EXPECT_EQ(accounts.GetFacebookState(), Accounts::FacebookState::Connected);
   };
-  const int before = gold(), thanks = accounts.RewardToCome();
-  EXPECT_GT(thanks, 0);
+  const int before = gold();
   int changes = 0;
   const base::Subscription subscription = accounts.FacebookConnectedChanged.on([&] { ++changes; });
   EXPECT_FALSE(root.SocialManager->IsLoggedIn()) << "no login can bring this account back yet";
   signIn();
   EXPECT_TRUE(root.SocialManager->IsLoggedIn());
-  game.run([&] { return gold() == before + thanks; });
-  EXPECT_EQ(accounts.TakeReward(), thanks);
+  game.run([&] { return gold() > before; });
+  const int thanks = accounts.TakeReward();
+  EXPECT_EQ(gold(), before + thanks);
   const auto disconnectTask = accounts.ToggleFacebook(sdk::TrackAuthenticationPromptSource::SettingsPage);
   game.press("Buttons/Yes");
   game.run([&] { return disconnectTask.ended(); });
@@ -216,14 +216,13 @@ TEST_F(SigningIn, ALoginIsRewardedOnceItsPlayerHasTheirCity) {
   EXPECT_TRUE(wait(root.ClientPackages->Sdk().Authentication()->Flow()->Attach(sdk::AuthenticationMethod::Facebook))
                   .IsSuccessful());
   Accounts& accounts = *Accounts::Current();
-  const int thanks = accounts.RewardToCome();
   for (const char* key : {"account.key", "account.key.twin"}) base::removeFile(game.player.file(key));
   accounts.OnScreenOpened();
   EXPECT_EQ(accounts.TakeReward(), 0) << "the city is not known to be this player's";
   root.ClientPackages->Login().AssignSaveToAccount();
   accounts.OnScreenOpened();
-  ASSERT_EQ(accounts.TakeReward(), thanks);
-  game.run([&] { return accounts.RewardToCome() == 0; });
+  ASSERT_GT(accounts.TakeReward(), 0);
+  game.run([&] { return !accounts.IsRewardWaiting(); });
 }
 
 // A player who comes back is logged in before the session is there to notice it.
