@@ -53,7 +53,13 @@ void BringIntoView(const CityRoot& root, TileCoordinates tile, float roofHeight,
   const glm::vec2 margin = picture.size() / 8.0f;  // the walls around the footprint's core
   const bool isOnScreen = screen.contains(glm::clamp(screen.centre(), picture.low - margin, picture.high + margin));
   const glm::vec2 from = picture.centre(), reach = picture.size() * 0.5f;
-  if (!isOnScreen || glm::distance(from, FreeRoom::NearestCentre(from, reach)) < kShortestMove) return;
+  const glm::vec2 place(glm::vec2(tile.x, tile.y) + 0.5f);
+  const bool isBehindCamera = context.CityCamera->worldToScreen({place.x, 0, place.y}).z <= 0;
+  if (isBehindCamera || !isOnScreen) {
+    if (ifFarAway == IfFarAway::Go) camera.LookAtMe(place, kCameraMoveSeconds);
+    return;
+  }
+  if (glm::distance(from, FreeRoom::NearestCentre(from, reach)) < kShortestMove) return;
   const auto shift = ShiftIntoView(context, picture, kMoveMargin);
   // Near the horizon a short way on the screen is half the city, so the move is limited to keep the current view.
   const float offset = std::min(screen.size().x, screen.size().y) * 0.6f;

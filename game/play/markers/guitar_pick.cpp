@@ -75,7 +75,12 @@ void GuitarPick::LateTick() {
   const glm::vec3 up = context.CityCamera->transform().up();
   const glm::vec3 forward = glm::vec3(up.x, 0, up.z) / std::max(std::hypot(up.x, up.z), 1e-3f);
   target_ = Follow->transform().position() + FollowOffset + forward * ZoomOffset.x + glm::vec3(0, ZoomOffset.y, 0);
-  const glm::vec3 screen = context.CityCamera->worldToScreen(target_);
+  glm::vec3 screen = context.CityCamera->worldToScreen(target_);
+  constexpr float kLeastDepth = 0.1f;
+  if (KeepsInside.x > 0 && screen.z < kLeastDepth) {  // behind the camera: below the picture
+    target_ += forward * ((kLeastDepth - screen.z) / glm::dot(forward, context.CityCamera->transform().forward()));
+    screen = context.CityCamera->worldToScreen(target_);
+  }
   depth_ = screen.z;
   scale_ = scaleForZoom();
   transform().setLocalScale(glm::vec3(scale_ * RoomScale));

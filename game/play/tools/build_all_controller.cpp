@@ -3,6 +3,7 @@
 #include "engine/device/window.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
+#include "game/city/agents/city_sim.h"
 #include "game/city/planning/tool_box.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
@@ -289,8 +290,21 @@ void BuildAllController::Apply(bool preserveConstructionTime) {
 
 void BuildAllController::carryOutPlan(bool preserveConstructionTime) {
   const int32_t plannedCount = root_.BuildModeModel->GetPlanningCount();
+  std::vector<TileCoordinates> cleared;
+  for (const auto& [tileIndex, tileData] : root_.BuildModeModel->Planned())
+    if (tileData->IsEmptyPlot()) cleared.emplace_back(tileIndex);
   if (view_) view_->ShowPaidPlan(true);
-  if (!CarryOut([&](BuildModeModel::Done done) { return tool_.Apply(std::move(done), preserveConstructionTime); })) {
+  const auto apply = [&](BuildModeModel::Done done) {
+    // What has waited at a cleared building goes to the player, after the refund: its bubble would hang over bare
+    // ground.
+    return tool_.Apply(
+        [this, cleared, done = std::move(done)] {
+          for (const TileCoordinates tile : cleared) root_.CitySim->Earnings.Collect(tile);
+          done();
+        },
+        preserveConstructionTime);
+  };
+  if (!CarryOut(apply)) {
     if (!view_) return;
     view_->ShowPaidPlan(false);
     return view_->ShowCannotAfford();

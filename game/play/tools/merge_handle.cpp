@@ -374,7 +374,10 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
   if (held_->IsNew()) root_->ShownBoard->root.start(showPlaced(*root_, held_->Target(), model_->RoofHeight()));
   screen.Apply(swaps);  // swapped buildings keep their construction progress
   root_->ShownBoard->root.start(warnIfCutOff(*root_, held_->Target()));
-  if (swaps) root_->ShownBoard->root.start(warnIfCutOff(*root_, held_->Origin()));
+  if (!swaps) return;
+  root_->ShownBoard->root.start(warnIfCutOff(*root_, held_->Origin()));
+  const glm::vec2 place = MiddleAt(*held_, held_->Target());
+  BringReturnedIntoView(*root_, place, place);  // the player may have moved the map before the tap
 }
 
 // A new building stays if its current place is free. Any other one goes back: only the player may decide that it

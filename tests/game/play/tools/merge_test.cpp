@@ -484,6 +484,37 @@ TEST_F(Merging, AGiftThatGoesBackToItsPlaceIsSeenThere) {
   until(isSeen);
 }
 
+// The player may have moved the map since taking it out, even until the building is behind the camera.
+TEST_F(Merging, AGiftBuiltOutsideThePictureIsBroughtIntoIt) {
+  skipLessons();
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  camera.IsHeldByTutorial = {};
+  camera.Zoom.SetValue(0.9f);
+  const engine::Camera& view = *UIContext::Instance().CityCamera;
+  const auto isSeen = [&](const glm::vec2& place) {
+    const glm::vec3 point = view.worldToViewport({place.x, 0, place.y});
+    return point.z > 0 && std::min(point.x, point.y) > 0 && std::max(point.x, point.y) < 1;
+  };
+  struct Case {
+    TileCoordinates tile;
+    glm::vec2 lookedAt;  // before the tap on the tick
+  };
+  for (const auto& [tile, lookedAt] : {Case{{2, -2}, {-9, 4}}, Case{{-9, -2}, {3, 4}}}) {
+    SCOPED_TRACE(tile.x);
+    const glm::vec2 place = glm::vec2(tile.x, tile.y) + 0.5f;
+    ASSERT_TRUE(pickUp(tile, std::make_shared<TileData>("BuildingPark_0", 7)));
+    stage.frames(90);
+    camera.LookAtMe(lookedAt, 0.1f);
+    stage.frames(30);
+    ASSERT_FALSE(isSeen(place));
+    const engine::SceneObject* tick = find("FrostingGuitarPick")->find("Confirm");
+    EXPECT_TRUE(tick && tick->active()) << "its buttons stay in the picture";
+    MergeHandleViewModel::Active()->ConfirmButton();
+    until([&] { return isSeen(place); });
+    until([] { return !ToDoList::Busy(); });
+  }
+}
+
 TEST_F(Merging, TheLabelForMatchingBuildingsOutsideThePictureLeadsThere) {
   GameboardCameraSystem& camera = *root->GameboardCameraSystem;
   camera.IsHeldByTutorial = {};
@@ -1211,6 +1242,20 @@ TEST_F(Merging, TheTipDescribesThePlan) {
   EXPECT_EQ(box->GetPlanned(), "2 homes, 1 plot cleared");
 }
 
+TEST_F(Merging, TheToolsSayThatAClearedGiftIsNotLost) {
+  constexpr TileCoordinates kLibrary(-5, -2), kHome(-5, 2);
+  const auto part = [](TileReference offset) { return std::make_shared<TileData>("BuildingLibrary", offset); };
+  const std::vector<ModifyCityAction> library{{kLibrary.x, kLibrary.y, part(TileReference::O)},
+                                              {kLibrary.x + 1, kLibrary.y, part(TileReference::X)}};
+  ASSERT_TRUE(root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", library)).value()->IsSuccess());
+  openTools();
+  root->BuildModeModel->Erase(kLibrary);
+  const auto* box = find("Tools")->get<BuildModeViewModel>();
+  EXPECT_EQ(box->GetPlanned(), "1 building stored");
+  root->BuildModeModel->Erase(kHome);
+  EXPECT_EQ(box->GetPlanned(), "1 plot cleared, 1 building stored");
+}
+
 TEST_F(Merging, ADemolitionCanBeUndone) {
   ShowBuildTools();
   stage.frames(30);
@@ -1220,6 +1265,35 @@ TEST_F(Merging, ADemolitionCanBeUndone) {
   EXPECT_FALSE(undo->touchTarget) << "nothing is planned";
   root->BuildModeModel->Erase({-5, 2});
   EXPECT_TRUE(undo->touchTarget);
+}
+
+// The refund fills the purse, so the coins that waited go to another home.
+TEST_F(Merging, NothingThatWaitsAtAClearedBuildingIsLost) {
+  constexpr TileCoordinates kHome(-5, 2);
+  PlayerBlob& player = root->LocalPlayerInfo->Blob;
+  player.Inventory.Set("Coin", BuffHelper::GetMaxGold(*root->ProtoDB, player) - 50);
+  kit::acceptSave(*root->TransactionProcessor);
+  const std::vector<ModifyTapToCollectBankAction> earnings{{kHome.x, kHome.y, {{"EPGreen", 3}, {"Coin", 26}}}};
+  const auto earning = std::make_shared<BankTapToCollectCurrency>(
+      "0", earnings, BankTapToCollectCurrency::CollectReason::NORMAL, base::offsetNow());
+  earning->IsReward = true;
+  ASSERT_TRUE(root->TransactionProcessor->CommitAsync(earning).value()->IsSuccess());
+  stage.frames(90);
+  ShowBuildTools();
+  stage.frames(30);
+  root->BuildModeModel->Erase(kHome);
+  ASSERT_EQ(root->BuildModeModel->GetPlanningCost(), -50);
+  find("Tools")->get<BuildModeViewModel>()->OnApplyButton();
+  const auto& roofs = player.Cities["0"]->TapToCollect;
+  until([&] { return root->GameboardModel->Get(kHome)->IsEmptyPlot() && !roofs.contains(kHome.index); });
+  EXPECT_EQ(player.GetInventoryAmount("EPGreen"), 3);
+  const auto waitingCoins = [&] {
+    int32_t sum = 0;
+    for (const auto& [tileIndex, waiting] : roofs) sum += waiting->Payload.valueOr("Coin", 0);
+    return sum;
+  };
+  until([&] { return waitingCoins() == 26; });
+  EXPECT_EQ(player.GetInventoryAmount("Coin"), BuffHelper::GetMaxGold(*root->ProtoDB, player));
 }
 
 TEST_F(Merging, APlanIsPaidForWhereTheFingerIs) {
