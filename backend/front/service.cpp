@@ -58,17 +58,11 @@ bool Call::has(std::string_view name) const {
   return std::ranges::any_of(parts_, [&](const auto& part) { return part.first == name; });
 }
 
-base::Value jsonOf(const Request& request, std::ptrdiff_t mostParts) {
-  const std::string& body = request.body;
-  // In memory, each part takes up many times the space of its text. The game's batches are one long string each.
-  const auto parts = std::ranges::count_if(body, [](char c) { return c == ',' || c == '[' || c == '{'; });
-  if (parts > mostParts) throw base::BadFormat("The body has too many parts.");
-  // Malformed text would reach other players, and break messages of one line each.
-  return base::parseJson(base::isWellFormed(body) ? body : base::toValidUtf8(body), {.depth = kMaxJsonLevels});
-}
-
 const base::Value& Call::json() const {
-  if (!json_) json_ = jsonOf(request);
+  const std::string& body = request.body;
+  // Malformed text would reach other players, and break messages of one line each.
+  if (!json_)
+    json_ = base::parseJson(base::isWellFormed(body) ? body : base::toValidUtf8(body), {.depth = kMaxJsonLevels});
   return *json_;
 }
 

@@ -27,9 +27,6 @@ namespace backend {
 
 class Backend;
 
-// The request's body; throws BadFormat if it is not JSON or has more commas and brackets than `mostParts`.
-base::Value jsonOf(const Request& request, std::ptrdiff_t mostParts = 100'000);
-
 enum class Deleted : uint8_t { Excluded, Included };  // players whose accounts were deleted
 
 class Call {

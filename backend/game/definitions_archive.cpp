@@ -1,5 +1,6 @@
 #include "backend/game/definitions_archive.h"
 
+#include "backend/front/report.h"
 #include "backend/players/stored_file.h"
 #include "base/data/hash.h"
 #include "base/data/json.h"
@@ -25,7 +26,7 @@ void DefinitionsArchive::storeNewest(const std::string& bytes) {
     base::makeFolder(folder_);
     file.write(bytes, base::Flush::Later);
   } catch (const base::IoError& error) {
-    std::fprintf(stderr, "backend: The definitions could not be kept for later: %s\n", error.what());
+    report(std::string("The definitions could not be kept for later: ") + error.what());
   }
 }
 
@@ -54,7 +55,7 @@ std::optional<std::string> DefinitionsArchive::readIfIntact(base::SealedFile& fi
   try {
     return readAndRepair(file);
   } catch (const base::IoError& error) {
-    std::fprintf(stderr, "backend: %s\n", error.what());
+    report(error.what());
     return std::nullopt;
   }
 }

@@ -2,12 +2,10 @@
 
 #include "backend/front/report.h"
 #include "backend/game/judging.h"
-#include "backend/game/limits.h"
 #include "base/data/hash.h"
 #include "game/data/save/newer_save.h"
 #include "game/data/save/player_blob.h"
 #include "game/transactions/processor/future_times.h"
-#include "sdk/core/json.h"
 
 namespace backend {
 
@@ -43,7 +41,6 @@ game::InitEndpointResponse GameServer::init(sdk::Pid player) {
 
 void GameServer::restoreSave(sdk::Pid player, const game::SaveGivenBack& deviceSave) {
   if (!deviceSave.Blob || !deviceSave.Cas) throw base::BadArgument("The request contains no save.");
-  if (deviceSave.Blob->size() > kMaxSaveBytes) throw base::BadArgument("The save is too large.");
   if (deviceSave.Settled.size() > game::SaveGivenBack::kMaxSettledBytes ||
       deviceSave.Settled.size() % sizeof(base::Guid) != 0)
     throw base::BadArgument("The list of settled batches is invalid.");
@@ -58,14 +55,10 @@ void GameServer::restoreSave(sdk::Pid player, const game::SaveGivenBack& deviceS
   }
   if (save.Cas > deviceSave.Cas->Value || save.IsForgotten) return;
   if (!hasLostSave) throw base::BadOperation("The server has not lost this save.");
-  if (sdk::Json::Deserialize(*deviceSave.Blob)["Cities"].size() > kMaxCities)
-    throw base::BadArgument("The save has too many cities.");
   game::PlayerBlob blob(player, definitions_.get(std::nullopt, save.Variants).get(),
                         std::make_shared<game::CompositePatcher>());
   blob.Deserialize(deviceSave.Blob);
   if (!blob.Initialized || !blob.Cities.ContainsKey("0")) throw base::BadFormat("This is not a player's save.");
-  if (hasTooManyEntries(blob) || blob.Serialize().size() > kMaxSaveBytes)  // empty records grow when they are written
-    throw base::BadArgument("The save holds more than any game creates.");
   game::RemoveFutureTimes(blob);
   if (save.BlobText)
     players_.writeBlob(player, sdk::BlobType::Private, {.Name = "replaced save", .Text = *save.BlobText});

@@ -1,7 +1,6 @@
 #include "backend/game/judging.h"
 
 #include "backend/front/report.h"
-#include "backend/game/limits.h"
 #include "backend/game/neighbours.h"
 #include "game/data/save/newer_save.h"
 #include "game/data/save/player_blob.h"
@@ -81,10 +80,7 @@ game::BatchResult Judging::run() {
       return {BatchResultType::RemoteBlobRequiresClientUpgrade, std::to_string(newer.Version), {}, sdk::Cas{save_.Cas}};
     }
     if (trial.unanswered) return {BatchResultType::Exception, trial.unanswered};
-    const size_t size = trial.blob().Serialize().size();
-    const bool isTooLarge = size > kMaxSaveBytes && size > save_.BlobText.value_or("").size();
-    if (!isTooLarge || refusals_.size() == batch_.Transactions.size()) return settle(trial);
-    refuseFrom(0);
+    return settle(trial);
   }
 }
 

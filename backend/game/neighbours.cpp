@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "backend/front/report.h"
 #include "backend/game/game_server.h"
 #include "backend/game/town_plans.h"
 #include "base/tasks/clock.h"
@@ -190,7 +191,7 @@ static bool updateNeighbour(const Neighbour& neighbour, Players& players, GameSe
       buildAndRead(City::New);
     if (playerBlob.GetFlag(kPlansFlag) != kTownPlansVersion) buildAndRead(City::Existing);
   } catch (const base::Error& error) {  // a neighbour's city can simply be built again
-    std::fprintf(stderr, "backend: %s moves in again: %s\n", neighbour.name, error.what());
+    report(std::string(neighbour.name) + " moves in again: " + error.what());
     players.removeSave(player);
     buildAndRead(City::New);
   }
@@ -210,7 +211,7 @@ std::vector<const Neighbour*> updateNeighbours(Players& players, GameServer& ser
     try {
       if (updateNeighbour(neighbour, players, server)) withNewPoints.push_back(&neighbour);
     } catch (const base::Error& error) {
-      std::fprintf(stderr, "backend: %s cannot move in: %s\n", neighbour.name, error.what());
+      report(std::string(neighbour.name) + " cannot move in: " + error.what());
     }
   }
   return withNewPoints;

@@ -1,7 +1,6 @@
 #include "backend/game/trial.h"
 
 #include "backend/front/report.h"
-#include "backend/game/limits.h"
 #include "base/tasks/clock.h"
 #include "game/data/expressions/simple_functions.h"
 #include "game/data/records/agents.h"
@@ -152,7 +151,6 @@ TransactionResultPtr Trial::findRefusal(const game::Transaction& action) {
 }
 
 TransactionResultPtr Trial::runOne(game::Transaction& action) {
-  if (hasTooManyEntries(blob())) return refuse(UnrecoverableError, "The save is full.");
   // A second device may send it in good faith; it would wipe the city.
   if (action.BeginsNewSave() && blob().Initialized) return refuse(BlobAlreadyInitialized);
   // The device's clock was ahead or behind when it dated the action. The device corrects this in the same way, but may

@@ -3,13 +3,13 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include "backend/front/report.h"
 #include "backend/players/stored_file.h"
 #include "base/data/hash.h"
 
 namespace backend {
 
-static constexpr size_t kShardNameDigits = 3;         // so there are 4096
-static constexpr size_t kMaxLoadedBytes = 16u << 20;  // in memory they take up a few times as much as on the disk
+static constexpr size_t kShardNameDigits = 3;  // so there are 4096
 
 void AccountShards::open(const std::string& salt, Salt kind) {
   salt_ = salt;
@@ -28,23 +28,17 @@ std::string AccountShards::nameOf(const std::string& key) const {
 
 AccountShards::LoadedShard& AccountShards::loadShard(const std::string& name) {
   if (const auto found = shards_.find(name); found != shards_.end()) return found->second;
-  if (loadedBytes_ > kMaxLoadedBytes && changed_.empty()) {
-    shards_.clear();
-    loadedBytes_ = 0;
-  }
   LoadedShard loaded;
   if (!folder_.empty())
     loaded.file.emplace(base::joinPath(folder_, name + ".bin"), "accounts " + name, base::ReadableBy::Owner);
   if (files_.contains(name)) {
     try {
       loaded.content = readStored<StoredShard>(*loaded.file).value_or(StoredShard());
-      loaded.size = game::GeneratedSerializer::Serialize(loaded.content).size();
     } catch (const base::DamagedFile& error) {
       if (damaged_ == Damaged::Refuse) throw;
-      std::fprintf(stderr, "backend: %s Devices with these accounts register again.\n", error.what());
+      report(std::string(error.what()) + " Devices with these accounts register again.");
     }
   }
-  loadedBytes_ += loaded.size;
   return shards_[name] = std::move(loaded);
 }
 
@@ -65,15 +59,11 @@ void AccountShards::write(base::Flush flush) {
   while (!changed_.empty()) {
     const std::string name = std::move(changed_.extract(changed_.begin()).value());
     LoadedShard& shard = shards_.at(name);
-    const std::string bytes = game::GeneratedSerializer::Serialize(shard.content);
-    loadedBytes_ += bytes.size() - shard.size;
-    shard.size = bytes.size();
     try {
       base::makeFolder(folder_);
-      shard.file->write(bytes, flush);
+      shard.file->write(game::GeneratedSerializer::Serialize(shard.content), flush);
       files_.insert(name);
     } catch (const base::IoError&) {  // drops the change from memory, too: the next call reads the file again
-      loadedBytes_ -= shard.size;
       shards_.erase(name);
       throw;
     }

@@ -57,7 +57,6 @@ class AccountShards {
   struct LoadedShard {
     StoredShard content;
     std::optional<base::SealedFile> file;
-    size_t size = 0;
   };
   LoadedShard& loadShard(const std::string& name);
   std::string nameOf(const std::string& key) const;
@@ -67,8 +66,7 @@ class AccountShards {
   const Damaged damaged_;
   std::string salt_;
   std::unordered_set<std::string> files_;
-  std::unordered_map<std::string, LoadedShard> shards_;  // those used lately, by name
-  size_t loadedBytes_ = 0;                               // of these, in bytes on the disk
+  std::unordered_map<std::string, LoadedShard> shards_;  // those read so far, by name
   std::set<std::string> changed_;
 };
 

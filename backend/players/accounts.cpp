@@ -1,5 +1,6 @@
 #include "backend/players/accounts.h"
 
+#include "backend/front/report.h"
 #include "backend/players/records.h"
 #include "backend/players/stored_file.h"
 #include "base/data/hash.h"
@@ -59,7 +60,7 @@ Accounts::Accounts(const std::string& folder, sdk::Pid lastKnown, bool isRestore
       if (auto stored = readStored<StoredAccounts>(*file_)) stored_ = std::move(*stored);
     } catch (const base::DamagedFile& error) {
       if (!isRestored) throw;
-      std::fprintf(stderr, "backend: %s A new list begins.\n", error.what());
+      report(std::string(error.what()) + " A new list begins.");
     }
   }
   const bool isNew = stored_.Salt.empty();

@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "backend/front/report.h"
 #include "base/data/hash.h"
 #include "base/tasks/clock.h"
 
@@ -52,7 +53,7 @@ std::vector<base::Value> JsonFile::all(const std::string& folder, const std::str
     try {
       values.push_back(named(folder, kind, name).readPatiently());
     } catch (const base::DamagedFile& error) {
-      std::fprintf(stderr, "backend: %s\n", error.what());
+      report(error.what());
     }
   }
   return values;

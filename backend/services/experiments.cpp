@@ -17,7 +17,7 @@ Value errorOf(const char* code, const char* message) { return Value::map({{"code
 
 Experiments::Experiments(Backend& backend) : Service("experiments"), backend_(backend), experiments_(Value::map()) {
   const std::string& file = backend.options().experiments;
-  if (!file.empty()) experiments_ = base::parseJson(base::readText(file));
+  if (!file.empty()) experiments_ = base::parseAuthoredJson(base::readText(file), file);
   on("POST", "optimize/v3/assignments", [this](const Call& call) { return assign(call); });
   on("POST", "optimize/v3/events", [this](const Call& call) { return log(call); });
 }

@@ -135,26 +135,13 @@ class GameService : public Service, public Contests {
     return respond(question, Value::map({{"results", results}, {"settled", settled}}));
   }
 
-  // A small packed batch can take up a hundred times as much memory.
-  static game::BatchEndpointArgs unpack(const Call& call) {
-    size_t partsLeft = kMaxParts;
-    try {
-      auto args = GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(payloadOf(call), &partsLeft);
-      if (!args.Batch) throw base::BadArgument("The request contains no batch.");
-      return args;
-    } catch (const base::BadFormat&) {
-      if (partsLeft <= kMaxParts) throw;
-      throw Refusal(plainError(413, "batch", "The batch has too many parts."));  // the device sends it in two
-    }
-  }
-
   Response batch(sdk::Pid player, const Call& call) {
-    const game::BatchEndpointArgs args = unpack(call);
+    const auto args = GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(payloadOf(call));
+    if (!args.Batch) throw base::BadArgument("The request contains no batch.");
     const std::string results = base::base64(GeneratedSerializer::Serialize(server_.batch(player, args)));
     return respond(args.Batch->Guid.text(), Value::map({{"statusCode", 200}, {"results", results}}));
   }
 
-  static constexpr size_t kMaxParts = 100'000;
   Backend& backend_;
   Players& players_;
   const Experiments* const experiments_;

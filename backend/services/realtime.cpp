@@ -15,7 +15,6 @@ namespace {
 constexpr TimeSpan seconds(int64_t count) { return {count * TimeSpan::kSecond}; }
 
 constexpr size_t kMaxLineBytes = 4 << 10;
-constexpr size_t kMaxStrangers = 200;  // connections without the secret and without a login
 constexpr TimeSpan kLoginTime = seconds(10), kMaxSilence = seconds(60);
 // A connection counts as dead after 30 s. Messages sent shortly before it was last heard may not have arrived.
 constexpr TimeSpan kRepeatedTime = seconds(30);
@@ -35,10 +34,9 @@ std::string tokenIn(std::string_view access) { return std::string(access.substr(
 }  // namespace
 
 Realtime::Realtime(Backend& backend) : Service("realtime"), backend_(backend) {
-  backend.acceptPeers(std::make_shared<const PeerHandlers>(handlers(Secret::Unknown)));
-  on("GET", "tessel", [webSocket = std::make_shared<const PeerHandlers>(handlers(Secret::Known))](const Call&) {
-    return Response{.webSocket = webSocket};  // a web socket
-  });
+  const auto peers = std::make_shared<const PeerHandlers>(handlers());
+  backend.acceptPeers(peers);
+  on("GET", "tessel", [peers](const Call&) { return Response{.webSocket = peers}; });
   // Only the app itself may push, and it does so in this process.
   for (const char* path : {"tessel/publish-to-app", "tessel/sendSorrelMessage"}) {
     on("POST", path, [](const Call& call) {
@@ -55,10 +53,10 @@ Realtime::~Realtime() {
 }
 
 // Connections may briefly outlive this service.
-PeerHandlers Realtime::handlers(Secret secret) {
+PeerHandlers Realtime::handlers() {
   const auto alive = life_.ref();
-  return {[this, alive, secret](const auto& peer) {
-            if (alive) onConnected(peer, secret == Secret::Known);
+  return {[this, alive](const auto& peer) {
+            if (alive) onConnected(peer);
           },
           [this, alive](const auto& peer, std::string_view bytes) {
             if (alive) onReceived(peer, bytes);
@@ -84,20 +82,9 @@ bool Realtime::setFault(const std::string& name, const Value& detail) {
 
 // ---- connections ----------------------------------------------------------------------------------------------------
 
-void Realtime::onConnected(const std::shared_ptr<Peer>& peer, bool knowsSecret) {
+void Realtime::onConnected(const std::shared_ptr<Peer>& peer) {
   const TimeSpan now = base::steadyNow();
-  connections_[peer] = {.knowsSecret = knowsSecret, .connectedAt = now, .heardAt = now};
-  size_t strangers = 0;
-  std::shared_ptr<Peer> oldest;
-  TimeSpan connectedAt = now;
-  for (const auto& [other, connection] : connections_) {
-    if (connection.knowsSecret || !connection.player.empty()) continue;
-    ++strangers;
-    if (connection.connectedAt >= connectedAt) continue;
-    oldest = other;
-    connectedAt = connection.connectedAt;
-  }
-  if (strangers > kMaxStrangers && oldest) oldest->abort();
+  connections_[peer] = {.connectedAt = now, .heardAt = now};
 }
 
 void Realtime::onReceived(const std::shared_ptr<Peer>& peer, std::string_view bytes) {

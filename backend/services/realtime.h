@@ -34,7 +34,6 @@ class Realtime : public Service {
   struct Connection {
     std::string unread;  // received text without its line end yet
     std::string token, player;
-    bool knowsSecret = false;
     base::TimeSpan connectedAt, heardAt;
   };
   struct SentMessage {
@@ -47,10 +46,9 @@ class Realtime : public Service {
   };
   using Connections = std::map<std::shared_ptr<Peer>, Connection>;
 
-  enum class Secret : uint8_t { Unknown, Known };  // whether the peers have proved that they know it
-  PeerHandlers handlers(Secret secret);
+  PeerHandlers handlers();
   void leave(const std::shared_ptr<Peer>& peer, const std::string& player);
-  void onConnected(const std::shared_ptr<Peer>& peer, bool knowsSecret);
+  void onConnected(const std::shared_ptr<Peer>& peer);
   void onReceived(const std::shared_ptr<Peer>& peer, std::string_view bytes);
   void onDisconnected(const std::shared_ptr<Peer>& peer);
   void answer(const std::shared_ptr<Peer>& peer, Connection& connection, std::string_view text);

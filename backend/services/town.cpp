@@ -1,11 +1,10 @@
 // The neighbours' chat: now and then among themselves while a player is online, and in answer to players.
-#include <random>
-
 #include "backend/front/backend.h"
 #include "backend/front/report.h"
 #include "backend/game/neighbours.h"
 #include "backend/services/chat.h"
 #include "backend/services/realtime.h"
+#include "base/data/random.h"
 #include "base/tasks/life.h"
 
 namespace backend {
@@ -100,7 +99,6 @@ class Town : public Service {
         backend_(backend),
         chat_(*backend.find<Chat>()),
         realtime_(*backend.find<Realtime>()),
-        random_(std::random_device()()),
         nextTalk_(talkAfterLast()) {
     attempt([this] { greet(); });
     chatSubscription_ = chat_.messageReceived.on([this](const std::string&, const std::string& room) {
@@ -142,8 +140,7 @@ class Town : public Service {
   void announcePoints(const Neighbour& neighbour) {
     chat_.sendMessage(std::to_string(neighbour.player), kNotices, "ScoreChange", Value::map({{"MessageType", 0}}));
   }
-  double randomSeconds(double least, double most) { return std::uniform_real_distribution<>(least, most)(random_); }
-  size_t randomIndex(size_t count) { return std::uniform_int_distribution<size_t>(0, count - 1)(random_); }
+  static float randomSeconds(float least, float most) { return base::random().between(least, most); }
   void after(double seconds, std::function<void()> work) {
     backend_.loop().after(seconds, [alive = life_.ref(), work = std::move(work)] {
       if (alive) attempt(work);
@@ -175,8 +172,9 @@ class Town : public Service {
   }
   void answer() {
     // Never the same answer twice in a row.
-    lastAnswer_ = (lastAnswer_ + 1 + randomIndex(std::size(kNeighbourAnswers) - 1)) % std::size(kNeighbourAnswers);
-    say(neighbours()[randomIndex(neighbours().size())], kTeamChat, kNeighbourAnswers[lastAnswer_]);
+    lastAnswer_ =
+        (lastAnswer_ + 1 + base::random().index(std::size(kNeighbourAnswers) - 1)) % std::size(kNeighbourAnswers);
+    say(neighbours()[base::random().index(neighbours().size())], kTeamChat, kNeighbourAnswers[lastAnswer_]);
   }
   // Rarely, so that the conversations last for weeks; but soon after a player returns.
   void startConversation() {
@@ -193,8 +191,7 @@ class Town : public Service {
   Backend& backend_;
   Chat& chat_;
   Realtime& realtime_;
-  std::mt19937 random_;
-  size_t nextTalk_, lastAnswer_ = randomIndex(std::size(kNeighbourAnswers));
+  size_t nextTalk_, lastAnswer_ = base::random().index(std::size(kNeighbourAnswers));
   bool willAnswer_ = false, willTellNames_ = false;
   base::Subscription chatSubscription_, contestSubscription_;
   base::Life life_;

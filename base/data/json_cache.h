@@ -1,4 +1,4 @@
-// Helpers of the JSON readers: one detects names that were chosen to slow down maps, the other saves allocations.
+// Saves allocations of the JSON readers.
 #pragma once
 
 #include <algorithm>
@@ -6,25 +6,9 @@
 #include <iterator>
 #include <string_view>
 
-#include "base/data/collision_guard.h"
 #include "base/data/compact_text.h"
-#include "base/text/number.h"
 
 namespace base {
-
-// Detects names that were chosen to have equal hashes. Names that are numbers may become the keys of another map, so
-// both hashes count.
-class JsonCollisionGuard {
- public:
-  bool refuses(std::string_view name, size_t count) {
-    if (count < CollisionGuard::kMinCheckedKeys) return false;
-    int64_t number = 0;
-    return texts_.refuses(name, count) || (parse(name, number) == Parse::Ok && numbers_.refuses(number, count));
-  }
-
- private:
-  CollisionGuard texts_, numbers_;
-};
 
 // A cache: saves hold thousands of similar maps, and the same long texts again and again.
 class JsonCache {

@@ -136,7 +136,6 @@ class Parser {
   Value map(int depth) {
     base::ValueMap items;
     items.reserve(cache_.membersAt(depth));
-    base::JsonCollisionGuard guard;
     ++at_;
     for (;;) {
       const Token token = next();
@@ -148,7 +147,6 @@ class Parser {
       CompactText key;
       if (token == Token::None || !string(key) || next() != Token::Colon) return {};
       ++at_;
-      if (guard.refuses(key, items.size())) throw base::BadFormat("The names in a map have equal hashes.");
       items.set(std::move(key), value(depth + 1));
     }
   }

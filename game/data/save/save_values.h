@@ -6,7 +6,6 @@
 #include <string>
 #include <string_view>
 
-#include "base/data/collision_guard.h"
 #include "base/data/value.h"
 #include "base/text/date.h"
 #include "sdk/core/convert.h"
@@ -121,7 +120,6 @@ void SaveValues::PopulateList(Dict source, List& dest, Key key, V valueConverter
     dest.clear();
   const base::Value* items = collection(source, key, base::Kind::List);
   if (!items) return;
-  base::CollisionGuard guard;
   for (const base::Value& value : items->asList()) {
     std::optional<Item> item;
     try {
@@ -129,9 +127,6 @@ void SaveValues::PopulateList(Dict source, List& dest, Key key, V valueConverter
     } catch (const base::Error& error) {
       if (ignoreConversionExceptions) continue;
       throwValue(value, kSavedTypeName<Item>, error.message());
-    }
-    if constexpr (requires { dest.Items().contains(*item); }) {
-      if (guard.refuses(*item, dest.Items().size())) throw base::BadFormat("The items of a set have equal hashes.");
     }
     if constexpr (requires { dest.Clear(); })
       dest.Add(std::move(*item));

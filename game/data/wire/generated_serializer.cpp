@@ -22,14 +22,14 @@ std::string GeneratedSerializer::writeObject(const wire::Message& message, const
   return out.Take();
 }
 
-void GeneratedSerializer::read(const wire::Message& message, void* object, std::string_view bytes, size_t* partsLeft) {
-  ProtoReader in(bytes, partsLeft);
+void GeneratedSerializer::read(const wire::Message& message, void* object, std::string_view bytes) {
+  ProtoReader in(bytes);
   wire::ReadMessage(message, object, in);
 }
 
-void* GeneratedSerializer::readObject(const wire::Message& message, std::string_view bytes, size_t* partsLeft) {
+void* GeneratedSerializer::readObject(const wire::Message& message, std::string_view bytes) {
   if (!message.HasSubclasses()) throw base::BadArgument("Invalid type!");
-  ProtoReader in(bytes, partsLeft);
+  ProtoReader in(bytes);
   return wire::ReadObject(message, in);
 }
 

@@ -43,12 +43,12 @@ class GeneratedSerializer {
   }
 
   // Returns plain classes by value, and classes with a base class by pointer. Throws BadFormat for damaged bytes and
-  // WrongType if they hold another class; null if they hold no known class. `partsLeft`: see ProtoReader.
+  // WrongType if they hold another class; null if they hold no known class.
   template <class T>
-  static auto Deserialize(std::string_view bytes, size_t* partsLeft = nullptr) {
+  static auto Deserialize(std::string_view bytes) {
     if constexpr (isFamily<T>) {
       using Base = typename Top<T>::Type;
-      std::unique_ptr<Base> object(static_cast<Base*>(readObject(wire::MessageOf<Base>(), bytes, partsLeft)));
+      std::unique_ptr<Base> object(static_cast<Base*>(readObject(wire::MessageOf<Base>(), bytes)));
       if constexpr (std::is_same_v<T, Base>) {
         return object;
       } else {
@@ -60,7 +60,7 @@ class GeneratedSerializer {
     } else {
       T value;
       if constexpr (base::HasFields<T>)
-        read(wire::MessageOf<T>(), &value, bytes, partsLeft);
+        read(wire::MessageOf<T>(), &value, bytes);
       else
         readSurrogate(base::typeOf<T>(), &value, bytes);
       return value;
@@ -70,8 +70,8 @@ class GeneratedSerializer {
  private:
   static std::string write(const wire::Message& message, const void* object);
   static std::string writeObject(const wire::Message& message, const void* object);
-  static void read(const wire::Message& message, void* object, std::string_view bytes, size_t* partsLeft);
-  static void* readObject(const wire::Message& message, std::string_view bytes, size_t* partsLeft);
+  static void read(const wire::Message& message, void* object, std::string_view bytes);
+  static void* readObject(const wire::Message& message, std::string_view bytes);
   // Dates, spans, ids and expressions, which have no field table.
   static std::string writeSurrogate(const base::Type& type, const void* value);
   static void readSurrogate(const base::Type& type, void* value, std::string_view bytes);

@@ -23,8 +23,8 @@ int checkedSize(std::string_view bytes) {
 
 }  // namespace
 
-ProtoReader::ProtoReader(std::string_view bytes, size_t* partsLeft)
-    : in_(reinterpret_cast<const uint8_t*>(bytes.data()), checkedSize(bytes)), partsLeft_(partsLeft) {}
+ProtoReader::ProtoReader(std::string_view bytes)
+    : in_(reinterpret_cast<const uint8_t*>(bytes.data()), checkedSize(bytes)) {}
 
 // Tags below 8 have no field number: either the end of the message, or invalid bytes.
 void ProtoReader::checkEnd() {
@@ -37,8 +37,6 @@ void ProtoReader::fail() {
   if (in_.BytesUntilLimit() >= 10) throw base::BadFormat("CodedInputStream encountered a malformed varint.");
   throw base::BadFormat(kTruncated);
 }
-
-void ProtoReader::failAsTooMany() { throw base::BadFormat("Protocol message had too many parts."); }
 
 int ProtoReader::readLength() {
   int size;
@@ -125,7 +123,6 @@ std::vector<uint8_t> ProtoReader::ReadBytes() {
 
 ProtoReader::SubItemToken ProtoReader::StartSubItem() {
   enterMessage();
-  CountPart();
   SubItemToken token;
   token.lastEnd = in_.PushLimit(readLength());
   return token;

@@ -23,10 +23,7 @@ class ProtoReader {
   static constexpr size_t kSizeLimit = 64u << 20;
   static constexpr int kDepthLimit = 100;  // open messages and groups
 
-  // The bytes stay with the caller and must outlive the reader. `partsLeft` limits the nested messages and elements of
-  // lists, and is counted down: each takes up to a hundred times its bytes in memory, and a stranger may have sent
-  // them.
-  explicit ProtoReader(std::string_view bytes, size_t* partsLeft = nullptr);
+  explicit ProtoReader(std::string_view bytes);  // they stay with the caller and must outlive the reader
   ProtoReader(const ProtoReader&) = delete;
 
   // The number of the next field, 0 at the end of the message.
@@ -61,11 +58,6 @@ class ProtoReader {
   void ReadString(std::string& text);  // malformed UTF-8 becomes U+FFFD
   std::vector<uint8_t> ReadBytes();
 
-  // Counts a nested message, or an element of a list.
-  void CountPart() {
-    if (partsLeft_ && (*partsLeft_)-- == 0) failAsTooMany();
-  }
-
   class SubItemToken {
     friend class ProtoReader;
     google::protobuf::io::CodedInputStream::Limit lastEnd = 0;
@@ -83,13 +75,11 @@ class ProtoReader {
   void skip(uint32_t tag);
   void enterMessage();
   [[noreturn]] void fail();
-  [[noreturn]] static void failAsTooMany();
 
   google::protobuf::io::CodedInputStream in_;
   uint32_t tag_ = 0;
   int32_t fieldNumber_ = 0;
   int depth_ = 0;
-  size_t* const partsLeft_;
   bool isTagPending_ = false;  // `tag_` was read but not used yet
 };
 

@@ -1,5 +1,4 @@
 #include "base/data/any.h"
-#include "base/data/collision_guard.h"
 #include "base/error/error.h"
 #include "base/text/text.h"
 #include "game/data/wire/plain.h"
@@ -16,13 +15,8 @@ using Encoding = Codec::Encoding;
 enum class Target : uint8_t { Fresh, Used };
 void readValue(const Codec& codec, void* value, Target target, ProtoReader& in);
 
-void* put(const Codec& codec, void* collection, const std::string& key, base::CollisionGuard& guard) {
-  if (guard.refuses(key, codec.container->size(collection))) throw base::BadFormat("The keys have equal hashes.");
-  return codec.container->put(collection, &key);
-}
-
 // One entry of a map: its key and its value, in any order.
-void readEntry(const Codec& codec, void* map, ProtoReader& in, base::CollisionGuard& guard) {
+void readEntry(const Codec& codec, void* map, ProtoReader& in) {
   const base::Type& type = *codec.element->type;
   base::Any value = base::Any::construct(type, type.make);
   std::string key;
@@ -41,7 +35,7 @@ void readEntry(const Codec& codec, void* map, ProtoReader& in, base::CollisionGu
   in.EndSubItem(token);
   if (!hasKey) throw base::BadFormat("An entry has no key.");
   const size_t before = codec.container->size(map);
-  void* slot = put(codec, map, key, guard);
+  void* slot = codec.container->put(map, &key);
   if (codec.container->size(map) == before)
     throw base::BadFormat("An item with the same key has already been added: " + key);
   type.assign(slot, value.data());
@@ -53,11 +47,14 @@ void requireSubtype(const Codec& element, void* value) {
     throw base::WrongType("An element is not of the subtype of its list.");
 }
 
-void readElement(const Field& field, void* list, ProtoReader& in, base::CollisionGuard& guard) {
+void readElement(const Field& field, void* list, ProtoReader& in) {
   const Codec& codec = *field.codec;
-  in.CountPart();
-  if (codec.encoding == Encoding::Map) return readEntry(codec, list, in, guard);
-  if (codec.encoding == Encoding::Set) return void(put(codec, list, in.ReadString(), guard));
+  if (codec.encoding == Encoding::Map) return readEntry(codec, list, in);
+  if (codec.encoding == Encoding::Set) {
+    const std::string key = in.ReadString();
+    codec.container->put(list, &key);
+    return;
+  }
   void* added = codec.container->add(list);
   readValue(*codec.element, added, Target::Fresh, in);
   if (field.marks & kSubtypesOnly) requireSubtype(*codec.element, added);
@@ -65,9 +62,8 @@ void readElement(const Field& field, void* list, ProtoReader& in, base::Collisio
 
 // A run of elements replaces earlier elements, even those of a previous run.
 void readElements(const Field& field, void* list, ProtoReader& in) {
-  base::CollisionGuard guard;
   field.codec->container->clear(list);
-  do readElement(field, list, in, guard);
+  do readElement(field, list, in);
   while (in.TryReadFieldHeader(field.number));
 }
 

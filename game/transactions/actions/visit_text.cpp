@@ -28,7 +28,7 @@ void readAction(const std::string& text, int64_t visitor, VisitMarks& marks) {
   if (parts.size() != 3 || parts[2].size() > kLongestVisitMark || !parseNumber(parts[0], x) ||
       !parseNumber(parts[1], z))
     return;
-  // Other places would be keys that the visitor can choose freely: with equal hashes, the save could not be read again.
+  // Other places are not on the board, and a visitor could name any number of them.
   constexpr int32_t kHalfBoard = TileCoordinates::halfSize;
   if (x < -kHalfBoard || x >= kHalfBoard || z < -kHalfBoard || z >= kHalfBoard) return;
   marks[TileCoordinates::Index(x, z)].push_back(TileVisit(visitor, parts[2]));

@@ -2,7 +2,6 @@
 // nothing that was accepted is lost or counts twice.
 #include <gtest/gtest.h>
 
-#include "base/text/format.h"
 #include "game/transactions/actions/collect_city_currency.h"
 #include "game/transactions/actions/grant_purchased_goods.h"
 #include "sdk/tasks/logging/config.h"
@@ -188,30 +187,6 @@ TEST_F(SaveFromTheDevice, IsAcceptedOnlyIfItIsNewerAndReadable) {
   EXPECT_THROW(world.server.restoreSave(world.player, {{}, sdk::Cas{1000}}), base::BadArgument);
   EXPECT_THROW(world.server.restoreSave(world.player, {save.Blob, {}}), base::BadArgument);
   expectAgreed(4);
-}
-
-// Other players visit the city, and its checksum is computed after each action.
-TEST_F(SaveFromTheDevice, IsRefusedIfItIsTooLarge) {
-  const std::string save = *world.players.readSave(world.player).BlobText;
-  const auto with = [&](const std::string& list, int count, const std::string& value) {
-    std::string entries;
-    for (int i = 0; i < count; ++i) entries += base::format("\"{0}\":{1},", i, value);
-    const std::string text = base::replaceAll(save, "\"" + list + "\":{", "\"" + list + "\":{" + entries);
-    EXPECT_NE(text, save);
-    return text;
-  };
-  std::string empty;
-  for (int i = 0; i < 50000; ++i) empty += "{},";
-  const std::string cases[] = {
-      with("Flags", 4000, "1"), with("citytiles", 3000, R"({"n":"BuildingHomeBasic_0","u":4})"),
-      with("Cities", 20, "{}"), base::replaceAll(save, R"("citizens":[)", R"("citizens":[)" + empty),
-      save + std::string(3 << 20, ' ')};
-  for (const std::string& text : cases)
-    EXPECT_THROW(world.server.restoreSave(world.player, {text, sdk::Cas{1000}}), base::BadArgument)
-        << text.substr(0, 500);
-  EXPECT_EQ(world.players.readSave(world.player).BlobText, save);
-  world.server.restoreSave(world.player, {with("Flags", 100, "1"), sdk::Cas{1000}});
-  EXPECT_NE(world.players.readSave(world.player).BlobText, save);
 }
 
 // A tampered device sends a city that nobody built.

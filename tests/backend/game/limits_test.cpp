@@ -1,6 +1,4 @@
 // The limits against attackers are far above what any player reaches.
-#include "backend/game/limits.h"
-
 #include <gtest/gtest.h>
 
 #include "backend/players/storage.h"

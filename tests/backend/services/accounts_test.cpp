@@ -189,22 +189,6 @@ TEST(Accounts, LeaveNoCodeWhenTheyAreDeleted) {
   EXPECT_FALSE(accounts.useCode("ada@city", code));
 }
 
-TEST(AccountShards, KeepUnwrittenChangesWhenMemoryIsFreed) {
-  const base::TempFolder folder;
-  AccountShards shards(folder.file("accounts"), AccountShards::Damaged::Refuse);
-  shards.open("salt", AccountShards::Salt::New);
-  const auto addLogin = [](size_t bytes) {
-    return [bytes](StoredShard& shard) {
-      shard.Logins.push_back(std::make_shared<StoredLogin>(StoredLogin{.Id = std::string(bytes, 'a')}));
-    };
-  };
-  shards.change("large", addLogin(20u << 20));
-  shards.changeLater("new", addLogin(1));
-  for (const char* key : {"large", "other"}) shards.get(key);  // more than should stay in memory
-  shards.write();
-  EXPECT_EQ(shards.get("new").Logins.size(), 1u);
-}
-
 // It finds an empty list, and adds its own accounts there.
 TEST(Accounts, StayWhenAnOlderVersionOfTheGameWasUsed) {
   const base::TempFolder folder;

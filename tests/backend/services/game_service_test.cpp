@@ -118,7 +118,7 @@ TEST_F(GameCalls, SayWhetherABatchIsTooLarge) {
     return GeneratedSerializer::Serialize(args);
   };
   const std::string smallBatch = batchOf(1);
-  for (const auto& [bytes, expected] : {std::pair(smallBatch, 200), std::pair(batchOf(30), 413),
+  for (const auto& [bytes, expected] : {std::pair(smallBatch, 200), std::pair(batchOf(200), 413),
                                         std::pair(smallBatch.substr(0, smallBatch.size() / 2), 400)}) {
     base::HttpCall call;
     call.method = "POST";

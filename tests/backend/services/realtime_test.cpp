@@ -39,13 +39,13 @@ class Line {
   int socket_;
 };
 
-TEST(Realtime, ReachesPlayersAmongMoreStrangersThanItKeeps) {
+TEST(Realtime, ReachesPlayers) {
   const auto clock = std::make_shared<base::ManualClock>();  // or the first ones time out on a busy machine
   const base::Hold usesClock = base::useClock(clock);
   Backend backend({}, allServices());
   Realtime& realtime = *backend.find<Realtime>();
   const std::vector<std::string> players{"20000000001", "20000000002"};
-  std::vector<std::unique_ptr<Line>> lines, strangers;
+  std::vector<std::unique_ptr<Line>> lines;
   const auto session = [](const std::string& player) {
     return "5 session access_token:nat|47|7|t" + player + " cid:3\r\n";
   };
@@ -55,20 +55,6 @@ TEST(Realtime, ReachesPlayersAmongMoreStrangersThanItKeeps) {
     lines.back()->sendText(session(player));
     ASSERT_EQ(lines.back()->readLine(), "session gid:7 uid:" + player);
   }
-  // It came with the secret, but has not sent its login yet.
-  kit::RawClient webSocket(backend.address().port,
-                           "GET /" + backend.address().secret +
-                               "/tessel HTTP/1.1\r\nHost: localhost\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n"
-                               "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\nSec-WebSocket-Version: 13\r\n\r\n");
-  ASSERT_TRUE(webSocket.receiveSome().starts_with("HTTP/1.1 101"));
-  for (int i = 0; i < 300; ++i) {
-    clock->advance(0.001);
-    strangers.push_back(std::make_unique<Line>(backend.address().port));
-    strangers.back()->sendText(session("7"));
-    ASSERT_TRUE(strangers.back()->readLine().starts_with("isys close:0 error:{\"cmd\":\"session\",\"errorCode\":1100"));
-  }
-  EXPECT_EQ(strangers.front()->readLine(), "") << "connections that never log in are closed first";
-  EXPECT_FALSE(webSocket.isDisconnected());
   lines[0]->sendText("5 ping\r\n");
   EXPECT_EQ(lines[0]->readLine(), "pong");
   backend.loop().call([&] { realtime.push(players, "news", "hello\xC3"); });

@@ -8,38 +8,6 @@
 using namespace sdk;
 using base::Value;
 
-// Each new name in a map is compared with all that have the same hash: a crafted text of 1 MB kept the services busy
-// for a minute.
-TEST(Json, RefusesNamesWithEqualHashes) {
-  const auto mapOf = [](int64_t count, const std::function<std::string(int64_t)>& nameOf) {
-    std::string text;
-    for (int64_t i = 0; i < count; ++i) text += (i ? ",\"" : "{\"") + nameOf(i) + "\":1";
-    return text + "}";
-  };
-  constexpr size_t kSmallestIndex = 4096;
-  const auto crafted = [](auto hash) {
-    return [=, last = int64_t{0}](int64_t) mutable {
-      while (hash(++last) % kSmallestIndex != 0) {
-      }
-      return std::to_string(last);
-    };
-  };
-  const auto textHash = [](int64_t i) { return base::KeyHash<std::string>()(std::to_string(i)); };
-  const std::function<std::string(int64_t)> numbers = crafted(base::KeyHash<int64_t>());
-  const auto spaced = [numbers](int64_t i) mutable {
-    return " +" + numbers(i);
-  };  // becomes the same key of a map of numbers
-  for (const std::string& text : {mapOf(1000, crafted(textHash)), mapOf(1000, numbers), mapOf(1000, spaced)}) {
-    EXPECT_THROW(Json::Deserialize(text), base::BadFormat);
-    EXPECT_THROW(base::parseJson(text), base::BadFormat);
-  }
-  for (const int64_t step : {1, -1, 7, 256, 1000, 65536, 864000000}) {  // tiles, players, times
-    const std::string text = mapOf(20000, [=](int64_t i) { return std::to_string(20000000000 + i * step); });
-    EXPECT_EQ(Json::Deserialize(text).size(), 20000u) << step;
-    EXPECT_EQ(base::parseJson(text).size(), 20000u) << step;
-  }
-}
-
 TEST(Json, ReadsForgivingly) {
   const struct {
     const char* text;

@@ -132,7 +132,7 @@ TEST(Visits, StrangersCannotFillTheSave) {
   EXPECT_LT(count[105], 301);
 }
 
-// Strangers chose other places so that their keys had equal hashes, and the host's save could not be read again.
+// A visitor could name any number of other places, and fill the host's save with them.
 TEST(Visits, CountOnlyOnTilesOfTheBoard) {
   Visits town;
   town.services.texts.set(town.text(), "~1|7|1|5|127,-128,like|128,0,like|0,-129,like|2000000000,5,like");
