@@ -41,7 +41,7 @@ struct Services {
     }
     while (open > 0) {
       dispatcher->Update();
-      std::this_thread::yield();
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
     sdk::Config::SetCurrent(before);
   }

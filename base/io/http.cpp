@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cmath>
+#include <deque>
 #include <limits>
 #include <mutex>
 #include <optional>
@@ -97,8 +98,9 @@ class HttpLoop {
   void remove(std::shared_ptr<State> state) { post({std::move(state), false}); }
 
  private:
-  // Further requests wait for one of these to be free: a thousand at once must not use up the process's descriptors.
-  static constexpr long kMaxConnections = 128;
+  // Further requests wait: a thousand at once must not use up the process's descriptors, and curl checks all that run
+  // again and again.
+  static constexpr size_t kMaxRunning = 128;
 
   struct Command {
     std::shared_ptr<State> state;
@@ -106,7 +108,7 @@ class HttpLoop {
   };
 
   HttpLoop() : multi_(curl_multi_init()) {
-    curl_multi_setopt(multi_, CURLMOPT_MAX_TOTAL_CONNECTIONS, kMaxConnections);
+    curl_multi_setopt(multi_, CURLMOPT_MAX_TOTAL_CONNECTIONS, long{kMaxRunning});  // including idle ones
     thread_ = std::thread([this] { run(); });
   }
 
@@ -146,9 +148,10 @@ class HttpLoop {
         const CURLcode code = message->data.result;
         if (const auto state = detach(message->easy_handle)) state->finish(code);
       }
+      startWaiting();
       curl_multi_poll(multi_, nullptr, 0, endTimedOutRequests(), nullptr);
     }
-    while (!active_.empty()) detach(active_.begin()->first);
+    while (!requests_.empty()) detach(requests_.begin()->first);
     curl_multi_cleanup(multi_);
   }
 
@@ -158,7 +161,7 @@ class HttpLoop {
     const TimeSpan now = steadyNow();
     double soonest = 1;
     std::vector<CURL*> expired;
-    for (const auto& [handle, state] : active_) {
+    for (const auto& [handle, state] : requests_) {
       if (state->deadline.ticks == 0) continue;
       const double secondsLeft = (state->deadline - now).totalSeconds();
       if (secondsLeft <= 0) expired.push_back(handle);
@@ -170,21 +173,26 @@ class HttpLoop {
 
   void execute(Command command) {
     CURL* handle = command.state->curl.get();
-    if (!command.adds) {
-      detach(handle);
-    } else if (curl_multi_add_handle(multi_, handle) == CURLM_OK) {
-      active_.emplace(handle, std::move(command.state));
-    } else {
-      command.state->finish(CURLE_FAILED_INIT);
+    if (!command.adds) return void(detach(handle));
+    requests_.emplace(handle, std::move(command.state));
+    waiting_.push_back(handle);
+  }
+
+  void startWaiting() {
+    while (!waiting_.empty() && requests_.size() - waiting_.size() < kMaxRunning) {
+      CURL* handle = waiting_.front();
+      waiting_.pop_front();
+      if (curl_multi_add_handle(multi_, handle) != CURLM_OK) detach(handle)->finish(CURLE_FAILED_INIT);
     }
   }
 
   std::shared_ptr<State> detach(CURL* handle) {
-    const auto found = active_.find(handle);
-    if (found == active_.end()) return nullptr;
+    const auto found = requests_.find(handle);
+    if (found == requests_.end()) return nullptr;
+    std::erase(waiting_, handle);
     curl_multi_remove_handle(multi_, handle);
     auto state = std::move(found->second);
-    active_.erase(found);
+    requests_.erase(found);
     return state;
   }
 
@@ -192,7 +200,8 @@ class HttpLoop {
   std::mutex lock_;
   std::vector<Command> commands_;
   bool isStopped_ = false;
-  std::unordered_map<CURL*, std::shared_ptr<State>> active_;
+  std::unordered_map<CURL*, std::shared_ptr<State>> requests_;
+  std::deque<CURL*> waiting_;  // those that curl does not have yet
   std::thread thread_;
 };
 

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <deque>
+
 #include "base/data/compress.h"
 #include "base/error/error.h"
 #include "base/io/http_stream.h"
@@ -145,6 +147,20 @@ TEST(Http, AbortsCallsThatNoTaskWaitsFor) {
     request.send();
   }
   kit::waitUntil([] { return openHttpRequests() == 0; });
+}
+
+TEST(Http, FurtherRequestsStartWhenOthersEnd) {
+  kit::WebServer server;
+  server.on("silent", backend::Response{.delivery = {.neverResponds = true}});
+  server.on("prompt", {200, "here", "text/plain"});
+  std::deque<HttpRequest> silent;  // more than may run at once
+  for (int i = 0; i < 200; ++i) silent.emplace_back(makeCall(server.url("silent"))).send();
+  HttpRequest last(makeCall(server.url("prompt")));
+  last.send();
+  kit::waitUntil([&] { return server.count() > 100; });
+  silent.clear();
+  waitUntilDone(last);
+  EXPECT_EQ(last.bytes(), "here");
 }
 
 TEST(Http, WaitingForAllAnswersEndsIfOneNeverComes) {
