@@ -116,7 +116,7 @@ const bench::Comparison offline(
 bench::Comparison::Seconds compareTaps() {
   static Player player(0), peer(0, std::make_shared<NewFiles>());
   std::vector<double> ours, theirs;
-  for (int tap = 0; tap < 40; ++tap) {
+  for (int tap = 0; tap < 120; ++tap) {
     for (auto [actor, took] : {std::pair(&player, &ours), std::pair(&peer, &theirs)}) {
       std::this_thread::sleep_for(std::chrono::milliseconds(30));
       actor->device.processor().Batcher.Clear();

@@ -1,6 +1,6 @@
 #include "base/data/random.h"
 
-#include <openssl/rand.h>
+#include <sys/random.h>
 
 #include "base/data/guid.h"
 #include "base/error/error.h"
@@ -57,8 +57,7 @@ Random& random() {
 }
 
 void randomBytes(void* to, size_t count) {
-  if (RAND_bytes(static_cast<unsigned char*>(to), static_cast<int>(count)) != 1)
-    throw BadOperation("The system provides no random bytes.");
+  if (::getentropy(to, count) != 0) throw BadOperation("The system provides no random bytes.");
 }
 
 Guid Guid::random() {

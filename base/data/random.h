@@ -22,6 +22,6 @@ class Random {
 // The generator of the calling thread, seeded from the system: for looks and delays, never for game rules.
 Random& random();
 
-void randomBytes(void* to, size_t count);  // unpredictable: for tokens and ids
+void randomBytes(void* to, size_t count);  // unpredictable, for tokens and ids; at most 256
 
 }  // namespace base

@@ -33,7 +33,7 @@ class BlobModificationLogger {
   }
   void Hook() {
     if (fields_) return;
-    fields_.emplace(blob_, log_);
+    fields_.emplace(blob_).Log = &log_;
     for (const Counter& counter : counters_) watch(counter);
   }
   void Unhook() {

@@ -14,7 +14,7 @@ auto printable(const T& value) {
 }
 }  // namespace
 
-BlobModificationLogger::BlobModificationLogger(const PlayerBlob& blob, OperationLog& log) : log_(log) {
+BlobModificationLogger::BlobModificationLogger(const PlayerBlob& blob) {
   watch("AppRatingHistory", blob.AppRatingHistory);
   watch("ChestSeed", blob.ChestSeed);
   watch("ChestTypeOpenCounts", blob.ChestTypeOpenCounts);

@@ -10,8 +10,9 @@ namespace game {
 
 class BlobModificationLogger {
  public:
-  // Subscribes until it is destroyed.
-  BlobModificationLogger(const PlayerBlob& blob, OperationLog& log);
+  explicit BlobModificationLogger(const PlayerBlob& blob);
+
+  OperationLog* Log = nullptr;  // where the changes are logged; null: nowhere
 
  private:
   template <class T>
@@ -24,10 +25,9 @@ class BlobModificationLogger {
   void watch(const char* name, const ObservableHashSet<T>& set);
   template <class... A>
   void logLine(std::string_view format, A... args) {
-    log_.AppendLineFormat(sdk::LogLevel::Info, format, std::move(args)...);
+    if (Log) Log->AppendLineFormat(sdk::LogLevel::Info, format, std::move(args)...);
   }
 
-  OperationLog& log_;
   base::Subscriptions subscriptions_;
 };
 

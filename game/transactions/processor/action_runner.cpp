@@ -1,7 +1,5 @@
 #include "game/transactions/processor/action_runner.h"
 
-#include "game/data/save/blob_modification_logger.h"
-
 namespace game {
 
 using enum sdk::LogLevel;
@@ -18,7 +16,10 @@ base::Task<> ActionRunner::Prepare(Operation& operation, std::vector<Transaction
 
 base::Task<std::vector<TransactionResultPtr>> ActionRunner::Run(OperationContext& operation,
                                                                 std::vector<TransactionPtr> transactions) {
-  const BlobModificationLogger changes(blob_, operation.OperationLog());
+  changes_.Log = &operation.OperationLog();
+  const base::Hold logging([this, alive = ownerLife_.ref()] {
+    if (alive) changes_.Log = nullptr;
+  });
   std::vector<TransactionResultPtr> results;
   int32_t checksum = blob_.ComputeChecksum();
   for (const TransactionPtr& transaction : transactions) {

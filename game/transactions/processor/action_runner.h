@@ -2,6 +2,7 @@
 // actions are refused until `AcceptSave`.
 #pragma once
 
+#include "game/data/save/blob_modification_logger.h"
 #include "game/transactions/processor/operation_queue.h"
 #include "game/transactions/processor/transaction.h"
 #include "game/transactions/saving/object_storage.h"
@@ -18,7 +19,8 @@ class ActionRunner {
         blob_(stored.Blob),
         logsSave_(logsSave),
         operations_(operations),
-        ownerLife_(owner) {}
+        ownerLife_(owner),
+        changes_(stored.Blob) {}
 
   // Reads all that the actions need. Throws before any of them has changed something.
   base::Task<> Prepare(Operation& operation, std::vector<TransactionPtr> transactions);
@@ -40,6 +42,7 @@ class ActionRunner {
   const bool& logsSave_;
   OperationQueue& operations_;
   const base::Life& ownerLife_;
+  BlobModificationLogger changes_;
   int32_t checksum_ = 0;
 };
 
