@@ -5,7 +5,6 @@
 #include "base/io/folder_lock.h"
 #include "base/tasks/clock.h"
 #include "base/tasks/task.h"
-#include "engine/app/replay.h"
 #include "engine/device/console.h"
 #include "engine/device/window.h"
 #include "engine/scene/asset_file.h"
@@ -51,11 +50,7 @@ int main(int count, char** words) {
     const auto lock = lockCity(options.dataFolder);  // before anything there is read
     const std::string content = app::contentFolder(words[0]);
     std::optional<app::GameWithServices> gameWithServices;
-    base::Subscription replaySubscription;
-    engine::runGame(options, [&](engine::App& game) {
-      if (!options.fingers.empty()) replaySubscription = engine::replayFingers(game, options.fingers);
-      gameWithServices.emplace(game, options, content);
-    });
+    engine::runGame(options, [&](engine::App& game) { gameWithServices.emplace(game, options, content); });
     return 0;
   } catch (const std::exception& error) {
     std::cerr << error.what() << "\n";

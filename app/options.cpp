@@ -32,7 +32,6 @@ std::string help() {
          "For developers:\n"
          "  --offscreen         run without a display\n"
          "  --frames N          quit after N frames\n"
-         "  --fingers FILE      replay touches, one a line: \"12 down 540 900\"\n"
          "  --picture FILE      save the last frame as a PNG picture\n"
          "  --content FOLDER    content that overrides the built-in content\n"
          "  --release FOLDER    a newer release for the content host to offer\n"
@@ -74,8 +73,6 @@ Options readOptions(int count, char** words) {
     const std::string value = words[++i];
     if (option == "--frames") {
       options.frames = readCount(option, value);
-    } else if (option == "--fingers") {
-      options.fingers = value;
     } else if (option == "--picture") {
       options.picture = value;
     } else if (option == "--content") {

@@ -10,7 +10,6 @@ namespace app {
 struct Options : engine::GameOptions {
   std::string release;      // content release to serve; empty: the content that came with the game
   std::string experiments;  // a file of experiments for the services to run
-  std::string fingers;      // a file with touches to replay
   std::string services;     // where the services keep their data; empty: inside the player's folder
   bool help = false;        // print the usage and exit
 };

@@ -25,6 +25,9 @@ else()
   add_compile_options("SHELL:-Xclang -fno-pch-timestamp")  # or the compiler's cache would miss in each new clone
   # Clang 14 has coroutines, but Boost 1.74 does not know it.
   add_compile_definitions(BOOST_ASIO_HAS_CO_AWAIT BOOST_ASIO_HAS_STD_COROUTINE)
+  if(CMAKE_CXX_COMPILER_VERSION VERSION_LESS 15)  # that of our CI, as above
+    add_compile_options(-Werror=dangling)
+  endif()
   # These are intended: a class declared as a struct elsewhere, which only Microsoft's compiler minds; typeid(*object);
   # captures that only some uses of a template need; and static members of templates that one source file defines.
   add_compile_options(-Wno-mismatched-tags -Wno-potentially-evaluated-expression -Wno-unused-lambda-capture

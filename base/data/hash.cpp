@@ -39,22 +39,33 @@ std::string hmacSha256(std::string_view key, std::string_view bytes) {
   return std::string(reinterpret_cast<char*>(out), size);
 }
 
-struct Sha1::State {
-  EVP_MD_CTX* context = EVP_MD_CTX_new();
-  State() { EVP_DigestInit_ex(context, EVP_sha1(), nullptr); }
-  ~State() { EVP_MD_CTX_free(context); }
-};
+void RunningHash::Free::operator()(EVP_MD_CTX* context) const { EVP_MD_CTX_free(context); }
 
-Sha1::Sha1() : state_(std::make_unique<State>()) {}
-Sha1::~Sha1() = default;
-void Sha1::add(std::string_view bytes) { EVP_DigestUpdate(state_->context, bytes.data(), bytes.size()); }
+static void begin(EVP_MD_CTX* context, RunningHash::Kind kind) {
+  EVP_DigestInit_ex(context, kind == RunningHash::Kind::Sha1 ? EVP_sha1() : EVP_sha256(), nullptr);
+}
 
-std::string Sha1::finish() {
+static std::string end(EVP_MD_CTX* context) {
   unsigned char out[EVP_MAX_MD_SIZE];
   unsigned size = 0;
-  EVP_DigestFinal_ex(state_->context, out, &size);
-  EVP_DigestInit_ex(state_->context, EVP_sha1(), nullptr);
+  EVP_DigestFinal_ex(context, out, &size);
   return std::string(reinterpret_cast<char*>(out), size);
+}
+
+RunningHash::RunningHash(Kind kind) : kind_(kind), context_(EVP_MD_CTX_new()) { begin(context_.get(), kind); }
+
+void RunningHash::add(std::string_view bytes) { EVP_DigestUpdate(context_.get(), bytes.data(), bytes.size()); }
+
+std::string RunningHash::soFar() const {
+  const std::unique_ptr<EVP_MD_CTX, Free> copy(EVP_MD_CTX_new());
+  EVP_MD_CTX_copy_ex(copy.get(), context_.get());
+  return end(copy.get());
+}
+
+std::string RunningHash::finish() {
+  std::string hash = end(context_.get());
+  begin(context_.get(), kind_);
+  return hash;
 }
 
 std::string hex(std::string_view bytes) {

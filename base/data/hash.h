@@ -1,8 +1,11 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <string>
 #include <string_view>
+
+struct evp_md_ctx_st;
 
 namespace base {
 
@@ -12,17 +15,21 @@ std::string sha256(std::string_view bytes);
 std::string md5(std::string_view bytes);
 std::string hmacSha256(std::string_view key, std::string_view bytes);
 
-// SHA-1 over bytes that arrive in pieces. Reusable: `finish` resets it.
-class Sha1 {
+// Over bytes that arrive in pieces.
+class RunningHash {
  public:
-  Sha1();
-  ~Sha1();
+  enum class Kind : uint8_t { Sha1, Sha256 };
+  explicit RunningHash(Kind kind);
   void add(std::string_view bytes);
-  std::string finish();
+  std::string soFar() const;
+  std::string finish();  // the next bytes begin a new hash
 
  private:
-  struct State;
-  std::unique_ptr<State> state_;
+  struct Free {
+    void operator()(evp_md_ctx_st* context) const;
+  };
+  Kind kind_;
+  std::unique_ptr<evp_md_ctx_st, Free> context_;
 };
 
 std::string hex(std::string_view bytes);

@@ -126,11 +126,9 @@ class Reader {
     }
     ValueMap items;
     items.reserve(cache_.membersAt(depth));
-    JsonCollisionGuard guard;
     for (;;) {
       if (peek() != '"') fail("expected the name of a member");
       CompactText name = readText();
-      if (guard.refuses(name, items.size())) fail("the names in this map have equal hashes");
       skipSpace();
       if (peek() != ':') fail("expected : after the name of a member");
       ++at_;
@@ -283,6 +281,14 @@ void write(std::string& out, const Value& value, const JsonStyle& style, int dep
 }  // namespace
 
 Value parseJson(std::string_view text, const JsonLimits& limits) { return Reader(text, limits).readDocument(); }
+
+Value parseAuthoredJson(std::string_view text, std::string_view file) {
+  try {
+    return parseJson(text, {.comments = true, .uniqueNames = true});
+  } catch (const Error& error) {
+    throw BadFormat(std::string(file) + ": " + error.message());
+  }
+}
 
 // Flattened, so that appending a single character needs no call.
 [[gnu::flatten]] void appendJsonText(std::string& out, std::string_view text) {

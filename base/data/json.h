@@ -17,6 +17,8 @@ struct JsonLimits {
 
 // Throws BadFormat naming line, column and cause.
 Value parseJson(std::string_view text, const JsonLimits& limits = {});
+// For files that people write: comments are allowed, a member that occurs twice is an error, and errors name the file.
+Value parseAuthoredJson(std::string_view text, std::string_view file);
 
 struct JsonStyle {
   int indent = 0;  // 0: everything on one line

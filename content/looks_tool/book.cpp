@@ -9,14 +9,7 @@
 namespace content {
 
 void LookBook::read(std::string_view text, const std::string& file) {
-  base::JsonLimits limits;
-  limits.comments = true;
-  base::Value document;
-  try {
-    document = base::parseJson(text, limits);
-  } catch (const base::Error& error) {
-    throw base::BadFormat(file + ": " + error.message());
-  }
+  const base::Value document = base::parseAuthoredJson(text, file);
   source_ += text;
   if (const base::Value* colors = document.find("colors")) {
     for (const auto& [name, value] : colors->asMap()) colors_[std::string(std::string_view(name))] = value.asText();

@@ -238,14 +238,8 @@ struct Window {
 }  // namespace
 
 void StickerBook::read(std::string_view text, const std::string& file) {
-  base::JsonLimits limits;
-  limits.comments = true;
-  try {
-    const Value stickers = base::parseJson(text, limits);
-    for (const auto& [name, value] : stickers.asMap()) stickers_[std::string(std::string_view(name))] = value;
-  } catch (const base::Error& error) {
-    throw BadFormat(file + ": " + error.message());
-  }
+  const Value stickers = base::parseAuthoredJson(text, file);
+  for (const auto& [name, value] : stickers.asMap()) stickers_[std::string(std::string_view(name))] = value;
 }
 
 void StickerBook::readFolder(const std::string& folder) {

@@ -16,7 +16,7 @@ int main(int count, char** words) {
   }
   try {
     const std::string out = words[3], program = base::joinPath(out, "program"), spare = base::joinPath(out, "spare");
-    const base::Value packs = base::parseJson(base::readText(words[2]), {.comments = true, .uniqueNames = true});
+    const base::Value packs = base::parseAuthoredJson(base::readText(words[2]), words[2]);
     const content::Packed packed = content::pack(words[1], packs, base::joinPath(out, "packed"));
     for (const std::string& folder : {program, spare}) {
       base::removeFolder(folder);

@@ -30,7 +30,7 @@ bool fits(const std::string& file, const Value& patterns) {
 }
 
 std::string bundleOf(const std::string& name, const Files& files, const std::string& cacheFolder) {
-  base::Sha1 sum;
+  base::RunningHash sum(base::RunningHash::Kind::Sha1);
   for (const auto& [path, bytes] : files) {
     sum.add(path + '\0' + std::to_string(bytes.size()) + '\0');
     sum.add(bytes);

@@ -9,7 +9,6 @@ struct GamePictureOptions {
   std::string name;  // "scenes/Tallmast", "ui/settings"
   std::string out;
   int width = 1080, height = 1920, frames = 1;
-  std::string fingers;  // a file with lines such as "12 down 540 900": frame, action, pixels from the bottom-left
   std::string contentFolder;
   float yaw = 60, pitch = 30;  // of the camera that is added to a template without one
 };

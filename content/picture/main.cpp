@@ -1,4 +1,4 @@
-// tools/picture NAME OUT.png|OUT.jpg [--size 1080x1920] [--frames 1] [--fingers FILE] [--yaw 60] [--pitch 30]
+// tools/picture NAME OUT.png|OUT.jpg [--size 1080x1920] [--frames 1] [--yaw 60] [--pitch 30]
 //   [--view 42] [--bare 1]   of a stage: degrees from top to bottom; all of it as white card
 // Draws a stage, every look whose name matches, or stickers (stickers/coin), into a picture. No display is needed.
 #include <fnmatch.h>
@@ -16,7 +16,7 @@
 namespace {
 
 struct Options {
-  std::string name, out = "picture.png", fingers;
+  std::string name, out = "picture.png";
   int width = 1080, height = 1080, frames = 1;
   float yaw = 60, pitch = 30, view = 0;
   bool isBare = false;
@@ -45,8 +45,6 @@ Options read(int count, char** words) {
       options.view = static_cast<float>(std::atof(value));
     else if (word == "--bare")
       options.isBare = std::atoi(value) != 0;
-    else if (word == "--fingers")
-      options.fingers = value;
     else
       throw base::BadArgument("unknown option " + word);
   }
@@ -92,8 +90,8 @@ void drawStickers(const Options& options, const std::string& pattern, const cont
 }
 
 void draw(const Options& options, const std::string& builtIn) {
-  const content::GamePictureOptions game{options.name,    options.out, options.width, options.height, options.frames,
-                                         options.fingers, builtIn,     options.yaw,   options.pitch};
+  const content::GamePictureOptions game{options.name,   options.out, options.width, options.height,
+                                         options.frames, builtIn,     options.yaw,   options.pitch};
   if (content::isTemplate(game)) return content::drawGame(game);
   content::LookBook book;
   book.readFolder("content/looks");

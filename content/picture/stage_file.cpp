@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "base/data/json.h"
-#include "base/error/error.h"
 #include "base/io/files.h"
 #include "content/picture/city_plan.h"
 
@@ -63,9 +62,7 @@ Stage::Thing readThing(const Value& source, const LookBook& book, const Land* la
 }  // namespace
 
 void readStage(const std::string& path, const LookBook& book, Stage& stage) {
-  base::JsonLimits limits;
-  limits.comments = true;
-  const Value description = base::parseJson(base::readText(path), limits);
+  const Value description = base::parseAuthoredJson(base::readText(path), path);
   if (const Value* aim = description.find("aim")) {
     stage.aim.focus = positionIn((*aim)["focus"]);
     stage.aim.yaw = number(*aim, "yaw", stage.aim.yaw);

@@ -17,6 +17,8 @@
 
 namespace {
 
+base::Value readSource(const std::string& path) { return base::parseAuthoredJson(base::readText(path), path); }
+
 int print(const char* path) {
   const auto file = game::GeneratedSerializer::Deserialize<game::ProtoDatabaseFile>(base::readFile(path));
   base::ValueMap records;
@@ -47,7 +49,7 @@ std::vector<std::string> sourcesIn(const std::string& folder) {
 std::set<std::string> namesIn(const std::string& folder, std::string_view key = {}) {
   std::set<std::string> names;
   for (const std::string& path : sourcesIn(folder)) {
-    const base::Value source = content::readSource(path);
+    const base::Value source = readSource(path);
     const base::Value* described = key.empty() ? &source : source.find(key);
     if (!described) continue;
     for (const auto& [name, value] : described->asMap()) names.insert(name.str());
@@ -61,7 +63,7 @@ int compile(const std::string& out, const std::string& content) {
   game::ProtoDatabaseFile file;
   for (const std::string& path : sourcesIn(pathTo("records"))) {
     faults.setText(base::fileName(path), base::readText(path));
-    content::readRecords(base::fileName(path), content::readSource(path), file.Data, faults);
+    content::readRecords(base::fileName(path), readSource(path), file.Data, faults);
   }
   if (faults.empty()) {
     content::completeBuildings(file.Data, namesIn(pathTo("looks"), "buildings"), faults);
@@ -70,13 +72,13 @@ int compile(const std::string& out, const std::string& content) {
       data = file.Data;
       return true;
     });
-    const base::Value neededRecords = content::readSource(pathTo("needed_records.json"));
+    const base::Value neededRecords = readSource(pathTo("needed_records.json"));
     std::set<std::string> flags;
     for (const base::Value& flag : neededRecords["flags"].asList()) flags.insert(std::string(flag.asText()));
     content::checkRecords(db, neededRecords, faults);
     content::checkFlags(db, flags, faults);
     content::checkObjectPaths(db, content::objectPathsIn(pathTo("templates")), faults);
-    content::checkTexts(db, content::readSource(pathTo("text/en_US.json")), faults);
+    content::checkTexts(db, readSource(pathTo("text/en_US.json")), faults);
     content::checkPictures(db, namesIn(pathTo("stickers")), faults);
     nameMissingTemplates(db, pathTo("templates"));
   }

@@ -9,14 +9,6 @@
 
 namespace content {
 
-base::Value readSource(const std::string& path) {
-  try {
-    return base::parseJson(base::readText(path), {.comments = true, .uniqueNames = true});
-  } catch (const base::Error& error) {
-    throw base::BadFormat(path + ": " + error.message());
-  }
-}
-
 namespace {
 
 struct TemplateObject {
@@ -44,7 +36,7 @@ class TemplateReader {
   const TemplateObject& read(const std::string& name) {
     const auto [it, isNew] = templates_.try_emplace(name);
     const std::string file = base::joinPath(folder_, name + ".json");
-    if (isNew && base::fileExists(file)) it->second = readObject(readSource(file));
+    if (isNew && base::fileExists(file)) it->second = readObject(base::parseAuthoredJson(base::readText(file), file));
     return it->second;
   }
 

@@ -5,12 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "base/data/value.h"
-
 namespace content {
-
-// A file of the content as its authors write it, with comments. Errors name the file.
-base::Value readSource(const std::string& path);
 
 // The path of each object from the root of its template, including objects of the templates that this one uses.
 std::set<std::string> objectPathsIn(const std::string& templateFolder);

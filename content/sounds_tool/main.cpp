@@ -24,7 +24,7 @@ std::vector<Job> jobsOf(const std::string& folder, const std::string& program) {
   std::vector<Job> jobs;
   for (const std::string& source : base::listFiles(folder)) {
     if (base::extension(source) != ".json") continue;
-    const base::Value sounds = base::parseJson(base::readText(base::joinPath(folder, source)), {.comments = true});
+    const base::Value sounds = base::parseAuthoredJson(base::readText(base::joinPath(folder, source)), source);
     const auto add = [&](const std::string& name, const base::Value& description) {
       const char* ending = content::isSong(description) ? ".song" : ".ogg";
       jobs.push_back({source, name, name + ending, base::hex(base::sha256(instruments + base::writeJson(description))),

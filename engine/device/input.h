@@ -1,5 +1,5 @@
 // Touches, mouse and keys as seen by one frame. Positions are pixels of the drawing buffer from its bottom-left corner.
-// The window posts the events; replayed touches use the same path.
+// The window posts the events; those of rehearsals use the same path.
 #pragma once
 
 #include <deque>

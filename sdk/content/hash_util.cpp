@@ -10,7 +10,7 @@ std::string HashUtil::BytesToString(std::string_view digest) { return base::uppe
 std::string HashUtil::ComputeSHA1HashString(std::string_view bytes) { return BytesToString(base::sha1(bytes)); }
 
 std::string HashUtil::ComputeSHA1HashString(base::Stream& stream) {
-  base::Sha1 sha1;
+  base::RunningHash sha1(base::RunningHash::Kind::Sha1);
   std::string piece(64 << 10, '\0');
   while (const size_t count = stream.read(piece.data(), piece.size())) sha1.add({piece.data(), count});
   return BytesToString(sha1.finish());

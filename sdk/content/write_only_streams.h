@@ -37,7 +37,7 @@ class Sha1VerifierStream final : public WriteOnlyStream {
   const int64_t ExpectedSize;
 
  private:
-  base::Sha1 sha1_;
+  base::RunningHash sha1_{base::RunningHash::Kind::Sha1};
   int64_t position_ = 0;
   bool isValid_ = false;
   std::string digest_;

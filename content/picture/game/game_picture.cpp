@@ -5,7 +5,6 @@
 #include "base/io/files.h"
 #include "content/picture/stage.h"
 #include "engine/app/game.h"
-#include "engine/app/replay.h"
 #include "engine/draw/camera.h"
 #include "engine/draw/mesh_renderer.h"
 #include "engine/scene/layers.h"
@@ -80,7 +79,7 @@ void drawGame(const GamePictureOptions& picture) {
   options.picture = picture.out;
   options.contentFolders = {picture.contentFolder, base::joinPath(base::folderOf(picture.contentFolder), "clips")};
   options.dataFolder = player.path();
-  base::Subscription touchSubscription, fontSubscription;
+  base::Subscription fontSubscription;
   std::optional<game::GameTexts> texts;
   runGame(options, [&](App& app) {
     game::RegisterGameTypes();
@@ -104,7 +103,6 @@ void drawGame(const GamePictureOptions& picture) {
         addCamera(picture);
       }
     }
-    if (!picture.fingers.empty()) touchSubscription = replayFingers(app, picture.fingers);
   });
 }
 

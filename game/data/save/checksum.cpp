@@ -18,7 +18,7 @@ struct TextHash {
 // Cached, as every tile has two texts, and only a few different ones exist.
 int32_t hashOf(std::string_view text) {
   thread_local std::unordered_map<std::string, int32_t, TextHash, std::equal_to<>> hashes;
-  thread_local base::Sha1 sha;
+  thread_local base::RunningHash sha(base::RunningHash::Kind::Sha1);
   if (const auto found = hashes.find(text); found != hashes.end()) return found->second;
 
   bool mayHoldSurrogates = false;

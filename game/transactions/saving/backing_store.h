@@ -84,7 +84,7 @@ class Storage {
   std::unique_ptr<BackingStoreFile> file_;
   Snapshot snapshot_;
   struct Summed {
-    base::RunningSha256 sum;
+    base::RunningHash sum{base::RunningHash::Kind::Sha256};
     size_t length = 0;
   };
   mutable Summed checksumProgress_;

@@ -34,7 +34,7 @@ std::string SaveSeal::ChecksumOf(const std::optional<std::string>& bytes) {
   return bytes ? checksumOf(base::sha256(*bytes)) : std::string();
 }
 
-std::string SaveSeal::ChecksumOf(const base::RunningSha256& bytes) { return checksumOf(bytes.soFar()); }
+std::string SaveSeal::ChecksumOf(const base::RunningHash& bytes) { return checksumOf(bytes.soFar()); }
 
 std::string SaveSeal::Bytes() const { return base::sealed(GeneratedSerializer::Serialize(*this), {Number, Save}); }
 

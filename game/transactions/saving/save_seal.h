@@ -7,8 +7,8 @@
 #include <optional>
 #include <string>
 
+#include "base/data/hash.h"
 #include "base/data/ordered.h"
-#include "base/data/running_hash.h"
 #include "game/transactions/saving/save_files.h"
 
 namespace game {
@@ -26,7 +26,7 @@ struct SaveSeal {
 
   static SaveSeal New();
   static std::string ChecksumOf(const std::optional<std::string>& bytes);
-  static std::string ChecksumOf(const base::RunningSha256& bytes);
+  static std::string ChecksumOf(const base::RunningHash& bytes);
   // Reads the folder's seal and completes an interrupted save. Null for files older than seals, for a damaged seal, and
   // for one that fits no file, as it belongs to another save.
   static std::optional<SaveSeal> Open(SaveFiles& files, const std::string& folder);

@@ -18,6 +18,8 @@
 namespace content {
 namespace {
 
+base::Value readAuthored(const char* path) { return base::parseAuthoredJson(base::readText(path), path); }
+
 Shape buildLook(const std::string& pieces, const std::string& parts = "{}") {
   LookBook book;
   book.read(R"({"colors": {"red": "#FF0000"}, "parts": )" + parts + R"(, "looks": {"it": )" + pieces + "}}",
@@ -88,9 +90,7 @@ TEST(Looks, CornersNearOtherWallsAreDarker) {
 // People walk at +z, between the object and the street. An object as long as its tile needs a gap for the door.
 TEST(Looks, WhatStandsOnThePavementLeavesRoomForPeople) {
   constexpr float kStep = 0.02f, kHead = 0.19f, kLane = 0.021f, kDoor = 0.06f, kWhole = 0.8f;
-  base::JsonLimits limits;
-  limits.comments = true;
-  const base::Value board = base::parseJson(base::readText("content/templates/board/look.json"), limits);
+  const base::Value board = readAuthored("content/templates/board/look.json");
   LookBook book;
   book.readFolder("content/looks");
   for (const base::Value& sight : board["Sights"].asList()) {
@@ -115,10 +115,8 @@ TEST(Looks, WhatStandsOnThePavementLeavesRoomForPeople) {
 
 // A new level without them would lose its flowers when two houses merge.
 TEST(Looks, HomesOfAllLevelsGetWindowBoxes) {
-  base::JsonLimits limits;
-  limits.comments = true;
-  const base::Value board = base::parseJson(base::readText("content/templates/board/look.json"), limits);
-  const base::Value records = base::parseJson(base::readText("content/records/buildings.json"), limits);
+  const base::Value board = readAuthored("content/templates/board/look.json");
+  const base::Value records = readAuthored("content/records/buildings.json");
   std::set<std::string> decorated;
   for (const base::Value& sight : board["Sights"].asList()) {
     if (!sight.find("Homes")) continue;

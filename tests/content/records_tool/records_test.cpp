@@ -20,7 +20,7 @@ namespace {
 using content::Faults;
 using Lines = std::vector<std::string>;
 
-base::Value json(std::string_view text) { return base::parseJson(text, {.comments = true, .uniqueNames = true}); }
+base::Value json(std::string_view text) { return base::parseAuthoredJson(text, "test.json"); }
 
 TEST(RecordSources, ReadTheFormsThatAuthorsWrite) {
   game::RegisterRecords();

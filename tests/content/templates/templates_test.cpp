@@ -51,7 +51,7 @@ TEST(Templates, CanAllBeReadAndBindWhatThereIs) {
   for (const char* folder : {"built-in", "clips", "painted"})
     stage.app->assets().addFolder(build + "/content/" + folder);
   engine::Theme::use("ui/theme");
-  const base::Value texts = base::parseJson(base::readText("content/text/en_US.json"), {.comments = true});
+  const base::Value texts = base::parseAuthoredJson(base::readText("content/text/en_US.json"), "en_US.json");
   int count = 0;
   for (const std::string& path : stage.app->assets().builtInPaths()) {
     try {
