@@ -60,10 +60,11 @@ int openHttpRequests() { return CountedRequest::count(); }
 void ignoreOpenHttpRequests() { CountedRequest::forgetAll(); }
 
 struct HttpRequest::State {
-  explicit State(HttpCall request) : call(std::move(request)), curl(call.method, call.url, call.headers, call.body) {}
+  explicit State(HttpCall request)
+      : call(std::move(request)), curl(std::in_place, call.method, call.url, call.headers, call.body) {}
 
   HttpCall call;
-  CurlEasy curl;
+  std::optional<CurlEasy> curl;
   ResponseHead head;
   std::string body, error;
   std::unique_ptr<Inflater> unpacker;
@@ -172,7 +173,8 @@ class HttpLoop {
   }
 
   void execute(Command command) {
-    CURL* handle = command.state->curl.get();
+    if (command.state->isDone) return;  // before it was cancelled
+    CURL* handle = command.state->curl->get();
     if (!command.adds) return void(detach(handle));
     requests_.emplace(handle, std::move(command.state));
     waiting_.push_back(handle);
@@ -249,15 +251,15 @@ int onProgress(void* self, curl_off_t downTotal, curl_off_t down, curl_off_t upT
 }  // namespace
 
 void HttpRequest::State::prepare() {
-  curl.set(CURLOPT_WRITEFUNCTION, &onBody);
-  curl.set(CURLOPT_WRITEDATA, this);
-  curl.set(CURLOPT_HEADERFUNCTION, &onHeader);
-  curl.set(CURLOPT_HEADERDATA, this);
-  curl.set(CURLOPT_XFERINFOFUNCTION, &onProgress);
-  curl.set(CURLOPT_XFERINFODATA, this);
-  curl.set(CURLOPT_NOPROGRESS, 0L);
-  curl.set(CURLOPT_ACCEPT_ENCODING, "gzip, deflate");
-  curl.set(CURLOPT_HTTP_CONTENT_DECODING, 0L);  // curl decodes only the first gzip member, and misses a truncated end
+  curl->set(CURLOPT_WRITEFUNCTION, &onBody);
+  curl->set(CURLOPT_WRITEDATA, this);
+  curl->set(CURLOPT_HEADERFUNCTION, &onHeader);
+  curl->set(CURLOPT_HEADERDATA, this);
+  curl->set(CURLOPT_XFERINFOFUNCTION, &onProgress);
+  curl->set(CURLOPT_XFERINFODATA, this);
+  curl->set(CURLOPT_NOPROGRESS, 0L);
+  curl->set(CURLOPT_ACCEPT_ENCODING, "gzip, deflate");
+  curl->set(CURLOPT_HTTP_CONTENT_DECODING, 0L);  // curl decodes only the first gzip member, and misses a truncated end
   if (call.timeoutSeconds > 0) deadline = steadyNow() + TimeSpan::exactSeconds(call.timeoutSeconds);
 }
 
@@ -280,10 +282,11 @@ void HttpRequest::State::receive(std::string_view bytes) {
 
 void HttpRequest::State::finish(CURLcode code) {
   if (isDamaged || (code == CURLE_OK && unpacker && !unpacker->ended())) code = CURLE_BAD_CONTENT_ENCODING;
-  status = statusOf(curl.get());
+  status = statusOf(curl->get());
   hasTimedOut = code == CURLE_OPERATION_TIMEDOUT;
   error = transportError(code);
   if (error.empty() && status >= 400) error = head.statusLine;
+  curl.reset();  // here, where most of its memory comes from: another thread would have to wait for the allocator
   upload = 1;
   download = 1;
   isDone.store(true, std::memory_order_release);
