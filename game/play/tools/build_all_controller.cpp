@@ -296,10 +296,12 @@ void BuildAllController::carryOutPlan(bool preserveConstructionTime) {
   if (view_) view_->ShowPaidPlan(true);
   const auto apply = [&](BuildModeModel::Done done) {
     // What has waited at a cleared building goes to the player, after the refund: its bubble would hang over bare
-    // ground.
+    // ground. Coins that do not fit go to a home, so without any home all stays.
     return tool_.Apply(
         [this, cleared, done = std::move(done)] {
-          for (const TileCoordinates tile : cleared) root_.CitySim->Earnings.Collect(tile);
+          const bool hasHome = !root_.GameboardModel->GetTilesByType(ZoneType::HOME).empty();
+          for (const TileCoordinates tile : cleared)
+            if (hasHome) root_.CitySim->Earnings.Collect(tile);
           done();
         },
         preserveConstructionTime);
