@@ -239,41 +239,31 @@ static const Property& localOf(const SceneObject* object) {
 vec3 LocalOrAnchoredPosition(const SceneObject& object) { return localOf(&object).get(object); }
 void SetLocalOrAnchoredPosition(SceneObject& object, const vec3& position) { localOf(&object).set(object, position); }
 
-#define GAME_MOTION(name, property_, axes_)                                                                 \
-  void TweenMaker::name(const Target& object, const vec3& to, float seconds, Ease ease, float delaySeconds, \
+// `Goal` is a point or a path, kept in the tween's `member`.
+#define GAME_MOTION(name, Goal, member, property_, axes_)                                                   \
+  void TweenMaker::name(const Target& object, const Goal& to, float seconds, Ease ease, float delaySeconds, \
                         OnEnd onEnd) {                                                                      \
     Tween& tween = detail::make(object, seconds, ease, delaySeconds, std::move(onEnd));                     \
     tween.property = &property_;                                                                            \
     tween.axes = axes_;                                                                                     \
-    tween.to = to;                                                                                          \
+    tween.member = to;                                                                                      \
     addTween(tween);                                                                                        \
   }
-GAME_MOTION(MoveTo, detail::kPosition, 7)
-GAME_MOTION(MoveToX, detail::kPosition, 1)
-GAME_MOTION(MoveToY, detail::kPosition, 2)
-GAME_MOTION(MoveToZ, detail::kPosition, 4)
-GAME_MOTION(LocalMoveTo, localOf(object.get()), 7)
-GAME_MOTION(LocalMoveToX, localOf(object.get()), 1)
-GAME_MOTION(LocalMoveToY, localOf(object.get()), 2)
-GAME_MOTION(ScaleTo, detail::kScale, 7)
-GAME_MOTION(RotateTo, detail::kRotation, 7)
-GAME_MOTION(LocalRotateTo, detail::kLocalRotation, 7)
+GAME_MOTION(MoveTo, vec3, to, detail::kPosition, 7)
+GAME_MOTION(MoveToX, vec3, to, detail::kPosition, 1)
+GAME_MOTION(MoveToY, vec3, to, detail::kPosition, 2)
+GAME_MOTION(MoveToZ, vec3, to, detail::kPosition, 4)
+GAME_MOTION(LocalMoveTo, vec3, to, localOf(object.get()), 7)
+GAME_MOTION(LocalMoveToX, vec3, to, localOf(object.get()), 1)
+GAME_MOTION(LocalMoveToY, vec3, to, localOf(object.get()), 2)
+GAME_MOTION(ScaleTo, vec3, to, detail::kScale, 7)
+GAME_MOTION(RotateTo, vec3, to, detail::kRotation, 7)
+GAME_MOTION(LocalRotateTo, vec3, to, detail::kLocalRotation, 7)
+GAME_MOTION(PathTo, Path, points, detail::kPosition, 7)
+GAME_MOTION(PathToX, Path, points, detail::kPosition, 1)
+GAME_MOTION(PathToZ, Path, points, detail::kPosition, 4)
+GAME_MOTION(LocalPathTo, Path, points, detail::kLocalPosition, 7)
 #undef GAME_MOTION
-
-#define GAME_PATH(name, property_, axes_)                                                                   \
-  void TweenMaker::name(const Target& object, const Path& to, float seconds, Ease ease, float delaySeconds, \
-                        OnEnd onEnd) {                                                                      \
-    Tween& tween = detail::make(object, seconds, ease, delaySeconds, std::move(onEnd));                     \
-    tween.property = &property_;                                                                            \
-    tween.axes = axes_;                                                                                     \
-    tween.points = to;                                                                                      \
-    addTween(tween);                                                                                        \
-  }
-GAME_PATH(PathTo, detail::kPosition, 7)
-GAME_PATH(PathToX, detail::kPosition, 1)
-GAME_PATH(PathToZ, detail::kPosition, 4)
-GAME_PATH(LocalPathTo, detail::kLocalPosition, 7)
-#undef GAME_PATH
 
 void TweenMaker::Custom(const Target& object, float seconds, std::function<void()> begin,
                         std::function<void(float)> update, float delaySeconds, OnEnd onEnd) {
