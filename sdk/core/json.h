@@ -80,8 +80,6 @@ class Json {
 //     out.Member("x", Number);
 //     out.Member("id", Id);
 //   }
-//
-// A class that keeps its JSON text returns it from `const std::string& JsonText() const`.
 class JsonObject {
  public:
   explicit JsonObject(detail::JsonOut& out) : out_(out) { out_.open(); }
@@ -93,6 +91,13 @@ class JsonObject {
     out_.member(std::exchange(isFirst_, false));
     out_.writeKey(key);
     out_.Write(value);
+  }
+  // Members that are JSON already, with commas between them.
+  void Members(std::string_view text) {
+    if (text.empty()) return;
+    out_.member(std::exchange(isFirst_, false));
+    out_.text_.reserve(out_.text_.size() + text.size() * 9 / 8);  // else the next character would copy a long text
+    out_.text_ += text;
   }
 
  private:
@@ -106,9 +111,6 @@ template <class T>
 void JsonOut::Write(const T& value) {
   using base::toText;
   if constexpr (requires(JsonObject & object) { value.Serialize(object); }) {
-    if constexpr (requires { value.JsonText(); }) {
-      if (!isReadable_) return void(text_ += value.JsonText());
-    }
     JsonObject object(*this);
     value.Serialize(object);
   } else if constexpr (std::is_same_v<T, std::nullptr_t>) {

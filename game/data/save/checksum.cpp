@@ -112,14 +112,11 @@ int32_t ChecksumHelper::GetChecksum(const TimeBasedInt64& value, std::string_vie
   return sum;
 }
 
-int32_t ChecksumHelper::SumOf(const TileData& tileData, Log log) {
-  return xorOf({GetChecksum(base::nameOf(tileData.Offset), "Offset", log), GetChecksum(tileData.Id, "Id", log),
-                GetChecksum(tileData.Seed, "Seed", log), GetChecksum(tileData.Rotation, "Rotation", log),
-                GetChecksum(tileData.ConstructionTime, "ConstructionTime", log)});
-}
-
 int32_t ChecksumHelper::GetChecksum(const TileData& value, std::string_view field, Log log) {
-  return log ? logRecord(field, "TileData", SumOf(value, log), log) : value.Checksum();
+  const int32_t sum = xorOf({GetChecksum(base::nameOf(value.Offset), "Offset", log), GetChecksum(value.Id, "Id", log),
+                             GetChecksum(value.Seed, "Seed", log), GetChecksum(value.Rotation, "Rotation", log),
+                             GetChecksum(value.ConstructionTime, "ConstructionTime", log)});
+  return logRecord(field, "TileData", sum, log);
 }
 
 int32_t ChecksumHelper::GetChecksum(const TileVisit& value, std::string_view field, Log log) {
@@ -156,8 +153,12 @@ int32_t ChecksumHelper::GetChecksum(const DailyTaskData& value, std::string_view
 
 int32_t ChecksumHelper::GetChecksum(const CityData& value, std::string_view field, Log log) {
   int32_t tiles = 0;
-  for (const auto& [tileIndex, tileData] : value.TileDict) {
-    if (!tileData || !tileData->IsEmptyPlot()) tiles += pairChecksum(tileIndex, tileData, log);
+  if (!log) {
+    tiles = value.StoredTiles().Checksum();
+  } else {
+    for (const auto& [tileIndex, tileData] : value.TileDict) {
+      if (!tileData->IsEmptyPlot()) tiles += PairChecksum(tileIndex, tileData, log);
+    }
   }
   logTotal("Tiles", tiles, log);
   const int32_t sum =

@@ -35,7 +35,6 @@ struct ChecksumHelper {
   static int32_t GetChecksum(double, std::string_view, Log) = delete;
 
   static int32_t GetChecksum(const TileData& value, std::string_view field, Log log);
-  static int32_t SumOf(const TileData& tileData, Log log);  // not cached
   static int32_t GetChecksum(const TileVisit& value, std::string_view field, Log log);
   static int32_t GetChecksum(const TapToCollectData& value, std::string_view field, Log log);
   static int32_t GetChecksum(const CitizenData& value, std::string_view field, Log log);
@@ -62,7 +61,7 @@ struct ChecksumHelper {
   static int32_t GetChecksum(const T& items, std::string_view field, Log log) {
     int32_t sum = 0;
     if constexpr (requires { typename T::mapped_type; }) {
-      for (const auto& [key, value] : items) sum += pairChecksum(key, value, log);
+      for (const auto& [key, value] : items) sum += PairChecksum(key, value, log);
     } else if constexpr (requires { items[0]; }) {
       for (const auto& item : items)
         sum = static_cast<int32_t>(static_cast<uint32_t>(sum) << 1) + GetChecksum(item, "Item", log);
@@ -72,16 +71,16 @@ struct ChecksumHelper {
     logTotal(field, sum, log);
     return sum;
   }
-
- private:
   template <class K, class V>
-  static int32_t pairChecksum(const K& key, const V& value, Log log) {
+  static int32_t PairChecksum(const K& key, const V& value, Log log) {
     const int32_t keySum = GetChecksum(key, "Key", log);
     const int32_t sum = keySum ^ RotateLeft(GetChecksum(value, "Value", log), keySum & 31);
     if (log)
       log->AppendLineFormat(sdk::LogLevel::Info, "Checksum: KVP({0}, {1}): {2}", textOf(key), textOf(value), sum);
     return sum;
   }
+
+ private:
   template <class T>
   static std::string textOf(const T& value) {
     using base::toText;

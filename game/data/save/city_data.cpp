@@ -89,21 +89,12 @@ void CityData::populateTiles(const Value& json, const ProtoCity* cityRecord) {
 void CityData::Serialize(sdk::JsonObject& out) const {
   // A new member that is stored raises PlayerBlob::kVersion.
   const auto& [salt, bankTime, perHour, tiles, placed, tapToCollect, tapToCollectChanged, hosts, visitMarks, visitWeek,
-               visitIndex, land] = *this;
+               visitIndex, land, storedTiles] = *this;
   out.Member("salt", salt);
   out.Member("currencyperhour", perHour);
   out.Member("time", DateText(bankTime.Value()));
   out.Member("used", placed);
-  // Empty plots are not stored, as they are created on loading.
-  struct Built {
-    const decltype(TileDict)& tiles;
-    void Serialize(sdk::JsonObject& out) const {
-      for (const auto& [tileIndex, tileData] : tiles) {
-        if (!tileData->IsEmptyPlot()) out.Member(std::to_string(tileIndex), *tileData);
-      }
-    }
-  };
-  out.Member("citytiles", Built{tiles});
+  out.Member("citytiles", StoredTiles());
   out.Member("minigamehosts", hosts);
   base::OrderedMap<int32_t, std::vector<TileVisit>> visits;
   for (const auto& [tileIndex, tileVisits] : visitMarks) {
@@ -116,6 +107,11 @@ void CityData::Serialize(sdk::JsonObject& out) const {
   out.Member("visiti", visitIndex);
   out.Member("landunlock", land);
   out.Member("taptocollect", tapToCollect);
+}
+
+const game::StoredTiles& CityData::StoredTiles() const {
+  storedTiles_.Update(TileDict);
+  return storedTiles_;
 }
 
 TilePtr TileDataAt(const CityData& cityData, int32_t tileIndex) {

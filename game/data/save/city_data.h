@@ -8,6 +8,7 @@
 #include "game/data/observable/observable.h"
 #include "game/data/observable/observable_dictionary.h"
 #include "game/data/observable/observable_hash_set.h"
+#include "game/data/save/stored_tiles.h"
 #include "game/data/save/subtractive_random.h"
 #include "game/data/save/tile_data.h"
 
@@ -62,12 +63,15 @@ class CityData {
   // Every free tile within the city's bounds gets an empty plot; without a `cityRecord`, the city is 30 by 30.
   CityData(const base::Value& json, const ProtoCity* cityRecord);
   void Serialize(sdk::JsonObject& out) const;
+  const game::StoredTiles& StoredTiles() const;
 
   SubtractiveRandom GetRNG() const { return SubtractiveRandom(Salt); }
   static std::string GetCityProtoDataIdFromCityId(std::string_view cityId) { return "city_" + std::string(cityId); }
 
  private:
   void populateTiles(const base::Value& json, const ProtoCity* cityRecord);
+
+  mutable game::StoredTiles storedTiles_;
 };
 
 // The tile under a packed index, or null.

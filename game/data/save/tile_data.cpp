@@ -3,7 +3,6 @@
 #include "base/text/text.h"
 #include "game/data/records/building.h"
 #include "game/data/records/i_proto_database.h"
-#include "game/data/save/checksum.h"
 #include "game/data/save/save_values.h"
 #include "sdk/core/json.h"
 
@@ -34,8 +33,8 @@ TileData::TileData(const base::Value& json)
 void TileData::Serialize(sdk::JsonObject& out) const {
   // A new member that is stored raises `PlayerBlob::kVersion`, and has a row in the table below: otherwise a building
   // would lose it when it moves.
-  const auto& [offset, siteEnd, id, rotation, seed, palette, critter, xp, population, moved, rebuild, bonus, zoneType,
-               json, checksum] = *this;
+  const auto& [offset, siteEnd, id, rotation, seed, palette, critter, xp, population, moved, rebuild, bonus, zoneType] =
+      *this;
   if (offset != TileReference::O) out.Member("o", base::nameOf(offset));
   if (!IsEmptyPlot()) {
     out.Member("n", id);
@@ -47,20 +46,6 @@ void TileData::Serialize(sdk::JsonObject& out) const {
   if (critter && !critter->empty()) out.Member("cr", critter);
   if (xp > 0) out.Member("x", xp);
   if (population > 0) out.Member("u", population);
-}
-
-const std::string& TileData::JsonText() const {
-  struct Members {
-    const TileData& tileData;
-    void Serialize(sdk::JsonObject& out) const { tileData.Serialize(out); }
-  };
-  if (!json_) json_ = sdk::Json::Serialize(Members{*this});
-  return *json_;
-}
-
-int32_t TileData::Checksum() const {
-  if (!checksum_) checksum_ = ChecksumHelper::SumOf(*this, nullptr);
-  return *checksum_;
 }
 
 std::shared_ptr<TileData> TileData::Clone() const {

@@ -1,5 +1,5 @@
-// One tile of a city, with its building. The tiles of a city are constant (`TilePtr`), as each caches its text and
-// checksum, and the view only notices a new object. To change one, replace it by a changed clone: `ChangeTile`.
+// One tile of a city, with its building. The tiles of a city are constant (`TilePtr`), as the save and the view only
+// notice a new object. To change one, replace it by a changed clone: `ChangeTile`.
 #pragma once
 
 #include <memory>
@@ -61,9 +61,6 @@ class TileData {
 
   std::shared_ptr<TileData> Clone() const;
   void Serialize(sdk::JsonObject& out) const;
-  // Cached: a save has hundreds of tiles, and an action changes only a few.
-  const std::string& JsonText() const;
-  int32_t Checksum() const;
   bool IsEmptyPlot() const { return Id == kEmptyPlotId; }
 
   const ProtoBuilding& Building(const IProtoDatabase& db) const;  // that of an empty plot if the content lacks it
@@ -76,8 +73,6 @@ class TileData {
 
  private:
   mutable Cached<game::ZoneType> zoneType_;
-  mutable Cached<std::string> json_;
-  mutable Cached<int32_t> checksum_;
 };
 using TilePtr = std::shared_ptr<const TileData>;
 

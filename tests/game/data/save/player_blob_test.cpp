@@ -128,6 +128,27 @@ TEST(PlayerBlob, ForgetsNothingOfACity) {
   EXPECT_TRUE(sameCity.UnlockedSubdivisions.Contains("hill"));
 }
 
+TEST(PlayerBlob, WritesTheCurrentTilesAfterEachChange) {
+  CityData changed;
+  const auto house = std::make_shared<TileData>("BuildingHomeBasic_0", 1);
+  const auto tower = std::make_shared<TileData>("BuildingHomeBasic_12", 2);
+  const auto plot = std::make_shared<TileData>(TileData::kEmptyPlotId, 3);
+  const std::function<void()> changes[] = {
+      [&] { changed.TileDict.Add(5, house); }, [&] { changed.TileDict.Add(6, plot); },
+      [&] { changed.TileDict.Add(7, tower); }, [&] { changed.TileDict.Set(5, tower); },
+      [&] { changed.TileDict.Set(7, plot); },  [&] { changed.TileDict.Set(6, house); },
+      [&] { changed.TileDict.Remove(5); },     [&] { changed.TileDict.Add(8, house); },
+  };
+  for (size_t i = 0; i < std::size(changes); ++i) {
+    changes[i]();
+    CityData fresh;
+    for (const auto& [tileIndex, tileData] : changed.TileDict) fresh.TileDict.Add(tileIndex, tileData);
+    EXPECT_EQ(sdk::Json::Serialize(changed), sdk::Json::Serialize(fresh)) << "after change " << i;
+    OperationLog log;  // with a log, each tile is summed again
+    EXPECT_EQ(checksumOf(changed), ChecksumHelper::GetChecksum(changed, "", &log)) << "after change " << i;
+  }
+}
+
 TEST(PlayerBlob, ForgetsNothingOfAPlayer) {
   const OffsetDate time = OffsetDate::of(638397650456000000, 60);
   PlayerBlob blob, loaded;
