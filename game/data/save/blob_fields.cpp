@@ -18,17 +18,17 @@ using base::Value;
 // ---- writing ------------------------------------------------------------------------------------------------------
 
 template <class T>
-void write(sdk::JsonObject& out, const char* key, const T& value) {
+void write(sdk::JsonObject& out, std::string_view key, const T& value) {
   out.Member(key, value);
 }
-void write(sdk::JsonObject& out, const char* key, const OffsetDate& value) { out.Member(key, DateText(value)); }
+void write(sdk::JsonObject& out, std::string_view key, const OffsetDate& value) { out.Member(key, DateText(value)); }
 template <class T>
-void write(sdk::JsonObject& out, const char* key, const Observable<T>& value) {
+void write(sdk::JsonObject& out, std::string_view key, const Observable<T>& value) {
   write(out, key, value.Value());
 }
 template <class Map>
 requires std::is_same_v<typename Map::mapped_type, OffsetDate>
-void write(sdk::JsonObject& out, const char* key, const Map& value) {
+void write(sdk::JsonObject& out, std::string_view key, const Map& value) {
   struct Dates {
     const Map& map;
     void Serialize(sdk::JsonObject& dates) const {
@@ -42,11 +42,11 @@ void write(sdk::JsonObject& out, const char* key, const Map& value) {
   };
   out.Member(key, Dates{value});
 }
-void write(sdk::JsonObject& out, const char* key, const Observable<TimestampCheckingMode>& mode) {
+void write(sdk::JsonObject& out, std::string_view key, const Observable<TimestampCheckingMode>& mode) {
   if (mode.Value() == TimestampCheckingMode::EnableAll) return;
   out.Member(key, base::flagsText(base::Names<TimestampCheckingMode>::list, static_cast<int64_t>(mode.Value())));
 }
-void write(sdk::JsonObject& out, const char*, const SessionInfo& value) { value.Serialize(out); }
+void write(sdk::JsonObject& out, std::string_view, const SessionInfo& value) { value.Serialize(out); }
 
 // ---- reading ------------------------------------------------------------------------------------------------------
 
@@ -101,7 +101,7 @@ struct Element<std::shared_ptr<MinigameWinnings>> {
 enum class Nulls { Fail, Zero };  // how to read null as a number
 
 template <Nulls nulls = Nulls::Fail, class T>
-void read(PlayerBlob& blob, const Value& json, const char* key, T& value) {
+void read(PlayerBlob& blob, const Value& json, std::string_view key, T& value) {
   if constexpr (requires { typename T::mapped_type; }) {
     using K = typename T::key_type;
     using V = typename T::mapped_type;
@@ -134,19 +134,19 @@ void read(PlayerBlob& blob, const Value& json, const char* key, T& value) {
     });
   }
 }
-void read(PlayerBlob&, const Value& json, const char* key, bool& value) {
+void read(PlayerBlob&, const Value& json, std::string_view key, bool& value) {
   value = SaveValues::ExtractBool(json, key).value_or(false);
 }
-void read(PlayerBlob&, const Value& json, const char* key, int32_t& value) {
+void read(PlayerBlob&, const Value& json, std::string_view key, int32_t& value) {
   value = SaveValues::ExtractInt(json, key).value_or(0);
 }
-void read(PlayerBlob&, const Value& json, const char* key, OptText& value) {
+void read(PlayerBlob&, const Value& json, std::string_view key, OptText& value) {
   value = SaveValues::ExtractString(json, key);
 }
-void read(PlayerBlob&, const Value& json, const char* key, OffsetDate& value) {
+void read(PlayerBlob&, const Value& json, std::string_view key, OffsetDate& value) {
   value = SaveValues::ExtractDateTimeOffset(json, key).value_or(OffsetDate());
 }
-void read(PlayerBlob&, const Value& json, const char* key, TimestampCheckingMode& value) {
+void read(PlayerBlob&, const Value& json, std::string_view key, TimestampCheckingMode& value) {
   value = TimestampCheckingMode::EnableAll;
   const std::string text = SaveValues::ExtractString(json, key).value_or("");
   int32_t bits = 0;
@@ -160,12 +160,12 @@ void read(PlayerBlob&, const Value& json, const char* key, TimestampCheckingMode
   value = static_cast<TimestampCheckingMode>(bits);
 }
 template <class T>
-void read(PlayerBlob& blob, const Value& json, const char* key, Observable<T>& value) {
+void read(PlayerBlob& blob, const Value& json, std::string_view key, Observable<T>& value) {
   T loaded{};
   read(blob, json, key, loaded);
   value.SetValue(std::move(loaded));
 }
-void read(PlayerBlob&, const Value& json, const char*, SessionInfo& value) { value.Deserialize(json); }
+void read(PlayerBlob&, const Value& json, std::string_view, SessionInfo& value) { value.Deserialize(json); }
 
 // ---- copying ------------------------------------------------------------------------------------------------------
 
@@ -261,10 +261,10 @@ bool removeFuture(ObservableDictionary<std::string, std::shared_ptr<CityData>>& 
 // ---- the table ----------------------------------------------------------------------------------------------------
 
 template <auto member, Nulls nulls = Nulls::Fail, bool isInChecksum = true>
-constexpr BlobField field(const char* key, const char* name) {
+constexpr BlobField field(std::string_view key, std::string_view name) {
   BlobField row{key, name};
-  row.write = [](const PlayerBlob& blob, sdk::JsonObject& out, const char* key) { write(out, key, blob.*member); };
-  row.read = [](PlayerBlob& blob, const Value& json, const char* key) {
+  row.write = [](const PlayerBlob& blob, sdk::JsonObject& out, std::string_view key) { write(out, key, blob.*member); };
+  row.read = [](PlayerBlob& blob, const Value& json, std::string_view key) {
     if constexpr (nulls == Nulls::Zero)
       read<Nulls::Zero>(blob, json, key, blob.*member);
     else
@@ -272,7 +272,7 @@ constexpr BlobField field(const char* key, const char* name) {
   };
   row.copy = [](PlayerBlob& to, const PlayerBlob& from) { copy(to.*member, from.*member); };
   if constexpr (isInChecksum)
-    row.sum = [](const PlayerBlob& blob, const char* name, OperationLog* log) {
+    row.sum = [](const PlayerBlob& blob, std::string_view name, OperationLog* log) {
       const auto& value = blob.*member;
       // For most fields only the value is summed; only a bool also has a checksum line of its own.
       using Type = std::decay_t<decltype(value)>;
@@ -298,7 +298,7 @@ constexpr BlobField underOldName(BlobField row) {
 using B = PlayerBlob;
 constexpr Nulls kZero = Nulls::Zero;
 template <auto member>
-constexpr BlobField withoutChecksum(const char* key, const char* name) {
+constexpr BlobField withoutChecksum(std::string_view key, std::string_view name) {
   return field<member, Nulls::Fail, false>(key, name);
 }
 

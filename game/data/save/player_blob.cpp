@@ -76,7 +76,7 @@ std::string PlayerBlob::Serialize(PlayerBlobType type) const {
     void Serialize(sdk::JsonObject& out) const {
       for (const BlobField& field : BlobFields()) {
         if (type != PlayerBlobType::Full && !field.isInSummary) continue;
-        if (std::string_view(field.key) == "UsedValiditySignatures") {
+        if (field.key == "UsedValiditySignatures") {
           if (type == PlayerBlobType::Summary)
             out.Member("SessionTimestamp", DateText(blob.SessionInfo.SessionTimestamp.Value()));
           out.Member("Ver", kVersion);
@@ -109,7 +109,7 @@ void PlayerBlob::read(const base::Value& json) {
   Version = SaveValues::ExtractLong(json, "Ver").value_or(0);
   if (Version > kVersion) throw NewerSave(Version);
   for (const BlobField& field : BlobFields()) {
-    if (field.name == std::string_view("AppRatingHistory")) {  // unused, but a malformed one invalidates the save
+    if (field.name == "AppRatingHistory") {  // unused, but a malformed one invalidates the save
       std::vector<base::OptText> dropped;
       SaveValues::PopulateList(json, dropped, "StarterPackReminderViews", SaveValues::ChangeType<base::OptText>);
     }
