@@ -5,7 +5,6 @@
 
 #include <cerrno>
 #include <cstdio>
-#include <memory>
 
 #include "base/io/open_file.h"
 
@@ -53,11 +52,12 @@ InPlaceWrite::InPlaceWrite(const std::string& path, std::string_view bytes, size
 }
 
 bool InPlaceWrite::readsBack() const {
-  const auto buffer = std::make_unique_for_overwrite<char[]>(bytes_.size());
-  const auto get = [&](size_t offset) {
-    return ::pread(file_.id, buffer.get() + offset, bytes_.size() - offset, static_cast<off_t>(start_ + offset));
-  };
-  return transferAll(bytes_.size(), get) && std::string_view(buffer.get(), bytes_.size()) == bytes_;
+  char buffer[16 * 1024];  // fits into the processor's cache
+  return transferAll(bytes_.size(), [&](size_t offset) {
+    const std::string_view expected = bytes_.substr(offset, sizeof buffer);
+    const ssize_t count = ::pread(file_.id, buffer, expected.size(), static_cast<off_t>(start_ + offset));
+    return count <= 0 || expected.starts_with(std::string_view(buffer, static_cast<size_t>(count))) ? count : 0;
+  });
 }
 
 void InPlaceWrite::flush() const {
