@@ -21,14 +21,15 @@ void refuseControlCharacters(std::string_view text, const char* part) {
 
 // Hosts that bypass a proxy from the environment: this machine, and those listed there.
 const std::string& hostsWithoutProxy() {
-  static const std::string hosts = [] {
-    std::string list = "localhost,127.0.0.1,::1";
+  // Never destroyed: the requests' thread may use it until the process ends.
+  static const auto* const hosts = [] {
+    auto* list = new std::string("localhost,127.0.0.1,::1");
     for (const char* name : {"no_proxy", "NO_PROXY"}) {
-      if (const char* moreHosts = std::getenv(name)) list += std::string(",") + moreHosts;
+      if (const char* moreHosts = std::getenv(name)) *list += std::string(",") + moreHosts;
     }
     return list;
   }();
-  return hosts;
+  return *hosts;
 }
 
 // A later header replaces an earlier one of the same name. Those that curl would add by itself, for forms and old
@@ -61,16 +62,25 @@ std::string trustedAuthority() {
   return authorityFile;
 }
 
-CurlEasy::CurlEasy(const std::string& method, const std::string& url, const HttpHeaders& headers,
-                   std::string_view body) {
+void startCurl() {
+  static const CURLcode started = curl_global_init(CURL_GLOBAL_DEFAULT);
+  if (started != CURLE_OK) throw BadOperation("Web requests are not possible.");
+}
+
+void refuseControlCharacters(const std::string& method, const std::string& url, const HttpHeaders& headers) {
   refuseControlCharacters(method, "method");
   refuseControlCharacters(url, "address");
   for (const auto& [name, value] : headers) {
     refuseControlCharacters(name, "header name");
     refuseControlCharacters(value, "header");
   }
-  static const CURLcode started = curl_global_init(CURL_GLOBAL_DEFAULT);
-  handle_ = started == CURLE_OK ? curl_easy_init() : nullptr;
+}
+
+CurlEasy::CurlEasy(const std::string& method, const std::string& url, const HttpHeaders& headers,
+                   std::string_view body) {
+  refuseControlCharacters(method, url, headers);
+  startCurl();
+  handle_ = curl_easy_init();
   if (!handle_) throw BadOperation("Cannot create a web request.");
 
   set(CURLOPT_URL, url.c_str());

@@ -11,6 +11,12 @@
 
 namespace base {
 
+// Call it before creating any curl handle; `CurlEasy` does so itself. Throws BadOperation.
+void startCurl();
+
+// Throws BadArgument for line breaks and null characters, which could add headers to the request.
+void refuseControlCharacters(const std::string& method, const std::string& url, const HttpHeaders& headers);
+
 class CurlEasy {
  public:
   CurlEasy(const std::string& method, const std::string& url, const HttpHeaders& headers,

@@ -60,10 +60,14 @@ int openHttpRequests() { return CountedRequest::count(); }
 void ignoreOpenHttpRequests() { CountedRequest::forgetAll(); }
 
 struct HttpRequest::State {
-  explicit State(HttpCall request)
-      : call(std::move(request)), curl(std::in_place, call.method, call.url, call.headers, call.body) {}
+  explicit State(HttpCall request) : call(std::move(request)) {
+    refuseControlCharacters(call.method, call.url, call.headers);
+    startCurl();
+  }
 
   HttpCall call;
+  // Set while the request runs. The loop's thread creates and frees it: threads that free each other's memory wait for
+  // the allocator.
   std::optional<CurlEasy> curl;
   ResponseHead head;
   std::string body, error;
@@ -75,7 +79,7 @@ struct HttpRequest::State {
   std::atomic<float> upload{0}, download{0};
   std::atomic<bool> isDone{false};  // until this is set, only the loop may touch the members above
 
-  void prepare();
+  void begin();
   void receive(std::string_view bytes);
   void finish(CURLcode code);
 };
@@ -147,13 +151,11 @@ class HttpLoop {
       while (const CURLMsg* message = curl_multi_info_read(multi_, &left)) {
         if (message->msg != CURLMSG_DONE) continue;
         const CURLcode code = message->data.result;
-        if (const auto state = detach(message->easy_handle)) state->finish(code);
+        detach(message->easy_handle)->finish(code);
       }
       startWaiting();
       curl_multi_poll(multi_, nullptr, 0, endTimedOutRequests(), nullptr);
     }
-    while (!requests_.empty()) detach(requests_.begin()->first);
-    curl_multi_cleanup(multi_);
   }
 
   // Ends requests whose time is up. curl counts only from the connection on, and by no clock that a test could control.
@@ -161,49 +163,63 @@ class HttpLoop {
   int endTimedOutRequests() {
     const TimeSpan now = steadyNow();
     double soonest = 1;
-    std::vector<CURL*> expired;
-    for (const auto& [handle, state] : requests_) {
-      if (state->deadline.ticks == 0) continue;
+    std::vector<std::shared_ptr<State>> expired;
+    const auto check = [&](const std::shared_ptr<State>& state) {
+      if (state->deadline.ticks == 0) return;
       const double secondsLeft = (state->deadline - now).totalSeconds();
-      if (secondsLeft <= 0) expired.push_back(handle);
+      if (secondsLeft <= 0) expired.push_back(state);
       soonest = std::min(soonest, secondsLeft);
+    };
+    for (const auto& [handle, state] : running_) check(state);
+    for (const auto& state : waiting_) check(state);
+    for (const auto& state : expired) {
+      drop(*state);
+      state->finish(CURLE_OPERATION_TIMEDOUT);
     }
-    for (CURL* handle : expired) detach(handle)->finish(CURLE_OPERATION_TIMEDOUT);
     return expired.empty() ? static_cast<int>(std::ceil(soonest * 1000)) : 0;
   }
 
   void execute(Command command) {
     if (command.state->isDone) return;  // before it was cancelled
-    CURL* handle = command.state->curl->get();
-    if (!command.adds) return void(detach(handle));
-    requests_.emplace(handle, std::move(command.state));
-    waiting_.push_back(handle);
+    if (command.adds)
+      waiting_.push_back(std::move(command.state));
+    else
+      drop(*command.state);
   }
 
   void startWaiting() {
-    while (!waiting_.empty() && requests_.size() - waiting_.size() < kMaxRunning) {
-      CURL* handle = waiting_.front();
+    while (!waiting_.empty() && running_.size() < kMaxRunning) {
+      const auto state = std::move(waiting_.front());
       waiting_.pop_front();
-      if (curl_multi_add_handle(multi_, handle) != CURLM_OK) detach(handle)->finish(CURLE_FAILED_INIT);
+      try {
+        state->begin();
+        if (curl_multi_add_handle(multi_, state->curl->get()) != CURLM_OK)
+          throw BadOperation("Cannot start a web request.");
+        running_.emplace(state->curl->get(), state);
+      } catch (const Error&) {
+        state->finish(CURLE_FAILED_INIT);
+      }
     }
   }
 
+  void drop(State& state) {
+    if (state.curl)
+      detach(state.curl->get());
+    else
+      std::erase_if(waiting_, [&](const auto& waiting) { return waiting.get() == &state; });
+  }
+
   std::shared_ptr<State> detach(CURL* handle) {
-    const auto found = requests_.find(handle);
-    if (found == requests_.end()) return nullptr;
-    std::erase(waiting_, handle);
     curl_multi_remove_handle(multi_, handle);
-    auto state = std::move(found->second);
-    requests_.erase(found);
-    return state;
+    return std::move(running_.extract(handle).mapped());
   }
 
   CURLM* multi_;
   std::mutex lock_;
   std::vector<Command> commands_;
   bool isStopped_ = false;
-  std::unordered_map<CURL*, std::shared_ptr<State>> requests_;
-  std::deque<CURL*> waiting_;  // those that curl does not have yet
+  std::unordered_map<CURL*, std::shared_ptr<State>> running_;
+  std::deque<std::shared_ptr<State>> waiting_;
   std::thread thread_;
 };
 
@@ -250,7 +266,8 @@ int onProgress(void* self, curl_off_t downTotal, curl_off_t down, curl_off_t upT
 
 }  // namespace
 
-void HttpRequest::State::prepare() {
+void HttpRequest::State::begin() {
+  curl.emplace(call.method, call.url, call.headers, call.body);
   curl->set(CURLOPT_WRITEFUNCTION, &onBody);
   curl->set(CURLOPT_WRITEDATA, this);
   curl->set(CURLOPT_HEADERFUNCTION, &onHeader);
@@ -260,7 +277,6 @@ void HttpRequest::State::prepare() {
   curl->set(CURLOPT_NOPROGRESS, 0L);
   curl->set(CURLOPT_ACCEPT_ENCODING, "gzip, deflate");
   curl->set(CURLOPT_HTTP_CONTENT_DECODING, 0L);  // curl decodes only the first gzip member, and misses a truncated end
-  if (call.timeoutSeconds > 0) deadline = steadyNow() + TimeSpan::exactSeconds(call.timeoutSeconds);
 }
 
 void HttpRequest::State::receive(std::string_view bytes) {
@@ -282,11 +298,11 @@ void HttpRequest::State::receive(std::string_view bytes) {
 
 void HttpRequest::State::finish(CURLcode code) {
   if (isDamaged || (code == CURLE_OK && unpacker && !unpacker->ended())) code = CURLE_BAD_CONTENT_ENCODING;
-  status = statusOf(curl->get());
+  if (curl) status = statusOf(curl->get());
   hasTimedOut = code == CURLE_OPERATION_TIMEDOUT;
   error = transportError(code);
   if (error.empty() && status >= 400) error = head.statusLine;
-  curl.reset();  // here, where most of its memory comes from: another thread would have to wait for the allocator
+  curl.reset();
   upload = 1;
   download = 1;
   isDone.store(true, std::memory_order_release);
@@ -296,12 +312,13 @@ void HttpRequest::State::finish(CURLcode code) {
 HttpRequest::HttpRequest(HttpCall call) : state_(std::make_shared<State>(std::move(call))) {}
 
 HttpRequest::~HttpRequest() {
-  if (state_->wasSent && !isDone()) HttpLoop::get().remove(state_);
+  if (state_->wasSent && !isDone()) HttpLoop::get().remove(std::move(state_));
 }
 
 void HttpRequest::send() {
   if (std::exchange(state_->wasSent, true)) throw BadOperation("A request can be sent only once.");
-  state_->prepare();
+  const int seconds = state_->call.timeoutSeconds;
+  if (seconds > 0) state_->deadline = steadyNow() + TimeSpan::exactSeconds(seconds);
   state_->counted.emplace();
   HttpLoop::get().add(state_);
 }
