@@ -1,5 +1,5 @@
 // Figures for ./bench: our time compared with another library or method, measured in turns in the same run, so that
-// only the ratio counts.
+// only the ratio counts. Figures with the same text before the colon share a process.
 //
 //   static const Comparison readJson("read a 100 KB save", "RapidJSON", 1.0,
 //       [] { keep(parseJson(save())); }, [] { ... });
@@ -31,10 +31,6 @@ template <class T>
 inline void keep(const T& value) {
   asm volatile("" : : "g"(&value) : "memory");
 }
-
-// Frees what several figures of one kind share, like a game, of which there can be only one at a time. The kind is the
-// word before the colon; `free` runs once, after the last of them.
-void afterThisKind(std::function<void()> free);
 
 // Memory allocations so far on this thread: for code that must not allocate.
 long allocations();

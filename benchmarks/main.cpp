@@ -1,10 +1,11 @@
 #include <malloc.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
 #include <new>
 #include <string_view>
 #include <utility>
@@ -41,10 +42,6 @@ std::vector<Row>& rows() {
   return rows;
 }
 
-std::function<void()>& freeing() {
-  static std::function<void()> free;
-  return free;
-}
 std::string_view kindOf(const Row& row) { return std::string_view(row.name).substr(0, row.name.find(':')); }
 
 double nanoseconds(const std::function<void()>& work, int times) {
@@ -84,7 +81,15 @@ Comparison::Seconds inTurns(const Row& row) {
   return {best / 1e9, peer / 1e9};
 }
 
-void compare(const Row& row) {
+void measure(const Row& row) {
+  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // no log lines between the figures
+  if (row.value) {
+    const double value = row.value();
+    std::printf("%-52s %12.6g %s", row.name.c_str(), value, row.unit.c_str());
+    if (row.aim > 0) std::printf("  aim %.6g%s", row.aim, value <= row.aim ? "" : "  <-- missed");
+    std::printf("\n");
+    return;
+  }
   const auto [ours, theirs] = row.both ? row.both() : inTurns(row);
   const double ratio = ours / theirs;
   std::printf("%-52s %12s %12s  %-18s %6.2f", row.name.c_str(), readable(ours * 1e9).c_str(),
@@ -108,7 +113,6 @@ Figure::Figure(std::string name, std::function<double()> value, double aim, std:
   rows().push_back({std::move(name), "", std::move(unit), aim, nullptr, nullptr, nullptr, std::move(value)});
 }
 
-void afterThisKind(std::function<void()> free) { freeing() = std::move(free); }
 long allocations() { return allocationCount; }
 
 }  // namespace bench
@@ -119,33 +123,35 @@ int main(int count, char** arguments) {
   // would pay for new memory.
   mallopt(M_TRIM_THRESHOLD, 256 << 20);
   mallopt(M_MMAP_THRESHOLD, 16 << 20);
+  setvbuf(stdout, nullptr, _IOLBF, 0);  // so that a failure loses no figure
   using namespace bench;
   // Drawing uses one thread, so that its time does not depend on how many others help. The drawing library reads this
   // only once.
   setenv("LP_NUM_THREADS", "1", 1);
   const char* only = count > 1 ? arguments[1] : "";
-  std::stable_sort(rows().begin(), rows().end(), [](const Row& a, const Row& b) { return a.name < b.name; });
-  const auto isWanted = [&](const Row& row) { return std::strstr(row.name.c_str(), only) != nullptr; };
-  if (std::none_of(rows().begin(), rows().end(), isWanted)) {
+  std::erase_if(rows(), [&](const Row& row) { return row.name.find(only) == std::string::npos; });
+  if (rows().empty()) {
     std::fprintf(stderr, "No figure's name contains \"%s\".\n", only);
     return 1;
   }
+  std::ranges::stable_sort(rows(), {}, &Row::name);
   std::printf("%-52s %12s %12s  %-18s %6s\n", "figure", "ours", "peer", "", "ratio");
-  std::string_view kind;
-  for (const Row& row : rows()) {
-    if (!isWanted(row)) continue;
-    if (std::exchange(kind, kindOf(row)) != kindOf(row))
-      if (const auto free = std::exchange(freeing(), nullptr)) free();
-    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // no log lines between the figures
-    if (row.value) {
-      const double value = row.value();
-      std::printf("%-52s %12.6g %s", row.name.c_str(), value, row.unit.c_str());
-      if (row.aim > 0) std::printf("  aim %.6g%s", row.aim, value <= row.aim ? "" : "  <-- missed");
-      std::printf("\n");
-    } else {
-      compare(row);
+  bool hasFailed = false;
+  for (auto row = rows().begin(); row != rows().end();) {
+    const auto next = std::find_if(row, rows().end(), [&](const Row& other) { return kindOf(other) != kindOf(*row); });
+    // Each kind has its own process, because a heap fragmented by others would slow it down.
+    const pid_t child = fork();
+    if (child == 0) {
+      std::for_each(row, next, measure);
+      return 0;
     }
-    std::fflush(stdout);
+    int status = 1;
+    waitpid(child, &status, 0);
+    if (status != 0) {
+      hasFailed = true;
+      std::fprintf(stderr, "The figures of \"%s\" failed.\n", std::string(kindOf(*row)).c_str());
+    }
+    row = next;
   }
-  if (freeing()) freeing()();
+  return hasFailed;
 }

@@ -80,12 +80,8 @@ const PlainNode& plainBuilding() {
 
 // One game for all figures, filled with what the later ones need.
 World& world() {
-  static std::unique_ptr<World> world;
-  if (!world) {
-    world = std::make_unique<World>();
-    bench::afterThisKind([] { world.reset(); });
-  }
-  return *world;
+  static World world;
+  return world;
 }
 void fillOnce() {
   if (std::exchange(world().full, true)) return;

@@ -98,12 +98,8 @@ struct DrawnDialog {
   }
   ~DrawnDialog() { engine::graphicsQuality() = {}; }
   static DrawnDialog& get() {
-    static std::unique_ptr<DrawnDialog> instance;
-    if (!instance) {
-      instance = std::make_unique<DrawnDialog>();
-      bench::afterThisKind([] { instance.reset(); });
-    }
-    return *instance;
+    static DrawnDialog instance;
+    return instance;
   }
 };
 
