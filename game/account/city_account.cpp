@@ -103,9 +103,13 @@ bool CityAccount::PrepareLogin() const {
   return cityAccount || lastUsed;
 }
 
-sdk::Pid CityAccount::Player() const {
+std::optional<sdk::AccountDetails> CityAccount::NextLogin() const {
   const auto cityAccount = storedAccount();
-  const auto account = cityAccount ? cityAccount : accounts_.GetLastUsedAccount();
+  return cityAccount ? cityAccount : accounts_.GetLastUsedAccount();
+}
+
+sdk::Pid CityAccount::Player() const {
+  const auto account = NextLogin();
   return account && account->GameAccount ? account->GameAccount->PlayerId : sdk::Pid();
 }
 

@@ -27,8 +27,9 @@ class CityAccount {
   // Marks the save as this account's. Sets aside the previous account's key, unless a login can restore that account.
   void AssignTo(const sdk::AccountDetails& account) const;
   bool IsAssignedTo(const sdk::AccountDetails& account) const;
-  bool HasSyncedCity() const;  // true if the services have seen the city
-  sdk::Pid Player() const;     // who the next login uses; 0 if unknown
+  bool HasSyncedCity() const;                            // true if the services have seen the city
+  std::optional<sdk::AccountDetails> NextLogin() const;  // the account that it uses; none: it creates one
+  sdk::Pid Player() const;                               // that account's player; 0 if unknown
 
   // The player starts over: the next start of the game sets the city aside, as `AssignTo` does with the key. Until then
   // both stay in use. `keepsAccount`: continue with the current account, which has no city yet; otherwise create a new

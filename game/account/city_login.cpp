@@ -50,6 +50,10 @@ CityLogin::CityLogin(LoginState& state, sdk::ZarediVireve& sdk, sdk::ServiceClie
       cityAccount_(folder, *accounts_),
       needsNewAccount_(cityAccount_.FinishStartOver()) {
   importOldAccount(preferences, *accounts_);
+  // Known before the login: what the player does offline can then be sent as it is. Otherwise it would be repeated
+  // first, perhaps with newer content, in which a finished quest may ask for more.
+  if (const auto account = needsNewAccount_ ? std::nullopt : cityAccount_.NextLogin(); account && account->IsComplete())
+    state_.AuthCredentialsDeviceId.SetValue(account->InstallCredentials->Identifier);
   followSession();
   subscriptions_ += prompts.AnswerNeeded.on([this] { state_.LoginAttempted.SetValue(true); });
 }

@@ -64,6 +64,8 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
     co_await rebasing;
   }
 
+  // Not asked again here: if the login has ended during the rebase, its player may already have a city.
+  if (!isLoggedIn) co_return PushResult{PushResultType::TransactionWantsToRetryLater};
   const auto pushing = pushBatches(operation);
   PushResult result = co_await pushing;
   co_return result;

@@ -17,12 +17,13 @@ namespace {
 
 // The first session of many players: the city grows before there is an account.
 TEST(FirstLogin, KeepsTheCityBuiltBeforeIt) {
-  for (const bool restarted : {false, true}) {
+  // The device id may be known already, from a stored account.
+  for (const auto& [restarted, idBefore] : {std::pair(false, 0), {true, 0}, {false, 1001}}) {
     kit::World world({.seedCitizens = false});
     kit::Device& phone = world.phone;
     phone.kill();
     phone.player.SetValue(sdk::Pid());
-    phone.id.SetValue(0);
+    phone.id.SetValue(idBefore);
     phone.start();
     world.createPlayer(phone);
     for (int i = 0; i < 3; ++i) {

@@ -208,6 +208,7 @@ TEST_F(HeldCity, SurvivesServicesThatDoNotKnowIt) {
   agree();
   const int32_t salt = city();
   const std::string oldKey = flow().Account()->InstallCredentials->Secret;
+  const int64_t deviceId = game->ClientPackages->AuthCredentialsDeviceId.Value();
   stop();
 
   serve("other");  // they know neither the account nor the city
@@ -215,6 +216,8 @@ TEST_F(HeldCity, SurvivesServicesThatDoNotKnowIt) {
     start("ada");
     device.run([&] { return game->ClientPackages->Login().IsAccountLost(); });
     EXPECT_EQ(city(), salt);
+    EXPECT_EQ(game->ClientPackages->AuthCredentialsDeviceId.Value(), deviceId)
+        << "an update could undo quests that were finished before the login";
   }
   game->ClientPackages->Login().LogInWithNewAccount();  // the player's choice
   agree();
