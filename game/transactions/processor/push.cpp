@@ -57,15 +57,15 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
   }
   const Pushability pushability = worstPushability(Batcher, operation);
   log.AppendLineFormat(Info, "Aggregated Pushability = {0}", base::nameOf(pushability));
-  if (pushability == Pushability::RetryLater) co_return PushResult{PushResultType::TransactionWantsToRetryLater};
+  // Before the login, the device's clock may be wrong, so nothing must get its time.
+  if (pushability == Pushability::RetryLater || !isLoggedIn)
+    co_return PushResult{PushResultType::TransactionWantsToRetryLater};
   if (pushability == Pushability::WantsRebase) {
     for (const TransactionPtr& transaction : Batcher.AllTransactions()) transaction->CorrectFutureTime();
     const auto rebasing = rebaser_.RunOnLastSynced(operation);
     co_await rebasing;
   }
 
-  // Not asked again here: if the login has ended during the rebase, its player may already have a city.
-  if (!isLoggedIn) co_return PushResult{PushResultType::TransactionWantsToRetryLater};
   const auto pushing = pushBatches(operation);
   PushResult result = co_await pushing;
   co_return result;

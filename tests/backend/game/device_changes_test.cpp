@@ -45,6 +45,26 @@ TEST(FirstLogin, KeepsTheCityBuiltBeforeIt) {
   }
 }
 
+// The device's clock was reset, and only the login corrects it.
+TEST(FirstLogin, IsAwaitedBeforeActionsGetAnotherTime) {
+  kit::World world({.seedCitizens = false});
+  kit::Device& phone = world.phone;
+  phone.kill();
+  phone.player.SetValue(sdk::Pid());
+  phone.id.SetValue(1001);
+  phone.start();
+  world.createPlayer(phone);
+  world.addMarker(phone);
+  const auto timeOfLast = [&] {
+    return std::dynamic_pointer_cast<game::TimeBasedTransaction>(phone.processor().Batcher.GetLastTransaction())
+        ->Timestamp;
+  };
+  const base::OffsetDate before = timeOfLast();
+  world.moveClock(base::TimeSpan::exactSeconds(-24 * 3600));
+  EXPECT_EQ(phone.processor().PushAsync().value().ResultType, game::PushResultType::TransactionWantsToRetryLater);
+  EXPECT_EQ(timeOfLast(), before);
+}
+
 // The first device's work never arrived, and the same player has started on a second device since: the first one's
 // houses must not be built over the city that exists by now.
 TEST(FirstLogin, ChecksAgainWhetherTheServerHasACity) {
