@@ -23,7 +23,7 @@ struct DeviceFacts {
   int graphicsMemoryMb = 0, largestTexture = 0, shaderLevel = 0;
   std::string graphics = "Unknown", graphicsVendor = "Unknown", graphicsVersion = "Unknown", graphicsKind = "OpenGLES3";
 
-  std::string dataFolder;     // only for the game's own files; it may delete the folder
+  std::string dataFolder;     // may also hold other files of the player
   std::string contentFolder;  // built-in and packaged content
 };
 

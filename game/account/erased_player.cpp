@@ -1,9 +1,16 @@
 #include "game/account/erased_player.h"
 
+#include <unistd.h>
+
+#include <algorithm>
+
 #include "base/io/files.h"
 #include "engine/device/preferences.h"
 #include "game/account/client_packages.h"
+#include "game/reports/local_crash_reporter.h"
 #include "game/shell/player_prefs.h"
+#include "game/transactions/processor/player_save.h"
+#include "game/transactions/saving/flushed_copy.h"
 #include "sdk/services/authentication/account_store.h"
 #include "sdk/tasks/logging/log.h"
 
@@ -15,12 +22,58 @@ struct Erasing {
 };
 constexpr const char* kErasedMark = "erased";  // file with the deleted player's id
 
-// Kept: the running program's lock; the local services, which decide for themselves what to keep; and the downloaded
-// content ("DLC"), which the game may be reading at that moment.
-bool isSpared(const std::string& name) {
-  return name == "lock" || name == "services" || name == "DLC" || name == kErasedMark ||
-         name == ClientPackages::AccountsFile;
+// Players may choose a folder that holds other files, so only files that the game has written are deleted, by their
+// names. Kept: the running program's lock; the local services, which decide for themselves what to keep; the downloaded
+// content ("DLC"), which the game may be reading at that moment; and the accounts, as other players need theirs.
+bool isOwnFile(std::string_view name) {
+  for (const std::string_view ending : {".damaged", ".temp", ".twin"}) {
+    if (name.ends_with(ending)) name.remove_suffix(ending.size());
+  }
+  constexpr std::string_view kNames[] = {"account.key",
+                                         "cachedCatalog.json",
+                                         "game.log",
+                                         "installation",
+                                         "left",
+                                         "passthrough_data_repository.json",
+                                         "preferences.json",
+                                         "purchase_requests.json",
+                                         FlushedCopy::kFileName,
+                                         LocalCrashReporter::kFile};
+  return std::ranges::count(kNames, name) > 0 || std::ranges::count(PlayerSave::FileNames(), name) > 0;
 }
+bool isUnsentReport(std::string_view name) {
+  constexpr std::string_view kBeginnings[] = {"LogCalls", "TrackCalls", "logCalls.safe", "trackCalls.safe"};
+  return std::ranges::any_of(kBeginnings, [&](std::string_view beginning) { return name.starts_with(beginning); });
+}
+bool isPicture(std::string_view name) {
+  return name.size() == 16 && name.find_first_not_of("0123456789ABCDEFabcdef") == std::string_view::npos;
+}
+bool isOverride(std::string_view name) { return name.starts_with("com.qorvane.wardling."); }
+
+struct OwnFolder {
+  const char* path;
+  bool (*isOwn)(std::string_view name);
+};
+constexpr OwnFolder kOwnFolders[] = {
+    // inner ones first
+    {"replaced", isOwnFile},
+    {"replaced.new", isOwnFile},
+    {"replaced.old", isOwnFile},
+    {"leaving", isOwnFile},
+    {"IAP", isOwnFile},
+    {"shared", isOverride},
+    {"socialimages", isPicture},
+    {"trackCallsHigh/trackCalls", isUnsentReport},
+    {"trackCallsHigh", isUnsentReport},
+    {"trackCallsNormal/trackCalls", isUnsentReport},
+    {"trackCallsNormal", isUnsentReport},
+    {"logService/logCalls/logCalls", isUnsentReport},
+    {"logService/logCalls", isUnsentReport},
+    {"logService/queuedCalls/logCalls", isUnsentReport},
+    {"logService/queuedCalls", isUnsentReport},
+    {"logService", isUnsentReport},
+    {"", isOwnFile},
+};
 
 // The preferences hold the same accounts and are emptied; this copy restores those of other players.
 void forgetAccount(const std::string& folder, const std::string& player) {
@@ -37,24 +90,32 @@ void deletePlayerData(const std::string& folder, const std::string& player) {
   forgetAccount(folder, player);
   engine::preferences().removeAll();
   PlayerPrefsUtils::Save("deleteAllUserData");
-  const auto removeEach = [&](const std::vector<std::string>& names, auto remove) {
-    for (const std::string& name : names) {
+  for (const auto& [path, isOwn] : kOwnFolders) {
+    const std::string ownFolder = base::joinPath(folder, path);
+    if (!base::folderExists(ownFolder)) continue;
+    for (const std::string& name : base::listFiles(ownFolder)) {
       try {
-        if (!isSpared(name)) remove(base::joinPath(folder, name));
+        if (isOwn(name)) base::removeFile(base::joinPath(ownFolder, name));
       } catch (const base::Error& error) {
         sdk::Log<Erasing>::Error(error, "{0} cannot be deleted.", name);
       }
     }
-  };
-  removeEach(base::listFolders(folder), base::removeFolder);
-  removeEach(base::listFiles(folder), base::removeFile);
+    if (*path) ::rmdir(ownFolder.c_str());  // fails if the player has other files there
+  }
+}
+
+// Empty if the game has not written the file.
+std::string playerIn(const std::string& markPath) {
+  const std::string player = base::fileExists(markPath) ? base::readFile(markPath) : "";
+  return player.find_first_not_of("0123456789") == std::string::npos ? player : "";
 }
 }  // namespace
 
 void ErasePlayer(const std::string& folder, sdk::Pid player) {
   if (folder.empty()) return;
+  const std::string markPath = base::joinPath(folder, kErasedMark);
   try {
-    base::writeFile(base::joinPath(folder, kErasedMark), player.ToString());
+    if (!base::fileExists(markPath) || !playerIn(markPath).empty()) base::replaceFile(markPath, player.ToString());
   } catch (const base::Error& error) {  // a full disk has space again after the deletion
     sdk::Log<Erasing>::Warn("The next start will not search for leftover data: {0}", error.message());
   }
@@ -62,9 +123,9 @@ void ErasePlayer(const std::string& folder, sdk::Pid player) {
 }
 
 void FinishErasing(const std::string& folder) {
-  const std::string markPath = base::joinPath(folder, kErasedMark);
-  if (folder.empty() || !base::fileExists(markPath)) return;
-  deletePlayerData(folder, base::readFile(markPath));
+  const std::string markPath = base::joinPath(folder, kErasedMark), player = folder.empty() ? "" : playerIn(markPath);
+  if (player.empty()) return;
+  deletePlayerData(folder, player);
   base::removeFile(markPath);
 }
 

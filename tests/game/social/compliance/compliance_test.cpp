@@ -2,8 +2,6 @@
 #include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "backend/players/accounts.h"
 #include "backend/players/players.h"
 #include "base/tasks/clock.h"
@@ -123,7 +121,11 @@ TEST_F(Compliance, AForgottenPlayerLeavesNothingOnTheDevice) {
   EXPECT_FALSE(base::fileExists(game.player.file("account.key")));
   EXPECT_EQ(PlayerPrefsManager::PreferredName.Value(), "");
 
-  game.play();  // files that the running game has left are gone, too
+  game.end();
+  FinishErasing(game.player.path());
+  EXPECT_THAT(base::listFiles(game.player.path()), testing::IsSubsetOf({"accounts.json", "lock"}));
+  EXPECT_THAT(base::listFolders(game.player.path()), testing::IsSubsetOf({"DLC", "services"}));
+  game.play();
   game.run([&] { return ModelRoot::Instance().ClientPackages->LoggedIn.Value(); });
   EXPECT_NE(player(), before);
   EXPECT_TRUE(ModelRoot::Instance().IsFirstLoad);
@@ -297,8 +299,8 @@ TEST(ErasedPlayer, StaysMarkedUntilAllIsDeleted) {
     std::string mark;
     std::vector<bool> isMarked;
   };
-  const base::TempFolder folder, other;
-  std::filesystem::create_directory_symlink(other.path(), folder.file("link"));  // is not deleted, which is logged
+  const base::TempFolder folder;
+  base::writeFile(folder.file("accounts.json"), "damaged");  // each deletion reads and logs it
   const auto watcher = std::make_shared<Watcher>();
   watcher->mark = folder.file("erased");
   const base::Hold before([config = sdk::Config::Current()] { sdk::Config::SetCurrent(config); });
@@ -309,6 +311,60 @@ TEST(ErasedPlayer, StaysMarkedUntilAllIsDeleted) {
   FinishErasing(folder.path());
   EXPECT_EQ(watcher->isMarked, std::vector<bool>(2, true));
   EXPECT_FALSE(base::fileExists(watcher->mark));
+}
+
+// Players may have chosen a folder with other files, even their home folder.
+TEST(ErasedPlayer, TakesNoOtherFilesAlong) {
+  const base::TempFolder folder;
+  const std::vector<std::string> others = {"letter.txt",
+                                           "photos/PlayerBlob.json",
+                                           "replaced/tax.pdf",
+                                           "socialimages/cat.jpg",
+                                           "shared/list.txt",
+                                           "trackCallsHigh/song.ogg",
+                                           "IAP/notes",
+                                           "logService/logCalls/diary",
+                                           "services/accounts",
+                                           "DLC/manifest.zip",
+                                           "lock"};
+  const std::vector<std::string> own = {"PlayerBlob.json",
+                                        "PlayerBlob.json.temp",
+                                        "Flushed.bin",
+                                        "account.key.twin.damaged",
+                                        "preferences.json",
+                                        "replaced/account.key",
+                                        "replaced.old/Seal.bin",
+                                        "leaving/Variants.bin",
+                                        "socialimages/09AF13C200400040",
+                                        "trackCallsHigh/trackCalls/TrackCalls12.txt.2.old",
+                                        "trackCallsNormal/trackCalls.safe",
+                                        "logService/queuedCalls/logCalls/LogCalls0.txt"};
+  const auto fill = [&] {
+    for (const auto* names : {&others, &own}) {
+      for (const std::string& name : *names) {
+        base::makeFolder(std::string(base::folderOf(folder.file(name))));
+        base::writeFile(folder.file(name), "");
+      }
+    }
+  };
+  const auto expectOthers = [&](bool andOwn) {
+    for (const std::string& name : others) EXPECT_TRUE(base::fileExists(folder.file(name))) << name;
+    for (const std::string& name : own) EXPECT_EQ(base::fileExists(folder.file(name)), andOwn) << name;
+  };
+  fill();
+  ErasePlayer(folder.path(), sdk::Pid(7));
+  expectOthers(false);
+  EXPECT_FALSE(base::folderExists(folder.file("leaving")));
+  fill();  // by the game, which was still running
+  FinishErasing(folder.path());
+  expectOthers(false);
+
+  fill();
+  base::writeFile(folder.file("erased"), "bread\nmilk\n");
+  FinishErasing(folder.path());
+  expectOthers(true);
+  ErasePlayer(folder.path(), sdk::Pid(7));
+  EXPECT_EQ(base::readFile(folder.file("erased")), "bread\nmilk\n");
 }
 
 TEST(ComplianceHelper, TakesOnlyThePinOfItsOwnPlayer) {
