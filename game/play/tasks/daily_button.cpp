@@ -157,8 +157,7 @@ DynamicQuestButtonViewModel::State DynamicQuestButtonViewModel::GetState() const
   if (!root_ || isCoolingDown_ || root_->GameboardModel->IsVisiting() || !hasTasks()) return State::OFFSCREEN;
   if (!CompletedTasks(root_->LocalPlayerInfo->Blob).empty()) return State::COMPLETE;
   if (!Deliveries::IsUnlocked(*root_->Systems)) return State::ONSCREEN;
-  if (root_->GameboardModel->DynamicQuestId.Value())
-    return !quest() ? State::OFFSCREEN : isDeliveryReady() ? State::COMPLETE : State::ONSCREEN;
+  if (quest()) return isDeliveryReady() ? State::COMPLETE : State::ONSCREEN;
   return Deliveries::HasNewDelivery(*root_->Systems) ? State::NEW : State::ONSCREEN;
 }
 

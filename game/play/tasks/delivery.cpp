@@ -57,7 +57,8 @@ int32_t Deliveries::QuestsUntilUnlocked(const CitySystems& systems) {
 bool Deliveries::HasNewDelivery(const CitySystems& systems) {
   const PlayerBlob& blob = systems.Session.LocalBlob;
   const double elapsedSeconds = base::utcNow().unixSeconds() - static_cast<double>(kLastDelivery.Value());
-  return IsUnlocked(systems) && !blob.DynamicQuestId.Value() &&
+  const std::string current = blob.DynamicQuestId.Value().value_or("");  // a new release may have removed it
+  return IsUnlocked(systems) && !systems.Session.ProtoDB.GetDataByTypeAndId<ProtoDynamicQuest>(current) &&
          (elapsedSeconds < 0 || elapsedSeconds >= kBetweenDeliveriesSeconds) &&
          StartDynamicQuest::GetNextDynamicQuestId(systems.Session.ProtoDB, blob);
 }

@@ -40,7 +40,8 @@ Outcome StartDynamicQuest::Process(Turn& turn) {
     return TransactionResultType::Success;
   if (GetNextDynamicQuestId(turn.ProtoDB, blob).value_or("") != QuestId) return TransactionResultType::InvalidQuestId;
   turn.Checkpoint();
-  if (blob.DynamicQuestId.Value().value_or("").empty()) blob.DynamicQuestInventory.Clear();
+  const bool hasCurrent = turn.ProtoDB.GetDataByTypeAndId<ProtoDynamicQuest>(blob.DynamicQuestId.Value().value_or(""));
+  if (!hasCurrent) blob.DynamicQuestInventory.Clear();
   blob.DynamicQuestId.SetValue(QuestId);
   auto& completed = blob.CompletedDynamicQuests;
   if (std::find(completed.begin(), completed.end(), QuestId) != completed.end()) {

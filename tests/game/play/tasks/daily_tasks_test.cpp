@@ -640,6 +640,19 @@ TEST_F(DailyTasks, DeliveriesBeginAfterACertainQuest) {
   EXPECT_EQ(questsLeft(), 0);
 }
 
+TEST_F(DailyTasks, ADeliveryThatANewReleaseLacksMakesRoomForTheNext) {
+  blob.Flags.Set("dailytasks", 1);
+  city.root->GameboardModel->SocialEnabled = true;
+  blob.DailyTaskStartTime.SetValue(base::offsetNow());
+  blob.DynamicQuestId.SetValue("removed");
+  blob.DynamicQuestInventory.Set("EPPink", 99);
+  acceptSave();
+  until([&] { return city.find("HUD/Safe/Daily")->find("Button/Contents/New")->activeSelf(); });
+  ShowDailyTasks();
+  until([&] { return db.GetDataByTypeAndId<ProtoDynamicQuest>(*blob.DynamicQuestId.Value()) != nullptr; });
+  EXPECT_EQ(blob.DynamicQuestInventory["EPPink"], 0);
+}
+
 TEST_F(DailyTasks, ADeliveryIsCollectedDeliveredAndRewarded) {
   blob.Flags.Set("dailytasks", 1);
   city.root->GameboardModel->SocialEnabled = true;
