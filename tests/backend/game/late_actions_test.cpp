@@ -5,6 +5,9 @@
 #include <set>
 
 #include "base/error/demangled.h"
+#include "game/data/records/building.h"
+#include "game/data/records/daily_task.h"
+#include "game/data/records/loot.h"
 #include "game/data/records/project.h"
 #include "game/data/save/paid_tasks.h"
 #include "game/transactions/actions/acknowledge_contest.h"
@@ -28,6 +31,7 @@
 #include "game/transactions/actions/increment_session_count.h"
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
+#include "game/transactions/actions/new_player.h"
 #include "game/transactions/actions/paint_building.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
 #include "game/transactions/actions/set_blob_flag.h"
@@ -48,7 +52,7 @@ namespace {
 using namespace game;
 
 constexpr const char *kHome = "BuildingHomeBasic_0", *kBetterHome = "BuildingHomeBasic_1", *kShop = "BuildingShop_0",
-                     *kLandmark = "BuildingLibrary", *kPark = "BuildingPark_0";
+                     *kLandmark = "BuildingLibrary", *kPark = "BuildingPark_0", *kTaskReward = "reward_coins_250";
 constexpr int64_t kDay = base::TimeSpan::kDay / base::TimeSpan::kSecond;
 
 struct Town : kit::World {
@@ -110,8 +114,10 @@ struct Town : kit::World {
   void finishErrand() {
     sendOnErrand(phone);
     clock->advance(20.0);
-    const int32_t number = phone.blob().CitizenActions[0]->ActionNumber;
+    const int32_t number = phone.blob().CitizenActions[0]->ActionNumber, before = amountOf("Coin");
     EXPECT_TRUE(phone.run<CollectCitizenAction>(number, now())->IsSuccess());
+    paidCoins = amountOf("Coin") - before;
+    EXPECT_GT(paidCoins, 0);
   }
   void addGreetings(size_t times) {  // the same visitor, on plot 0
     syncBoth();
@@ -136,12 +142,12 @@ struct Town : kit::World {
   void fillRoofAndPurse() {  // 1000 coins there, and room for 250
     build(phone, 0, kHome);
     putCoinsOnRoof(phone, 0, 1000, false);
-    earn(phone, "Coin", 2000);
+    earn(phone, "Coin", CollectBank::kMaxGold - 250 - amountOf("Coin"));
   }
   void collectWhatFits() {
     collectRoof(phone, 0);
     putCoinsOnRoof(phone, 0, 750, true);
-    EXPECT_EQ(amountOf("Coin"), 2500);
+    EXPECT_EQ(amountOf("Coin"), CollectBank::kMaxGold);
   }
   void finishTasks(kit::Device& device) {  // merges, cars, painted houses: whatever today's tasks ask for
     for (int i = 0; i < 200; ++i) {
@@ -175,7 +181,9 @@ struct Town : kit::World {
   }
   int32_t collectDailyTasks(kit::Device& device) {
     int32_t completedTasks = 0;
+    const int32_t before = device.blob().Inventory["Coin"];
     for (int32_t i = 0; i < 3; ++i) completedTasks += device.run<CompleteDailyTask>(i, now())->IsSuccess();
+    paidCoins = device.blob().Inventory["Coin"] - before;
     return completedTasks;
   }
 
@@ -192,8 +200,19 @@ struct Town : kit::World {
     return amountOf("Coin") + (roof ? (*roof)->Payload.valueOr("Coin", 0) : 0);
   }
 
+  // ---- the shipped content ----
+  template <class Record>
+  const Record& record(const char* id) {
+    return *definitions.get({}, {})->GetDataByTypeAndId<Record>(id);
+  }
+  int32_t priceOf(const char* id) { return record<ProtoBuilding>(id).GetCost(*definitions.get({}, {}), phone.blob()); }
+  int32_t coinsOfAllTasks() {  // if one is left, and pays kTaskReward
+    return record<ProtoDailyTaskReward>(kTaskReward).grant.at(0).amount + CompleteDailyTask::kBonusCoins;
+  }
+
   std::vector<int32_t> plots;
   int32_t seed = 0;
+  int32_t paidCoins = 0;  // by the last errand, or by the tasks of a day
 };
 
 const std::string kNothing = std::string(TileData::kEmptyPlotId) + " ";
@@ -241,7 +260,8 @@ const Case kCases[] = {
      [](Town& t) { t.build(t.tablet, 0, kShop); },
      [](Town& t) {
        EXPECT_EQ(t.buildingIds(0, 2), std::string(kShop) + " " + kHome + " ");
-       EXPECT_EQ(t.amountOf("Coin"), 1300 - 80 - 50) << "buildings that were not built cost nothing";
+       EXPECT_EQ(t.amountOf("Coin"), 1300 - t.priceOf(kShop) - t.priceOf(kHome))
+           << "buildings that were not built cost nothing";
      }},
     {"MovedHouse",
      [](Town& t) {
@@ -332,7 +352,7 @@ const Case kCases[] = {
      [](Town& t) {
        EXPECT_EQ(t.phone.blob().ProjectScheduleProgress["ScheduleGreen"], 1);
        EXPECT_EQ(t.amountOf("EPGreen"), 70);
-       EXPECT_EQ(t.amountOf("Coin"), 2300 - 120);
+       EXPECT_EQ(t.amountOf("Coin"), 2300 - t.record<ProtoProject>("ProjectWindowBoxes").GoldCost);
      }},
     {"PageOfPaidHours",
      [](Town& t) {
@@ -347,7 +367,7 @@ const Case kCases[] = {
      &Town::openTheTablet, [](Town& t) { EXPECT_EQ(t.phone.blob().ProjectScheduleProgress["ScheduleGreen"], 1); }},
     {"Errand", &Town::hireBaker, &Town::finishErrand, [](Town& t) { t.sendOnErrand(t.tablet); },
      [](Town& t) {
-       EXPECT_EQ(t.amountOf("Coin"), 300 + 5);
+       EXPECT_EQ(t.amountOf("Coin"), 300 + t.paidCoins);
        EXPECT_EQ(t.phone.blob().CitizenActions.Count(), 1) << "the tablet's errand still waits for a tap";
      }},
     {"RoofOfAFullPurse", &Town::fillRoofAndPurse, &Town::collectWhatFits,
@@ -369,7 +389,7 @@ const Case kCases[] = {
        t.putCoinsOnRoof(t.phone, 0, 1000, true);
      },
      [](Town& t) { t.putCoinsOnRoof(t.tablet, 1, 10, true); },
-     [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), 2500 + 1000); }},
+     [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), CollectBank::kMaxGold + 1000); }},
     {"RoofOfPrizes",
      [](Town& t) {
        t.phone.run<RefreshDailyTasks>(t.now());
@@ -382,7 +402,7 @@ const Case kCases[] = {
          DailyTaskData& last = *blob.DailyTasks[0];
          last.Collected.SetValue(false);
          last.Progress.SetValue(last.Requirement);
-         last.RewardId = "reward_coins_250";  // 1000 coins
+         last.RewardId = kTaskReward;
        });
      },
      [](Town& t) {
@@ -392,13 +412,13 @@ const Case kCases[] = {
        t.phone.run<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::BALLOON_TAP,
                                         std::vector<CurrencyPair>{{"Coin", 30}}, t.now());
        t.putCoinsOnRoof(t.phone, 0, 7, false);
-       t.putCoinsOnRoof(t.phone, 0, 1000 + CompleteDailyTask::kBonusCoins + 100 + 30, true);
+       t.putCoinsOnRoof(t.phone, 0, t.coinsOfAllTasks() + 100 + 30, true);
      },
      [](Town& t) {
-       t.earn(t.tablet, "Coin", -2500);
+       t.earn(t.tablet, "Coin", -CollectBank::kMaxGold);
        for (const int32_t task : {0, -1}) t.tablet.run<CompleteDailyTask>(task, t.now());
      },
-     [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), 750 + 7 + 1000 + CompleteDailyTask::kBonusCoins + 100 + 30); }},
+     [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), 750 + 7 + t.coinsOfAllTasks() + 100 + 30); }},
     {"TasksOfADayBegunTwice", [](Town& t) { t.phone.run<RefreshDailyTasks>(t.now()); },
      [](Town& t) {
        t.clock->advance(kDay);
@@ -418,13 +438,13 @@ const Case kCases[] = {
        t.finishTasks(t.phone);
        t.earn(t.phone, "Coin", -t.amountOf("Coin"));
        EXPECT_GT(t.collectDailyTasks(t.phone), 0);
-       EXPECT_GE(t.amountOf("Coin"), 1000);
+       EXPECT_GT(t.paidCoins, 0);
      },
      [](Town& t) {
        t.clock->advance(kDay);
        t.tablet.run<RefreshDailyTasks>(t.now());
      },
-     [](Town& t) { EXPECT_GE(t.amountOf("Coin"), 1000) << "the phone has already shown these coins"; }},
+     [](Town& t) { EXPECT_GE(t.amountOf("Coin"), t.paidCoins) << "the phone has already shown these coins"; }},
     {"ChestOfYesterday",
      [](Town& t) {
        t.phone.run<RefreshDailyTasks>(t.now());
@@ -445,6 +465,7 @@ const Case kCases[] = {
        t.finishTasks(t.phone);
        t.earn(t.phone, "Coin", -t.amountOf("Coin"));
        EXPECT_GT(t.collectDailyTasks(t.phone), 0);
+       EXPECT_GT(t.paidCoins, 0);
      },
      [](Town& t) {
        t.clock->advance(100 * kDay);
@@ -454,7 +475,7 @@ const Case kCases[] = {
        t.tablet.processor().PullAsync().value();
        t.tablet.run<RefreshDailyTasks>(t.now());
      },
-     [](Town& t) { EXPECT_GE(t.amountOf("Coin"), 1000); }},
+     [](Town& t) { EXPECT_GE(t.amountOf("Coin"), t.paidCoins); }},
     {"Hours",
      [](Town& t) {
        t.phone.run<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPWhite", 3600}}, t.now());
@@ -571,7 +592,11 @@ const Case kCases[] = {
           t.server.edit(t.player, [](PlayerBlob& blob) { blob.GrantedChests.Add("PouchOfGoldChest"); });
         },
         [](Town& t, kit::Device& device) { device.run<ChestClaim>("PouchOfGoldChest", t.now()); },
-        [](Town& t) { EXPECT_EQ(t.amountOf("gold"), 50 + 100); }),
+        [](Town& t) {
+          const auto& chest = t.record<ProtoChestLootTable>("PouchOfGoldChest").FixedDrops.at(0);
+          const int32_t gold = t.definitions.get({}, {})->SettingAsInt(NewPlayer::Setting_Initial_Grant_Master);
+          EXPECT_EQ(t.amountOf("gold"), gold + chest.Amount);
+        }),
     onBoth(
         "Delivery", nullptr,
         [](Town& t, kit::Device& device) {
@@ -768,7 +793,7 @@ TEST(ChangedClock, PaysAnErrandOnce) {
   town.link.serverTime = base::utcNow().plus(-kAhead);
   town.phone.processor().PullAsync().value();
   town.syncBoth();
-  EXPECT_EQ(town.amountOf("Coin"), 300 + 5);
+  EXPECT_EQ(town.amountOf("Coin"), 300 + town.paidCoins);
   EXPECT_EQ(town.phone.blob().CitizenActions.Count(), 0);
 }
 
@@ -783,7 +808,7 @@ TEST(ChangedClock, LosesNoPrize) {
       kit::Device &phone = town.phone, &tablet = town.tablet;
       const auto collects = [&] {
         EXPECT_GT(town.collectDailyTasks(phone), 0);
-        EXPECT_GE(town.amountOf("Coin"), 1000);
+        EXPECT_GT(town.paidCoins, 0);
       };
       town.syncBoth();
       town.moveClock({days * base::TimeSpan::kDay});
@@ -797,7 +822,7 @@ TEST(ChangedClock, LosesNoPrize) {
       tablet.processor().SynchronizeAsync().value();
       if (wasSent) collects();
       town.syncBoth();
-      EXPECT_GE(town.amountOf("Coin"), 1000);
+      EXPECT_GE(town.amountOf("Coin"), town.paidCoins);
     }
   }
 }
