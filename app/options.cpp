@@ -23,19 +23,19 @@ static std::string playersFolder() {
   return base::joinPath(home, ".local/share/city");
 }
 
-std::string help() {
-  return "play [options]\n"
-         "  --size 540x960      size of the window, at most that of the screen\n"
-         "  --data FOLDER       where your city is saved; the default is " +
-         playersFolder() +
-         "\n"
-         "For developers:\n"
-         "  --offscreen         run without a display\n"
-         "  --frames N          quit after N frames\n"
-         "  --picture FILE      save the last frame as a PNG picture\n"
-         "  --content FOLDER    content that overrides the built-in content\n"
-         "  --release FOLDER    a newer release for the content host to offer\n"
-         "  --experiments FILE  the experiments of the services, see content/records/experiments.json\n";
+// The script ./play prints these lines without a build.
+std::string_view help() {
+  return R"(play [options]
+  --size 540x960      size of the window, at most that of the screen
+  --data FOLDER       where your city is saved; the default is ~/.local/share/city, or city in $XDG_DATA_HOME
+For developers:
+  --offscreen         run without a display
+  --frames N          quit after N frames
+  --picture FILE      save the last frame as a PNG picture
+  --content FOLDER    content that overrides the built-in content
+  --release FOLDER    a newer release for the content host to offer
+  --experiments FILE  the experiments of the services, see content/records/experiments.json
+)";
 }
 
 std::string contentFolder(const char* program) {

@@ -16,7 +16,7 @@ struct Options : engine::GameOptions {
 
 // Reads the command line; throws BadArgument naming an unknown option.
 Options readOptions(int count, char** words);
-std::string help();
+std::string_view help();
 
 // Where the build has put the game's content, beside the program.
 std::string contentFolder(const char* program);

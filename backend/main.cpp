@@ -1,19 +1,7 @@
-// city_backend [options]
-//   --port N            the default is any free port
-//   --folder FOLDER     where players and their cities are saved; without it, only in memory
-//   --definitions FILE  the game's definitions: build/release/content/data/game.protodb
-//   --content FOLDER    the release that players download: build/release/content/packaged
-//   --restored          after a loss, or from a backup: devices then bring back what the folder lacks
-//   --experiments FILE  see content/records/experiments.json
-//   --store-key TEXT    the key with which app stores sign their receipts; without it, all receipts are invalid
-//   --strict            new cities get no first citizens
-//   --allow-cheats      anyone may do what is otherwise only for developers
-//   --faults            lets tests cause faults, see backend/front/faults.h
-//
-// Prints its address and serves until it gets a signal or its standard input ends, so it never outlives a game that
-// started it.
+// The services without the game.
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
 #include <optional>
 #include <thread>
 
@@ -23,6 +11,22 @@
 #include "sdk/tasks/logging/config.h"
 
 namespace {
+
+constexpr char kHelp[] = R"(city_backend [options]
+  --port N            the default is any free port
+  --folder FOLDER     where players and their cities are saved; without it, only in memory
+  --definitions FILE  the game's definitions: build/release/content/data/game.protodb
+  --content FOLDER    the release that players download: build/release/content/packaged
+  --restored          after a loss, or from a backup: devices then bring back what the folder lacks
+  --experiments FILE  see content/records/experiments.json
+  --store-key TEXT    the key with which app stores sign their receipts; without it, all receipts are invalid
+  --strict            new cities get no first citizens
+  --allow-cheats      anyone may do what is otherwise only for developers
+  --faults            lets tests cause faults, see backend/front/faults.h
+
+Prints its address and serves until it gets a signal or its standard input ends, so it never outlives a program that
+started it.
+)";
 
 backend::Options readOptions(int count, char** words) {
   backend::Options options;
@@ -38,6 +42,10 @@ backend::Options readOptions(int count, char** words) {
       if (i + 1 >= count) throw base::BadArgument(word + " needs a value.");
       return words[++i];
     };
+    if (word == "--help" || word == "-h") {
+      std::fputs(kHelp, stdout);
+      std::exit(0);
+    }
     if (word == "--port")
       options.address.port = number(next());
     else if (word == "--folder")

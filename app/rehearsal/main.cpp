@@ -1,7 +1,5 @@
-// rehearsal SCRIPT [--pictures FOLDER] [--tape 5m] [--words german|arabic] [--notch PIXELS] [options of the game]:
-// plays the real game without a display, from a script of touches. Every start in the script is a separate process, so
-// that it can also be killed. Fails if a step cannot be done, or if the game logs an error or shows a placeholder for
-// something missing.
+// Plays the real game from a script of touches. Every start in the script is a separate process, so that it can also be
+// killed.
 #include <poll.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
@@ -19,6 +17,13 @@
 #include "base/io/files.h"
 
 namespace {
+
+constexpr char kHelp[] =
+    R"(rehearsal SCRIPT [--pictures FOLDER] [--tape 5m] [--words german|arabic] [--notch PIXELS] [options of the game]
+
+Plays the real game without a display, from a script of touches. Fails if a step cannot be done, or if the game logs an
+error or shows a placeholder for something missing. tests/rehearsals/README.md explains the scripts and the options.
+)";
 
 enum Exit { kEnded = 0, kFailed = 1, kRestart = 10 };
 
@@ -194,6 +199,10 @@ int playOneStart(const Rehearsal& rehearsal, app::RehearsalState& state) {
 }  // namespace
 
 int main(int count, char** words) try {
+  if (std::any_of(words, words + count, [](std::string_view word) { return word == "--help" || word == "-h"; })) {
+    std::cout << kHelp;
+    return 0;
+  }
   const base::TempFolder tempFolder;
   const Rehearsal rehearsal = readCommandLine(count, words, tempFolder.path());
   if (!rehearsal.setup.pictures.empty()) base::makeFolder(rehearsal.setup.pictures);

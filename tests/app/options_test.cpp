@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdio>
 #include <cstdlib>
 
 namespace app {
@@ -29,6 +30,15 @@ TEST(Options, TheCityIsInThePlayersDataFolder) {
   }
   ::setenv("HOME", before.c_str(), 1);
   ::unsetenv("XDG_DATA_HOME");
+}
+
+TEST(Options, AreExplainedWithoutABuild) {
+  FILE* script = ::popen("./play --help", "r");
+  ASSERT_TRUE(script);
+  std::string text(4096, '\0');
+  text.resize(std::fread(text.data(), 1, text.size(), script));
+  ::pclose(script);
+  EXPECT_EQ(text, help());
 }
 
 TEST(Options, GivenContentOverridesTheBuiltInContent) {

@@ -1,6 +1,4 @@
-// playthrough: a player starts, builds, merges, visits a neighbour, collects, goes offline, starts again; over HTTP,
-// with the shipped content. Prints every step and the checksums of both copies of the save; fails if they differ, or if
-// a step does not end as it should.
+// Plays a first session against the real services, over HTTP, with the shipped content.
 #include <cstdio>
 
 #include "backend/players/players.h"
@@ -176,7 +174,14 @@ class Playthrough {
 
 }  // namespace
 
-int main() {
+int main(int count, char** words) {
+  if (count > 1) {
+    std::puts(
+        "playthrough: a player starts, builds, merges, visits a neighbour, collects, goes offline and starts again.\n"
+        "Prints every step and the checksums of both copies of the save; fails if they differ, or if a step does not\n"
+        "end as it should. It takes no options.");
+    return words[1] == std::string_view("--help") || words[1] == std::string_view("-h") ? 0 : 2;
+  }
   try {
     base::MainThread::adopt();
     silenceLogs();
