@@ -1,4 +1,4 @@
-// Old names for accounts, consent, help and phone notifications.
+// Promised names for accounts, consent, help and phone notifications.
 #pragma once
 
 #include "game/shell/model_root.h"

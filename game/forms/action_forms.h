@@ -1,5 +1,5 @@
-// Old names for the player's actions, their results and stored blobs. The subclasses can do everything that the game's
-// own classes can.
+// Promised names for the player's actions, their results and stored blobs. The subclasses can do everything that the
+// game's own classes can.
 #pragma once
 
 #include <functional>

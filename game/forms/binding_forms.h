@@ -1,4 +1,4 @@
-// Old functions of view models and binders, in addition to those of the game.
+// Promised functions of view models and binders, in addition to those of the game.
 #pragma once
 
 #include "engine/motion/animator.h"

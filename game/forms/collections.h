@@ -1,5 +1,5 @@
-// Old ways to use observable collections: by whole pairs, copied into existing arrays, and by keys and values whose
-// type is known only at run time:
+// Promised ways to use observable collections: by whole pairs, copied into existing arrays, and by keys and values
+// whose type is known only at run time:
 //
 //   forms::DictionaryView(blob.Inventory).Add(base::Any(std::string("coin")), base::Any(5));
 #pragma once

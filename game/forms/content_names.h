@@ -1,4 +1,4 @@
-// The content coordinator under its old class name, and a runner for loading routines.
+// The content coordinator under its promised class name, and a runner for loading routines.
 #pragma once
 
 #include "engine/scene/routine.h"

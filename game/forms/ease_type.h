@@ -1,4 +1,4 @@
-// The old names of easing curves. A few have an equivalent in `Ease`; the others use a soft end instead.
+// The promised names of easing curves. A few have an equivalent in `Ease`; the others use a soft end instead.
 #pragma once
 
 #include "game/view/tween/ease.h"

@@ -1,5 +1,5 @@
-// The services' packages for callers without a hub, and the object that receives calls from the phone, under their old
-// names.
+// The services' packages for callers without a hub, and the object that receives calls from the phone, under their
+// promised names.
 #pragma once
 
 #include "game/account/client_packages.h"

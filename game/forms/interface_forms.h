@@ -1,4 +1,4 @@
-// Old functions of the interface, used by older screens and their templates.
+// Promised functions of the interface, for external screens and their templates.
 #pragma once
 
 #include <glm/vec2.hpp>

@@ -1,4 +1,4 @@
-// Components that older templates use.
+// Components for external templates.
 #pragma once
 
 #include "engine/ui/label.h"

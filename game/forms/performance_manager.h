@@ -1,4 +1,4 @@
-// Old access to the performance system: a component on a long-lived object, found through `JXGlobals`, and further
+// Promised access to the performance system: a component on a long-lived object, found through `JXGlobals`, and further
 // questions about the device.
 #pragma once
 

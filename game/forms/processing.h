@@ -1,4 +1,4 @@
-// Old names for operations around the player's actions.
+// Promised names for operations around the player's actions.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// Old names for quests and minigames, no longer used by the game's screens.
+// Promised names for quests and minigames.
 #pragma once
 
 #include <algorithm>
@@ -49,7 +49,7 @@ struct GameProtoActionNotes {
   std::string notes;
 };
 
-// Old timers for minigames. They do nothing, as the game's own system checks the time for all of them.
+// Promised timers for minigames. They do nothing, as the game's own system checks the time for all of them.
 struct MinigameReady {
   std::string id;
   bool killed = false;

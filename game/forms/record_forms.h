@@ -1,4 +1,4 @@
-// Old names for the definitions, no longer used by the game's rules.
+// Promised names for the definitions.
 #pragma once
 
 #include <set>

@@ -1,4 +1,4 @@
-// Old names for assets and bundles: a loader that finds nothing by path, and facts about an open bundle.
+// Promised names for assets and bundles: a loader that finds nothing by path, and facts about an open bundle.
 #pragma once
 
 #include "engine/device/facts.h"

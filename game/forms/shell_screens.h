@@ -1,4 +1,4 @@
-// Screens that open by themselves, under the names of their old controllers.
+// Screens that open by themselves, under the names of promised controllers.
 #pragma once
 
 #include "game/data/definitions/proto_database.h"

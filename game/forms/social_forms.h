@@ -1,4 +1,4 @@
-// Old social names, no longer used by the game.
+// Promised names for friends, teams and messages.
 #pragma once
 
 #include "engine/scene/routine.h"

@@ -1,4 +1,4 @@
-// Old names for statistics and logs.
+// Promised names for statistics and logs.
 #pragma once
 
 #include <tuple>

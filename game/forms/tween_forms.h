@@ -1,4 +1,4 @@
-// Old functions for animations, with a sequence that the caller keeps.
+// Promised functions for animations, with a sequence that the caller keeps.
 #pragma once
 
 #include "game/view/tween/tween.h"

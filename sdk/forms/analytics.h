@@ -7,7 +7,7 @@
 
 namespace sdk::forms {
 
-// ---- older names for current classes ----
+// ---- promised names for our own classes ----
 using AnalyticsServiceBase = analytics::Service;
 using AnalyticsHooksBase = analytics::Hooks;
 using AnalyticsSamplerBase = analytics::Sampler;

@@ -1,4 +1,4 @@
-// Analytics under its older API: a package with a service, the state its parts share, and a record for each event.
+// Analytics under its promised API: a package with a service, the state its parts share, and a record for each event.
 #pragma once
 
 #include "sdk/core/time_util.h"

@@ -176,7 +176,7 @@ void AdjustTrackerStrategy::associate(track::Associate device) {
                               text(family), text(genus), text(device.Value4));
 }
 
-// ---- older settings ----
+// ---- promised settings ----
 
 base::OptText AdjustSettings::GetEventToken(const std::string& name) const {
   const std::string* token = added_->find(name);

@@ -1,4 +1,4 @@
-// Attribution for programs that start it themselves: with one tracker for the whole program, with older settings, or
+// Attribution for programs that start it themselves: with one tracker for the whole program, with promised settings, or
 // with a tracker that does nothing.
 #pragma once
 
@@ -200,7 +200,7 @@ class AdjustOptions : public UsualTokens<AdjustOptions> {
   Settings settings_;
 };
 
-// ---- older names for current classes ----
+// ---- promised names for our own classes ----
 using TrackerStrategyBase = Strategy;
 using TrackerLogLevel = LogLevel;
 using UATrackEventInfo = TrackedEvent;

@@ -1,5 +1,5 @@
-// The queue of the tracking service under its older API: every call returns a result, and a refusal gives the reason.
-// "Success" means queued.
+// The queue of the tracking service under its promised API: every call returns a result, and a refusal gives the
+// reason. "Success" means queued.
 #pragma once
 
 #include "sdk/forms/track_calls.h"

@@ -1,4 +1,4 @@
-// Helpers for sequences and dictionaries under their older API. For a sequence that may be missing, pass a pointer;
+// Helpers for sequences and dictionaries under their promised API. For a sequence that may be missing, pass a pointer;
 // null counts as missing.
 #pragma once
 

@@ -1,4 +1,4 @@
-// Tolerant reads from the JSON of a manifest, and old names of the content framework for general classes.
+// Tolerant reads from the JSON of a manifest, and promised names of the content framework for general classes.
 #pragma once
 
 #include "sdk/content/batch.h"

@@ -1,4 +1,4 @@
-// Older names for the basic classes under the services, and small helpers.
+// Promised names for the basic classes under the services, and small helpers.
 #pragma once
 
 #include <istream>

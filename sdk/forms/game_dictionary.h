@@ -1,4 +1,4 @@
-// The reads of the game's dictionaries under their older names, one for each type.
+// The reads of the game's dictionaries under their promised names, one for each type.
 #pragma once
 
 #include <optional>

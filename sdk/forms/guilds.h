@@ -1,4 +1,4 @@
-// Helpers of the teams client under their older API.
+// Helpers of the teams client under their promised API.
 #pragma once
 
 #include "sdk/services/guilds/guild_operations.h"

@@ -1,4 +1,4 @@
-// Older names of the network classes: results, settings and addresses.
+// Promised names of the network classes: results, settings and addresses.
 #pragma once
 
 #include "base/data/compress.h"
@@ -63,7 +63,7 @@ struct ServicesSettings : sdk::ServicesSettings {
   }
 };
 
-// An older name: `RequestJson` accepts texts, too.
+// A promised name: `RequestJson` accepts texts, too.
 inline Task<JsonResult> RequestJsonWithString(ServiceClientBase& client, std::string uri, WebMethod method,
                                               std::string request, ServicesSettingsPtr overrideSettings = nullptr) {
   return client.RequestJson(std::move(uri), method, std::move(request), {nullptr, std::move(overrideSettings)});

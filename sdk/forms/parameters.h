@@ -1,4 +1,4 @@
-// Small operations on the SDK's records, for older callers.
+// Small operations on the SDK's records, for external callers.
 #pragma once
 
 #include "sdk/services/authentication/account_details.h"

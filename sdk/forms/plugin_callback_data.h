@@ -1,4 +1,4 @@
-// The results of native plugins as texts, for older callbacks.
+// The results of native plugins as texts, for external callbacks.
 #pragma once
 
 #include "sdk/core/plugin_callbacks.h"

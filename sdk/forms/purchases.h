@@ -13,7 +13,7 @@
 
 namespace sdk::forms {
 
-// ---- older names for current classes ----
+// ---- promised names for our own classes ----
 using InAppPurchaserBase = payments::InAppPurchaser;
 using InAppPurchaseServiceResult = payments::PaymentsResponse;
 using IPassthroughDataRepository = payments::RequestRepository;
@@ -57,7 +57,7 @@ struct InAppPurchaseSettings : payments::InAppPurchaseSettings {
   static std::string GetCachedCatalogDefaultPath() { return payments::InAppPurchaseSettings().CatalogCachePath(); }
   void AndroidStoreOverride(AndroidStore store);
 
-  // Older programs also change these after a shop has started; the log then shows the current way.
+  // External programs may also change these after a shop has started; the log then shows the current way.
 #define SDK_OPEN_SETTING(Name, place)                   \
   void Set##Name(std::decay_t<decltype(place)> value) { \
     warnOf(#Name);                                      \

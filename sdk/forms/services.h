@@ -1,4 +1,4 @@
-// The services' classes and helpers under the names that older programs use.
+// The services' classes and helpers under the names that external programs use.
 #pragma once
 
 #include "sdk/bootstrap/packages.h"
@@ -83,7 +83,7 @@ struct InvitationNotifEventArgs {
 using IncomingInvitationNotifEventArgs = InvitationNotifEventArgs<conversation::IncomingInvitation>;
 using OutgoingInvitationNotifEventArgs = InvitationNotifEventArgs<conversation::OutgoingInvitation>;
 struct ConversationJoinEventArgs : ConversationEventArgs {
-  base::Date TimeStamp;  // the older spelling
+  base::Date TimeStamp;  // a promised spelling
   ConversationJoinEventArgs(const ConversationEventArgs& told) : ConversationEventArgs(told), TimeStamp(Timestamp) {}
 };
 using ConversationLeaveEventArgs = ConversationJoinEventArgs;

@@ -1,4 +1,4 @@
-// Small value holders used by routines and lists of older programs.
+// Small value holders used by routines and lists of external programs.
 #pragma once
 
 #include <functional>

@@ -1,4 +1,4 @@
-// Task functions under further older names.
+// Task functions under further promised names.
 #pragma once
 
 #include <coroutine>
@@ -47,7 +47,7 @@ class TaskLock {
   const std::shared_ptr<detail::WorkLine> line_ = std::make_shared<detail::WorkLine>();
 };
 
-// Older classes that contained these functions.
+// Promised classes with these functions.
 namespace forms {
 namespace QTaskExtensions = sdk;
 struct TaskExceptionExtension {

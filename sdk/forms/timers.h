@@ -1,4 +1,4 @@
-// Older names of timers and schedulers, to derive from or create directly.
+// Promised names of timers and schedulers, to derive from or create directly.
 #pragma once
 
 #include "sdk/core/preconditions.h"
@@ -30,7 +30,7 @@ class TimerBase : public ITimer {
   bool disposed_ = false;
 };
 
-// A dispatcher's timer under its older name.
+// A dispatcher's timer under its promised name.
 class KilnTimer : public ITimer {
  public:
   KilnTimer(base::TimeSpan delay, std::function<void()> action, ThreadDispatcherBase& dispatcher)

@@ -1,4 +1,4 @@
-// The number of this run of the app, through the older tracking services.
+// The number of this run of the app, through the promised tracking services.
 #pragma once
 
 #include "sdk/services/track/app_load_ids.h"

@@ -1,4 +1,4 @@
-// The settings of the tracking client, built the older way:
+// The settings of the tracking client, built in the promised way:
 //
 //   TrackSettings::Builder builder;
 //   builder.StoragePath = folder;

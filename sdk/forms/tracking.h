@@ -10,7 +10,7 @@
 
 namespace sdk::forms {
 
-// ---- older names for current classes ----
+// ---- promised names for our own classes ----
 using TrackServiceBase = track::Tracker;
 using TrackHeartbeat = track::Heartbeat;
 using TrackAppLoadIdProviderBase = track::AppLoadIds;

@@ -1,4 +1,4 @@
-// Numbers, dates and flags under their older names.
+// Numbers, dates and flags under their promised names.
 #pragma once
 
 #include "base/data/names.h"

@@ -1,4 +1,4 @@
-// Older API of the board's view: its buildings, colours and materials, pictures of it, cars and citizens.
+// The promised API of the board's view: its buildings, colours and materials, pictures of it, cars and citizens.
 #pragma once
 
 #include "engine/draw/camera.h"

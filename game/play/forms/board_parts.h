@@ -1,4 +1,4 @@
-// Components used by older templates of the board.
+// Components for external templates of the board.
 #pragma once
 
 #include "engine/draw/camera.h"

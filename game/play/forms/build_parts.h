@@ -1,4 +1,4 @@
-// Components used by older templates of the tools and the store.
+// Components for external templates of the tools and the store.
 #pragma once
 
 #include "engine/ui/label.h"

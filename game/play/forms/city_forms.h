@@ -1,4 +1,4 @@
-// Older API of the running city: begin/end pairs, routes by their two ends, and trips built stop by stop.
+// The promised API of the running city: begin/end pairs, routes by their two ends, and trips built stop by stop.
 #pragma once
 
 #include <glm/vec3.hpp>

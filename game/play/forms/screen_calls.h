@@ -1,4 +1,4 @@
-// Screens of the city, opened through their former controllers.
+// Screens of the city, opened through promised controllers.
 #pragma once
 
 #include "game/data/records/quest.h"

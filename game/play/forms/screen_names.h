@@ -1,4 +1,4 @@
-// Old names of the city's screens, rows and rules. Several old classes may now share one.
+// Promised names of the city's screens, rows and rules. Several of them may share one class.
 #pragma once
 
 #include "game/city/agents/city_sim.h"

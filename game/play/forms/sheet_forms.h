@@ -1,4 +1,4 @@
-// Older API of the building sheets and the quest's card.
+// The promised API of the building sheets and the quest's card.
 #pragma once
 
 #include <algorithm>

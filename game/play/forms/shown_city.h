@@ -1,4 +1,4 @@
-// Older API for the city on show, whatever draws it. Does nothing while no city is shown.
+// The promised API for the city on show, whatever draws it. Does nothing while no city is shown.
 #pragma once
 
 #include "game/ui/pickups/flyoff.h"

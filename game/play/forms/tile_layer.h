@@ -1,4 +1,5 @@
-// A layer of the board that older code fills itself, tile by tile, with the same pieces as the board's own layers.
+// A layer of the board that external callers fill themselves, tile by tile, with the same pieces as the board's own
+// layers.
 #pragma once
 
 #include "game/play/forms/board_forms.h"

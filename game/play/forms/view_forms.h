@@ -1,4 +1,4 @@
-// Older API for templates: the held building, and the panels about a building on the board.
+// The promised API for templates: the held building, and the panels about a building on the board.
 #pragma once
 
 #include <array>

@@ -1,4 +1,4 @@
-// Old API names for the player's actions.
+// Promised API names for the player's actions.
 #include <gtest/gtest.h>
 
 #include "game/forms/action_forms.h"

@@ -1,4 +1,4 @@
-// Small helpers of older screens and loaders.
+// Small helpers for external screens and loaders.
 #include <gtest/gtest.h>
 
 #include "engine/draw/camera.h"

@@ -1,4 +1,4 @@
-// The interface's old API: one table for each group of calls.
+// The interface's promised API: one table for each group of calls.
 #include "game/forms/interface_forms.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-// Older names for motions, sounds and bound values.
+// Promised names for motions, sounds and bound values.
 #include <gtest/gtest.h>
 
 #include "base/data/json.h"

@@ -1,4 +1,4 @@
-// Old API names for the definitions.
+// Promised API names for the definitions.
 #include <gtest/gtest.h>
 
 #include <sstream>

@@ -1,4 +1,4 @@
-// Old API names for the save.
+// Promised API names for the save.
 #include <gtest/gtest.h>
 
 #include <sstream>

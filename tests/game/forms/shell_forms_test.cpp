@@ -1,4 +1,4 @@
-// The shell's old names: one table for each group of calls.
+// The shell's promised names: one table for each group of calls.
 #include <gtest/gtest.h>
 
 #include "engine/draw/mesh_renderer.h"

@@ -1,4 +1,4 @@
-// Functions of the shell under their old API names.
+// Functions of the shell under their promised API names.
 #include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 

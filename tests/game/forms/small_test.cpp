@@ -1,4 +1,4 @@
-// Old API names for things that the game does in simpler ways.
+// Promised API names for things that the game does in simpler ways.
 #include <gtest/gtest.h>
 
 #include "game/data/save/player_blob.h"

@@ -1,4 +1,4 @@
-// The old API of the services' helpers.
+// The promised API of the services' helpers.
 #include "sdk/forms/services.h"
 
 #include "sdk/forms/parameters.h"

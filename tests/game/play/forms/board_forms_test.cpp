@@ -1,4 +1,4 @@
-// The board's old API: one table for each group of calls.
+// The board's promised API: one table for each group of calls.
 #include "game/play/forms/board_forms.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-// Old API names for the running city.
+// Promised API names for the running city.
 #include "game/play/forms/city_forms.h"
 
 #include <gtest/gtest.h>
