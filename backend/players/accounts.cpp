@@ -182,7 +182,7 @@ Accounts::Login Accounts::loginOf(sdk::Pid player) const {
 // replaces are removed: the player's others of its type, and the same login of others.
 void Accounts::addLogin(const std::string& type, const std::string& id, sdk::Pid player, Proof proof) {
   const bool isVerified = proof == Proof::Given;
-  // The player has verified this login before. It must go on working when it is added again without a proof.
+  // The player has verified this login before. It must keep working when it is added again without a proof.
   if (const Login existing = findLogin(type, id); existing && existing->Player == player.Value()) return;
   const auto newLogin = std::make_shared<StoredLogin>(StoredLogin{type, id, player.Value(), isVerified});
   std::vector<Login> replaced;

@@ -27,7 +27,7 @@ namespace {
 constexpr size_t kFadeSamples = kSamplesPerSecond * 3 / 2;  // samples until the last echo is silent
 constexpr double kMaxNoteSeconds = 120;                     // a single note is computed as a whole
 constexpr size_t kMaxNotes = 100'000;
-constexpr double kRingSeconds = 3;            // a note may still be heard so long after its end
+constexpr double kRingSeconds = 3;            // a note may be heard for this time after its end
 constexpr double kMaxSoundingSeconds = 1000;  // all notes heard at one moment last together
 
 [[noreturn]] void fail(const std::string& cause) { throw base::BadFormat(cause); }

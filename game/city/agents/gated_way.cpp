@@ -16,7 +16,7 @@ bool areJoined(const BoardTiles& board, TileCoordinates road, size_t direction) 
   return !AreSeparated(RoadMask(board, road.index), static_cast<int32_t>(direction), RoadMask(board, next.index));
 }
 
-// Leads the way to the gate nearest to its end, by shortening it or going on. The first tiles stay, up to `kept`; if
+// Leads the way to the gate nearest to its end, by shortening or extending it. The first tiles stay, up to `kept`; if
 // that is a building, the way must not end there, too. For example, the park P has no gate, but the shop S has one:
 //
 //   H . . . P

@@ -61,7 +61,7 @@ glm::vec2 centreAt(const TrafficCapsuleChain& chain, float age) {
   return glm::mix(chain.data[before].center, chain.data[next].center, exactSample - static_cast<float>(before));
 }
 
-// For how many samples two agents stay apart, if they now are that far from being close; whichever way they go.
+// For how many samples two agents at this distance cannot touch, whatever their routes.
 int samplesApart(float distance, const TrafficCapsuleChain& a, const TrafficCapsuleChain& b) {
   constexpr float kRounding = 1e-4f;
   return static_cast<int>(std::min(distance / (a.longestStep + b.longestStep + kRounding), 1e6f));

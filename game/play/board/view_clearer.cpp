@@ -22,7 +22,7 @@ constexpr float kSightStepTiles = 0.15f, kSparedTiles = 1.6f;  // buildings this
 constexpr float kHalfCarLength = 0.25f;
 constexpr float kOwnTiles = 0.8f;                          // around a new building; belongs to it, and does not fold
 constexpr float kAimHeight = 2.4f, kAimSideTiles = 0.35f;  // aims above all homes and shops, so that only towers fold
-constexpr double kNewSiteSeconds = 2.5;                    // a new construction site is kept visible so long
+constexpr double kNewSiteSeconds = 2.5;                    // a new construction site is kept visible for this time
 constexpr float kStallHeight = 0.5f;                       // height of objects on pavements
 constexpr float kTreeHeight = 1.9f;  // height of trees, and what they hide of a building down to its doorstep
 

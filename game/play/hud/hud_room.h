@@ -22,7 +22,7 @@ struct NeededRoom {
   std::vector<std::string> shownInstead = {};  // pieces that come meanwhile
   std::string panel = {};       // at the lower edge; `kNoPanel` clears the place. Empty: it stays as it is
   bool pausesQuests = false;    // the quest's card slides away, and the story waits
-  bool hidesQuestCard = false;  // only the card slides away; the story goes on
+  bool hidesQuestCard = false;  // only the card slides away; the story continues
 };
 base::Hold HoldRoom(const NeededRoom& room);
 

@@ -80,7 +80,7 @@ engine::Routine ToolShake::shakeOnce(ZoneType zone) {
   Changed.raise();
 }
 
-// Adds the shake of the view model to the place of a button, so that other motions go on.
+// Adds the view model's shake to a button's position, so that its other motions continue.
 class BuildToolShakeBinder final : public UIBinderBase {
  public:
   BoundProperty bindProperty;

@@ -34,7 +34,7 @@ bool IsTimeFor(Notice notice, const CityRoot& root) {
 // for what the scene would cover: a balloon in sight and its coins, or a building that was just paid for. While the
 // tools are open, the player may be building what the advisor asks for.
 engine::Wait UntilAdvisorMaySpeak(const CityRoot& root) {
-  constexpr double kRestSeconds = 0.7, kLongestWaitSeconds = 5,  // the player may go on dragging
+  constexpr double kRestSeconds = 0.7, kLongestWaitSeconds = 5,  // the player may keep dragging
       kLongestBuildSeconds = 15, kBalloonSeconds = 3;            // an untapped balloon waits behind the scene
   const GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   const double calledAt = engine::frameTime().now;

@@ -7,9 +7,9 @@
 //   co_await content.DoTier1Startup();    // asks the content host; takes a new release only where it must
 //
 // After that, new releases are downloaded while the player plays, and used from the next start on. A start always opens
-// the newest release that is complete and works: if files of a newer one cannot be had or loaded, the last good one on
-// the device opens, else the one installed with the game. Main thread only; destroying it at any moment cancels its
-// pending tasks.
+// the newest release that is complete and works: if files of a newer one are missing or cannot be loaded, the last good
+// one on the device opens, else the one installed with the game. Main thread only; destroying it at any moment cancels
+// its pending tasks.
 #pragma once
 
 #include "base/tasks/lock.h"
@@ -99,7 +99,7 @@ class DLCSystemCoordinator {
   struct Change {
     Batches batches;
     std::vector<sdk::content::BatchDiff> diffs;
-    std::exception_ptr downloadError;  // why a file cannot be had; null if all are on the device
+    std::exception_ptr downloadError;  // why a file is missing; null if all are on the device
   };
 
   template <class T, class List>

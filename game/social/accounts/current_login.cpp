@@ -67,7 +67,7 @@ base::Task<bool> CurrentLogin::AskToTryAgain(bool isKnown) {
   retryQuestion_ = confirmation;
   const std::optional<bool> answer = co_await base::within(life_, confirmation);
   if (answer) co_return *answer;
-  // Not answered: the player plays on, and is asked again later or when they want to sign in.
+  // Not answered: the player continues, and is asked again later or when they want to sign in.
   const base::TaskSource<> postponed = postponed_.emplace();
   base::delay(kPostponeSeconds).onEnd([postponed] { postponed.tryDone(); });
   const auto postponement = postponed.task();

@@ -17,7 +17,7 @@ class CurrentLogin {
   // False without a connection or a login; the player then knows why. Simultaneous calls share one attempt.
   base::Task<bool> Ensure();
   base::Task<bool> EnsureKnownPlayer();  // the same; also false if the services have lost the account
-  // The player has not proved who they are. Ends when the login is to go on: true to ask again, false to start over.
+  // The player has not proved who they are. Ends when the login can continue: true to ask again, false to start over.
   base::Task<bool> AskToTryAgain(bool isKnown);
 
   base::Task<base::OptText> LatestQuestion;  // of any login; ends when its dialog is gone

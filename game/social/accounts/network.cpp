@@ -69,8 +69,8 @@ void Accounts::grantReward() {
   rewardChest_.Claim();
 }
 
-// The network's own page opens in the middle of the login and needs touches. Afterwards the player can go on playing
-// until the services have answered.
+// The network's own page opens in the middle of the login and needs touches. Afterwards the player can continue to
+// play until the services have answered.
 base::Task<base::OptText> Accounts::askNetworkUser() {
   inputLock_.release();
   const auto prompt = AskNetworkUser();
