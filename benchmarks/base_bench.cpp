@@ -1,8 +1,4 @@
 // The basics: reading and writing saves, events, awaits, containers.
-#include <rapidjson/document.h>
-#include <rapidjson/stringbuffer.h>
-#include <rapidjson/writer.h>
-
 #include <coroutine>
 #include <unordered_map>
 
@@ -11,6 +7,7 @@
 #include "base/data/ordered.h"
 #include "base/tasks/task.h"
 #include "benchmarks/bench.h"
+#include "benchmarks/json_peer.h"
 
 namespace {
 
@@ -21,30 +18,14 @@ using bench::keep;
 
 // About 100 KB of tiles, as a grown city saves them.
 const std::string& save() {
-  static const std::string text = [] {
-    ValueMap tiles;
-    for (int i = 0; i < 700; ++i) {
-      tiles.set(std::to_string(32000 + i), Value::map({{"ProtoId", i % 3 ? "BuildingHomeBasic_0" : "BuildingRoad"},
-                                                       {"Rotation", i % 4},
-                                                       {"ConstructionTime", "638397650456000000:0"},
-                                                       {"Population", i % 9},
-                                                       {"Bonus", i % 7 == 0},
-                                                       {"Happiness", i * 0.25},
-                                                       {"Owner", nullptr}}));
-    }
-    return writeJson(
-        Value::map({{"Ver", 4}, {"Cities", Value::map({{"0", Value::map({{"Tiles", Value(std::move(tiles))}})}})}}));
-  }();
+  static const std::string text = writeJson(Value::map(
+      {{"Ver", 4}, {"Cities", Value::map({{"0", Value::map({{"Tiles", Value(bench::savedTiles(700))}})}})}}));
   return text;
 }
 
 const Comparison readSave(
     "json: read a 100 KB save", "RapidJSON", 1.5, [] { keep(parseJson(save())); },
-    [] {
-      rapidjson::Document document;
-      document.Parse(save().data(), save().size());
-      keep(document);
-    });
+    [] { bench::readByRapidJson(save()); });
 
 const Comparison writeSave(
     "json: write a 100 KB save", "RapidJSON", 1.5,
@@ -53,15 +34,8 @@ const Comparison writeSave(
       keep(writeJson(value));
     },
     [] {
-      static const auto document = [] {
-        auto* parsed = new rapidjson::Document;
-        parsed->Parse(save().data(), save().size());
-        return parsed;
-      }();
-      rapidjson::StringBuffer buffer;
-      rapidjson::Writer<rapidjson::StringBuffer> writer(buffer);
-      document->Accept(writer);
-      keep(buffer);
+      static const rapidjson::Document document = bench::readByRapidJson(save());
+      bench::writeByRapidJson(document);
     });
 
 struct Raised {

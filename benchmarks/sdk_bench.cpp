@@ -1,11 +1,8 @@
 // What the SDK does all the time: log calls below the wanted level, saves in their lenient JSON, queues of jobs.
-#include <rapidjson/document.h>
-#include <rapidjson/stringbuffer.h>
-#include <rapidjson/writer.h>
-
 #include <chrono>
 
 #include "benchmarks/bench.h"
+#include "benchmarks/json_peer.h"
 #include "sdk/core/json.h"
 #include "sdk/tasks/batcher.h"
 
@@ -36,30 +33,13 @@ const Figure silentAllocations("log: allocations of 1000 calls at a disabled lev
 
 // About 1 MB: a grown city with long histories.
 const std::string& save() {
-  static const std::string text = [] {
-    Value tiles = Value::map();
-    for (int i = 0; i < 7000; ++i) {
-      tiles.asMap().set(std::to_string(32000 + i),
-                        Value::map({{"ProtoId", i % 3 ? "BuildingHomeBasic_0" : "BuildingRoad"},
-                                    {"Rotation", i % 4},
-                                    {"ConstructionTime", "638397650456000000:0"},
-                                    {"Population", i % 9},
-                                    {"Bonus", i % 7 == 0},
-                                    {"Happiness", i * 0.25},
-                                    {"Owner", nullptr}}));
-    }
-    return Json::Serialize(Value::map({{"Ver", 4}, {"Tiles", tiles}}));
-  }();
+  static const std::string text = Json::Serialize(Value::map({{"Ver", 4}, {"Tiles", Value(bench::savedTiles(7000))}}));
   return text;
 }
 
 const Comparison readSave(
     "save: read 1 MB forgivingly", "RapidJSON", 1.5, [] { keep(Json::Deserialize(save())); },
-    [] {
-      rapidjson::Document document;
-      document.Parse(save().data(), save().size());
-      keep(document);
-    });
+    [] { bench::readByRapidJson(save()); });
 
 const Comparison writeSave(
     "save: write 1 MB", "RapidJSON", 1.5,
@@ -68,15 +48,8 @@ const Comparison writeSave(
       keep(Json::Serialize(value));
     },
     [] {
-      static const auto document = [] {
-        auto* parsed = new rapidjson::Document;
-        parsed->Parse(save().data(), save().size());
-        return parsed;
-      }();
-      rapidjson::StringBuffer buffer;
-      rapidjson::Writer<rapidjson::StringBuffer> writer(buffer);
-      document->Accept(writer);
-      keep(buffer);
+      static const rapidjson::Document document = bench::readByRapidJson(save());
+      bench::writeByRapidJson(document);
     });
 
 // Nanoseconds for each of `count` jobs that are queued and then sent in batches; the best of several rounds.

@@ -45,9 +45,7 @@ void World::addToTickLists(Component& component) {
   if (component.type_->updatesLate) lateUpdates_.add(component);
 }
 
-SceneObject& World::make(std::string_view name, SceneObject* parent) {
-  if (parent && parent->isTemplate_) throw base::BadArgument("A live object cannot be placed below a template.");
-  SceneObject& object = *new SceneObject(detail::takeName(name), SceneObject::Use::Live);
+SceneObject& World::begin(SceneObject& object, SceneObject* parent) {
   object.scene_ = scene_;
   object.link(parent);
   addToWorld(object);
@@ -55,6 +53,11 @@ SceneObject& World::make(std::string_view name, SceneObject* parent) {
   activate(object, Created::Now);
   SceneObject::notifyChildrenChanged(parent);
   return object;
+}
+
+SceneObject& World::make(std::string_view name, SceneObject* parent) {
+  if (parent && parent->isTemplate_) throw base::BadArgument("A live object cannot be placed below a template.");
+  return begin(*new SceneObject(detail::takeName(name), SceneObject::Use::Live), parent);
 }
 
 static uint64_t copyRuns = 0;
@@ -131,13 +134,7 @@ SceneObject& World::copy(const SceneObject& original, SceneObject* parent, Attac
     clone.transform_.reset();
     if (parent) moveToLayer(clone, parent->layer_);
   }
-  clone.scene_ = scene_;
-  clone.link(parent);
-  addToWorld(clone);
-  spreadDying(clone);
-  activate(clone, Created::Now);
-  SceneObject::notifyChildrenChanged(parent);
-  return clone;
+  return begin(clone, parent);
 }
 
 void World::copyChildren(const SceneObject& original, int scene) {

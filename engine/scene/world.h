@@ -79,6 +79,7 @@ class World {
   friend class SceneObject;
   friend class Component;
 
+  SceneObject& begin(SceneObject& object, SceneObject* parent);  // the life of a new object
   void addToWorld(SceneObject& object);
   void addToTickLists(Component& component);
   enum class Created : uint8_t { Now, Earlier };

@@ -5,19 +5,11 @@
 #include <string>
 #include <vector>
 
-#include "game/data/records/proto_data.h"
+#include "game/data/records/project.h"
 
 namespace game {
 
-enum class ProtoEnhancementCompleteAction : int32_t {
-  None,
-  FindBuildingPlacement,
-  ShowNewAdvisor,
-  StartZonePlacement,
-  SendBalloon,
-  PickMayorName,
-  CheckAutoCollect
-};
+using ProtoEnhancementCompleteAction = ProtoProjectCompleteAction;
 
 struct ProtoEnhancementUnlock {
   std::string EnhancementTrackId;
@@ -64,15 +56,3 @@ CITY_FIELDS(ProtoEnhancementUnlock);
 CITY_FIELDS(ProtoEnhancementCurrencyReward);
 CITY_FIELDS(ProtoEnhancement);
 CITY_FIELDS_DERIVED(ProtoEnhancementTrack, ProtoData, 451);
-
-template <>
-struct base::Names<game::ProtoEnhancementCompleteAction> {
-  using enum game::ProtoEnhancementCompleteAction;
-  static constexpr EnumName list[] = {{"None", None},
-                                      {"FindBuildingPlacement", FindBuildingPlacement},
-                                      {"ShowNewAdvisor", ShowNewAdvisor},
-                                      {"StartZonePlacement", StartZonePlacement},
-                                      {"SendBalloon", SendBalloon},
-                                      {"PickMayorName", PickMayorName},
-                                      {"CheckAutoCollect", CheckAutoCollect}};
-};
