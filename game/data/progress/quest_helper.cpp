@@ -87,8 +87,11 @@ bool QuestHelper::OffersProject(const PlayerBlob& blob, Db db) {
 }
 
 void QuestHelper::AddProgress(PlayerBlob& blob, Db db, int32_t amount, Quest quest) {
-  blob.QuestProgress.SetValue(std::min(base::saturatingAdd(blob.QuestProgress.Value(), amount), quest->goalAmount));
-  if (blob.QuestProgress.Value() != quest->goalAmount) return;
+  const int32_t progress = std::min(base::saturatingAdd(blob.QuestProgress.Value(), amount), quest->goalAmount);
+  // A new release has lowered the goal to just this: reaching it must raise a change, too.
+  if (progress == quest->goalAmount && progress == blob.QuestProgress.Value()) blob.QuestProgress.SetValue(0);
+  blob.QuestProgress.SetValue(progress);
+  if (progress != quest->goalAmount) return;
   blob.QuestProgress.SetValue(0);
   for (const ProtoQuestReward& reward : quest->Rewards) grant(blob, db, reward);
   blob.CompletedQuest.SetValue(quest->id);

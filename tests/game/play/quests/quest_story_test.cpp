@@ -21,6 +21,7 @@
 #include "game/play/hud/hud_panels.h"
 #include "game/play/inspect/inspect_screens.h"
 #include "game/play/projects/project_screens.h"
+#include "game/play/quests/earlier_progress.h"
 #include "game/play/quests/newest_building.h"
 #include "game/play/quests/outro_camera.h"
 #include "game/play/quests/reward_cells.h"
@@ -478,6 +479,21 @@ TEST_F(Quests, AQuestEndsAtOnceIfItsGoalIsAlreadyReached) {
     city.skipDialogs();
     kit::editable<ProtoQuest>(db, wish->id)->goalAmount = goal;
   }
+}
+
+TEST_F(Quests, AGoalThatIsLoweredToWhatThePlayerHasEndsTheQuestWithItsReward) {
+  blob.CompletedQuest.SetValue("Quest003");
+  acceptSave();
+  until([&] { return top() == "AdvisorScene"; });
+  city.skipDialogs();
+  until([&] { return card.GetState() == State::OPEN; });
+  blob.QuestProgress.SetValue(5);
+  acceptSave();
+  kit::editable<ProtoQuest>(db, "Quest004")->goalAmount = 5;
+  CompleteReachedQuest(*city.root->Systems);
+  until([&] { return top() == "AdvisorScene"; });
+  ToDoList::Instance().Controller()->OnBackButton();
+  until([&] { return card.GetState() == State::COMPLETE; });
 }
 
 // Coins collected before anybody asks for them do not count.
