@@ -136,8 +136,10 @@ GameRun::GameRun(const GameOptions& options) {
   parts_ = std::make_unique<Parts>(options);
   if (!options.offscreen) {
     const std::string units = ReminderTimers::userFolder();
-    if (!units.empty())
-      setReminderTimers(std::make_shared<ReminderTimers>(units, std::string(base::fileName(options.dataFolder))));
+    if (!units.empty()) {
+      ReminderTimers(units, base::fileName(options.dataFolder)).clear();  // as earlier versions named them
+      setReminderTimers(std::make_shared<ReminderTimers>(units, deviceFacts().uniqueId));
+    }
   }
   Theme::use("ui/theme");
 }

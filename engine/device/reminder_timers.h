@@ -8,7 +8,8 @@ namespace engine {
 
 class ReminderTimers {
  public:
-  // `folder` holds the user's systemd units; `player` keeps the reminders of several players apart.
+  // `folder` holds the user's systemd units; `player`, in Latin letters and digits, keeps those of several players
+  // apart.
   ReminderTimers(std::string folder, std::string_view player);
   // Where systemd looks for the units of this user; empty where there is no home.
   static std::string userFolder();
