@@ -84,9 +84,10 @@ class GameService : public Service, public Contests {
  private:
   // Stores the player's experiments, so that device and server use the same definitions, also while the device is
   // offline.
-  void updateVariants(sdk::Pid player) {
+  void updateVariants(sdk::Pid player) try {
     const base::OptText variants = experiments_ ? experiments_->variantsOf(player.ToString()) : std::nullopt;
-    if (variants && variants != server_.variantsOf(player)) server_.setVariants(player, variants);
+    if (variants != server_.variantsOf(player)) server_.setVariants(player, variants);
+  } catch (const base::IoError&) {  // a damaged save keeps its variants, and the answer says so
   }
   static sdk::Pid playerOf(const Call& call) { return sdk::Pid(call.playerOrDeleted()); }
 

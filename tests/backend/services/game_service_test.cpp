@@ -79,6 +79,30 @@ TEST_F(GameCalls, LetDevelopersIntoTheCityOfAPlayer) {
   });
 }
 
+// The device goes by what the services have stored of the player.
+TEST(ExperimentsOfPlayers, EndWithTheLastOne) {
+  const base::TempFolder folder;
+  const std::string experiments = folder.file("experiments.json");
+  base::writeFile(experiments, R"({"road_price":{"variants":["cheap"]}})");
+  const auto variantsWith = [&](const std::string& file) {
+    Backend backend{{.folder = folder.path(), .definitions = kit::shippedDefinitions(), .experiments = file},
+                    allServices()};
+    backend.loop().call([&] { backend.tokens().allow("t", "20000000001"); });
+    base::HttpCall call;
+    call.method = "POST";
+    call.url = backend.url() + "tallmast-prod/init";
+    call.headers = {{"Authorization", "token t"}};
+    call.body = "{}";
+    EXPECT_EQ(kit::fetch(std::move(call)).status, 200);
+    base::OptText variants;
+    backend.loop().call(
+        [&] { variants = backend.find<Players>()->readSave(sdk::Pid(std::string("20000000001"))).Variants; });
+    return variants;
+  };
+  EXPECT_EQ(variantsWith(experiments), R"({"road_price":"cheap"})");
+  EXPECT_EQ(variantsWith(""), std::nullopt);
+}
+
 // While the machine sleeps, so do the timers that give the neighbours their points.
 TEST(ContestsOfNeighbours, HaveGoneOnWhenAPlayerReturns) {
   const auto clock = std::make_shared<base::ManualClock>();
