@@ -29,7 +29,7 @@ void InAppPurchaser::OnPurchaseCompleted(const TransactionData& transaction, con
   logEntry("OnPurchaseCompletedEvent", transaction, request);
   const std::string id = transaction.TransactionId();
   if (!checkSold(transaction, "PurchaseCompletedEvent")) return;
-  if (finished_.contains(id)) return PurchaserLog::Info("Transaction {0} is already finished.", id);
+  if (finished_.contains(id)) return LogExceptions(finish({transaction, request}));  // the store has not noticed
   unfinished_.set(id, PurchaseEventArgs{transaction, request});
   count("purchase", {"complete_queued", sanitizedProductId(transaction.ProductId), sessionId_, id},
         RequestIdOf(request));

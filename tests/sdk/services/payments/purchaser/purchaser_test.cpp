@@ -403,6 +403,9 @@ TEST_F(Purchases, GoToTheStoreThatStandsInForAllOthers) {
     other->isBusy = false;
     game.buy();
     game.play([&] { return other->heardRequests == std::set<std::string>{"buy", "finish"}; });
+    other->heardRequests.clear();
+    game.buy();  // the store reports the same order again, as if it had not noticed the end
+    game.play([&] { return other->heardRequests == std::set<std::string>{"buy", "finish"}; });
     EXPECT_TRUE(shop_->paid.empty());
   }
   EXPECT_FALSE(InAppPurchaser::OverrideStore()) << "the store override must not outlive its purchaser";
