@@ -151,6 +151,7 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& til
                        tileView.data->Id == building.ConstructionData.UpgradeFrom;
   if (isMerge) sink(std::exchange(tileView.object, {}));
   clear(tileView);
+  automaticSites_.erase(tile.index);  // also one of another city
   tileView.data = data;
   const ZoneType zone = data->ZoneType(systems().Session.ProtoDB);
   if (zone == ZoneType::EMPTY || data->Offset != TileReference::O) return;

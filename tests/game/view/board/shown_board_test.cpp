@@ -377,6 +377,25 @@ TEST_F(ShownCity, ATapUnwrapsWhatIsFinished) {
   EXPECT_FALSE(shown->buildings.HandlePop({4, 4})) << "it is open";
 }
 
+// A neighbour builds a home on the same tile, which will unwrap itself.
+TEST_F(ShownCity, AWrappedGiftStillWaitsForATapAfterAVisit) {
+  showMap({".....", ".....", ".....", ".....", "....."});
+  const auto neighbour = std::make_shared<CityData>();
+  const int32_t tileIndex = TileCoordinates(4, 4).index;
+  const auto site = std::make_shared<TileData>("BuildingHome", tileIndex);
+  site->ConstructionTime = base::offsetNow().plusSeconds(3600);
+  neighbour->TileDict.Set(tileIndex, site);
+  city->device.place({4, 4}, "BuildingPark", 0);
+  city->stage.frames(3, 1);
+  ASSERT_TRUE(shown->buildings.WaitsForTap({4, 4}));
+  city->board.Visit(sdk::Pid(7), city->board.Blob(), "0", neighbour);
+  city->stage.frames(3, 1);
+  EXPECT_TRUE(describeTile(4, 4).starts_with("site_")) << describeTile(4, 4);
+  city->board.EndVisit();
+  city->stage.frames(3, 1);
+  EXPECT_TRUE(shown->buildings.WaitsForTap({4, 4}));
+}
+
 TEST_F(ShownCity, ANewSiteRisesFromTheGround) {
   showMap({".....", ".....", ".....", ".....", "....."});
   engine::makeObject("Motions").add<QTween>();
