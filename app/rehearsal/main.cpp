@@ -49,7 +49,8 @@ int playUntilRestart(app::Options options, const std::string& content, const app
 // Errors to be expected while the script has cut the connection.
 bool isAboutConnection(std::string_view text) {
   return text.starts_with("E Pull: exception: Init failed") || text.starts_with("E Push Failed") ||
-         text.starts_with("E Failed to fetch append blobs") || text.starts_with("EndConnect thrown an exception");
+         text.starts_with("E Failed to fetch append blobs") || text.starts_with("EndConnect thrown an exception") ||
+         text.starts_with("No manifests could be loaded!");  // of the host, before the first release was fetched
 }
 
 bool isError(std::string_view line, bool isOffline) {
