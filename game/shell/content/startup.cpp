@@ -1,4 +1,5 @@
 // The two steps of a start, and the manifests that they go by.
+#include "base/io/files.h"
 #include "base/tasks/pool.h"
 #include "game/reports/debug_log.h"
 #include "game/shell/content/dlc_system_coordinator.h"
@@ -15,6 +16,16 @@ namespace {
 
 constexpr const char* kManifestName = Manifest::kDefaultOutputFilename;  // of the packaged and the served release
 constexpr const char* kNewManifestName = "newManifest.zip";              // newest manifest from the content host
+
+// Downloads have their hash in the name: "data/game_E8AB4ADFEA4C1060FD86E4E1701985569CD801B1.protodb". The others hold
+// the state of the downloads, or belong to the player, whose folder this may be.
+bool wasDownloaded(const FileRef& file) {
+  constexpr size_t kHashLength = 40;
+  const std::string_view name = base::fileName(file.Path());
+  const size_t hash = name.rfind('_') + 1, end = std::min(name.find('.', hash), name.size());
+  return hash > 0 && end - hash == kHashLength &&
+         name.substr(hash, kHashLength).find_first_not_of("0123456789ABCDEFabcdef") == std::string_view::npos;
+}
 
 bool cameWithTheGame(const TavrinMatchDlcConfig& config) {
   try {
@@ -240,11 +251,11 @@ base::Task<bool> DLCSystemCoordinator::overwriteManifestWithNewManifest(Manifest
 base::Task<> DLCSystemCoordinator::deleteObsoleteFiles(ManifestPtr manifest, ManifestPtr newManifest) {
   if (!manifest || !newManifest || !isManifestSaved_) co_return;  // the next start may still need them
   const auto deleter = std::make_shared<BulkFileDeleter>(config_->Logger, config_->PersistentDataFileSystem);
-  const ReleaseTrials& releases = CrashRecovery.Releases;
-  for (const FileRef& file : {releases.Current, releases.LastGood, releases.Failures, CrashRecovery.CrashCounter.File(),
-                              FileRef(config_->PersistentDataFileSystem, kNewManifestName)})
-    deleter->Keep(file);
-  const auto deleting = base::Pool::run([deleter, manifest, newManifest, lastGood = releases.LastGood] {
+  const auto deleting = base::Pool::run([deleter, manifest, newManifest, files = config_->PersistentDataFileSystem,
+                                         lastGood = CrashRecovery.Releases.LastGood] {
+    for (const FileRef& file : files->ListAllFiles()) {
+      if (!wasDownloaded(file)) deleter->Keep(file);
+    }
     deleter->KeepAllFilesInManifests({manifest.get(), newManifest.get()});
     if (lastGood.Exists()) {
       const auto archive = std::make_shared<base::MemoryStream>(lastGood.ReadAll());

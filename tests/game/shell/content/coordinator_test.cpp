@@ -245,6 +245,14 @@ TEST_F(ContentStarts, ARequiredReleaseIsUsedAtOnceIfItIsAvailable) {
   expectRelease(*start(), 2);
   publish(served.path(), 4, true);
   expectRelease(*start(), 4);
+
+  // Files of earlier releases go; those of the player, who may have chosen this folder, stay.
+  base::writeFile(device.file("city_hall.bundle"), "");
+  start()->content->CrashRecovery.OnGameDidLoad();
+  expectRelease(*start(), 4);
+  const auto names = base::listFiles(device.path());
+  EXPECT_EQ(std::ranges::count_if(names, [](const std::string& name) { return name.starts_with("city_"); }), 2);
+  EXPECT_TRUE(base::fileExists(device.file("city_hall.bundle")));
 }
 
 TEST_F(ContentStarts, GiveUpAtTheFirstMissingFile) {
