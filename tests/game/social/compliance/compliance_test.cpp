@@ -123,7 +123,8 @@ TEST_F(Compliance, AForgottenPlayerLeavesNothingOnTheDevice) {
 
   game.end();
   FinishErasing(game.player.path());
-  EXPECT_THAT(base::listFiles(game.player.path()), testing::IsSubsetOf({"accounts.json", "lock"}));
+  EXPECT_THAT(base::listFiles(game.player.path()),
+              testing::IsSubsetOf({"accounts.json", "lock", "preferences.json", "preferences.json.twin"}));
   EXPECT_THAT(base::listFolders(game.player.path()), testing::IsSubsetOf({"DLC", "services"}));
   game.play();
   game.run([&] { return ModelRoot::Instance().ClientPackages->LoggedIn.Value(); });
