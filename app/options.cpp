@@ -23,6 +23,16 @@ static std::string playersFolder() {
   return base::joinPath(home, ".local/share/city");
 }
 
+// Among other files of the player, the city gets a folder of its own: some of its file names are common words, and the
+// game would take such a file for its own.
+static std::string cityIn(const std::string& folder) {
+  if (!base::folderExists(folder)) return folder;
+  const bool isEmpty = base::listFiles(folder).empty() && base::listFolders(folder).empty();
+  const bool isCity = base::fileExists(base::joinPath(folder, "PlayerBlob.json")) ||
+                      base::folderExists(base::joinPath(folder, "services/players"));
+  return isEmpty || isCity ? folder : base::joinPath(folder, "city");
+}
+
 // The script ./play prints these lines without a build.
 std::string_view help() {
   return R"(play [options]
@@ -82,7 +92,7 @@ Options readOptions(int count, char** words) {
     } else if (option == "--experiments") {
       options.experiments = value;
     } else if (option == "--data") {
-      options.dataFolder = value;
+      options.dataFolder = cityIn(value);
     } else if (option == "--size") {
       const size_t cross = value.find('x');
       if (cross == std::string::npos) throw base::BadArgument("--size takes WIDTHxHEIGHT, not \"" + value + "\"");

@@ -5,6 +5,8 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "base/io/files.h"
+
 namespace app {
 namespace {
 
@@ -30,6 +32,20 @@ TEST(Options, TheCityIsInThePlayersDataFolder) {
   }
   ::setenv("HOME", before.c_str(), 1);
   ::unsetenv("XDG_DATA_HOME");
+}
+
+TEST(Options, ACityAmongOtherFilesHasAFolderOfItsOwn) {
+  const base::TempFolder folder;
+  const auto dataFolder = [&] {
+    std::string words[] = {"play", "--data", folder.path()};
+    char* pointers[] = {words[0].data(), words[1].data(), words[2].data()};
+    return readOptions(3, pointers).dataFolder;
+  };
+  EXPECT_EQ(dataFolder(), folder.path());
+  base::writeFile(folder.file("accounts.json"), "{}");  // of a savings bank
+  EXPECT_EQ(dataFolder(), folder.file("city"));
+  base::makeFolder(folder.file("services/players"));
+  EXPECT_EQ(dataFolder(), folder.path()) << "a city from before must still open";
 }
 
 TEST(Options, AreExplainedWithoutABuild) {
