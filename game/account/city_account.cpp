@@ -14,7 +14,8 @@ namespace game {
 using CityAccountLog = sdk::Log<CityAccount>;
 
 namespace {
-constexpr const char *kLeavingMark = "left", *kKeyFile = "account.key", *kKeySecondCopy = "account.key.twin";
+constexpr const char *kLeavingMark = "left", *kNewcomerMark = "newcomer";
+constexpr const char *kKeyFile = "account.key", *kKeySecondCopy = "account.key.twin";
 
 base::SealedFile fileAt(const std::string& path) { return {path, "account", base::ReadableBy::Owner}; }
 
@@ -24,6 +25,7 @@ bool isSameAccount(const sdk::AccountDetails& a, const sdk::AccountDetails& b) {
 }  // namespace
 
 std::string CityAccount::keyFile() const { return base::joinPath(folder_, kKeyFile); }
+std::string CityAccount::newcomerMark() const { return base::joinPath(folder_, kNewcomerMark); }
 
 bool CityAccount::HasSyncedCity() const {
   return !folder_.empty() && base::fileExists(base::joinPath(folder_, "LastSyncedBlob.json"));
@@ -67,9 +69,9 @@ void CityAccount::ScheduleStartOver(bool keepsAccount) const {
   }
 }
 
-bool CityAccount::FinishStartOver() const {
-  const std::string markPath = base::joinPath(folder_, kLeavingMark);
-  if (folder_.empty() || !base::fileExists(markPath)) return false;
+void CityAccount::FinishStartOver() const {
+  const std::string markPath = base::joinPath(folder_, kLeavingMark), newcomerPath = newcomerMark();
+  if (folder_.empty() || !base::fileExists(markPath)) return;
   const bool wantsAccount = base::readFile(markPath).empty();
   std::vector<std::string> names = PlayerSave::FileNames();
   const auto cityAccount = storedAccount();
@@ -79,14 +81,28 @@ bool CityAccount::FinishStartOver() const {
     MoveAside(folder_, names);
     if (isProved) dropKey(*cityAccount);
     base::removeFile(base::joinPath(folder_, FlushedCopy::kFileName));
+    if (wantsAccount) return base::moveFile(markPath, newcomerPath);  // needs no space on the disk
+    base::removeFile(newcomerPath);
     base::removeFile(markPath);
   } catch (const base::IoError& error) {
     CityAccountLog::Error(error, "The city cannot be set aside at the moment.");
     // If nothing has been moved yet, the player keeps the city, and can choose again.
     if (base::fileExists(base::joinPath(folder_, PlayerSave::FileNames().front()))) base::removeFile(markPath);
-    return false;
   }
-  return wantsAccount;
+}
+
+void CityAccount::RequireNewAccount() const {
+  if (folder_.empty()) return;
+  try {
+    base::makeFolder(folder_);
+    base::replaceFile(newcomerMark(), "");
+  } catch (const base::IoError& error) {
+    CityAccountLog::Error(error, "The next start may log in with an earlier account.");
+  }
+}
+
+bool CityAccount::NeedsNewAccount() const {
+  return !folder_.empty() && base::fileExists(newcomerMark()) && !HasSyncedCity();
 }
 
 bool CityAccount::PrepareLogin() const {
@@ -104,6 +120,7 @@ bool CityAccount::PrepareLogin() const {
 }
 
 std::optional<sdk::AccountDetails> CityAccount::NextLogin() const {
+  if (NeedsNewAccount()) return std::nullopt;
   const auto cityAccount = storedAccount();
   return cityAccount ? cityAccount : accounts_.GetLastUsedAccount();
 }
@@ -135,6 +152,7 @@ void CityAccount::AssignTo(const sdk::AccountDetails& account) const {
     }
     base::makeFolder(folder_);
     fileAt(keyFile()).write(sdk::JsonText(sdk::ToJson(account)), base::Flush::Later);
+    base::removeFile(newcomerMark());
   } catch (const base::Error& error) {
     CityAccountLog::Error(error, "The key to the city's account cannot be stored with the save.");
   }

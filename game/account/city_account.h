@@ -35,14 +35,20 @@ class CityAccount {
   // both stay in use. `keepsAccount`: continue with the current account, which has no city yet; otherwise create a new
   // one.
   void ScheduleStartOver(bool keepsAccount = false) const;
-  // Call once, before anything is read: sets the city aside if the player starts over. True: create a new account.
-  bool FinishStartOver() const;
+  // Call once, before anything is read: sets the city aside if the player starts over.
+  void FinishStartOver() const;
+
+  // The city's account has yet to be created, also after a restart: no other account may log in for this city. Ends
+  // when the city is assigned to an account.
+  void RequireNewAccount() const;
+  bool NeedsNewAccount() const;
 
  private:
   std::optional<sdk::AccountDetails> storedAccount() const;
   void dropKey(const sdk::AccountDetails& cityAccount) const;
   void setKeyAside() const;
   std::string keyFile() const;
+  std::string newcomerMark() const;
   const std::string folder_;
   sdk::AccountStoreBase& accounts_;
 };

@@ -47,12 +47,13 @@ CityLogin::CityLogin(LoginState& state, sdk::ZarediVireve& sdk, sdk::ServiceClie
       life_(std::move(life)),
       accounts_(flow() ? sdk.Authentication()->AccountStore()
                        : std::make_shared<sdk::AccountStorePreferences>(preferences, sdk.Settings()->AppId)),
-      cityAccount_(folder, *accounts_),
-      needsNewAccount_(cityAccount_.FinishStartOver()) {
+      cityAccount_(folder, *accounts_) {
+  cityAccount_.FinishStartOver();
+  needsNewAccount_ = cityAccount_.NeedsNewAccount();
   importOldAccount(preferences, *accounts_);
   // Known before the login: what the player does offline can then be sent as it is. Otherwise it would be repeated
   // first, perhaps with newer content, in which a finished quest may ask for more.
-  if (const auto account = needsNewAccount_ ? std::nullopt : cityAccount_.NextLogin(); account && account->IsComplete())
+  if (const auto account = cityAccount_.NextLogin(); account && account->IsComplete())
     state_.AuthCredentialsDeviceId.SetValue(account->InstallCredentials->Identifier);
   followSession();
   subscriptions_ += prompts.AnswerNeeded.on([this] { state_.LoginAttempted.SetValue(true); });
@@ -180,6 +181,7 @@ base::Task<> CityLogin::attemptLogin() {
       co_return;
     }
     needsNewAccount_ = true;
+    cityAccount_.RequireNewAccount();
   }
   isLoggingIn_ = false;
 }

@@ -367,23 +367,33 @@ TEST_F(HeldCity, StoresItsKeyOnlyIfNoLoginCanOpenIt) {
   }
 }
 
-// The login is known, but has no city yet.
 // The game may end before the new account exists.
-TEST_F(HeldCity, OpensOnlyWithALoginOnceItsPlayerHasLeft) {
+TEST_F(HeldCity, ANewOneGetsAnAccountOfItsOwn) {
+  constexpr int64_t kGuest = 29999999999;
   serve("services");
-  const sdk::Pid ben = beginAsBen();
+  beginAsBen();
   stop();
   engine::openPreferences(folder.file("ben/preferences.json"));
   sdk::KilnPreferences preferences;
   sdk::AccountStorePreferences accounts(preferences, ClientPackages::AppId);
+  sdk::AccountDetails guest = *accounts.GetLastUsedAccount();  // has played here before
+  ++guest.InstallCredentials->Identifier;
+  guest.GameAccount = sdk::GameAccount{.PlayerId = sdk::Pid(kGuest)};
+  accounts.Save(guest);
   const CityAccount account(folder.file("ben"), accounts);
-  ASSERT_TRUE(account.Player() == ben);
   account.ScheduleStartOver();
-  EXPECT_TRUE(account.FinishStartOver());
-  EXPECT_TRUE(account.Player() == sdk::Pid()) << "the next player of this device would get his city";
-  EXPECT_FALSE(account.FinishStartOver()) << "the next start must not leave the new city, too";
+  account.FinishStartOver();
+  const std::string newCity = folder.file("ben/PlayerBlob.json");
+  base::writeFile(newCity, "new");
+  account.FinishStartOver();  // the next start
+  EXPECT_EQ(base::readFile(newCity), "new") << "only the old city is left";
+  EXPECT_TRUE(account.NeedsNewAccount());
+  EXPECT_TRUE(account.Player() == sdk::Pid()) << "the guest's city would replace the new one";
+  account.AssignTo(guest);
+  EXPECT_FALSE(account.NeedsNewAccount());
 }
 
+// The login is known, but has no city yet.
 TEST_F(HeldCity, ALoginWithoutACityStartsANewOne) {
   serve("services");
   const sdk::Pid ben = beginAsBen();
