@@ -136,7 +136,9 @@ void ToDoList::Continue(GameController& finished) {
 void ToDoList::resumeSuspended() {
   if (suspended_.empty()) {
     setTop(nullptr);
-    return startIfReady();
+    startIfReady();
+    if (!top_ && isStarting_) OnControllerChanged.raise();  // those that wait aren't ready yet
+    return;
   }
   const Pointer resumed = suspended_.front();
   suspended_.erase(suspended_.begin());

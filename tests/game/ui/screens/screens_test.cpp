@@ -102,6 +102,14 @@ TEST_F(QueuedScreens, AScreenOpensOnceItIsReadyAndGoesIfItGivesUp) {
   const auto waiting = add(innerList, "waiting", GameController::LOW);
   waiting->Exit();
   EXPECT_EQ(takeLog(), "waiting- ");
+
+  const auto patient = add(innerList, "patient", GameController::MID, GameController::State::PENDING);
+  late->Exit();
+  stage.frames(2);
+  bool isBusy = true;
+  const base::Subscription subscription = innerList.OnControllerChanged.on([&] { isBusy = innerList.Controller(); });
+  innerList.Controller()->Exit();
+  EXPECT_FALSE(isBusy) << "the Build button comes back";
 }
 
 TEST_F(QueuedScreens, TheTutorialKeepsOtherScreensAway) {
