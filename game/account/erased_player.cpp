@@ -34,6 +34,7 @@ bool isOwnFile(std::string_view name) {
                                          "game.log",
                                          "installation",
                                          "left",
+                                         "newcomer",
                                          "passthrough_data_repository.json",
                                          "preferences.json",
                                          "purchase_requests.json",

@@ -4,6 +4,7 @@
 
 #include "base/data/per_run.h"
 #include "engine/scene/assets.h"
+#include "engine/scene/faults.h"
 #include "engine/scene/world.h"
 #include "engine/ui/opacity_group.h"
 #include "game/data/records/presentation.h"
@@ -62,7 +63,7 @@ void ModalController::Close(std::function<void()> hidden) {
 }
 
 void ModalController::WhenDialogIsHidden(const std::function<void()>& hidden) {
-  if (hidden) hidden();
+  if (hidden) engine::guarded(id_, hidden);  // an invisible dialog would take all touches
   FinishDialog();
 }
 

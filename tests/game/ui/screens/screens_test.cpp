@@ -393,6 +393,17 @@ TEST_F(Screens, ADialogTellsOnceThatItHasClosed) {
   EXPECT_EQ(closed, 2);
 }
 
+TEST_F(Screens, ADialogClosesEvenIfItsAnswerFails) {
+  ShowDialog({.TextBundle = "Dialogs",
+              .Buttons = {{"Dialogs", "Okay", [] { throw base::NotFound("the city"); }}},
+              .BackButton = 0});
+  ToDoList::Instance().Controller()->OnBackButton();
+  stage.frames(30);
+  EXPECT_FALSE(ToDoList::Busy()) << "an invisible dialog takes every touch";
+  EXPECT_EQ(screens.faults.size(), 1u);
+  screens.faults.clear();
+}
+
 TEST_F(Screens, NewsAndDiagramsCloseByTheirButton) {
   ShowForcedDialog({}, "ForcedDialog_SubdivisionReady_Title", "ForcedDialog_SubdivisionReady_Desc", "ShowMe", "");
   EXPECT_EQ(screens.text("Title"), T("Dialogs", "ForcedDialog_SubdivisionReady_Title"));
