@@ -226,6 +226,8 @@ class Conversation : public Service, public Chat {
     std::string text(body["text"].isText() ? body["text"].asText() : "");
     if (text.size() > kMaxMessageBytes) refuseChat("badInput", "The message is too long.");
     checkMeta(body["meta"]);
+    // The answer was lost, and the game sends the message again.
+    if (const int64_t known = room.idOf(player, body["meta"]["guid"]); known > 0) return messageResponse(room, known);
     const Value& filter = body["profanityFilterLocales"];
     const Value language =
         filter.isText() ? Value(base::shortened(filter.asText(), ChatSettings::kMaxLanguageBytes)) : Value();

@@ -73,6 +73,14 @@ int64_t Room::latestIdOf(std::string_view text) const {
   return latest;
 }
 
+int64_t Room::idOf(const std::string& player, const Value& guid) const {
+  if (!guid.isText()) return 0;
+  for (const auto& [id, message] : state_["messages"].asMap()) {
+    if (message["qid"].asText() == player && message["meta"]["guid"] == guid) return numberIn(id).value_or(0);
+  }
+  return 0;
+}
+
 std::string Room::lastSender() const {
   const Value* lastMessage = message(state_["lastMessage"].asInt());
   return lastMessage ? std::string((*lastMessage)["qid"].asText()) : "";

@@ -1,5 +1,6 @@
 #include "game/social/social_panel.h"
 
+#include "base/data/guid.h"
 #include "base/text/text.h"
 #include "engine/ui/pointer/event_system.h"
 #include "game/neighbours/players/player_name_cache.h"
@@ -82,14 +83,20 @@ void SocialPanelViewModel::OnChatSubmit() {
   engine::EventSystem::current().select(&Input->object());  // the button has taken the keyboard from it
   OnInputChanged();
   if (base::trim(text).empty() || !chat_) return;
-  const auto sendTask =
-      chat_->SendMessage(text, ChatMessage::Meta(ChatMessage::MessageType::Chat), PlayersCulture().language());
-  sendTask.onEnd([self = engine::Ref<SocialPanelViewModel>(this), button = button_, text, sendTask] {
+  // Text that could not be sent keeps its mark: the services may have it, and only their answer was lost.
+  const std::string guid = text == unsentText_ ? unsentGuid_ : base::Guid::random().text();
+  base::Value about = ChatMessage::Meta(ChatMessage::MessageType::Chat);
+  about.asMap().set(ChatMessage::kMetadataKeyGuid, guid);
+  unsentText_.clear();
+  const auto sendTask = chat_->SendMessage(text, about, PlayersCulture().language());
+  sendTask.onEnd([self = engine::Ref<SocialPanelViewModel>(this), button = button_, text, guid, sendTask] {
     (void)sendTask.errors();
     if (sendTask.succeeded() && sendTask.value().IsSuccessful()) return;
     if (!self && button && button->UnsentMessage.empty())
       button->UnsentMessage = text;  // shown when the panel opens again
     if (!self || !self->Input->text().empty()) return;
+    self->unsentText_ = text;
+    self->unsentGuid_ = guid;
     self->Input->setText(text);
     self->OnInputChanged();
     self->SetProperty(self->hasUnsentText_, true, "HasUnsentText");

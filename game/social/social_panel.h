@@ -128,6 +128,7 @@ class SocialPanelViewModel final : public ScreenModel {
   ChatModel* chat_ = nullptr;
   SocialPage selected_ = SocialPage::CHAT;
   bool hasUnsentText_ = false;
+  std::string unsentText_, unsentGuid_;  // of the message that was put back into the field
 };
 
 }  // namespace game

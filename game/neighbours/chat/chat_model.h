@@ -17,6 +17,7 @@ struct ChatMessage {
   static constexpr const char* kMetadataKeyRemoveMessage = "remove";
   static constexpr const char* kMetadataKeyType = "MessageType";
   static constexpr const char* kMetadataKeyName = "_prefName";  // the sender's preferred name
+  static constexpr const char* kMetadataKeyGuid = "guid";       // the same if the message is sent again
 
   std::optional<sdk::Pid> Sender;
   std::string Text;

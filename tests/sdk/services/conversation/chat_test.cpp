@@ -46,8 +46,9 @@ TEST(Chat, DeliversEachMessageOnceAndInOrder) {
   std::vector<std::string> lines;
   for (int i = 0; i < 30; ++i) {
     if (i % 5 == 4) backend.fault("realtime", "drop");
+    if (i % 7 == 3) backend.fault("conversation", "cut");  // the answer is lost, so the message is sent again
     lines.push_back("line " + std::to_string(i));
-    ASSERT_TRUE((i % 2 ? ada : ben).sendText(lines.back()));
+    ASSERT_TRUE((i % 2 ? ada : ben).sendText(lines.back(), Value::map({{"MessageType", 1}, {"guid", lines.back()}})));
   }
   for (Player* player : {&ada, &ben}) {
     player->until([&] { return player->receivedTexts.size() >= lines.size(); });
