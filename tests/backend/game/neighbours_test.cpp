@@ -4,6 +4,7 @@
 
 #include <set>
 
+#include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/consume_city_visits.h"
 #include "tests/kit/game_server/world.h"
 
@@ -18,7 +19,7 @@ TEST(Neighbours, LiveInCitiesAndVisitNewOnes) {
   for (const sdk::Pid player : world.players.all()) {
     game::PlayerBlob blob;
     blob.Deserialize(world.players.readSave(player).BlobText);
-    EXPECT_EQ(blob.Rep.Count(), 2) << player.ToString();
+    EXPECT_EQ(blob.Rep.Count(), 6) << player.ToString();
     EXPECT_GE(blob.Cities["0"]->Placed.Items().valueOr("BuildingRoad_0", 0), 10);
     std::string town;
     for (const auto& [index, tile] : blob.Cities["0"]->TileDict) town += tile->Id.value_or("") + " ";
@@ -37,13 +38,18 @@ TEST(Neighbours, LiveInCitiesAndVisitNewOnes) {
     blob.Deserialize(world.players.readSave(player).BlobText);
     return blob.Cities["0"]->Placed.Items().valueOr("BuildingTownSquare", 0);
   };
-  world.server.edit(tariq, [](game::PlayerBlob& blob) {
+  const int32_t endedContest = game::AcknowledgeContest::GetContestNum(world.now()) - 3;
+  world.server.edit(tariq, [&](game::PlayerBlob& blob) {
     blob.Flags.Clear();
     blob.Cities["0"]->Placed.Clear();
+    blob.Rep.Set(endedContest, 1);  // as it was when the game was last closed
   });
   ASSERT_EQ(squares(tariq), 0);
   updateNeighbours(world.players, world.server);
   EXPECT_EQ(squares(tariq), 1) << "a town from before the plans changed is built again";
+  game::PlayerBlob tariqsBlob;
+  tariqsBlob.Deserialize(world.players.readSave(tariq).BlobText);
+  EXPECT_GT(tariqsBlob.Rep[endedContest], 20) << "whoever plays once a week would win";
 
   const std::string damaged = world.folder.file("players/30000000002/save.bin");
   base::removeFile(damaged + ".twin");
