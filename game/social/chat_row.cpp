@@ -6,7 +6,6 @@
 #include "base/text/format.h"
 #include "engine/scene/safely.h"
 #include "engine/ui/text/markup.h"
-#include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/loot.h"
 #include "game/data/records/presentation.h"
@@ -20,7 +19,6 @@
 #include "game/social/social_panel.h"
 #include "game/social/social_screens.h"
 #include "game/transactions/actions/set_minigame_result.h"
-#include "game/ui/screens/offline.h"
 
 BINDABLE(ChatMessageViewModel, ViewModelBase, BeginsNews, Name, NameToken, Time, GetAge, GetAgeKey, Message, IsSelf,
          GetSide, HasMinigame, CanVisit, GetFigure, GetMinigameId, GetMinigameBuilding, GetMinigameIcon,
@@ -155,7 +153,7 @@ int32_t ChatMessageViewModel::GetTeamGameCooldown() const {
 }
 
 void ChatMessageViewModel::PlayTeamGame() {
-  if (IsSelf() || sender() < 1 || TellIfOffline(root_->ClientPackages->IsOnline())) return;
+  if (IsSelf() || sender() < 1) return;
   ShowVisit(sender(), "0", GetMinigameId());
   if (auto* panel = object().above<SocialPanelViewModel>()) panel->CloseDialog();
 }
