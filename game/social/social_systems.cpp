@@ -86,7 +86,7 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
                     [&processor = *root.TransactionProcessor] {
                       return IncentiveChest(processor, NewPlayer::Setting_FBConnect_Chest).IsWaiting();
                     }}),
-      scores_(chats_, packages, *root.TransactionProcessor),
+      news_(chats_, packages, *root.TransactionProcessor),
       questions_(root) {
   entries_.Add(root_.ChatManager, &chats_);
   entries_.Add(root_.PlayerNameCache, &players_);
@@ -110,13 +110,11 @@ void SocialSystems::followChats(ClientPackages& packages) {
       players_.RetryFetch();
     }));
   }
-  if (const ChatModel* names = chats_.GetChat(ChatManager::kTempNameChangeConversationId))
-    subscriptions_ += names->LastFetchSucceeded.Changed.on(
-        engine::safely([this] { AnnounceMissedName(chats_, players_, root_.LocalPlayerInfo->Pid.Value()); }));
-  subscriptions_ += root_.GameboardModel->ContestPointsChanged.on(engine::safely([this] { scores_.ScoreChanged(); }));
+  subscriptions_ += OwnNameChosen().on(engine::safely([this](const std::string& name) { news_.NameChosen(name); }));
+  subscriptions_ += root_.GameboardModel->ContestPointsChanged.on(engine::safely([this] { news_.ScoreChanged(); }));
   if (const ChatModel* notices = chats_.GetChat(ChatManager::kTempNotificationConversationId))
     subscriptions_ +=
-        notices->LastFetchSucceeded.Changed.on(engine::safely([this] { sdk::LogExceptions(scores_.SendPending()); }));
+        notices->LastFetchSucceeded.Changed.on(engine::safely([this] { sdk::LogExceptions(news_.SendPending()); }));
 }
 
 void SocialSystems::followNetwork(const ClientPackages& packages) {

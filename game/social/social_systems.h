@@ -4,8 +4,8 @@
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/shell/root_entries.h"
 #include "game/social/network/social_manager.h"
+#include "game/social/player_news.h"
 #include "game/social/quiet_questions.h"
-#include "game/social/score_news.h"
 
 namespace game {
 
@@ -32,7 +32,7 @@ class SocialSystems {
   GameFacebookWrapper network_;  // loads friends if the setting "fb_friends_onoff" is on
   JXSocialPictureCache pictures_;
   SocialManager friends_;
-  ScoreNews scores_;
+  PlayerNews news_;
   const QuietQuestions questions_;
   base::Subscriptions subscriptions_;
   RootEntries entries_;

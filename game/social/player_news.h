@@ -1,5 +1,5 @@
-// Tells the neighbours that the player's score has changed, so that they read it again. What the services haven't taken
-// yet is sent later, also after a restart.
+// Tells the neighbours that the player has a new name, or that the score has changed, so that they read it again. What
+// the services haven't taken yet is sent later, also after a restart.
 #pragma once
 
 #include "base/tasks/life.h"
@@ -11,16 +11,18 @@ class ChatManager;
 class ClientPackages;
 class ClientTransactionProcessor;
 
-class ScoreNews {
+class PlayerNews {
  public:
-  ScoreNews(ChatManager& chats, const ClientPackages& packages, ClientTransactionProcessor& processor)
+  PlayerNews(ChatManager& chats, const ClientPackages& packages, ClientTransactionProcessor& processor)
       : chats_(chats), packages_(packages), processor_(processor) {}
 
+  void NameChosen(const std::string& name);  // on this device
   void ScoreChanged();
   base::Task<> SendPending();  // retries until the services have taken it
 
  private:
   base::Task<bool> send();
+  base::Task<bool> sendNotice(const char* chat, const char* text, std::string name);
   ChatManager& chats_;
   const ClientPackages& packages_;
   ClientTransactionProcessor& processor_;
