@@ -72,7 +72,7 @@ void ContestPanelViewModel::SpawnContents() {
 }
 
 void ContestPanelViewModel::SetLastSeenRank() {
-  if (!contest_) return;
+  if (!contest_ || !root_->PlayerNameCache->AreContestsReady()) return;
   const int32_t rank = contest_->GetRank(root_->LocalPlayerInfo->Pid.Value().Value());
   const int32_t* lastSeen = root_->LocalPlayerInfo->Blob.LastSeenRank.TryGetValue(contest_->contestNum);
   if (!lastSeen || *lastSeen != rank)

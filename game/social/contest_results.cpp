@@ -2,7 +2,6 @@
 #include "game/social/contest_results.h"
 #include "base/tasks/clock.h"
 #include "engine/scene/frame_time.h"
-#include "game/account/client_packages.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/hud/hud_room.h"
@@ -15,6 +14,10 @@
 #include "game/ui/screens/screen.h"
 
 namespace game {
+
+static int32_t rankIn(const ModelRoot& root, int32_t contest) {
+  return root.PlayerNameCache->GetContest(contest).GetRank(root.LocalPlayerInfo->Pid.Value().Value());
+}
 
 class ContestResultsViewModel final : public ScreenModel {
  public:
@@ -52,25 +55,27 @@ class ContestResultsViewModel final : public ScreenModel {
 };
 
 // Each contest separately, the oldest first.
-static void acknowledge(int32_t contest, int32_t last) {
+static void acknowledge(int32_t contest, int32_t last, std::optional<int32_t> lastRank) {
   const ModelRoot* root = ModelRoot::Current();
   if (!root) return;
   while (contest <= last && !root->LocalPlayerInfo->Blob.Rep.ContainsKey(contest)) ++contest;
   if (contest > last) return;
-  const int32_t rank = root->PlayerNameCache->GetContest(contest).GetRank(root->LocalPlayerInfo->Pid.Value().Value());
+  const int32_t rank = contest == last && lastRank ? *lastRank : rankIn(*root, contest);
   CommitDetached(root->TransactionProcessor, std::make_shared<AcknowledgeContest>(contest, rank, base::offsetNow()),
-                 [=] { acknowledge(contest + 1, last); });
+                 [=] { acknowledge(contest + 1, last, lastRank); });
 }
 
-void AcknowledgeContests(const PlayerBlob& blob, int32_t last) { acknowledge(FirstOpenContest(blob), last); }
+void AcknowledgeContests(const PlayerBlob& blob, int32_t last, std::optional<int32_t> lastRank) {
+  acknowledge(FirstOpenContest(blob), last, lastRank);
+}
 
 namespace {
 
 class ContestResultsDialogController final : public Screen<ContestResultsViewModel> {
  public:
   ContestResultsDialogController(const ModelRoot& root, int32_t contest)
-      : Screen({.id = "ContestResultsDialog", .makeRoom = makeRoomForResults},
-               [this](ContestResultsViewModel& model) { model.Initialize(root_, rankIn(root_, contest_)); }),
+      : Screen({.id = "ContestResultsDialog", .waitsForLessons = true, .makeRoom = makeRoomForResults},
+               [this](ContestResultsViewModel& model) { model.Initialize(root_, *(rank_ = rankIn(root_, contest_))); }),
         root_(root),
         contest_(contest) {
     root.PlayerNameCache->ReloadAllPlayers();  // for the final scores
@@ -80,15 +85,19 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
     if (!AnyCompletedContests(root_.LocalPlayerInfo->Blob))
       return State::ABORT;  // the player has seen it on another phone
     if (root_.GameboardModel->IsVisiting()) return State::PENDING;
-    constexpr double kLongestWaitSeconds = 10;  // for scores that may have changed at the last moment
+    // Without the others' scores, this player would win.
+    if (root_.PlayerNameCache->AreContestsReady()) return Screen::CheckState();
+    constexpr double kRetrySeconds = 15;
     const double now = engine::frameTime().now;
-    if (!root_.ClientPackages->IsOnline()) waitingSince_ = now;  // without the others' scores, this player would win
-    return root_.PlayerNameCache->KnowsScores(contest_, now - waitingSince_ < kLongestWaitSeconds) ? State::READY
-                                                                                                   : State::PENDING;
+    if (now - triedAt_ >= kRetrySeconds) {
+      triedAt_ = now;
+      root_.PlayerNameCache->RetryFetch();
+    }
+    return State::PENDING;
   }
   void Exit() override {
     Screen::Exit();
-    AcknowledgeContests(root_.LocalPlayerInfo->Blob, contest_);
+    AcknowledgeContests(root_.LocalPlayerInfo->Blob, contest_, rank_);
   }
 
  private:
@@ -96,27 +105,25 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
     return HoldRoom(
         {.alsoHidden = {pieces::kTopBar}, .panel = pieces::kNoPanel, .pausesQuests = true, .hidesQuestCard = true});
   }
-  static int32_t rankIn(const ModelRoot& root, int32_t contest) {
-    return root.PlayerNameCache->GetContest(contest).GetRank(root.LocalPlayerInfo->Pid.Value().Value());
-  }
   const ModelRoot& root_;
   const int32_t contest_;
-  double waitingSince_ = engine::frameTime().now;
+  std::optional<int32_t> rank_;  // as shown; points may still arrive while it is open
+  double triedAt_ = engine::frameTime().now;
 };
 
 }  // namespace
 
 bool AnyCompletedContests(const PlayerBlob& blob) { return CompletedContest(blob) >= 0; }
 
-void ShowContestResults() {
+bool ShowContestResults() {
   static std::weak_ptr<GameController> waiting;  // one dialog for each contest
   const ModelRoot& root = ModelRoot::Instance();
   const int32_t contest = CompletedContest(root.LocalPlayerInfo->Blob);
-  if (contest < 0) return;
-  if (!waiting.expired()) return root.PlayerNameCache->RetryFetch();  // it waits for all scores
+  if (contest < 0 || !waiting.expired()) return false;
   const auto dialog = std::make_shared<ContestResultsDialogController>(root, contest);
   waiting = dialog;
   root.InnerToDoList->Add(dialog);
+  return true;
 }
 
 }  // namespace game

@@ -138,8 +138,7 @@ void SocialSystems::askForName(const ClientPackages& packages) {
 
 void SocialSystems::answerScreenRequests(const ClientPackages& packages) {
   subscriptions_ += root_.ScreenRequests->TeamRequested.on(engine::safely([this, &packages] {
-    // Offline the winner is unknown, but the panel still opens.
-    if (AnyCompletedContests(root_.LocalPlayerInfo->Blob) && packages.IsOnline()) return ShowContestResults();
+    if (packages.IsOnline() && ShowContestResults()) return;
     if (IsSocialPanelOnTop()) return;
     const SocialButtonViewModel* button = SocialButtonViewModel::Instance();
     const bool showsMessageCount = button && button->GetBadge() > 0;

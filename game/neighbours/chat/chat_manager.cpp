@@ -43,4 +43,8 @@ void ChatManager::CatchUp() {
   for (const auto& [id, chat] : chats_) chat->CatchUp();
 }
 
+bool ChatManager::AreFetched() const {
+  return std::ranges::all_of(chats_, [](const auto& chat) { return chat.second->LastFetchSucceeded.Value(); });
+}
+
 }  // namespace game

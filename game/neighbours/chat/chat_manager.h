@@ -22,7 +22,8 @@ class ChatManager {
   ChatModel* GetChat(std::string_view conversationId) const;
   const std::shared_ptr<sdk::ConversationNotifierBase>& Notifier() const { return notifier_; }
   void SetNotifier(std::shared_ptr<sdk::ConversationNotifierBase> notifier);
-  void CatchUp();  // call when the connection is back
+  void CatchUp();           // call when the connection is back
+  bool AreFetched() const;  // all of them, at least once
   void Dispose() { SetNotifier(nullptr); }
 
   // Removes the service's marks around bad words. Words in `whitelist` stay readable, even as part of another word.

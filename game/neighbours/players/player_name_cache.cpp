@@ -251,15 +251,8 @@ Contest& PlayerNameCache::GetContest(int32_t contestNum) {
 }
 
 bool PlayerNameCache::AreContestsReady() const {
-  return playersToRead_.empty() && static_cast<int32_t>(readPlayers_.size()) == DiscoveredPlayers.Count();
-}
-
-bool PlayerNameCache::KnowsScores(int32_t contestNum, bool areFinal) const {
-  const auto contest = contests_.find(contestNum);
-  return std::ranges::none_of(playersToRead_, [&](int64_t player) {
-    const bool hasPoints = contest != contests_.end() && contest->second.GetScore(player) > 0;
-    return !lastReadAt_.contains(player) || (areFinal && hasPoints);
-  });
+  return playersToRead_.empty() && static_cast<int32_t>(readPlayers_.size()) == DiscoveredPlayers.Count() &&
+         sources_.Chats.AreFetched();  // they name the players
 }
 
 int32_t FirstOpenContest(const PlayerBlob& blob) {

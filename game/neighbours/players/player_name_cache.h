@@ -44,10 +44,7 @@ class PlayerNameCache {
   Contest& CurrentContest();  // also updates `CurrentContestNum`
   Contest& GetContest();
   Contest& GetContest(int32_t contestNum);
-  bool AreContestsReady() const;
-  // False while it waits for the save of a player who is still unknown. `areFinal`: also while it reads again the save
-  // of a player with points in this contest.
-  bool KnowsScores(int32_t contestNum, bool areFinal) const;
+  bool AreContestsReady() const;  // false while a player may be missing, or a save is being read
   void ReloadAllPlayers();
   void RetryFetch() { startReading(); }  // requests the saves that could not be read
 

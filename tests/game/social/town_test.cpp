@@ -374,14 +374,32 @@ TEST_F(Town, LearnsANameThatWasChosenWithoutTheServices) {
   playAs(ada);
   ChatModel& notices = *root->ChatManager->GetChat(ChatManager::kTempNameChangeConversationId);
   game.run([&] { return notices.LastFetchSucceeded.Value(); });
-  notices.LastFetchSucceeded.SetValue(false);
-  PlayerPrefsManager::PreferredName.Set("Ada");
-  notices.Join();
-  game.run([&] {
-    return std::ranges::any_of(notices.Messages.Items(), [](const ChatMessagePtr& message) {
-      return message->Metadata[ChatMessage::kMetadataKeyName] == base::Value("Ada");
+  const auto isKnownAs = [&](const char* name) {
+    return std::ranges::any_of(notices.Messages.Items(), [&](const ChatMessagePtr& message) {
+      return message->Metadata[ChatMessage::kMetadataKeyName] == base::Value(name);
     });
-  });
+  };
+  const auto choose = [&](const char* name) {
+    ShowNameChange();
+    game.run([&] { return topScreen() == "NameChangeDialog"; });
+    engine::World::current().first<engine::TextField>()->setText(name);
+    engine::callByName(engine::World::current().find("NameChangeDialog"), "OnSubmit");
+    game.run([&] { return topScreen() != "NameChangeDialog"; });
+  };
+  backend.setUnreachable(true);
+  choose("Ada");
+  game.stage.frames(100, 0.1);
+  backend.setUnreachable(false);
+  game.run([&] { return isKnownAs("Ada"); });
+
+  // Another phone has a newer name.
+  backend.setUnreachable(true);
+  choose("Anna");
+  kit::editSave(backend, sdk::Pid(playerId()), [](PlayerBlob& blob) { blob.PlayerName.SetValue("Ann"); });
+  backend.setUnreachable(false);
+  game.run([&] { return root->LocalPlayerInfo->Blob.PlayerName.Value() == "Ann"; });
+  game.stage.frames(300, 0.1);
+  EXPECT_FALSE(isKnownAs("Anna"));
   game.end();
 }
 
@@ -523,6 +541,29 @@ TEST_F(Town, ShowsTheLastWinnersWhenTheirPointsArriveLate) {
 }
 
 // Without the others' scores, this player would win.
+TEST_F(Town, ShowsNoContestResultsUntilTheNeighboursAreKnown) {
+  playAs(ada);
+  const int32_t lastContest = AcknowledgeContest::GetContestNum(base::offsetNow()) - 1;
+  kit::editSave(backend, sdk::Pid(playerId()), [&](PlayerBlob& blob) { blob.Rep.Set(lastContest, 1); });
+  sync();
+  for (const char* service : {"conversation", "storage"}) {
+    SCOPED_TRACE(service);
+    game.end();
+    backend.fault(service, "503", -1);
+    root = &logIn();
+    for (int frame = 0; frame < 300; ++frame) {
+      game.stage.frame(0.1);
+      ASSERT_NE(topScreen(), "ContestResultsDialog");
+    }
+    backend.fault(service, "503", 0);
+  }
+  skipDialogs("ContestResultsDialog");
+  root->InnerToDoList->Controller()->OnBackButton();
+  game.run([&] { return !AnyCompletedContests(root->LocalPlayerInfo->Blob); });
+  EXPECT_EQ(root->LocalPlayerInfo->Blob.Storage.Items().valueOr(AcknowledgeContest::Trophy, 0), 0);
+  game.end();
+}
+
 TEST_F(Town, ShowsNoContestResultsWithoutAConnection) {
   playAs(ada);
   PlayerNameCache& players = *root->PlayerNameCache;

@@ -57,7 +57,10 @@ struct StorageStandIn final : kit::NoServices {
 };
 
 struct Neighbours : testing::Test {
-  Neighbours() { sdk::Config::SetCurrent(std::make_shared<sdk::Config>()); }
+  Neighbours() {
+    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
+    for (ChatModel* chat : {&teamChat, &noticeChat, &scoreChat}) chat->LastFetchSucceeded.SetValue(true);
+  }
   ~Neighbours() override { chats.Dispose(); }
   std::string saveWith(int32_t points, int32_t stadiums) {
     PlayerBlob blob(sdk::Pid(kBen), &city.db, nullptr);
@@ -85,6 +88,7 @@ struct Neighbours : testing::Test {
   ChatManager chats{self, std::make_shared<sdk::ConversationService>(connection.client), nullptr};
   ChatModel& teamChat = *chats.GetChat(ChatManager::kTempTallmastConversationId);
   ChatModel& noticeChat = *chats.GetChat(ChatManager::kTempNameChangeConversationId);
+  ChatModel& scoreChat = *chats.GetChat(ChatManager::kTempNotificationConversationId);
   StorageStandIn storage;
   PlayerNameCache players{{.ProtoDB = city.db,
                            .LocalPlayer = player,
@@ -123,6 +127,9 @@ TEST_F(Neighbours, BringTheirPointsAndGamesInSmallBatches) {
   EXPECT_FALSE(players.AreContestsReady());
   city.stage.frames(30);
   EXPECT_TRUE(players.AreContestsReady());
+  scoreChat.LastFetchSucceeded.SetValue(false);
+  EXPECT_FALSE(players.AreContestsReady()) << "it may name further players";
+  scoreChat.LastFetchSucceeded.SetValue(true);
   EXPECT_EQ(storage.batchSizes, (std::vector<size_t>{5, 5, 2}));
   EXPECT_TRUE(players.GetPlayerMinigame(kBen, "0").Value());
   EXPECT_FALSE(players.GetPlayerMinigame(kCleo, "0").Value());
