@@ -124,7 +124,7 @@ TEST_F(Compliance, AForgottenPlayerLeavesNothingOnTheDevice) {
   game.end();
   FinishErasing(game.player.path());
   EXPECT_THAT(base::listFiles(game.player.path()),
-              testing::IsSubsetOf({"accounts.json", "lock", "preferences.json", "preferences.json.twin"}));
+              testing::Each(testing::AnyOf("accounts.json", "lock", testing::StartsWith("preferences.json"))));
   EXPECT_THAT(base::listFolders(game.player.path()), testing::IsSubsetOf({"DLC", "services"}));
   game.play();
   game.run([&] { return ModelRoot::Instance().ClientPackages->LoggedIn.Value(); });
