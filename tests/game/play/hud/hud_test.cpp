@@ -18,6 +18,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/daily_task.h"
+#include "game/data/records/project.h"
 #include "game/data/records/quest.h"
 #include "game/data/records/setting.h"
 #include "game/input/input_system.h"
@@ -497,8 +498,10 @@ TEST_F(Hud, AFullPurseNamesWhatHelps) {
   blob.CompletedQuest.SetValue("Quest045");
   blob.DiscoveredIds.Add("EPYellow");
   blob.ProjectScheduleProgress.Set("ScheduleYellow", 4);
-  blob.Inventory.Set("EPYellow", 400);
-  city.root->GameboardModel->AddCurrency("Coin", 60'000);
+  const IProtoDatabase& db = *city.root->ProtoDB;
+  const ProtoProjectChoice& page = db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow")->ProjectChoices.at(4);
+  blob.Inventory.Set("EPYellow", page.Points);
+  city.root->GameboardModel->AddCurrency("Coin", db.GetDataByTypeAndId<ProtoProject>(page.Project1)->GoldCost);
   EXPECT_EQ(keys + " " + wallet.GetFullKey(), "PurseFullMerge PurseFull PurseFullBook");
 }
 

@@ -9,6 +9,7 @@
 #include "game/city/agents/car.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/land/land_subdivision_system.h"
+#include "game/data/records/agents.h"
 #include "game/data/records/loot.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/board/gameboard_input_system.h"
@@ -623,6 +624,7 @@ TEST_F(Inspecting, PaintsNothingInAnotherCityThatReplacesThisOne) {
 TEST_F(Inspecting, AHeroWaitsUntilSentOrLeftAlone) {
   const auto data = std::make_shared<CitizenData>();
   data->Id = "CitizenGardener", data->Number = 1, data->Level = 2;
+  kit::editable<ProtoCitizenAction>(*root.ProtoDB, "GardenerWaters")->LootAmounts = "1,1,4,7,7,7,7";
   root.LocalPlayerInfo->Blob.Citizens.Add(data);
   Heroes& heroes = root.CitySim->Heroes;
   heroes.PickAllCitizens = true;
@@ -658,7 +660,7 @@ TEST_F(Inspecting, AHeroWaitsUntilSentOrLeftAlone) {
   };
   InspectCitizenActionCell* wish = wishOnCard();
   ASSERT_TRUE(wish);
-  EXPECT_EQ(wish->GetRewardAmount(), 1);
+  EXPECT_EQ(wish->GetRewardAmount(), 4) << "what it pays at this level";
   wish->OnButtonPressed();  // the town has no park
   EXPECT_TRUE(wish->ShouldShowRequirements());
   EXPECT_EQ(wish->GetTypeRequirement(), "RoutingTag_PARK");

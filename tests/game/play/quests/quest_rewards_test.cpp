@@ -37,19 +37,23 @@ struct QuestRewards : Quests {
 
 TEST_F(QuestRewards, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
   reachGoal();
-  city.skipDialogs();  // the second quest gives 140 coins and room
-  ASSERT_EQ(QuestHelper::GetQuest(blob, db)->id, "Quest002");
+  city.skipDialogs();
+  const ProtoQuest& quest = *QuestHelper::GetQuest(blob, db);
+  ASSERT_EQ(quest.id, "Quest002");
+  int32_t gift = 0;
+  for (const ProtoQuestReward& reward : quest.Rewards) gift += reward.coinAmount;
+  ASSERT_GT(gift, 0);
   EXPECT_EQ(card.GetState(), State::OPEN);
   city.stage.frames(60);  // until it is there
   const int32_t before = coins.Value();
   reachGoal();
-  EXPECT_EQ(blob.Inventory["Coin"], before + 140);
+  EXPECT_EQ(blob.Inventory["Coin"], before + gift);
   EXPECT_EQ(coins.Value(), before) << "the reward has not arrived yet";
   EXPECT_EQ(card.GetProgress(), card.GetGoal());
   until([&] { return top() == "AdvisorScene"; });
   ToDoList::Instance().Controller()->OnBackButton();
   until([&] { return card.GetState() == State::COMPLETE; });
-  until([&] { return coins.Value() == before + 140; });
+  until([&] { return coins.Value() == before + gift; });
   city.skipDialogs();
   EXPECT_EQ(card.GetDirectiveKey(), "Quest003_directive");
 }

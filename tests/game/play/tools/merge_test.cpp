@@ -16,6 +16,7 @@
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/tool_box.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/records/building.h"
 #include "game/data/records/project.h"
 #include "game/data/save/player_blob.h"
 #include "game/input/input_system.h"
@@ -85,6 +86,12 @@ struct Merging : testing::Test, kit::PlayedCity {
   void buildTwins(TileCoordinates first, TileCoordinates other) {
     for (const TileCoordinates& tile : {first, other}) place(tile, "BuildingHomeBasic_0");
     skipLessons();
+  }
+  // For tests that count coins, whatever the content's prices are.
+  void setPrices() {
+    for (const auto& [home, price] :
+         {std::pair("BuildingHomeBasic_0", 50), {"BuildingHomeBasic_1", 120}, {"BuildingHomeBasic_2", 1500}})
+      kit::editable<ProtoBuilding>(*root->ProtoDB, home)->ConstructionData.Cost = price;
   }
   // From here on no lesson interferes.
   void skipLessons() { startAt("Quest007"); }
@@ -537,6 +544,7 @@ TEST_F(Merging, TheLabelForMatchingBuildingsOutsideThePictureLeadsThere) {
 
 // Five in a row; the city banks what its screen has promised, and the statistics get each action once.
 TEST_F(Merging, FiveBecomeThree) {
+  setPrices();
   for (int32_t x = -7; x < -3; ++x) place({x, 0}, "BuildingHomeBasic_0");
   PlayerBlob& blob = root->LocalPlayerInfo->Blob;
   startAt("Quest004");  // merging is unlocked
@@ -658,6 +666,7 @@ TEST_F(Merging, ABuildingFromNewerContentStaysInTheStorage) {
 
 // It cannot be taken back. A player who has confirmed one is not asked again.
 TEST_F(Merging, TheFirstMergeThatCostsMostOfThePurseNeedsASecondTap) {
+  setPrices();
   PlayerBlob& blob = root->LocalPlayerInfo->Blob;
   constexpr int32_t kPrice = 1500;
   const auto dragToTwin = [] {
@@ -698,6 +707,7 @@ TEST_F(Merging, TheFirstMergeThatCostsMostOfThePurseNeedsASecondTap) {
 }
 
 TEST_F(Merging, AMergeThatIsTooExpensiveSaysItsPrice) {
+  setPrices();
   for (const int32_t x : {-5, -4}) place({x, 2}, "BuildingHomeBasic_1");
   root->LocalPlayerInfo->Blob.Inventory.Set("Coin", 1394);
   skipLessons();
@@ -708,6 +718,7 @@ TEST_F(Merging, AMergeThatIsTooExpensiveSaysItsPrice) {
 }
 
 TEST_F(Merging, MergesThatCostTooMuchAreExplained) {
+  setPrices();
   for (int32_t x = -7; x < -3; ++x) place({x, 0}, "BuildingHomeBasic_0");
   root->LocalPlayerInfo->Blob.Inventory.Set("Coin", 130);  // enough for one pair
   skipLessons();
