@@ -32,7 +32,7 @@ void OfferedHouses::Offer(TileCoordinates tile, const ProtoBuilding& building, i
   if (!watchRoutine_.running()) watchRoutine_ = session_.StartRoutine(watch());
   Changed.raise(tile);
   RaiseAudio("GhostCupcakeAppear");
-  board_.EconomyChanged.raise(BoardTiles::EconomyChange::Rates);
+  board_.EconomyChanged.raise(BoardTiles::EconomyChange::OnlyResidents);
 }
 
 bool OfferedHouses::IsOffered(TileCoordinates tile) const {
@@ -60,7 +60,7 @@ bool OfferedHouses::Accept(TileCoordinates tile) {
               .phylum = house.id,
               .class_ = "replace",
               .genus = std::to_string(blob ? DailyTaskHelper::CalculateCityScore(session_.ProtoDB, *blob) : 0)});
-  board_.EconomyChanged.raise(BoardTiles::EconomyChange::Rates);
+  board_.EconomyChanged.raise(BoardTiles::EconomyChange::OnlyResidents);
   return true;
 }
 
@@ -79,7 +79,7 @@ engine::Routine OfferedHouses::watch() {
       if (house.acceptedAt)
         build(house);
       else
-        board_.EconomyChanged.raise(BoardTiles::EconomyChange::Rates);
+        board_.EconomyChanged.raise(BoardTiles::EconomyChange::OnlyResidents);
     }
   }
 }

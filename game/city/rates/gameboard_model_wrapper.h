@@ -1,5 +1,5 @@
-// The board as seen by one calculation, including buildings that the city offers to the player but that are not built
-// yet, and changes that the player is only considering.
+// The board as seen by one calculation, including changes that the player is only considering. Houses that the city
+// offers don't count until they are built: the player is paid by these rates.
 #pragma once
 
 #include "game/city/board/footprint.h"
@@ -30,11 +30,10 @@ class GameboardModelWrapper {
 
  private:
   struct BoardSnapshot {
-    base::OrderedMap<int32_t, std::string> offered;  // building id by tile
     std::vector<int32_t> outingTargets, outingSources;
   };
   const BoardSnapshot& readBoard() const;
-  std::vector<int32_t> withOffered(const std::vector<int32_t>& builtTiles, const BoardSnapshot& snapshot,
+  std::vector<int32_t> withAssumed(const std::vector<int32_t>& builtTiles,
                                    const std::function<bool(const ProtoBuilding&)>& belongs) const;
 
   const IProtoDatabase& db_;

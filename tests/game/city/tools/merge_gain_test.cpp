@@ -3,6 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "game/city/planning/build_mode_model.h"
+#include "game/city/planning/offered_houses.h"
+#include "game/data/records/building.h"
+#include "game/data/records/city.h"
 #include "tests/kit/changed_save.h"
 #include "tests/kit/town/living_town.h"
 
@@ -12,6 +15,9 @@ namespace {
 struct RichTown : kit::LivingTown {
   RichTown() : LivingTown(150, 4, Won::Everything) {
     device.blob().Inventory.Set("Coin", 20'000'000);
+    device.blob().Flags.Set("MaxCaps", 3);  // room for more buildings
+    for (const ProtoSubdivision& land : db.GetDataByTypeAndId<ProtoCity>("city_0")->Subdivisions)
+      board.City()->UnlockedSubdivisions.Add(land.SubdivisionId);
     kit::acceptSave(device.processor());
     runUntilRatesAreKnown();
   }
@@ -47,7 +53,11 @@ TEST(MergeGain, IsWhatTheMergeAddsToTheEarningsOfTheCity) {
       const int32_t before = town.coinsPerHour(), promised = MergeGain(town.db, town.board, town.rates, pair);
       EXPECT_EQ(promised < 0, isApart && !reversed);
       town.systems.BuildModeModel->Merge(pair, {});
-      town.computeRates();
+      const ProtoBuilding& next = *ProtoBuilding::GetCake2(town.db, ProtoBuilding::Find(town.db, id).ZoneData->Type, 0);
+      const TileCoordinates free(pair[1]);
+      town.systems.OfferedHouses->Offer(free, next, 0, {}, OfferExpiry::OneMinute);
+      town.runUntilRatesAreKnown();
+      EXPECT_TRUE(town.systems.OfferedHouses->IsOffered(free)) << "it must not count before it is built";
       EXPECT_NEAR(promised, town.coinsPerHour() - before, 1);
     }
   }

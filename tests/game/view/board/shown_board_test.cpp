@@ -706,7 +706,7 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
     city->systems.OfferedHouses->Offer({4, 4}, home, 1, "blue", expiry);  // a quest needs it from the second offer on
   city->systems.OfferedHouses->Offer({3, 3}, home, 1, {}, OfferExpiry::Never);
   EXPECT_FALSE(city->systems.OfferedHouses->IsOffered({3, 3})) << "there is already a road";
-  EXPECT_EQ(city->board.GhostTileList().size(), 2u) << "the rates must include offered houses";
+  EXPECT_EQ(city->board.GhostTileList().size(), 2u);
   city->stage.frames(620, 0.1);
   EXPECT_FALSE(city->systems.OfferedHouses->IsOffered({4, 2})) << "the offer has expired";
   ASSERT_TRUE(city->systems.OfferedHouses->Accept({4, 4}));
