@@ -16,14 +16,22 @@ namespace {
 
 using kit::LivingTown;
 
-TEST(LivingCity, EarnsWhatTheBankCalculates) {
-  LivingTown town(80);
-  town.runUntilRatesAreKnown();
-  const int32_t rate = town.board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0);
-  ASSERT_GT(rate, 1000);
-  const int64_t before = town.collected("Coin");
-  town.live(3600);
-  EXPECT_NEAR(static_cast<double>(town.collected("Coin") - before) / rate, 0.96, 0.06);
+// A player who watches the city earns as much as one who is away: an improvement must be felt, and leaving the game
+// open must not pay.
+TEST(LivingCity, EarnsWhatThePurseShows) {
+  struct Case {
+    int buildings, level, hours;
+  };
+  for (const auto& [buildings, level, hours] :
+       {Case{10, 0, 4}, Case{20, 0, 3}, Case{40, 1, 1}, Case{80, 1, 1}, Case{100, 3, 1}}) {
+    LivingTown town(buildings, level, LivingTown::Won::Everything);
+    town.runUntilRatesAreKnown();
+    const int32_t rate = town.board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0);
+    const int64_t before = town.collected("Coin");
+    town.live(3600 * hours);
+    EXPECT_NEAR(static_cast<double>(town.collected("Coin") - before) / hours / rate, 1, 0.1)
+        << rate << " coins an hour";
+  }
 }
 
 // Everybody is on the road, or on their way straight through a gate.
@@ -103,9 +111,10 @@ TEST(LivingCity, OnlyAWatchedAgentStaysVisibleWhenItMeetsAnother) {
   EXPECT_FALSE(agent->IsInside());
 }
 
-TEST(LivingCity, EachTripOfAHeroEarnsTheirHomeSomething) {
+TEST(LivingCity, HeroesBringDreamsHome) {
   LivingTown town(80, 1, LivingTown::Won::Everything);
   town.device.run<SetBlobFlag>("cars", 0);
+  town.device.run<SetBlobFlag>("dreams", 1);
   const CitizenData& busy = *town.device.blob().Citizens[0];
   const auto& errands = town.db.GetDataByType<ProtoCitizenAction>();
   const auto errand = std::ranges::find(errands, busy.Id, &ProtoCitizenAction::CitizenId);
@@ -116,10 +125,10 @@ TEST(LivingCity, EachTripOfAHeroEarnsTheirHomeSomething) {
     ++journeys;
     EXPECT_NE(static_cast<Citizen&>(agent).Number(), busy.Number) << "this hero is on an errand";
   });
-  const int64_t before = town.collected("Coin");
-  town.live(900);
-  EXPECT_GT(journeys, 20);
-  EXPECT_GE(town.collected("Coin") - before, journeys);
+  const int64_t before = town.collected("EPViolet");
+  town.live(1800);
+  EXPECT_GT(journeys, 40);
+  EXPECT_GT(town.collected("EPViolet"), before);
 }
 
 // Memory in use; 0 if a sanitizer replaces the allocator.
