@@ -69,22 +69,22 @@ class Playthrough {
     for (const int32_t plot : plots) {
       const game::TileCoordinates tile(plot);
       const auto home = std::make_shared<game::TileData>("BuildingHomeBasic_0", plot);
-      runAction<game::ModifyCity>("builds a house", coins -= 50, "0",
+      runAction<game::ModifyCity>("builds a house", coins -= 20, "0",
                                   std::vector{game::ModifyCityAction{tile.x, tile.y, home}});
     }
-    runAction<game::MergeTiles>("merges three houses", 30, "0", "BuildingHomeBasic_0", plots);
+    runAction<game::MergeTiles>("merges three houses", 120, "0", "BuildingHomeBasic_0", plots);
     sync(Push::PushedAllChanges);
 
     visitNeighbour();
     sync(Push::PushedAllChanges);
 
     backend_.setUnreachable(true);
-    runAction<game::CollectBank>("collects, offline", 30, "0", now());
+    runAction<game::CollectBank>("collects, offline", 120, "0", now());
     sync(Push::Exception);
     device_->kill();
     device_->start();
     backend_.setUnreachable(false);
-    runAction<game::CollectBank>("starts again and collects", 30, "0", now());
+    runAction<game::CollectBank>("starts again and collects", 120, "0", now());
     sync(Push::PushedAllChanges);
 
     const int32_t ours = device_->blob().ComputeChecksum(), theirs = storedChecksum();
@@ -133,7 +133,7 @@ class Playthrough {
   // A neighbour has visited the player, and gets a visit in return.
   void visitNeighbour() {
     const game::CityData& ownCity = *device_->blob().Cities["0"];
-    runAction<game::ConsumeCityVisits>("reads who was here", 30, "0", ownCity.Salt, 1000, now());
+    runAction<game::ConsumeCityVisits>("reads who was here", 120, "0", ownCity.Salt, 1000, now());
     const int64_t neighbour = ownCity.VisitData.Items().begin()->second->front().Visitor;
     game::PlayerBlob host;
     host.HandleFetchResult(wait(device_->services->Storage().GetBlob({sdk::Pid(neighbour), game::PlayerBlob::kBlobName},
@@ -141,7 +141,7 @@ class Playthrough {
     const game::CityData& cityData = *host.Cities["0"];
     const game::TileCoordinates liked(cityData.TileDict.Keys().front());
     runAction<game::VisitCity>(
-        ("likes a place in the city of " + host.PlayerName.Value().value_or("")).c_str(), 30, neighbour, "0",
+        ("likes a place in the city of " + host.PlayerName.Value().value_or("")).c_str(), 120, neighbour, "0",
         cityData.Salt, std::vector{game::VisitCityAction{liked.x, liked.y, "like"}}, device_->blob().VisitNum, now());
   }
 

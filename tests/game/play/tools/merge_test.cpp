@@ -1282,7 +1282,7 @@ TEST_F(Merging, ADemolitionCanBeUndone) {
 TEST_F(Merging, NothingThatWaitsAtAClearedBuildingIsLost) {
   constexpr TileCoordinates kHome(-5, 2);
   PlayerBlob& player = root->LocalPlayerInfo->Blob;
-  player.Inventory.Set("Coin", BuffHelper::GetMaxGold(*root->ProtoDB, player) - 50);
+  player.Inventory.Set("Coin", BuffHelper::GetMaxGold(*root->ProtoDB, player) - 20);
   kit::acceptSave(*root->TransactionProcessor);
   const std::vector<ModifyTapToCollectBankAction> earnings{{kHome.x, kHome.y, {{"EPGreen", 3}, {"Coin", 26}}}};
   const auto earning = std::make_shared<BankTapToCollectCurrency>(
@@ -1293,7 +1293,7 @@ TEST_F(Merging, NothingThatWaitsAtAClearedBuildingIsLost) {
   ShowBuildTools();
   stage.frames(30);
   root->BuildModeModel->Erase(kHome);
-  ASSERT_EQ(root->BuildModeModel->GetPlanningCost(), -50);
+  ASSERT_EQ(root->BuildModeModel->GetPlanningCost(), -20);
   find("Tools")->get<BuildModeViewModel>()->OnApplyButton();
   const auto& roofs = player.Cities["0"]->TapToCollect;
   until([&] { return root->GameboardModel->Get(kHome)->IsEmptyPlot() && !roofs.contains(kHome.index); });
