@@ -147,7 +147,7 @@ void BoardWallet::onTapToCollect(const CityData::TapMap& map, TapToCollectModifi
   switch (modification) {
     case TapToCollectModification::SET:
       if (!freezeCounts_.empty())
-        waitingAfterFreeze_[tileIndex].set(item.value_or(""), amount);
+        waitingAfterFreeze_.set(tileIndex, map.at(tileIndex)->Payload);
       else
         GetTapToCollectObservable(tileIndex).Set(item.value_or(""), amount);
       return;

@@ -168,13 +168,18 @@ TEST(Gameboard, ShowsWhatIsEarnedWithinTheCap) {
 
 TEST(Gameboard, CoinsThatAreLeftOnARoofWhileOthersFlyAppearAfterwards) {
   District city({"H#"}, [](ContentMaker& content) { content.add<ProtoCityItem>("Coin"); });
+  const auto leave = [&](const char* item) {
+    city.sim.Earnings.LeaveAtBuilding({0, 0}, item, 4);
+    city.sim.Earnings.CollectAccumulatedGold();
+  };
+  leave("EPGreen");
   base::Hold flies = city.board.FreezeInventory({"Coin"});
-  city.sim.Earnings.LeaveAtBuilding({0, 0}, "Coin", 4);
-  city.sim.Earnings.CollectAccumulatedGold();
+  leave("Coin");
   flies.release();
   const auto* roof = city.board.TapToCollectData.TryGetValue(District::at(0, 0));
   ASSERT_TRUE(roof);
   EXPECT_EQ((*roof)->Items().valueOr("Coin", 0), 4);
+  EXPECT_EQ((*roof)->Items().valueOr("EPGreen", 0), 4) << "what waited there before must stay";
 }
 
 TEST(InventoryHelper, ShowsACountOfItsOwnWhileSomethingFlies) {
