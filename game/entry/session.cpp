@@ -313,10 +313,7 @@ struct Communication {
 // These keep `root`: they also use the shown city, which is loaded later.
 struct QuestsAndLessons {
   QuestsAndLessons(ModelRoot& root, ClientPackages& packages, PlayedCity& city)
-      : expressions(root),
-        taskDay(city.systems.Session, city.board, city.systems.CitySim->Earnings, city.purse),
-        story(root),
-        lessons(root) {
+      : expressions(root), taskDay(city.systems.Session, city.board, city.purse), story(root), lessons(root) {
     entries.Add(root.ExpressionEvalContext, &expressions);
     entries.Add(root.TaskDay, &taskDay);
     entries.Add(root.FTUESystem, &lessons);

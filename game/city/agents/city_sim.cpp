@@ -1,5 +1,6 @@
 #include "game/city/agents/city_sim.h"
 
+#include "base/tasks/clock.h"
 #include "game/city/agents/building_action.h"
 
 namespace game {
@@ -80,6 +81,18 @@ void CitySim::Clear(TileCoordinates tile) {
     if (!comesFrom(*entity, tile.index)) continue;
     Traffic.Remove(*entity);
     static_cast<Agent&>(*entity).Abandon();
+  }
+}
+
+// The city earns nothing during a pause. A long one is an absence like any other; `CityEarnings` adds a short one to
+// the next absence.
+void CitySim::onPauseChanged(bool isPaused) {
+  if (isPaused) {
+    pausedAt_ = base::utcNow();
+    Earnings.CollectAccumulatedGold();
+  } else if (base::utcNow() - pausedAt_ > GameboardModel::OfflineCollectMinimumDuration &&
+             !Board.AreOfflineEarningsWaiting()) {
+    Board.BankGoldOffline();
   }
 }
 

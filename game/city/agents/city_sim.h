@@ -50,10 +50,12 @@ class CitySim : public AgentContext {
   bool comesFrom(const ITrafficEntity& entity, int32_t origin) const;  // a car of that building
   void step(float seconds);
   void searchDeliveryRoutes();
+  void onPauseChanged(bool isPaused);
 
   std::vector<AgentPtr> removedAgents_;
   std::unordered_map<int32_t, std::shared_ptr<BuildingAction>> actions_;
-  base::HoldCounter paused_;
+  base::Date pausedAt_;
+  base::HoldCounter paused_{[this](bool isPaused) { onPauseChanged(isPaused); }};
   bool addsUnseenTime_ = true;  // the next update adds time for the unseen part
   bool searchesRoutesEarly_ = false;
 };

@@ -6,11 +6,14 @@
 #include "base/tasks/clock.h"
 #include "game/city/loot/loot_tables.h"
 #include "game/data/progress/buff_helper.h"
+#include "game/data/records/city.h"
 #include "game/data/records/currencies.h"
 #include "game/data/save/player_blob.h"
+#include "game/data/save/reward_surplus.h"
 #include "game/shell/city_covered.h"
 #include "game/transactions/actions/bank_tap_to_collect_currency.h"
 #include "game/transactions/actions/collect_tap_to_collect_currency.h"
+#include "game/transactions/actions/credit.h"
 #include "game/transactions/processor/detached.h"
 
 namespace game {
@@ -56,11 +59,13 @@ void CityEarnings::Earn(const Earner& earner, const std::string& item, float amo
   if (!board_.Blob()) return;
   for (const auto& [id, count] : drawLoot(item, amount)) {
     if (count == 0) continue;
+    // While offline earnings wait for the player, they include what the city earns.
+    const bool isIncluded = board_.AreOfflineEarningsWaiting() && EarnsWhileAway(*board_.City(), id);
     if (board_.IsAutoCollectEnabled(id)) {
-      addUnbanked(CollectReason::NORMAL, id, count);
+      if (!isIncluded) addUnbanked(CollectReason::NORMAL, id, count);
       if (earner.shownAt || earner.agent)
         Earned.raise(earner, *session_.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id), count);
-    } else {
+    } else if (!isIncluded) {
       LeaveAtBuilding(TileCoordinates(earner.index), id, count);
     }
   }
@@ -77,45 +82,48 @@ void CityEarnings::AddLoot(Payload& payload, const std::vector<ProtoCityLootDrop
 }
 
 void CityEarnings::LeaveAtBuilding(TileCoordinates tile, const std::string& item, int32_t amount) {
-  addWaiting(tapToCollect_, tile, item, amount);
-}
-
-void CityEarnings::addWaiting(base::OrderedMap<int32_t, Payload>& payloads, TileCoordinates tile,
-                              const std::string& item, int32_t amount) {
-  Payload& waiting = payloads[board_.GetOriginTile(tile).index];
+  Payload& waiting = tapToCollect_[board_.GetOriginTile(tile).index];
   waiting.set(item, base::saturatingAdd(waiting.valueOr(item, 0), amount));
 }
 
-void CityEarnings::KeepSurplus(TileCoordinates rewardTile, int32_t coins, int32_t flown) {
-  const int32_t surplus = coins - roomInPurse(flown);
-  if (surplus <= 0) return;
-  const auto squaredDistance = [&](int32_t tileIndex) {
-    const TileCoordinates offset = TileCoordinates(tileIndex) - rewardTile;
-    return offset.x * offset.x + offset.y * offset.y;
-  };
-  // With no building here (any more), the coins would go to the full purse. Leave them at the nearest home instead.
+// The building at this place, or else the nearest home.
+std::optional<TileCoordinates> CityEarnings::findRoof(TileCoordinates place) const {
+  if (BankTapToCollectCurrency::CanHoldCurrency(session_.ProtoDB, board_.Get(place).get()))
+    return board_.GetOriginTile(place);
   const TileSet homes = board_.GetTilesByType(ZoneType::HOME);
-  const auto nearest = std::ranges::min_element(homes, {}, squaredDistance);
-  const bool hasBuilding = board_.Has(rewardTile.index) && !board_.empty.contains(rewardTile.index) &&
-                           !board_.IsRoad(rewardTile) && board_.ZoneAt(rewardTile.index) != ZoneType::HOLE;
-  if (hasBuilding || nearest != homes.end())
-    addWaiting(surplus_, hasBuilding ? rewardTile : TileCoordinates(*nearest), kCoin, surplus);
-  sinceBankingSeconds_ = kBankingSeconds + 1;  // bank in the next frame, as the reward itself already counts as given
+  const auto nearest = std::ranges::min_element(homes, {}, [&](int32_t tileIndex) {
+    const TileCoordinates offset = TileCoordinates(tileIndex) - place;
+    return offset.x * offset.x + offset.y * offset.y;
+  });
+  return nearest == homes.end() ? std::nullopt : std::optional(TileCoordinates(*nearest));
+}
+
+// Coins of rewards that the purse had no room for wait at a building. Only the save knows how many there are, so none
+// are lost if the game ends before.
+void CityEarnings::leaveSurplus(TileCoordinates place) {
+  if (board_.IsVisiting() || isLeavingSurplus_ || RewardSurplus::Of(session_.LocalBlob) <= 0) return;
+  const auto roof = findRoof(place);
+  if (!roof) return;
+  isLeavingSurplus_ = true;
+  const auto action = std::make_shared<BankTapToCollectCurrency>(
+      board_.CityId.Value(), std::vector{ModifyTapToCollectBankAction{roof->x, roof->y, {}}},
+      BankTapToCollectCurrency::CollectReason::NORMAL, base::offsetNow());
+  action->IsReward = true;
+  bank(action, [this] { isLeavingSurplus_ = false; });
 }
 
 // Uses the larger of both amounts: the counter may be frozen while coins fly there, and the save lacks the latest
 // earnings.
-int32_t CityEarnings::roomInPurse(int32_t flown) const {
+int32_t CityEarnings::roomInPurse() const {
   if (!board_.Blob()) return 0;
   const int32_t coins =
-      std::max(board_.Blob()->GetInventoryAmount(kCoin), board_.GetInventoryObservable(kCoin).Value() - flown);
+      std::max(board_.Blob()->GetInventoryAmount(kCoin), board_.GetInventoryObservable(kCoin).Value());
   return std::max(BuffHelper::GetMaxGold(session_.ProtoDB, *board_.Blob()) - coins, 0);
 }
 
 void CityEarnings::Grant(CollectReason reason, const std::string& item, int32_t amount, const Each& onItem) {
   if (!board_.Blob()) return;
   for (const auto& [id, count] : drawLoot(item, static_cast<float>(amount))) {
-    if (reason == CollectReason::BALLOON_TAP && id == kCoin) KeepSurplus(TileCoordinates(), count);
     addUnbanked(reason, id, count);
     if (onItem) onItem(*session_.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id), count);
   }
@@ -124,12 +132,11 @@ void CityEarnings::Grant(CollectReason reason, const std::string& item, int32_t 
 void CityEarnings::addUnbanked(CollectReason reason, const std::string& item, int32_t amount) {
   Payload& earned = unbanked_[reason];
   earned.set(item, base::saturatingAdd(earned.valueOr(item, 0), amount));
-  // While the offline earnings wait for the player, they include what the city earns. What the player catches is banked
-  // afterwards.
-  if (!board_.AreOfflineEarningsWaiting()) board_.AddCurrency(item, amount);
+  board_.AddCurrency(item, amount);
 }
 
 void CityEarnings::Update(float seconds) {
+  if (!board_.AreOfflineEarningsWaiting()) unpaidSeconds_ += seconds;
   sinceBankingSeconds_ += seconds;
   if (sinceBankingSeconds_ > kBankingSeconds) CollectAccumulatedGold();
   if ((sinceCheckSeconds_ += seconds) > kAutoCollectCheckSeconds) CheckAutoCollect();
@@ -153,11 +160,11 @@ void CityEarnings::autoCollectNext() {
 void CityEarnings::Collect(TileCoordinates tile) {
   const auto* waiting = board_.TapToCollectData.TryGetValue(tile.index);
   if (!waiting || (*waiting)->Items().empty()) return;
-  // Use the save: the shown amount may be frozen, and may have been collected already.
-  const auto* saved = board_.City() ? board_.City()->TapToCollect.find(tile.index) : nullptr;
-  if (saved) KeepSurplus(tile, (*saved)->Payload.valueOr(kCoin, 0));
+  // First, or the city's last earnings would find the purse full.
+  if ((*waiting)->Items().valueOr(kCoin, 0) > roomInPurse()) CollectAccumulatedGold();
   Collecting.raise(tile);
-  bank(std::make_shared<CollectTapToCollectCurrency>(board_.CityId.Value(), tile, base::offsetNow()));
+  bank(std::make_shared<CollectTapToCollectCurrency>(board_.CityId.Value(), tile, base::offsetNow()),
+       [this, tile] { leaveSurplus(tile); });
 }
 
 bool CityEarnings::HasRoomFor(TileCoordinates tile) const {
@@ -169,6 +176,7 @@ bool CityEarnings::HasRoomFor(TileCoordinates tile) const {
 
 void CityEarnings::CheckAutoCollect() {
   sinceCheckSeconds_ = 0;
+  leaveSurplus(FindNamedTile(session_.ProtoDB, kTownCentre).value_or(TileCoordinates()));
   if (!mayAutoCollect() || !toAutoCollect_.empty()) return;
   std::vector<std::string_view> autoCollected;
   for (const Currency& currency : kCurrencies) {
@@ -198,39 +206,52 @@ void CityEarnings::Reset() {
   toAutoCollect_.clear();
   unbanked_.clear();
   tapToCollect_.clear();
-  surplus_.clear();
+  unpaidSeconds_ = 0;
+}
+
+// Only the time for which the city has run counts as paid. So the chest for offline earnings also pays for the time
+// when it stood still, such as behind a citizen's card, and adds up absences that were too short for a chest.
+base::OffsetDate CityEarnings::paidUntil(const base::OffsetDate& now) {
+  const double seconds = std::exchange(unpaidSeconds_, 0);
+  if (!board_.City() || board_.City()->LastBankTime.Value().isNone()) return {};
+  const base::OffsetDate until = board_.City()->LastBankTime.Value().plusSeconds(seconds);
+  constexpr base::TimeSpan kClockJump{base::TimeSpan::kHour};
+  const bool wasClockCorrected = !board_.AreOfflineEarningsWaiting() && now - until > kClockJump;
+  return wasClockCorrected ? base::OffsetDate() : until;
 }
 
 // The time only starts again when something is banked, so the first earning after a quiet time is banked at once.
 void CityEarnings::CollectAccumulatedGold(base::Date time) {
-  // The offline earnings include those of the city, but not what the player has caught.
-  if (!suspended_.held() && board_.AreOfflineEarningsWaiting()) return void(unbanked_.remove(CollectReason::NORMAL));
   const auto earned = std::exchange(unbanked_, {});
-  if (suspended_.held() || (earned.empty() && tapToCollect_.empty() && surplus_.empty())) return;
+  if (suspended_.held() || (earned.empty() && tapToCollect_.empty())) return;
   sinceBankingSeconds_ = std::fmod(sinceBankingSeconds_, kBankingSeconds);
-  const base::OffsetDate now = base::OffsetDate::utc(time);
+  const base::OffsetDate now = base::OffsetDate::utc(time), paidUntilNow = paidUntil(now);
   const std::string cityId = board_.CityId.Value();
-  for (const auto& [reason, payload] : earned)
-    bank(std::make_shared<CollectCityCurrency>(cityId, reason, currencyPairs(payload), now));
-  for (auto* waiting : {&tapToCollect_, &surplus_}) {
-    if (waiting->empty()) continue;
-    std::vector<ModifyTapToCollectBankAction> payloads;
-    for (const auto& [index, payload] : std::exchange(*waiting, {})) {
-      const TileCoordinates tile(index);
-      payloads.push_back({tile.x, tile.y, currencyPairs(payload)});
-    }
-    const auto action = std::make_shared<BankTapToCollectCurrency>(
-        cityId, std::move(payloads), BankTapToCollectCurrency::CollectReason::NORMAL, now);
-    action->IsReward = waiting == &surplus_;
+  for (const auto& [reason, payload] : earned) {
+    const auto action = std::make_shared<CollectCityCurrency>(cityId, reason, currencyPairs(payload), now);
+    action->PaidUntil = paidUntilNow;
     bank(action);
   }
+  if (tapToCollect_.empty()) return;
+  std::vector<ModifyTapToCollectBankAction> payloads;
+  for (const auto& [index, payload] : std::exchange(tapToCollect_, {})) {
+    const TileCoordinates tile(index);
+    payloads.push_back({tile.x, tile.y, currencyPairs(payload)});
+  }
+  const auto action = std::make_shared<BankTapToCollectCurrency>(cityId, std::move(payloads),
+                                                                 BankTapToCollectCurrency::CollectReason::NORMAL, now);
+  action->PaidUntil = paidUntilNow;
+  bank(action);
 }
 
-void CityEarnings::bank(std::shared_ptr<Transaction> action) {
+void CityEarnings::bank(std::shared_ptr<Transaction> action, std::function<void()> ended) {
   if (board_.IsVisiting()) return;
   // Keeps new earnings out of the shown amounts until the save has this change, or the action has failed.
   const auto paused = std::make_shared<base::Hold>(board_.PauseGoldAccumulation());
-  CommitDetached(session_.Processor, std::move(action), [paused] { paused->release(); });
+  CommitDetached(session_.Processor, std::move(action), [paused, ended = std::move(ended), alive = life_.ref()] {
+    paused->release();
+    if (ended && alive) ended();
+  });
 }
 
 }  // namespace game

@@ -7,6 +7,7 @@
 #include "base/data/hold.h"
 #include "base/data/ordered.h"
 #include "base/tasks/clock.h"
+#include "base/tasks/life.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/records/loot.h"
 #include "game/transactions/actions/collect_city_currency.h"
@@ -41,9 +42,6 @@ class CityEarnings {
   void Grant(CollectReason reason, const std::string& item, int32_t amount, const Each& onItem = {});
   // Leaves it at the building until the player collects it.
   void LeaveAtBuilding(TileCoordinates tile, const std::string& item, int32_t amount);
-  // For rewards granted by an action: coins that do not fit into the purse wait at `rewardTile`, or at the nearest
-  // home. `flown`: coins that the counter already shows.
-  void KeepSurplus(TileCoordinates rewardTile, int32_t coins, int32_t flown = 0);
   // Gives the player what waits at a building, after a tap or automatically once that is enabled. Raises `Collecting`
   // first. Coins that do not fit stay there.
   void Collect(TileCoordinates tile);
@@ -64,10 +62,11 @@ class CityEarnings {
  private:
   Payload drawLoot(const std::string& item, float amount);
   void addUnbanked(CollectReason reason, const std::string& item, int32_t amount);
-  int32_t roomInPurse(int32_t flown = 0) const;  // free space for coins, not counting `flown`
-  void bank(std::shared_ptr<Transaction> action);
-  void addWaiting(base::OrderedMap<int32_t, Payload>& payloads, TileCoordinates tile, const std::string& item,
-                  int32_t amount);
+  int32_t roomInPurse() const;  // free space for coins
+  base::OffsetDate paidUntil(const base::OffsetDate& now);
+  void bank(std::shared_ptr<Transaction> action, std::function<void()> ended = {});
+  std::optional<TileCoordinates> findRoof(TileCoordinates place) const;
+  void leaveSurplus(TileCoordinates place);
   bool mayAutoCollect() const;
   void autoCollectNext();
 
@@ -76,11 +75,13 @@ class CityEarnings {
   const Random random_;
   base::OrderedMap<CollectReason, Payload> unbanked_;
   base::OrderedMap<int32_t, Payload> tapToCollect_;  // by building
-  base::OrderedMap<int32_t, Payload> surplus_;       // by building: coins of rewards that the purse could not hold
+  double unpaidSeconds_ = 0;                         // for which the city has run since the last banking
   float sinceBankingSeconds_ = 0, sinceCheckSeconds_ = 0;
+  bool isLeavingSurplus_ = false;              // an action is on its way
   std::deque<TileCoordinates> toAutoCollect_;  // buildings still to be collected from, in this order
   float untilAutoCollectSeconds_ = 0, autoCollectPauseSeconds_ = 0;
   base::HoldCounter suspended_;
+  base::Life life_;
 };
 
 }  // namespace game

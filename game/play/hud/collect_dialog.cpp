@@ -6,7 +6,6 @@
 #include "engine/scene/world.h"
 #include "engine/ui/layout_groups.h"
 #include "engine/ui/rect.h"
-#include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
 #include "game/city/planning/build_mode_model.h"
@@ -61,8 +60,7 @@ class CollectViewModel final : public ScreenModel {
   }
   bool KeepsPoints() const { return keepsPoints_; }
 
-  // Gives the player the winnings and ends the dialog. `flown`: coins that the counter already shows.
-  using CreditWinnings = std::function<void(int32_t flown)>;
+  using CreditWinnings = std::function<void()>;  // gives the player the winnings and ends the dialog
   void InitializeFor(const CityRoot& root, Mode mode, DooberWorker::Winnings winnings, CreditWinnings creditWinnings) {
     root_ = &root;
     mode_ = mode;
@@ -85,7 +83,7 @@ class CollectViewModel final : public ScreenModel {
   void OnCollect() {
     if (!worker_ || std::exchange(isAnswered_, true)) return;
     track("close");
-    if (nothingFits_) return creditWinnings_(0);
+    if (nothingFits_) return creditWinnings_();
     root_->UIContext->DooberRoot->root().start(
         fly(*root_->BuildModeModel, this, engine::Ref<engine::Rect>(scoreAnchor->get<engine::Rect>()),
             engine::Ref<engine::Rect>(centerAnchor ? centerAnchor->get<engine::Rect>() : nullptr), worker_, anchors_,
@@ -162,7 +160,7 @@ class CollectViewModel final : public ScreenModel {
       if (self) self->emptyChest();
       co_yield engine::NextFrame{};
     }
-    creditWinnings(worker->Arrived(kCoin));
+    creditWinnings();
   }
   void emptyChest() const {
     constexpr float kChestDepth = 0.36f;
@@ -293,7 +291,7 @@ class CollectOfflineDialogController final : public CollectDialogController {
         bank.set(id, amount);
     }
     model.InitializeFor(root_, CollectViewModel::Mode::OFFLINE, std::move(bank),
-                        [&board = *root_.GameboardModel, screen = weak_from_this(), cityId = cityId_](int32_t) {
+                        [&board = *root_.GameboardModel, screen = weak_from_this(), cityId = cityId_] {
                           creditEarnings(board, cityId);
                           const auto open = std::static_pointer_cast<CollectOfflineDialogController>(screen.lock());
                           if (!open) return;
@@ -333,23 +331,20 @@ class CollectMinigameDialogController final : public CollectDialogController {
   void fill(CollectViewModel& model) override {
     DooberWorker::Winnings winnings;
     for (const auto& [item, amount] : **storedWinnings()) winnings.set(item, amount.Value());
-    const int32_t coins = winnings.valueOr(kCoin, 0);
     const auto self = std::static_pointer_cast<CollectMinigameDialogController>(shared_from_this());
-    model.InitializeFor(root_, CollectViewModel::Mode::MINIGAME, std::move(winnings),
-                        [&root = root_, weak = std::weak_ptr(self), cityId = cityId_, id = minigame_,
-                         whenCollected = onCollected_, coins](int32_t flown) {
-                          root.GameboardModel->BankEarnings();  // first, so that recent earnings stay on the counter
-                          root.CitySim->Earnings.KeepSurplus(TileCoordinates(), coins, flown);
-                          const auto paused =
-                              std::make_shared<base::Hold>(root.GameboardModel->PauseGoldAccumulation());
-                          CommitDetached(root.TransactionProcessor,
-                                         std::make_shared<AcknowledgeMinigameResult>(cityId, id, base::offsetNow()),
-                                         [weak, paused, whenCollected] {
-                                           paused->release();
-                                           if (whenCollected) whenCollected();
-                                           if (const auto open = weak.lock()) open->Close();
-                                         });
-                        });
+    model.InitializeFor(
+        root_, CollectViewModel::Mode::MINIGAME, std::move(winnings),
+        [&root = root_, weak = std::weak_ptr(self), cityId = cityId_, id = minigame_, whenCollected = onCollected_] {
+          root.GameboardModel->BankEarnings();  // first, so that recent earnings stay on the counter
+          const auto paused = std::make_shared<base::Hold>(root.GameboardModel->PauseGoldAccumulation());
+          CommitDetached(root.TransactionProcessor,
+                         std::make_shared<AcknowledgeMinigameResult>(cityId, id, base::offsetNow()),
+                         [weak, paused, whenCollected] {
+                           paused->release();
+                           if (whenCollected) whenCollected();
+                           if (const auto open = weak.lock()) open->Close();
+                         });
+        });
   }
   const std::string minigame_;
   const std::function<void()> onCollected_;

@@ -1,15 +1,13 @@
 #include "game/play/quests/quest_payout.h"
 
 #include "base/data/saturating_add.h"
-#include "game/city/agents/earnings.h"
+#include "game/city/board/gameboard_model.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/buff.h"
-#include "game/data/records/city.h"
 #include "game/data/records/currencies.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_screens.h"
-#include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/pickups/doober_worker.h"
 
 namespace game {
@@ -41,22 +39,12 @@ bool MustSurplusWait(const IProtoDatabase& db, const PlayerBlob& blob, const Pro
   return addedRoomOf(db, quest) < CoinsOf(quest) && DidOverfillPurse(db, blob, quest);
 }
 
-void KeepSurplusOnRoof(const IProtoDatabase& db, CityEarnings& earnings, int32_t coins) {
-  earnings.KeepSurplus(FindNamedTile(db, kTownCentre).value_or(TileCoordinates()), coins);
-}
-
 bool EndsWithScene(const ProtoQuest& quest) {
   return std::ranges::find(quest.Outro, ProtoQuestSequenceType::ADVISOR_SCENE, &ProtoQuestSequence::type) !=
          quest.Outro.end();
 }
 
-void QuestPayout::HoldPurseFor(const ProtoQuest& quest) {
-  holdPurse();
-  // While actions run again after a sync, an earlier one may leave the same coins there.
-  if (!session_.Processor->IsRerunningActions()) KeepSurplusOnRoof(session_.ProtoDB, earnings_, CoinsOf(quest));
-}
-
-void QuestPayout::holdPurse() {
+void QuestPayout::HoldPurse() {
   if (!purseHold_) purseHold_ = std::make_shared<base::Hold>(board_.FreezeInventory({kCoin}));
 }
 
@@ -64,7 +52,7 @@ void QuestPayout::PrepareMissedRewards(const std::deque<const ProtoQuest*>& ques
   int32_t coins = 0;
   for (const ProtoQuest* quest : quests) coins = base::saturatingAdd(coins, CoinsOf(*quest));
   coins = std::min(coins, board_.GetInventoryObservable(kCoin).Value());
-  holdPurse();
+  HoldPurse();
   board_.ChangeShownAmount(kCoin, -coins);  // subtract them until they arrive
   hasMissedRewards_ = true;
 }

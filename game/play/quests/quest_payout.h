@@ -9,16 +9,11 @@
 
 namespace game {
 
-class CityEarnings;
 class CitySystems;
 class BoardWallet;
 class IProtoDatabase;
 class PlayerBlob;
 struct CitySession;
-
-// Call before granting `coins`: what does not fit into the purse waits on a roof in the middle of the city, where the
-// player will see it.
-void KeepSurplusOnRoof(const IProtoDatabase& db, CityEarnings& earnings, int32_t coins);
 
 int32_t CoinsOf(const ProtoQuest& quest);  // in its rewards
 // Call these two after the quest's rewards were granted. True if some of the coins did not fit into the purse.
@@ -30,9 +25,8 @@ bool EndsWithScene(const ProtoQuest& quest);  // an advisor says thanks in a sce
 
 class QuestPayout {
  public:
-  QuestPayout(const CitySession& session, BoardWallet& board, CityEarnings& earnings)
-      : session_(session), board_(board), earnings_(earnings) {}
-  void HoldPurseFor(const ProtoQuest& quest);  // call before the quest's rewards are granted
+  QuestPayout(const CitySession& session, BoardWallet& board) : session_(session), board_(board) {}
+  void HoldPurse();  // call before a quest's rewards are granted
   // For quests whose rewards were granted before this start, but never shown: takes the coins off the counter until
   // they fly there.
   void PrepareMissedRewards(const std::deque<const ProtoQuest*>& quests);
@@ -44,11 +38,8 @@ class QuestPayout {
   bool HasLanded() const { return flight_.expired(); }
 
  private:
-  void holdPurse();
-
   const CitySession& session_;
   BoardWallet& board_;
-  CityEarnings& earnings_;
   std::shared_ptr<base::Hold> purseHold_;  // holds the counter until the coins have arrived
   std::weak_ptr<bool> flight_;             // the last coins, until they have reached the purse
   bool hasMissedRewards_ = false;          // rewards from before this start are still to be shown

@@ -93,7 +93,7 @@ QuestStory::QuestStory(CityRoot& root)
     : root_(root),
       questPointsFinder_(root),
       reminder_(*this, root.Systems->Session, *root.GameboardModel),
-      payout_(root.Systems->Session, *root.GameboardModel, root.CitySim->Earnings),
+      payout_(root.Systems->Session, *root.GameboardModel),
       unshownOutros_(*root.ProtoDB, root.LocalPlayerInfo->Blob),
       outroCamera_(*root.GameboardCameraSystem, *root.GameboardModel) {
   entries_.Add(root_.QuestStory, this);
@@ -352,7 +352,7 @@ engine::Routine QuestStory::playStep(const ProtoQuest& quest, const ProtoQuestSe
 void QuestStory::goalReached(const ProtoQuest& quest) {
   if (!unshownOutros_.Add(quest)) return;
   track(quest, "complete");
-  payout_.HoldPurseFor(quest);
+  payout_.HoldPurse();
   if (phase_ == Phase::WaitingToSpeak && waitsForIdle(*unshownOutros_.Waiting().front()))
     phase_ = Phase::WaitingForIdle;
   Progressed.raise();  // removes the hints, even while tools stay open

@@ -195,7 +195,7 @@ int32_t DynamicQuestDialogViewModel::GetCollected() const {
 
 // Getters only report the state; changes due to the time happen here.
 void DynamicQuestDialogViewModel::updateDay() {
-  if (!isRefreshing_ && GetDailyTaskSeconds() <= 0) {
+  if (!isRefreshing_ && taskDay()->MayEnd()) {
     isRefreshing_ = true;
     taskDay()->StartNext(refreshCallback());
   }

@@ -10,7 +10,6 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/currencies.h"
 #include "game/data/save/player_blob.h"
-#include "game/play/quests/quest_payout.h"
 #include "game/play/tasks/daily_task_text.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/complete_daily_task.h"
@@ -31,8 +30,8 @@ CountStat DailyTasksCount(const IProtoDatabase& db, const PlayerBlob& blob, cons
           .genus = std::to_string(DailyTaskHelper::CalculateCityScore(db, blob))};
 }
 
-TaskDay::TaskDay(const CitySession& session, GameboardModel& board, CityEarnings& earnings, const Purse& purse)
-    : session_(session), board_(board), earnings_(earnings), purse_(purse) {
+TaskDay::TaskDay(const CitySession& session, GameboardModel& board, const Purse& purse)
+    : session_(session), board_(board), purse_(purse) {
   for (base::Event<>* event : SaveReplacedEvents(*session.Processor))
     subscriptions_ += event->on([this] { UnshownPrizes.clear(); });
 }
@@ -108,7 +107,6 @@ void TaskDay::StartNext(std::function<void()> onDone) {
   const bool hasChest = isChestUncollected();
   for (const auto& [item, amount] : uncollectedPrizes()) {
     const int32_t arrives = item == kCoin ? std::min(amount, purse_.RoomForGift()) : amount;
-    if (item == kCoin) KeepSurplusOnRoof(session_.ProtoDB, earnings_, amount);
     if (arrives > 0) UnshownPrizes.set(item, base::saturatingAdd(UnshownPrizes.valueOr(item, 0), arrives));
   }
   const std::vector<TaskPtr> completed = CompletedTasks(blob), tasks = blob.DailyTasks;
@@ -128,10 +126,9 @@ bool TaskDay::canChangeTasks() const {
   return !*isChanging_ && !isLessonOn && !board_.IsVisiting();
 }
 
-// The offline earnings come before yesterday's prizes: the player waits for them, and until they are collected, prizes
-// that do not fit into the purse cannot be put on a roof.
-bool TaskDay::mayEndDay() const {
-  return canChangeTasks() && isOver() && (!board_.AreOfflineEarningsWaiting() || uncollectedPrizes().empty());
+// The offline earnings come before yesterday's prizes, as the player waits for them.
+bool TaskDay::MayEnd() const {
+  return canChangeTasks() && SecondsLeft() <= 0 && (!board_.AreOfflineEarningsWaiting() || uncollectedPrizes().empty());
 }
 
 // A task may be left from last evening, when the town was smaller. Its prize does not grow while the player keeps
@@ -160,7 +157,7 @@ engine::Routine TaskDay::watch() {
   constexpr float kRetrySeconds = 10;
   constexpr double kFlightSeconds = 8;
   while (true) {
-    const engine::Wait dayEnd([this] { return mayEndDay() || hasOutgrownPrizes(); });
+    const engine::Wait dayEnd([this] { return (isOver() && MayEnd()) || hasOutgrownPrizes(); });
     co_yield dayEnd;
     if (!isOver()) {
       ReplaceTasks();
@@ -174,7 +171,7 @@ engine::Routine TaskDay::watch() {
     co_yield answered;
     const bool isTooOld =
         pullTask.succeeded() && pullTask.value().ResultType == PullResultType::RemoteBlobRequiresClientUpgrade;
-    if (!isTooOld && mayEndDay()) {
+    if (!isTooOld && MayEnd()) {
       // The counters wait until the prizes arrive, but not for long if nothing can be shown now.
       const auto counterHold = std::make_shared<base::Hold>(board_.FreezeInventory(uncollectedPrizes().keys()));
       frozenCounters_ = counterHold;

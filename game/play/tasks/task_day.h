@@ -8,7 +8,6 @@
 
 namespace game {
 
-class CityEarnings;
 class CitySystems;
 class GameboardModel;
 class IProtoDatabase;
@@ -19,12 +18,13 @@ struct CountStat;
 
 class TaskDay {
  public:
-  TaskDay(const CitySession& session, GameboardModel& board, CityEarnings& earnings, const Purse& purse);
+  TaskDay(const CitySession& session, GameboardModel& board, const Purse& purse);
   ~TaskDay() { watchRoutine_.stop(); }
   TaskDay(const TaskDay&) = delete;
 
   void Begin();                                                // starts checking for the end of the day
   double SecondsLeft() const;                                  // negative once it is over
+  bool MayEnd() const;                                         // the time is up, and nothing else comes first
   void StartNext(std::function<void()> onDone = {});           // ends the day and begins the next
   void ReplaceTasks(std::function<void()> onDone = {}) const;  // draws other tasks, or only their prizes
   void Collect(int32_t index) const;                           // collects the prize of a task, or of `kChest`
@@ -38,13 +38,11 @@ class TaskDay {
   bool isChestUncollected() const;
   DooberWorker::Winnings uncollectedPrizes() const;
   bool canChangeTasks() const;
-  bool mayEndDay() const;
   bool hasOutgrownPrizes() const;
   engine::Routine watch();
 
   const CitySession& session_;
   GameboardModel& board_;
-  CityEarnings& earnings_;
   const Purse& purse_;
   const std::shared_ptr<bool> isChanging_ = std::make_shared<bool>(false);
   engine::RoutineRef watchRoutine_;

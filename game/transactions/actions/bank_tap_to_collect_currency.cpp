@@ -9,19 +9,8 @@
 
 namespace game {
 
-namespace {
-
-// False for plots, roads and holes.
-bool canHoldCurrency(const IProtoDatabase& db, const TileData* tileData) {
-  const auto* building = db.GetDataByTypeAndId<ProtoBuilding>(tileData ? tileData->Id.value_or("") : "");
-  if (!building) return false;
-  if (!building->ZoneData) return true;
-  const ZoneType zone = building->ZoneData->Type;
-  return zone != ZoneType::EMPTY && zone != ZoneType::ROAD && zone != ZoneType::HOLE;
-}
-
-// Coins of this surplus that the player has got in another way since the device ran the action.
-int32_t settledSince(Turn& turn, const std::vector<ModifyTapToCollectBankAction>& payloads) {
+// Coins of this surplus that the player has got in another way since the device ran the action. For older versions.
+static int32_t settledSince(Turn& turn, const std::vector<ModifyTapToCollectBankAction>& payloads) {
   const int32_t surplus = RewardSurplus::Of(turn.Blob);
   int32_t surplusThen = 0;
   if (!turn.RecordOrCheckLate(std::to_string(surplus)) || base::parse(turn.Found(), surplusThen) != base::Parse::Ok)
@@ -34,7 +23,13 @@ int32_t settledSince(Turn& turn, const std::vector<ModifyTapToCollectBankAction>
   return std::max(std::min(surplusThen, bankedCoins) - surplus, 0);
 }
 
-}  // namespace
+bool BankTapToCollectCurrency::CanHoldCurrency(const IProtoDatabase& db, const TileData* tileData) {
+  const auto* building = db.GetDataByTypeAndId<ProtoBuilding>(tileData ? tileData->Id.value_or("") : "");
+  if (!building) return false;
+  if (!building->ZoneData) return true;
+  const ZoneType zone = building->ZoneData->Type;
+  return zone != ZoneType::EMPTY && zone != ZoneType::ROAD && zone != ZoneType::HOLE;
+}
 
 BankTapToCollectCurrency::BankTapToCollectCurrency(std::string cityId,
                                                    std::vector<ModifyTapToCollectBankAction> payloads,
@@ -44,9 +39,25 @@ BankTapToCollectCurrency::BankTapToCollectCurrency(std::string cityId,
       Payloads(Required(std::move(payloads), "Payloads are invalid!")),
       Reason(reason) {}
 
+// Another device may have cleared the building since. The save then keeps the coins for another one.
+Outcome BankTapToCollectCurrency::leaveSurplus(Turn& turn, CityData& cityData) const {
+  turn.Checkpoint();
+  const int32_t surplus = RewardSurplus::Of(turn.Blob), tileIndex = Payloads.front().Coord().index;
+  if (surplus <= 0 || !CanHoldCurrency(turn.ProtoDB, TileDataAt(cityData, tileIndex).get())) return turn.Done();
+  auto& waiting = cityData.TapToCollect;
+  if (!waiting.contains(tileIndex)) waiting.set(tileIndex, std::make_shared<TapToCollectData>());
+  auto& payload = waiting.at(tileIndex)->Payload;
+  payload.set(kCoin, base::saturatingAdd(payload.valueOr(kCoin, 0), surplus));
+  RewardSurplus::Forget(turn.Blob);
+  cityData.TapToCollectModified.raise(waiting, TapToCollectModification::SET, tileIndex, kCoin,
+                                      payload.valueOr(kCoin, 0));
+  return turn.Done();
+}
+
 Outcome BankTapToCollectCurrency::Process(Turn& turn) {
   const auto cityData = turn.City(CityId);
   if (!cityData) return TransactionResultType::UnknownCity;
+  if (IsReward && !Payloads.empty() && Payloads.front().Payload.empty()) return leaveSurplus(turn, *cityData);
   const bool wasPaid = !IsReward && WasPaidAsAbsence(turn, Timestamp);
   int32_t settled = IsReward ? settledSince(turn, Payloads) : 0;
   turn.Checkpoint();
@@ -64,7 +75,7 @@ Outcome BankTapToCollectCurrency::Process(Turn& turn) {
       tap->Payload.set(id, std::max(base::saturatingAdd(tap->Payload.valueOr(id, 0), pair.Amount - less), 0));
     }
 
-    if (canHoldCurrency(turn.ProtoDB, TileDataAt(*cityData, tileIndex).get())) {
+    if (CanHoldCurrency(turn.ProtoDB, TileDataAt(*cityData, tileIndex).get())) {
       for (const CurrencyPair& pair : earnings.Payload) {
         const std::string id = pair.Id.value_or("");
         cityData->TapToCollectModified.raise(waiting, TapToCollectModification::SET, tileIndex, id,
@@ -79,7 +90,7 @@ Outcome BankTapToCollectCurrency::Process(Turn& turn) {
     waiting.remove(tileIndex);
     cityData->TapToCollectModified.raise(waiting, TapToCollectModification::REMOVED, tileIndex, std::nullopt, 0);
   }
-  CountAbsenceFrom(turn.Blob, *cityData, Timestamp);
+  CountAbsenceFrom(turn.Blob, *cityData, Timestamp, PaidUntil);
   return turn.Done();
 }
 
@@ -89,4 +100,5 @@ CITY_TABLE(ModifyTapToCollectBankAction, field<&T::X>("X").wire(1), field<&T::Z>
            field<&T::Payload>("Payload").wire(3));
 
 CITY_TABLE(BankTapToCollectCurrency, field<&T::CityId>("CityId").wire(1), field<&T::Payloads>("Payloads").wire(4),
-           field<&T::Reason>("Reason").wire(5), field<&T::IsReward>("IsReward").wire(6));
+           field<&T::Reason>("Reason").wire(5), field<&T::IsReward>("IsReward").wire(6),
+           field<&T::PaidUntil>("PaidUntil").wire(7));

@@ -10,6 +10,8 @@
 
 namespace game {
 
+class TileData;
+
 // The earnings of one tile.
 struct ModifyTapToCollectBankAction {
   int32_t X = 0;
@@ -25,12 +27,20 @@ struct BankTapToCollectCurrency final : TimedAction<Loss::Major, true> {
   std::string CityId;
   std::vector<ModifyTapToCollectBankAction> Payloads;
   CollectReason Reason = CollectReason::NORMAL;
-  bool IsReward = false;  // a reward that did not fit into the purse, not the city's earnings
+  // Coins of rewards that did not fit into the purse, not the city's earnings. If the payload is empty, all that the
+  // save has left over; older versions named an amount.
+  bool IsReward = false;
+  // The running city has paid for the time until then; later hours are an absence. None in older versions, which
+  // counted the whole time until `Timestamp`.
+  base::OffsetDate PaidUntil;
 
   BankTapToCollectCurrency() = default;
   // Throws BadArgument if the city or the payloads are empty.
   BankTapToCollectCurrency(std::string cityId, std::vector<ModifyTapToCollectBankAction> payloads, CollectReason reason,
                            const base::OffsetDate& timestamp);
+
+  // False for plots, roads and holes, and for buildings that only newer content knows.
+  static bool CanHoldCurrency(const IProtoDatabase& db, const TileData* tileData);
 
   bool ClaimsUnearned(std::string_view sold) const override {
     return std::ranges::any_of(Payloads, [&](const ModifyTapToCollectBankAction& tile) {
@@ -43,6 +53,9 @@ struct BankTapToCollectCurrency final : TimedAction<Loss::Major, true> {
 
  protected:
   Outcome Process(Turn& turn) override;
+
+ private:
+  Outcome leaveSurplus(Turn& turn, CityData& cityData) const;
 };
 
 }  // namespace game

@@ -42,7 +42,7 @@ Outcome CollectCityCurrency::Process(Turn& turn) {
     DailyTaskHelper::CollectFromCars(turn.ProtoDB, turn.Blob, Payload);
     turn.Blob.Flags.Set("has_tapped_car", 1);
   }
-  CountAbsenceFrom(turn.Blob, *cityData, Timestamp);
+  CountAbsenceFrom(turn.Blob, *cityData, Timestamp, PaidUntil);
   return turn.Done(std::move(result));
 }
 
@@ -51,4 +51,4 @@ Outcome CollectCityCurrency::Process(Turn& turn) {
 CITY_TABLE(CollectCityCurrencyResult, field<&T::CurrencyChangeEvents>("CurrencyChangeEvents").wire(5));
 
 CITY_TABLE(CollectCityCurrency, field<&T::CityId>("CityId").wire(1), field<&T::Payload>("Payload").wire(2),
-           field<&T::Reason>("Reason").wire(3));
+           field<&T::Reason>("Reason").wire(3), field<&T::PaidUntil>("PaidUntil").wire(4));

@@ -20,6 +20,7 @@ struct CollectCityCurrency final : TimedAction<Loss::Major, true> {
   std::string CityId;
   std::vector<CurrencyPair> Payload;
   CollectReason Reason = CollectReason::NORMAL;
+  base::OffsetDate PaidUntil;  // see `BankTapToCollectCurrency`
 
   CollectCityCurrency() = default;
   CollectCityCurrency(std::string cityId, CollectReason reason, std::vector<CurrencyPair> payload,

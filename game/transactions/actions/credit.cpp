@@ -28,8 +28,10 @@ Credit CreditItem(Turn& turn, const std::string& item, int32_t amount, const Cre
   return result;
 }
 
-void CountAbsenceFrom(PlayerBlob& blob, CityData& cityData, const base::OffsetDate& time) {
-  const base::OffsetDate lastBankTime = cityData.LastBankTime.Value();
+void CountAbsenceFrom(PlayerBlob& blob, CityData& cityData, const base::OffsetDate& now,
+                      const base::OffsetDate& paidUntil) {
+  const base::OffsetDate lastBankTime = cityData.LastBankTime.Value(),
+                         time = paidUntil.isNone() ? now : std::min(paidUntil, now);
   if (time <= lastBankTime) return;
   // A longer gap during play means that the clock was corrected: the city has earned nothing in that time.
   constexpr base::TimeSpan kClockJump{base::TimeSpan::kHour};

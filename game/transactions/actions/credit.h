@@ -39,9 +39,10 @@ struct Credit {
 // Always writes the balance, even for an amount of 0: coins above the limit are cut to it.
 Credit CreditItem(Turn& turn, const std::string& item, int32_t amount, const CreditRule& rule);
 
-// Call after the player has earned something by playing: the next absence is counted from this time. It never moves
-// back, or a late action of another device would pay hours again.
-void CountAbsenceFrom(PlayerBlob& blob, CityData& cityData, const base::OffsetDate& time);
+// Call after the running city has earned something: the next absence is counted from `paidUntil`, or from now if that
+// is none. It never moves back, or a late action of another device would pay hours again.
+void CountAbsenceFrom(PlayerBlob& blob, CityData& cityData, const base::OffsetDate& now,
+                      const base::OffsetDate& paidUntil);
 
 // Whether the earnings at this time were paid as an absence since the device accepted the action. Call it before the
 // checkpoint.

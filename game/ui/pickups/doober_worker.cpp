@@ -124,11 +124,6 @@ bool DooberWorker::HaveAllStarted() const {
   return std::ranges::all_of(kinds_, [](const auto& kind) { return kind.second.shareToStart->Value() <= 0; });
 }
 
-int32_t DooberWorker::Arrived(const std::string& id) const {
-  const auto found = kinds_.find(id);
-  return found == kinds_.end() ? 0 : found->second.awarded;
-}
-
 // To the counters of the currencies, and also to the button of a quest that needs them.
 std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bool atOnce) {
   std::vector<Stream> allStreams;

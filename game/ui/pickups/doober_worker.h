@@ -39,7 +39,6 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
   // 1 before the first icon of that kind starts, 0 after the last. Null if none will.
   const Observable<float>* ShareToStart(const std::string& id) const;
   bool HaveAllStarted() const;
-  int32_t Arrived(const std::string& id) const;  // the part of the amount that its counter shows
 
  private:
   struct StartPlace;

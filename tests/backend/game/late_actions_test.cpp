@@ -10,6 +10,7 @@
 #include "game/data/records/loot.h"
 #include "game/data/records/project.h"
 #include "game/data/save/paid_tasks.h"
+#include "game/data/save/reward_surplus.h"
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/acknowledge_minigame_result.h"
 #include "game/transactions/actions/acknowledge_visit.h"
@@ -127,7 +128,7 @@ struct Town : kit::World {
   }
   void seeGreeting(kit::Device& device) { device.run<AcknowledgeVisit>("0", TileCoordinates(plots[0]), int64_t{7}); }
   size_t greetingCount() { return phone.blob().Cities["0"]->VisitData[plots[0]]->size(); }
-  // On the roof of a plot. `isReward`: they did not fit into the purse.
+  // On the roof of a plot. `isReward`: they did not fit into the purse, as older versions of the game reported it.
   void putCoinsOnRoof(kit::Device& device, int plot, int32_t coins, bool isReward) {
     const TileCoordinates roof(plots[plot]);
     const auto action = std::make_shared<BankTapToCollectCurrency>(
@@ -135,6 +136,14 @@ struct Town : kit::World {
         BankTapToCollectCurrency::CollectReason::NORMAL, now());
     action->IsReward = isReward;
     device.processor().CommitAsync(action).value();
+  }
+  void leaveSurplus(kit::Device& device, int plot) {  // the same in this version: the save knows how many there are
+    const TileCoordinates roof(plots[plot]);
+    const auto action =
+        std::make_shared<BankTapToCollectCurrency>("0", std::vector{ModifyTapToCollectBankAction{roof.x, roof.y, {}}},
+                                                   BankTapToCollectCurrency::CollectReason::NORMAL, now());
+    action->IsReward = true;
+    EXPECT_TRUE(device.processor().CommitAsync(action).value()->IsSuccess());
   }
   void collectRoof(kit::Device& device, int plot) {
     device.run<CollectTapToCollectCurrency>("0", TileCoordinates(plots[plot]), now());
@@ -390,6 +399,40 @@ const Case kCases[] = {
      },
      [](Town& t) { t.putCoinsOnRoof(t.tablet, 1, 10, true); },
      [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), CollectBank::kMaxGold + 1000); }},
+    {"SurplusOfAFullPurse", &Town::fillRoofAndPurse,
+     [](Town& t) {
+       t.collectRoof(t.phone, 0);
+       t.leaveSurplus(t.phone, 0);
+       EXPECT_EQ(t.coinsWithRoof(0), CollectBank::kMaxGold + 750);
+     },
+     [](Town& t) {
+       t.earn(t.tablet, "Coin", -2000);
+       t.collectRoof(t.tablet, 0);
+     },
+     [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), CollectBank::kMaxGold - 2000 + 750); }},
+    {"SurplusOfAPurseThatWasFilledMeanwhile",
+     [](Town& t) {
+       t.build(t.phone, 0, kHome);
+       t.phone.run<SetMinigameResult>(0, "0", "Pachinko", std::vector<MinigameResult>{{"Coin", 100}});
+     },
+     [](Town& t) {
+       t.phone.run<AcknowledgeMinigameResult>("0", "Pachinko", t.now());
+       t.leaveSurplus(t.phone, 0);
+     },
+     [](Town& t) { t.earn(t.tablet, "Coin", CollectBank::kMaxGold); },
+     [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), CollectBank::kMaxGold + 100); }},
+    {"SurplusAtAClearedBuilding", &Town::fillRoofAndPurse,
+     [](Town& t) {
+       t.collectRoof(t.phone, 0);
+       t.leaveSurplus(t.phone, 0);
+     },
+     [](Town& t) {
+       t.placeTiles(t.tablet, {{0, t.newEmptyPlot()}});
+     },
+     [](Town& t) {
+       EXPECT_EQ(RewardSurplus::Of(t.phone.blob()), 750 + t.priceOf(kHome))
+           << "with the refund; they wait for another building";
+     }},
     {"RoofOfPrizes",
      [](Town& t) {
        t.phone.run<RefreshDailyTasks>(t.now());

@@ -12,6 +12,7 @@
 #include "game/data/records/building.h"
 #include "game/data/records/quest.h"
 #include "game/data/records/setting.h"
+#include "game/data/save/reward_surplus.h"
 #include "game/shell/city_covered.h"
 #include "tests/kit/changed_save.h"
 #include "tests/kit/district/district.h"
@@ -370,33 +371,31 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
   const auto runSeconds = [&](int seconds) {
     for (int i = 0; i < seconds * 10; ++i) town.sim.Update(0.1f);
   };
+  const TileCoordinates home(District::at(0, 0));
   const auto waiting = [&] {
-    const auto* roof = player.Cities["0"]->TapToCollect.find(District::at(0, 0));
+    const auto* roof = player.Cities["0"]->TapToCollect.find(home.index);
     return roof ? (*roof)->Payload.valueOr("Coin", 0) : 0;
   };
-  town.sim.Earnings.KeepSurplus(TileCoordinates(District::at(0, 0)), 3);
+  const auto addSurplus = [&](int32_t coins) {  // as an action does that has granted a reward
+    RewardSurplus::Add(player, coins, 0);
+    kit::acceptSave(town.device.processor());
+  };
+  addSurplus(30);
+  town.sim.Earnings.Reset();  // as when the game ends, or the city is loaded again
+  runSeconds(2);
+  EXPECT_EQ(waiting(), 30);
+  addSurplus(7);
   runSeconds(10);
-  EXPECT_EQ(waiting(), 0) << "everything fits";
-  for (const int32_t coins : {30, 13}) {  // a road has no roof: the home takes them
-    town.sim.Earnings.KeepSurplus(TileCoordinates(District::at(1, 0)), coins);
-    town.sim.Update(0.1f);
-  }
-  EXPECT_EQ(waiting(), 37) << "rewards are banked at once, even one after the other";
-  for (int tap = 0; tap < 2; ++tap)
-    town.sim.Earnings.Collect(TileCoordinates(District::at(0, 0)));  // takes what fits, once
-  runSeconds(10);
+  EXPECT_EQ(waiting(), 37) << "left there once";
+  for (int tap = 0; tap < 2; ++tap) town.sim.Earnings.Collect(home);  // takes what fits, once
   EXPECT_EQ(waiting(), 34);
-  EXPECT_FALSE(town.sim.Earnings.HasRoomFor(TileCoordinates(District::at(0, 0))));
-  town.sim.Earnings.LeaveAtBuilding(TileCoordinates(District::at(0, 0)), "EPGreen", 1);
+  EXPECT_FALSE(town.sim.Earnings.HasRoomFor(home));
+  town.sim.Earnings.LeaveAtBuilding(home, "EPGreen", 1);
   runSeconds(10);
-  EXPECT_TRUE(town.sim.Earnings.HasRoomFor(TileCoordinates(District::at(0, 0)))) << "for the points";
+  EXPECT_TRUE(town.sim.Earnings.HasRoomFor(home)) << "for the points";
   town.sim.Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, "Coin", 6);
   runSeconds(10);
   EXPECT_EQ(waiting(), 40) << "with the coins from a balloon";
-  town.sim.Earnings.KeepSurplus(TileCoordinates(District::at(0, 0)), 50);
-  town.sim.Earnings.Reset();
-  runSeconds(10);
-  EXPECT_EQ(waiting(), 40) << "another city must not get these coins";
   player.Inventory.Set("Coin", 0);
   kit::acceptSave(town.device.processor());
   runSeconds(10);
@@ -406,29 +405,27 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
   for (const int32_t room : {maxGold / 2 - 1, maxGold / 2}) {
     player.Inventory.Set("Coin", maxGold - room);
     kit::acceptSave(town.device.processor());
-    if (waiting() == 0) town.sim.Earnings.KeepSurplus(TileCoordinates(District::at(0, 0)), maxGold + room);
+    if (waiting() == 0) addSurplus(maxGold);
     runSeconds(10);
     EXPECT_EQ(waiting(), room < maxGold / 2 ? maxGold : maxGold - room);
   }
 }
 
-TEST(CitySim, AGiftFitsOnlyBesideAllThatThePlayerHas) {
+TEST(CitySim, CoinsFromARoofDoNotTakeTheRoomOfTheCitysEarnings) {
   District town({"H#S"}, addCollectors);
   PlayerBlob& player = town.device.blob();
+  player.CompletedQuest.SetValue("begun");
   const int32_t maxGold = BuffHelper::GetMaxGold(town.db, player);
-  const auto waitingAfterGift = [&] {
-    town.sim.Earnings.KeepSurplus(TileCoordinates(District::at(0, 0)), 4);
-    town.sim.Update(0.1f);
-    const auto* roof = player.Cities["0"]->TapToCollect.find(District::at(0, 0));
-    return roof ? (*roof)->Payload.valueOr("Coin", 0) : 0;
-  };
-  town.board.AddCurrency("Coin", maxGold);  // earned, but not banked yet
-  EXPECT_EQ(waitingAfterGift(), 4);
-  town.reloadBoard();
-  const base::Hold flying = town.board.FreezeInventory({"Coin"});
-  player.Inventory.Set("Coin", maxGold);
+  player.Inventory.Set("Coin", maxGold - 10);
   kit::acceptSave(town.device.processor());
-  EXPECT_EQ(waitingAfterGift(), 8) << "the counter does not show the coins that still fly there";
+  town.reloadBoard();
+  const TileCoordinates home(District::at(0, 0));
+  town.sim.Earnings.LeaveAtBuilding(home, "Coin", 4);
+  town.sim.Earnings.CollectAccumulatedGold();
+  town.sim.Earnings.Earn({home.index}, "Coin", 10);  // not banked yet
+  town.sim.Earnings.Collect(home);
+  EXPECT_EQ(player.GetInventoryAmount("Coin"), maxGold);
+  EXPECT_EQ(player.Cities["0"]->TapToCollect.at(home.index)->Payload.valueOr("Coin", 0), 4);
 }
 
 TEST(CitySim, MoneyTappedFromACarIsNotPaidAgainWhenItArrives) {

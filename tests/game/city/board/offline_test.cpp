@@ -13,7 +13,7 @@ using kit::District;
 struct CityAfterAbsence : District {
   explicit CityAfterAbsence(base::TimeSpan away, bool asks)
       : District({"H#S"}, [](ContentMaker& content) {
-          for (const char* id : {"Coin", "Cone"}) content.add<ProtoCityItem>(id);
+          for (const char* id : {"Coin", "Cone", "EPGreen"}) content.add<ProtoCityItem>(id);
         }) {
     PlayerBlob& blob = device.blob();
     CityData& cityData = *blob.Cities["0"];
@@ -80,25 +80,84 @@ TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
   city.reloadBoard();
   EXPECT_EQ(questions.size(), 1u);
   city.earnCones(5);
+  EXPECT_EQ(city.cones(), 0) << "the bank pays for this";
+  EXPECT_EQ(city.board.GetInventoryObservable("Cone").Value(), 0) << "the counter would fall again";
   city.sim.Earnings.Grant(CollectCityCurrency::CollectReason::CAR_TAP, "Cone", 7);
   city.sim.Earnings.CollectAccumulatedGold();
-  EXPECT_EQ(city.cones(), 0) << "saving now would lose earnings that the bank still owes";
-  EXPECT_EQ(city.board.GetInventoryObservable("Cone").Value(), 0) << "the counter would fall again";
+  EXPECT_EQ(city.cones(), 7) << "what the player has caught would be lost if the game ended now";
   // The game ends on that screen, and starts again.
   city.board.BankGoldOffline();
   EXPECT_EQ(questions.size(), 2u);
   city.sim.Earnings.Earn({District::at(2, 0)}, "Cone", 9);  // a part of the offline earnings
   city.board.CollectBankAction("0", base::offsetNow()).value();
-  EXPECT_EQ(city.cones(), 200);
+  EXPECT_EQ(city.cones(), 207);
   city.board.BankGoldOffline();
   EXPECT_EQ(questions.size(), 2u);
   city.earnCones(5);
-  EXPECT_EQ(city.cones(), 212) << "also what the player caught before";
+  EXPECT_EQ(city.cones(), 212);
   city.stage.clock->advance(7200);
   city.board.BankGoldOffline();
   city.board.CollectBankAction("elsewhere", base::offsetNow()).value();
   city.earnCones(5);
   EXPECT_EQ(city.cones(), 217) << "after a refusal, the city must continue to earn";
+}
+
+// The city stands still behind a citizen's card, or while the game is closed. Two minutes are too short for a chest,
+// but they are paid with the next absence.
+TEST(Offline, PaysForEachPauseOnce) {
+  CityAfterAbsence city(base::TimeSpan::exactSeconds(0), false);
+  city.device.blob().Cities["0"]->AverageCurrencyPerHour.Set("Cone", 3600);
+  kit::acceptSave(city.device.processor());
+  city.reloadBoard();
+  city.systems.Update(0);  // with the time that nobody has seen
+  int32_t earned = 0;
+  const auto run = [&](int seconds) {
+    for (int i = 0; i < seconds; ++i) {
+      city.stage.clock->advance(1);
+      city.systems.Update(1);
+      city.earnCones(1);
+      ++earned;
+    }
+  };
+  const auto pause = [&](double seconds) {
+    const base::Hold card = city.sim.Pause();
+    city.stage.clock->advance(seconds);
+  };
+  run(10);
+  for (int i = 0; i < 2; ++i) {
+    pause(120);
+    run(10);
+  }
+  EXPECT_EQ(city.cones(), earned);
+  pause(7200);
+  EXPECT_EQ(city.cones(), earned += 2 * 120 + 7200);
+  run(10);
+  city.stage.clock->advance(200);
+  city.board.BankGoldOffline();  // the player has left the game shortly
+  run(10);
+  EXPECT_EQ(city.cones(), earned);
+  city.stage.clock->advance(200);
+  city.board.BankGoldOffline();
+  EXPECT_EQ(city.cones(), earned += 400);
+}
+
+// What waits for a tap by day is in the chest, too.
+TEST(Offline, LeavesNothingOnRoofsThatTheChestIncludes) {
+  CityAfterAbsence city(base::TimeSpan::exactSeconds(7200), true);
+  const auto subscription = city.board.OfflineEarningsFound.on([](const std::string&) {});
+  city.device.blob().Cities["0"]->AverageCurrencyPerHour.Set("EPGreen", 100);
+  kit::acceptSave(city.device.processor());
+  city.reloadBoard();
+  const auto& roofs = city.device.blob().Cities["0"]->TapToCollect;
+  const auto earn = [&] {
+    city.sim.Earnings.Earn({District::at(0, 0)}, "EPGreen", 4);
+    city.sim.Earnings.CollectAccumulatedGold();
+  };
+  earn();
+  EXPECT_EQ(roofs.size(), 0u);
+  city.board.CollectBankAction("0", base::offsetNow()).value();
+  earn();
+  EXPECT_EQ(roofs.size(), 1u);
 }
 
 // Another device has collected them meanwhile, so nobody will ask here any more.

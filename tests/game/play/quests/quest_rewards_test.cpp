@@ -8,6 +8,7 @@
 #include "game/city/critters/critter_system.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/progress/quest_helper.h"
+#include "game/data/save/reward_surplus.h"
 #include "game/play/critters/balloon.h"
 #include "game/play/quests/quest_screens.h"
 #include "game/play/quests/reward_cells.h"
@@ -335,13 +336,12 @@ TEST_F(QuestRewards, ASyncDoesNotLeaveCoinsOnARoofASecondTime) {
                                                          base::offsetNow()))
       .value();
   for (const int32_t x : {-5, -4}) city.place({x, 0}, "BuildingHomeBasic_0");  // cost less than the quest gives
-  city.stage.frames(2);
+  until([&] { return coinsOnRoofs() > 0; });
   const int32_t before = coinsOnRoofs();
-  ASSERT_GT(before, 0);
   processor.Owner.Changed.raise();  // the story forgets what it has told
   ASSERT_TRUE(processor.LoadLastSyncedBlobAndRebaseAsync().value());
-  city.stage.frames(2);
   EXPECT_EQ(coinsOnRoofs(), before);
+  EXPECT_EQ(RewardSurplus::Of(blob), 0);
 }
 
 }  // namespace
