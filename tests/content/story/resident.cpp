@@ -225,7 +225,7 @@ bool Resident::doNextDeed() {
 
 bool Resident::collectFromRoof() {
   for (const auto& [tile, income] : board().City()->TapToCollect) {
-    if (income->Payload.empty()) continue;
+    if (income->Payload.empty() || !systems_->CitySim->Earnings.HasRoomFor(TileCoordinates(tile))) continue;
     return commit<CollectTapToCollectCurrency>("roof", "0", TileCoordinates(tile), world_.now());
   }
   return false;

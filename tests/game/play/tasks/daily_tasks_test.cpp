@@ -510,6 +510,7 @@ TEST_F(DailyTasks, YesterdaysPrizesFollowTheChestOfOfflineEarnings) {
   acceptSave();
   board.BankGoldOffline();
   ASSERT_TRUE(board.AreOfflineEarningsWaiting());
+  ShowDailyTasks();
   for (int frame = 0; frame < 200; ++frame) skipLesson();
   EXPECT_LT(taskDay.SecondsLeft(), 0);
   board.CollectBankAction(board.CityId.Value(), base::offsetNow()).value();
