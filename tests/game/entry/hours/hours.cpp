@@ -14,6 +14,7 @@
 #include "game/data/records/quest.h"
 #include "game/data/records/tutorial.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/play/hud/hud_screens.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/tutorial/ftue_system.h"
 #include "game/shell/local_player_info.h"
@@ -129,6 +130,11 @@ void Hours::openCitizensCard() {
   awaitScreen("CitizenInspect");
 }
 
+void Hours::openFairsChest() {
+  constexpr const char* kFair = "Pachinko";
+  if (root->LocalPlayerInfo->Blob.Minigames.ContainsKey(kFair)) ShowMinigameWinnings("0", kFair, {});
+}
+
 void Hours::visitNeighbour(double seconds) {
   constexpr int64_t kNeighbour = 30000000003;  // played by the computer
   closeScreens();
@@ -145,10 +151,13 @@ Belongings Hours::count() const {
   GameboardModel& board = *root->GameboardModel;
   board.BankEarnings();
   const PlayerBlob& blob = root->LocalPlayerInfo->Blob;
-  Belongings result{blob.GetInventoryAmount(kCoin), blob.GetInventoryAmount("EPYellow"), {}};
+  Belongings result{blob.GetInventoryAmount(kCoin), blob.GetInventoryAmount("EPYellow"), 0, {}};
   for (const auto& [tile, waiting] : board.City()->TapToCollect) {
     result.coins += waiting->Payload.valueOr(kCoin, 0);
     result.points += waiting->Payload.valueOr("EPYellow", 0);
+    const auto* shown = board.TapToCollectData.TryGetValue(tile);
+    for (const auto& [id, amount] : waiting->Payload)
+      result.hidden += amount - (shown ? (*shown)->Items().valueOr(id, 0) : 0);
   }
   result.goals = blob.CompletedQuest.Value().value_or("") + " " + std::to_string(blob.QuestProgress.Value());
   for (const auto& task : blob.DailyTasks)

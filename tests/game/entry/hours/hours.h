@@ -17,6 +17,7 @@ constexpr double kHour = 3600;
 
 struct Belongings {
   int64_t coins = 0, points = 0;  // in the purse and on the roofs
+  int64_t hidden = 0;             // on the roofs, but not shown there
   std::string goals;              // the quest and the daily tasks
 };
 
@@ -37,6 +38,7 @@ class Hours {
   void place(TileCoordinates tile, const std::string& building, std::optional<int> secondsToGo = {}) {
     kit::place(*root->TransactionProcessor, tile, building, secondsToGo);
   }
+  void openFairsChest();  // unless it was collected
   void openCitizensCard();
   void visitNeighbour(double seconds);
   Belongings count() const;

@@ -2,12 +2,13 @@
 #include "tests/game/entry/hours/hours.h"
 
 #include "game/city/agents/city_sim.h"
-#include "game/play/hud/hud_screens.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/play/tasks/task_screens.h"
 
 namespace game {
 namespace {
 
-enum class Moment : uint8_t { None, Returned, ChestOpen, QuestReached };
+enum class Moment : uint8_t { None, Returned, ChestOpen, QuestReached, FairsChestOpen };
 struct Disturbance {
   const char* what;
   Moment when;
@@ -25,9 +26,46 @@ const Disturbance kDisturbances[] = {
        hours.closeScreens();
        hours.services->setUnreachable(false);
      }},
+    {"The player opens the tasks first, and the game is killed at the chest", Moment::Returned,
+     [](Hours& hours) {
+       ShowDailyTasks();
+       hours.awaitScreen("CollectDialog");
+       hours.kill();
+     }},
+    {"The chest stays open for an hour", Moment::ChestOpen, [](Hours& hours) { hours.pass(kHour); }},
     {"The player leaves while the chest is open", Moment::ChestOpen, [](Hours& hours) { hours.leave(kHour); }},
+    {"The player quits at the chest", Moment::ChestOpen,
+     [](Hours& hours) {
+       hours.close();
+       hours.open();
+     }},
+    {"The game is killed at the chest", Moment::ChestOpen, [](Hours& hours) { hours.kill(); }},
+    {"The game is killed while a reward is on its way", Moment::QuestReached, [](Hours& hours) { hours.kill(); }},
+    {"A point comes to a roof while a reward is on its way", Moment::QuestReached,
+     [](Hours& hours) {
+       hours.root->CitySim->Earnings.LeaveAtBuilding(kHome, "EPGreen", 1);
+       hours.root->GameboardModel->BankEarnings();
+     }},
+    {"A citizen's card stays open for an hour", Moment::QuestReached,
+     [](Hours& hours) {
+       hours.openCitizensCard();
+       hours.pass(kHour);
+     }},
+    {"The game is killed at a citizen's card", Moment::QuestReached,
+     [](Hours& hours) {
+       hours.openCitizensCard();
+       hours.pass(90);  // until the services know of the quest
+       hours.kill();
+     }},
     {"The player visits a neighbour for an hour", Moment::QuestReached,
      [](Hours& hours) { hours.visitNeighbour(kHour); }},
+    {"The player leaves while the fair's chest is open, and the game is killed at the next one", Moment::FairsChestOpen,
+     [](Hours& hours) {
+       hours.leave(kHour);
+       hours.back();
+       hours.pass(10);
+       hours.kill();
+     }},
 };
 
 // Until the evening. The player catches a balloon and finds points on a roof, finishes two quests, and opens the fair's
@@ -37,7 +75,7 @@ Belongings play(const base::TempFolder& town, const Disturbance& disturbance) {
   const base::OffsetDate evening = base::offsetNow().plusSeconds(12 * kHour);
   const auto reach = [&](Moment moment) {
     if (moment != disturbance.when) return;
-    if (moment == Moment::ChestOpen) hours.awaitScreen("CollectDialog");
+    if (moment == Moment::ChestOpen || moment == Moment::FairsChestOpen) hours.awaitScreen("CollectDialog");
     disturbance.happens(hours);
   };
   hours.open();
@@ -50,7 +88,10 @@ Belongings play(const base::TempFolder& town, const Disturbance& disturbance) {
   reach(Moment::QuestReached);
   hours.closeScreens();
   hours.pass(120);
-  ShowMinigameWinnings("0", "Pachinko", {});
+  hours.openFairsChest();
+  reach(Moment::FairsChestOpen);
+  hours.closeScreens();
+  hours.openFairsChest();
   hours.closeScreens();
   hours.leave((evening - base::offsetNow()).totalSeconds());
   hours.closeScreens();
@@ -58,16 +99,19 @@ Belongings play(const base::TempFolder& town, const Disturbance& disturbance) {
 }
 
 TEST(Hours, BringTheSameWhateverComesInBetween) {
-  constexpr int kAboutTenMinutes = 40, kPointsOfTenMinutes = 8;  // by luck, present players earn more or less
+  constexpr int kCoinsOfTenMinutes = 40, kPointsOfTenMinutes = 8;  // by luck, a player earns more or less in between
   for (const bool hasFullPurse : {true, false}) {
     SCOPED_TRACE(hasFullPurse ? "The purse is full." : "The purse has room.");
     const auto town = foundTown(hasFullPurse);
     const Belongings undisturbed = play(*town, {"", Moment::None, {}});
+    EXPECT_TRUE(undisturbed.goals.starts_with("Quest013")) << undisturbed.goals;
+    EXPECT_EQ(undisturbed.hidden, 0);
     for (const Disturbance& disturbance : kDisturbances) {
       SCOPED_TRACE(disturbance.what);
       const Belongings disturbed = play(*town, disturbance);
-      EXPECT_NEAR(disturbed.coins, undisturbed.coins, kAboutTenMinutes);
+      EXPECT_NEAR(disturbed.coins, undisturbed.coins, kCoinsOfTenMinutes);
       EXPECT_NEAR(disturbed.points, undisturbed.points, kPointsOfTenMinutes);
+      EXPECT_EQ(disturbed.hidden, 0);
       EXPECT_EQ(disturbed.goals, undisturbed.goals);
     }
   }
