@@ -30,13 +30,9 @@ static int32_t addedRoomOf(const IProtoDatabase& db, const ProtoQuest& quest) {
 }
 
 // The quest enlarges the purse after paying its coins, so leave that out.
-bool DidOverfillPurse(const IProtoDatabase& db, const PlayerBlob& blob, const ProtoQuest& quest) {
-  const int32_t coins = blob.Inventory.Items().valueOr(kCoin, 0);
-  return CoinsOf(quest) > 0 && BuffHelper::GetMaxGold(db, blob) - coins <= addedRoomOf(db, quest);
-}
-
 bool MustSurplusWait(const IProtoDatabase& db, const PlayerBlob& blob, const ProtoQuest& quest) {
-  return addedRoomOf(db, quest) < CoinsOf(quest) && DidOverfillPurse(db, blob, quest);
+  const int32_t coins = blob.Inventory.Items().valueOr(kCoin, 0), addedRoom = addedRoomOf(db, quest);
+  return addedRoom < CoinsOf(quest) && BuffHelper::GetMaxGold(db, blob) - coins <= addedRoom;
 }
 
 bool EndsWithScene(const ProtoQuest& quest) {
@@ -66,15 +62,11 @@ void QuestPayout::FlyRewards(const CitySystems& systems, const ProtoQuest& quest
   const std::shared_ptr<base::Hold> purseHold = isLast ? std::exchange(purseHold_, nullptr) : purseHold_;
   const QuestViewModel* card = QuestViewModel::Instance();
   const auto anchor = card ? card->DooberAnchor : engine::Ref<engine::SceneObject>();
-  int32_t coins = CoinsOf(quest);
-  const bool isLate = hasMissedRewards_;  // the player may have spent some before the restart
   hasMissedRewards_ = hasMissedRewards_ && !isLast;
   // Only coins that fit into the purse fly, or the counter would seem to pay the rest back.
-  if (isLate || DidOverfillPurse(session_.ProtoDB, session_.LocalBlob, quest)) {
-    const int32_t arrived =
-        session_.LocalBlob.Inventory.Items().valueOr(kCoin, 0) - board_.GetInventoryObservable(kCoin).Value();
-    coins = std::clamp(arrived, 0, coins);
-  }
+  const int32_t arrived =
+      session_.LocalBlob.Inventory.Items().valueOr(kCoin, 0) - board_.GetInventoryObservable(kCoin).Value();
+  const int32_t coins = std::clamp(arrived, 0, CoinsOf(quest));
   if (coins > 0) {
     const auto run = std::make_shared<DooberWorker>(systems, DooberWorker::Winnings{{kCoin, coins}});
     const auto from = [anchor](const std::string&) { return anchor.get(); };

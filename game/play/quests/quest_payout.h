@@ -16,9 +16,8 @@ class PlayerBlob;
 struct CitySession;
 
 int32_t CoinsOf(const ProtoQuest& quest);  // in its rewards
-// Call these two after the quest's rewards were granted. True if some of the coins did not fit into the purse.
-bool DidOverfillPurse(const IProtoDatabase& db, const PlayerBlob& blob, const ProtoQuest& quest);
-// The same, but false if the quest enlarges the purse by as much: it will then soon collect the rest from the roof.
+// Call it after the quest's rewards were granted. True if some of the coins did not fit into the purse. False if the
+// quest enlarges the purse by as much: it will then soon collect the rest from the roof.
 bool MustSurplusWait(const IProtoDatabase& db, const PlayerBlob& blob, const ProtoQuest& quest);
 
 bool EndsWithScene(const ProtoQuest& quest);  // an advisor says thanks in a scene, and most rewards fly from there

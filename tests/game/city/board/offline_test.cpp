@@ -2,6 +2,7 @@
 
 #include "base/tasks/clock.h"
 #include "game/data/records/loot.h"
+#include "game/transactions/actions/increment_session_count.h"
 #include "tests/kit/changed_save.h"
 #include "tests/kit/district/district.h"
 
@@ -139,6 +140,21 @@ TEST(Offline, PaysForEachPauseOnce) {
   city.stage.clock->advance(200);
   city.board.BankGoldOffline();
   EXPECT_EQ(city.cones(), earned += 400);
+}
+
+// The player closes the game before the chest opens, and the device's clock is set back.
+TEST(Offline, PaysTheHoursBeforeAClockWasSetBack) {
+  CityAfterAbsence city(base::TimeSpan::exactSeconds(3000), false);
+  city.device.run<IncrementSessionCount>(base::offsetNow());
+  city.stage.clock->changeDeviceClock({-45 * base::TimeSpan::kMinute});
+  base::syncUtc();
+  city.reloadBoard();  // only five minutes after the last banking
+  city.earnCones(1);
+  city.stage.clock->changeDeviceClock({45 * base::TimeSpan::kMinute});
+  base::syncUtc();
+  city.stage.clock->advance(600);
+  city.board.BankGoldOffline();
+  EXPECT_EQ(city.cones(), 1 + 100);
 }
 
 // What waits for a tap by day is in the chest, too.
