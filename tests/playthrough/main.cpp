@@ -7,6 +7,7 @@
 #include "base/tasks/clock.h"
 #include "game/data/expressions/eval_context.h"
 #include "game/data/expressions/simple_functions.h"
+#include "game/data/records/building.h"
 #include "game/transactions/actions/collect_bank.h"
 #include "game/transactions/actions/consume_city_visits.h"
 #include "game/transactions/actions/merge_tiles.h"
@@ -64,27 +65,29 @@ class Playthrough {
     std::printf("  %d citizens have moved in\n", device_->blob().Citizens.Count());
     allSucceeded_ &= device_->blob().Citizens.Count() == 16;
 
-    const std::vector<int32_t> plots = emptyPlots(3);
+    const std::vector<int32_t> plots = emptyPlots(2);
+    const auto& house = game::ProtoBuilding::Find(db_, "BuildingHomeBasic_0");
     int32_t coins = 300;
     for (const int32_t plot : plots) {
       const game::TileCoordinates tile(plot);
       const auto home = std::make_shared<game::TileData>("BuildingHomeBasic_0", plot);
-      runAction<game::ModifyCity>("builds a house", coins -= 20, "0",
+      runAction<game::ModifyCity>("builds a house", coins -= house.GetCost(db_, device_->blob()), "0",
                                   std::vector{game::ModifyCityAction{tile.x, tile.y, home}});
     }
-    runAction<game::MergeTiles>("merges three houses", 120, "0", "BuildingHomeBasic_0", plots);
+    coins -= house.GetUpgradeCost(db_, device_->blob());
+    runAction<game::MergeTiles>("merges two houses", coins, "0", house.id, plots);
     sync(Push::PushedAllChanges);
 
-    visitNeighbour();
+    visitNeighbour(coins);
     sync(Push::PushedAllChanges);
 
     backend_.setUnreachable(true);
-    runAction<game::CollectBank>("collects, offline", 120, "0", now());
+    runAction<game::CollectBank>("collects, offline", coins, "0", now());
     sync(Push::Exception);
     device_->kill();
     device_->start();
     backend_.setUnreachable(false);
-    runAction<game::CollectBank>("starts again and collects", 120, "0", now());
+    runAction<game::CollectBank>("starts again and collects", coins, "0", now());
     sync(Push::PushedAllChanges);
 
     const int32_t ours = device_->blob().ComputeChecksum(), theirs = storedChecksum();
@@ -131,9 +134,9 @@ class Playthrough {
   }
 
   // A neighbour has visited the player, and gets a visit in return.
-  void visitNeighbour() {
+  void visitNeighbour(int32_t coins) {
     const game::CityData& ownCity = *device_->blob().Cities["0"];
-    runAction<game::ConsumeCityVisits>("reads who was here", 120, "0", ownCity.Salt, 1000, now());
+    runAction<game::ConsumeCityVisits>("reads who was here", coins, "0", ownCity.Salt, 1000, now());
     const int64_t neighbour = ownCity.VisitData.Items().begin()->second->front().Visitor;
     game::PlayerBlob host;
     host.HandleFetchResult(wait(device_->services->Storage().GetBlob({sdk::Pid(neighbour), game::PlayerBlob::kBlobName},
@@ -141,7 +144,7 @@ class Playthrough {
     const game::CityData& cityData = *host.Cities["0"];
     const game::TileCoordinates liked(cityData.TileDict.Keys().front());
     runAction<game::VisitCity>(
-        ("likes a place in the city of " + host.PlayerName.Value().value_or("")).c_str(), 120, neighbour, "0",
+        ("likes a place in the city of " + host.PlayerName.Value().value_or("")).c_str(), coins, neighbour, "0",
         cityData.Salt, std::vector{game::VisitCityAction{liked.x, liked.y, "like"}}, device_->blob().VisitNum, now());
   }
 
