@@ -1281,8 +1281,9 @@ TEST_F(Merging, ADemolitionCanBeUndone) {
 // The refund fills the purse, so the coins that waited go to another home.
 TEST_F(Merging, NothingThatWaitsAtAClearedBuildingIsLost) {
   constexpr TileCoordinates kHome(-5, 2);
+  setPrices();
   PlayerBlob& player = root->LocalPlayerInfo->Blob;
-  player.Inventory.Set("Coin", BuffHelper::GetMaxGold(*root->ProtoDB, player) - 20);
+  player.Inventory.Set("Coin", BuffHelper::GetMaxGold(*root->ProtoDB, player) - 50);
   kit::acceptSave(*root->TransactionProcessor);
   const std::vector<ModifyTapToCollectBankAction> earnings{{kHome.x, kHome.y, {{"EPGreen", 3}, {"Coin", 26}}}};
   const auto earning = std::make_shared<BankTapToCollectCurrency>(
@@ -1293,7 +1294,7 @@ TEST_F(Merging, NothingThatWaitsAtAClearedBuildingIsLost) {
   ShowBuildTools();
   stage.frames(30);
   root->BuildModeModel->Erase(kHome);
-  ASSERT_EQ(root->BuildModeModel->GetPlanningCost(), -20);
+  ASSERT_EQ(root->BuildModeModel->GetPlanningCost(), -50);
   find("Tools")->get<BuildModeViewModel>()->OnApplyButton();
   const auto& roofs = player.Cities["0"]->TapToCollect;
   until([&] { return root->GameboardModel->Get(kHome)->IsEmptyPlot() && !roofs.contains(kHome.index); });
