@@ -266,6 +266,7 @@ void VisitController::showHostCity() {
   restoreView_ = makeCameraReset(camera);
   root_.GameboardModel->Visit(host_, hostBlob_, cityId_, cityData);
   camera.ResetZoom.raise();
+  camera.SetCameraOffset(glm::vec2(0), 0);  // an advisor may just have moved the view aside
   if (const auto street = middleHouse(*root_.GameboardModel)) camera.LookAtMe(*street, kCameraJumpSeconds);
   RaiseAudio("VisitTheme");
 }

@@ -23,8 +23,10 @@ void KeepCameraOverCity(const CitySystems& systems, GameboardCameraSettings& cam
   glm::vec2 low(1e9f), high(-1e9f);
   const BoardTiles::Tiles* tiles = systems.GameboardModel->AllTiles();
   if (!tiles) return;
+  const auto& openAreas = systems.GameboardModel->City()->UnlockedSubdivisions;  // in a visit, the neighbour's
   for (const int32_t index : tiles->Keys()) {
-    if (!systems.LandSubdivisionSystem->IsUnlocked(index)) continue;
+    const base::OptText area = systems.LandSubdivisionSystem->GetSubdivisionId(index);
+    if (area && !openAreas.Contains(area)) continue;
     const TileCoordinates coordinates(index);
     low = glm::min(low, glm::vec2(coordinates.x, coordinates.y));
     high = glm::max(high, glm::vec2(coordinates.x + 1, coordinates.y + 1));

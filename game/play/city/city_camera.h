@@ -11,7 +11,7 @@ class CitySystems;
 class GameboardCameraSettings;
 class HotAirBalloon;
 
-// Keeps the camera over land that is open or can be opened; beyond it there is only blank paper.
+// Keeps the camera over the shown city's land that is open or can be opened; beyond it there is only blank paper.
 void KeepCameraOverCity(const CitySystems& systems, GameboardCameraSettings& camera);
 
 // Moves the camera close enough to see the land unfold and to read its name.

@@ -400,7 +400,7 @@ const ProtoQuestSequence* FindIntroStep(const ProtoQuest& quest, ProtoQuestSeque
 
 bool MayQuestMoveCamera() {
   const GameController* top = ToDoList::Instance().Controller();
-  return !top || top->GetPriority() != GameController::INSPECT;
+  return !top || (top->GetPriority() != GameController::INSPECT && !ToDoList::Instance().Contains(screens::kVisit));
 }
 
 bool IsLastingLock(Step type) {

@@ -6,6 +6,7 @@
 #include <set>
 
 #include "engine/device/preferences.h"
+#include "engine/device/screen.h"
 #include "engine/scene/world.h"
 #include "engine/ui/label.h"
 #include "engine/ui/pointer/event_system.h"
@@ -253,7 +254,9 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
   camera.Zoom.SetValue(kFar);
   game.stage.frames(2);
   const float pitch = camera.Pitch.Value(), yaw = camera.Yaw.Value();
+  camera.SetCameraOffset({0.3f, 0.1f}, 0);  // an advisor speaks
   beginVisit(kSelma);
+  EXPECT_EQ(camera.Offset.Value(), glm::vec2(0));
   const TileCoordinates tile = tileInView();
   ASSERT_TRUE(root->GameboardModel->Has(tile.index));
   EXPECT_GE(root->GameboardModel->ZoneAt(tile.index), ZoneType::HOME)
@@ -261,6 +264,10 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
   EXPECT_GT(camera.Zoom.Value(), kFar);
   EXPECT_EQ(UIContext::Instance().VisitBar->below<VisitBarViewModel>(engine::Search::All)->GetFigure(),
             PersonModelOf(kSelma));
+  const glm::vec2 street = camera.FocusPoint.Value(), middle = glm::vec2(engine::screenSize()) * 0.5f;
+  kit::Fingers(game.stage).drag(middle, middle + glm::vec2(30, 0));
+  game.stage.frames(60);
+  EXPECT_LT(glm::distance(camera.FocusPoint.Value(), street), 2) << "the player's own land is smaller";
   root->GameboardInputSystem->Inspect(tile);
   game.run([&] { return topScreen() == "BuildingInspect"; });
   game.stage.frames(60);
