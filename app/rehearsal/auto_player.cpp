@@ -195,8 +195,9 @@ bool AutoPlayer::openLand() {
 bool AutoPlayer::placeGift() {
   for (const auto& [id, owned] : blob().Storage.Items()) {
     if (board().City()->Placed.Items().valueOr(id, 0) >= owned || !useAttempt("place " + id, 6)) continue;
-    const auto tile =
-        board().FindOpenPlacementForBuilding(ProtoBuilding::Find(db(), id), kVillageCentre.x, kVillageCentre.y);
+    constexpr int32_t kStoredRotation = 1;
+    const auto tile = board().FindOpenPlacementForBuilding(ProtoBuilding::Find(db(), id), kVillageCentre.x,
+                                                           kVillageCentre.y, kStoredRotation);
     if (tile)
       return runSteps("look " + tileText(*tile) + "; tap Build; wait 1s; tap Tools/Storage; wait 1s; carry stored_01 " +
                       tileText(*tile) + "; wait 1s; tap Confirm; wait 2s");

@@ -1,6 +1,6 @@
 #include "game/city/board/building_places.h"
 
-#include <cmath>
+#include <utility>
 
 #include "game/city/board/footprint.h"
 #include "game/city/board/open_area.h"
@@ -13,12 +13,12 @@ static int32_t squaredDistance(int32_t tileIndex, TileCoordinates focus) {
 }
 
 std::optional<TileCoordinates> BuildingPlaces::FindOpenPlacementForBuilding(const ProtoBuilding& building, float focusX,
-                                                                            float focusY) const {
+                                                                            float focusY, int32_t rotation) const {
   const TileCoordinates focus(static_cast<int32_t>(focusX), static_cast<int32_t>(focusY));
   std::vector<int32_t> nearest = tiles_.roads.items();
   std::ranges::stable_sort(nearest, {}, [&](int32_t road) { return squaredDistance(road, focus); });
   const auto isOpen = [this](TileCoordinates tile) { return tiles_.empty.contains(tile.index) && isOwn(tile.index); };
-  const Footprint ground(building, 0);
+  const Footprint ground(building, rotation);
   for (const int32_t road : nearest) {
     for (const TileCoordinates& step : TileCoordinates::CardinalNeighbors) {
       const auto found = FindOpenArea(isOpen, TileCoordinates(road) + step, step, ground.x, ground.z);
@@ -28,21 +28,42 @@ std::optional<TileCoordinates> BuildingPlaces::FindOpenPlacementForBuilding(cons
   return std::nullopt;
 }
 
-TileCoordinates BuildingPlaces::PlaceToOffer(const ProtoBuilding& building, float focusX, float focusY) const {
-  if (const auto open = FindOpenPlacementForBuilding(building, focusX, focusY)) return *open;
-  const TileCoordinates focus = TileCoordinates::At(focusX, focusY);
-  std::optional<std::pair<int32_t, TileCoordinates>> nearest;
-  const auto consider = [&](int32_t tileIndex) {
-    const int32_t distance = squaredDistance(tileIndex, focus);
-    if ((!nearest || distance < nearest->first) && isOwn(tileIndex))
-      nearest.emplace(distance, TileCoordinates(tileIndex));
-  };
-  for (const int32_t tileIndex : tiles_.empty) consider(tileIndex);
-  if (!nearest && tiles_.AllTiles()) {
-    for (const auto& [tileIndex, data] : *tiles_.AllTiles())
-      if (!tiles_.IsRoad(tileIndex)) consider(tileIndex);
+// What a building of this size would replace there, by its importance; null if it may not stand there.
+std::optional<int32_t> BuildingPlaces::lossAt(TileCoordinates tile, const Footprint& ground) const {
+  constexpr int32_t kHouse = 1, kRoad = 2;
+  int32_t loss = 0;
+  for (int32_t i = 0; i < ground.size(); ++i) {
+    const int32_t part = (tile + ground.OffsetAt(i)).index;
+    if (!tiles_.Has(part) || !isOwn(part) || tiles_.ZoneAt(part) == ZoneType::FROSTING) return std::nullopt;
+    if (!tiles_.empty.contains(part)) loss += tiles_.IsRoad(part) ? kRoad : kHouse;
   }
-  return nearest ? nearest->second : focus;
+  return loss;
+}
+
+BuildingPlaces::Place BuildingPlaces::PlaceToOffer(const ProtoBuilding& building, float focusX, float focusY,
+                                                   int32_t rotation) const {
+  const TileCoordinates focus = TileCoordinates::At(focusX, focusY);
+  Place best{focus, rotation};
+  std::optional<std::pair<int32_t, int32_t>> least;  // loss, distance
+  const auto consider = [&](TileCoordinates tile, int32_t turned, int32_t loss) {
+    const std::pair now(loss, squaredDistance(tile.index, focus));
+    if (least && *least <= now) return;
+    least = now;
+    best = {tile, turned};
+  };
+  const int32_t rotations[] = {rotation, rotation + 1};
+  for (const int32_t turned : rotations) {
+    if (const auto open = FindOpenPlacementForBuilding(building, focusX, focusY, turned)) consider(*open, turned, 0);
+  }
+  if (least || !tiles_.AllTiles()) return best;
+  for (const int32_t turned : rotations) {
+    const Footprint ground(building, turned);
+    for (const int32_t tileIndex : tiles_.AllTiles()->Keys()) {
+      const TileCoordinates tile(tileIndex);
+      if (const auto loss = lossAt(tile, ground)) consider(tile, turned, *loss);
+    }
+  }
+  return best;
 }
 
 }  // namespace game

@@ -8,18 +8,26 @@
 
 namespace game {
 
+struct Footprint;
+
 class BuildingPlaces {
  public:
   explicit BuildingPlaces(const BoardTiles& tiles) : tiles_(tiles) {}
 
   std::function<bool(int32_t tileIndex)> IsUnlocked;  // whether land may be built on; empty: all of it
   // The place beside a road that is nearest to the focus.
-  std::optional<TileCoordinates> FindOpenPlacementForBuilding(const ProtoBuilding& building, float focusX,
-                                                              float focusY) const;
-  // The same; if the city is full, the player's own land nearest to the focus.
-  TileCoordinates PlaceToOffer(const ProtoBuilding& building, float focusX, float focusY) const;
+  std::optional<TileCoordinates> FindOpenPlacementForBuilding(const ProtoBuilding& building, float focusX, float focusY,
+                                                              int32_t rotation = 0) const;
+  // The same with this rotation or the next one, whichever fits nearer. Without such a place, the player's own land
+  // where the building replaces the least.
+  struct Place {
+    TileCoordinates tile;
+    int32_t rotation = 0;
+  };
+  Place PlaceToOffer(const ProtoBuilding& building, float focusX, float focusY, int32_t rotation) const;
 
  private:
+  std::optional<int32_t> lossAt(TileCoordinates tile, const Footprint& ground) const;
   bool isOwn(int32_t tileIndex) const { return !IsUnlocked || IsUnlocked(tileIndex); }
 
   const BoardTiles& tiles_;

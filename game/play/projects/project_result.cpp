@@ -79,9 +79,10 @@ void OfferWonBuilding(const CityRoot& root, const std::string& buildingId) {
   const auto* building = root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(buildingId);
   if (!building) return;
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
-  const TileCoordinates coordinates = root.GameboardModel->PlaceToOffer(*building, focus.x, focus.y);
   const auto tileData = std::make_shared<TileData>(buildingId, root.CitySim->Random(TileData::kSeedLimit));
-  root.GameboardInputSystem->HoldRequested.raise({coordinates, tileData, "effects/ready"});
+  const auto place = root.GameboardModel->PlaceToOffer(*building, focus.x, focus.y, tileData->Rotation);
+  tileData->Rotation = place.rotation;
+  root.GameboardInputSystem->HoldRequested.raise({place.tile, tileData, "effects/ready"});
 }
 
 void ShowProjectResult(const CityRoot& root, const ProtoProject& project, bool isPlayerFree) {

@@ -119,11 +119,12 @@ void StorageCellViewModel::OnPointerClicked(engine::PointerEvent&) {
   // The quest that gives the town square also gives its place.
   const ProtoQuest* quest = QuestHelper::GetQuest(root.LocalPlayerInfo->Blob, *root.ProtoDB);
   const bool isForQuest = kind.id == "BuildingTownSquare" && quest && quest->goalTileId == kind.id;
-  std::optional<TileCoordinates> tile;
+  const std::shared_ptr<TileData> taken = stored_.Data->Clone();
+  auto [tile, rotation] = root.GameboardModel->PlaceToOffer(kind, focus.x, focus.y, taken->Rotation);
   if (isForQuest && !quest->MakeZoneHints.empty())
     tile = TileCoordinates(quest->MakeZoneHints.front().X, quest->MakeZoneHints.front().Z);
-  if (!tile) tile = root.GameboardModel->PlaceToOffer(kind, focus.x, focus.y);
-  MergeHandleViewModel& handle = mergeScreen->TakeFromStorage(stored_.Data->Clone(), *tile);
+  taken->Rotation = rotation;
+  MergeHandleViewModel& handle = mergeScreen->TakeFromStorage(taken, tile);
   if (isForQuest && handle.Held().Replaced().empty()) handle.ConfirmButton();
 }
 

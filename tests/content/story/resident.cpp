@@ -276,7 +276,7 @@ bool Resident::placeGift() {
     const ProtoBuilding& kind = ProtoBuilding::Find(db, id);
     const auto gift = std::make_shared<TileData>(id, base::random().between(0, 65535));
     gift->Rotation = 1;
-    auto coordinates = board().FindOpenPlacementForBuilding(kind, -4, 1);
+    auto coordinates = board().FindOpenPlacementForBuilding(kind, -4, 1, gift->Rotation);
     if (!coordinates) {
       int32_t least = std::numeric_limits<int32_t>::min();
       for (const auto& [index, tile] : *board().AllTiles()) {

@@ -334,6 +334,23 @@ TEST(Gameboard, FindsAPlaceBesideARoad) {
   EXPECT_EQ(city.board.FindOpenPlacementForBuilding(large, 2, 0), std::nullopt);
 }
 
+TEST(Gameboard, OffersAPlaceWhereNoHouseIsLost) {
+  ProtoBuilding prize;
+  prize.ConstructionData.X = 1, prize.ConstructionData.Z = 2;
+  constexpr int32_t kAlongY = 1, kAlongX = 2;
+  const std::tuple<std::vector<std::string>, TileCoordinates, int32_t, const char*> towns[] = {
+      {{"HH", "##", ".H", ".H"}, {0, 2}, kAlongY, "the only room beside the road"},
+      {{"HH", "##", "..", "HH"}, {0, 2}, kAlongX, "room if it is turned"},
+      {{"..", "HH", "##", "HH"}, {0, 0}, kAlongX, "room without a road"},
+      {{".H", "##", "HH"}, {0, 0}, kAlongX, "one house, not two, and no road"}};
+  for (const auto& [town, place, rotation, description] : towns) {
+    District city(town);
+    const auto offered = city.board.PlaceToOffer(prize, 1, 3, kAlongY);
+    EXPECT_EQ(offered.tile, place) << description;
+    EXPECT_EQ(offered.rotation, rotation) << description;
+  }
+}
+
 TEST(Gameboard, OffersNoPlaceOnLandThatIsNotThePlayers) {
   ProtoBuilding prize;
   prize.ConstructionData.X = prize.ConstructionData.Z = 1;
@@ -342,7 +359,7 @@ TEST(Gameboard, OffersNoPlaceOnLandThatIsNotThePlayers) {
   for (const auto& [town, expected, description] : towns) {
     District city({town});
     city.board.IsUnlocked = [](int32_t tile) { return TileCoordinates(tile).x < 3; };
-    EXPECT_EQ(city.board.PlaceToOffer(prize, 4, 0), expected) << description;
+    EXPECT_EQ(city.board.PlaceToOffer(prize, 4, 0, 0).tile, expected) << description;
   }
 }
 
