@@ -157,6 +157,7 @@ void InputSystem::releaseButton(TouchData& touch, ButtonEnd end) {
   // Cleared first, so that a handler that cancels input is not called twice.
   const Object button = std::exchange(touch.buttonHandler, nullptr);
   if (end == ButtonEnd::Click) {
+    const base::Hold answer = answers_.take();
     callHandlers(Limits, button, &engine::IClickHandler::OnPointerClicked, touch.eventData, &AnyClick);
   } else {
     callHandlers(Limits, button, &engine::IAntiClickHandler::OnAntiClick, touch.eventData);

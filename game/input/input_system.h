@@ -11,6 +11,7 @@
 #include <memory>
 
 #include "base/data/event.h"
+#include "base/data/hold.h"
 #include "engine/ui/pointer/event_system.h"
 #include "game/input/input_limits.h"
 
@@ -48,7 +49,8 @@ class InputSystem {
   void CancelInput();                                                        // as if all touches were lifted
   void CancelPotentialClicks();
   void CancelPotentialClick(int touchId);
-  void ContinueDrag(const Object& object);  // takes over the current drag once it is cancelled
+  void ContinueDrag(const Object& object);                 // takes over the current drag once it is cancelled
+  bool IsAnsweringTap() const { return answers_.held(); }  // true within the handlers of a click
   bool CheckEnabledUI(const engine::SceneObject* object) const;
 
   Object CatchAllObject;
@@ -67,6 +69,7 @@ class InputSystem {
 
   std::vector<std::unique_ptr<TouchData>> touches_;  // one per touch id ever seen, in order of id
   std::vector<engine::Hit> hits_;
+  base::HoldCounter answers_;
 };
 
 // State of a touch id, kept for the whole run.

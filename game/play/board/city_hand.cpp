@@ -44,7 +44,9 @@ void CityHand::Initialize(const CityRoot& root, GameboardCameraController& contr
 }
 
 // The screen of a visit does not count: a neighbour's city can be touched like the player's own.
-bool CityHand::hasOpenScreen() const { return screens_->Controller() && !screens_->IsOnTop(screens::kVisit); }
+bool CityHand::hasOpenScreen() const {
+  return screens_->Controller() && !screens_->IsOnTop(screens::kVisit) && !screens_->IsTopUnnoticed();
+}
 
 // The building or sign that is visible at this point, even if the ground behind it belongs to another plot. While
 // planning, the ground counts, as a roof may cover the next plot; except for offered buildings, for those that match
@@ -73,6 +75,7 @@ std::optional<TileCoordinates> CityHand::plotAt(const glm::vec2& point) const {
 }
 
 void CityHand::OnPointerPressed(PointerEvent& event) {
+  wasScreenOpen_ = !screens_ || hasOpenScreen();
   if (const auto tile = tileAt(event.position)) input_->PointerPressed(*tile, event.position);
 }
 
@@ -92,6 +95,8 @@ void CityHand::onLateUpdate() {
 void CityHand::OnPointerClicked(PointerEvent& event) {
   const auto* camera = camera_ ? camera_->object().get<engine::Camera>() : nullptr;
   if (!camera || !input_) return;
+  const bool wasScreenOpen = std::exchange(wasScreenOpen_, true);
+  const bool isScreenOpen = hasOpenScreen() && (wasScreenOpen || !screens_->Controller()->CoversCity());
   camera_->OnGameboardClick();
   const auto tile = tileAt(event.position);
   // The open screen: a card or the project books close, a tool plans, or the held building moves there. Outside the
@@ -102,7 +107,8 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
                 .tileData = tile ? board.GetWithOffsets(*tile) : nullptr,
                 .origin = tile ? board.GetOriginTile(*tile) : TileCoordinates(),
                 .camera = *camera,
-                .point = event.position};
+                .point = event.position,
+                .isScreenOpen = isScreenOpen};
   if (tapAgent(tap)) return;      // people, cars and animals
   if (tapLandscape(tap)) return;  // sky, hills and water
   if (refuseTap(tap)) return;     // an open screen, or a lesson about other tiles
@@ -128,26 +134,25 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
 
 // An offered building or a sign comes first, even if somebody walks in front of it.
 bool CityHand::tapAgent(const Tap& tap) const {
-  if (!AgentTapHandler || hasOpenScreen() || systems_->BuildModeModel->EnabledTiles) return false;
+  if (!AgentTapHandler || tap.isScreenOpen || systems_->BuildModeModel->EnabledTiles) return false;
   if (tap.tile && (systems_->OfferedHouses->IsOffered(*tap.tile) || isSign(*tap.tile))) return false;
   return AgentTapHandler(tap.camera, tap.point);
 }
 
 bool CityHand::tapLandscape(const Tap& tap) const {
   if (tap.tileData) return false;
-  if (hasOpenScreen() && input_->IsInspecting()) screens_->Controller()->OnBackButton();  // closes the card
+  if (tap.isScreenOpen && input_->IsInspecting()) screens_->Controller()->OnBackButton();  // closes the card
   ShowGroundEffect(*shown_, tap.camera, tap.point);
   return true;
 }
 
 bool CityHand::refuseTap(const Tap& tap) const {
-  const bool isScreenOpen = hasOpenScreen();
   const bool isChoosingTool =
       screens_->IsOnTop(screens::kTools) && systems_->BuildModeModel->BuildMode.Value() == BuildModeType::NONE;
   const auto& allowedTiles = systems_->BuildModeModel->EnabledTiles;
   const bool isElsewhere = allowedTiles && !allowedTiles->contains(tap.origin.index);
-  if (isScreenOpen ? isChoosingTool : isElsewhere) showEffect(tap);
-  return isScreenOpen || isElsewhere;
+  if (tap.isScreenOpen ? isChoosingTool : isElsewhere) showEffect(tap);
+  return tap.isScreenOpen || isElsewhere;
 }
 
 bool CityHand::tapAsGuest(const Tap& tap) const {

@@ -62,6 +62,7 @@ class CityHand final : public engine::Component,
     TileCoordinates origin;               // the first tile of a building, or this tile
     const engine::Camera& camera;
     glm::vec2 point;
+    bool isScreenOpen;
   };
   bool hasOpenScreen() const;
   // Return true if they have used the tap.
@@ -86,6 +87,7 @@ class CityHand final : public engine::Component,
   engine::Ref<BuildingMarkers> markers_;
   std::optional<TileCoordinates> swipeStart_;  // the drag began on an offered building: it accepts all that it crosses
   base::Hold cameraLock_;
+  bool wasScreenOpen_ = true;  // when the finger went down; a dialog that opens meanwhile must not take the tap
 };
 
 }  // namespace game

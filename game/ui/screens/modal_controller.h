@@ -46,6 +46,7 @@ class ModalController : public GameController {
 class DialogController : public ModalController {
  public:
   using ModalController::ModalController;
+  bool CoversCity() const override { return true; }
   // A more important screen interrupts: this one leaves, and comes back afterwards.
   void Suspend() override;
   void Resume() override;

@@ -1,6 +1,7 @@
 #include "game/ui/screens/to_do_list.h"
 
 #include "engine/scene/faults.h"
+#include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
 #include "game/input/input_system.h"
 #include "game/shell/model_root.h"
@@ -42,8 +43,11 @@ bool ToDoList::Contains(std::string_view name) const {
   return (top_ && named(top_)) || std::ranges::any_of(suspended_, named) || std::ranges::any_of(pending_, named);
 }
 
+bool ToDoList::IsTopUnnoticed() const { return top_ && engine::frameTime().now < noticedAt_; }
+
 void ToDoList::setTop(Pointer top) {
   top_ = std::move(top);
+  noticedAt_ = 0;
   (outerList_ ? backButton_.InnerToDoListHandler : backButton_.OuterToDoListHandler) = top_.get();
 }
 
@@ -112,6 +116,9 @@ void ToDoList::enter(const Pointer& next) {
   }
   if (!next->list_) return resumeSuspended();
   setTop(next);
+  constexpr double kReactionSeconds = 0.35;
+  if (next->CoversCity() && suspended_.empty() && !InputSystem::Instance().IsAnsweringTap())
+    noticedAt_ = engine::frameTime().now + kReactionSeconds;
   for (const Pointer& waiting : pending_) waiting->History.push_back(next);
   OnControllerChanged.raise();
   if (next != top_) return;

@@ -29,6 +29,7 @@ class GameController : public IBackButtonHandler, public std::enable_shared_from
   virtual int32_t GetPriority() const = 0;
   virtual State CheckState() { return State::READY; }
   virtual bool MayOpenDuringLesson() const { return false; }
+  virtual bool CoversCity() const { return false; }  // true for dialogs
   virtual void Enter() = 0;
   virtual void Suspend() {}
   virtual void Resume() {}
@@ -67,6 +68,8 @@ class ToDoList {
 
   GameController* Controller() const { return top_.get(); }
   bool IsLessonOpen() const { return outerList_ && outerList_->top_; }  // or the developer's menu is open
+  // A dialog has just opened by itself: the player has not noticed it yet, so touches are for what it covers.
+  bool IsTopUnnoticed() const;
   bool IsOnTop(std::string_view name) const { return top_ && top_->Name() == name; }
   bool Contains(std::string_view name) const;  // it runs, was interrupted, or waits
   base::Event<> OnControllerChanged;           // another one may be running now
@@ -92,6 +95,7 @@ class ToDoList {
   std::vector<Pointer> suspended_;  // the one interrupted last is first
   std::vector<Pointer> pending_;    // the most important first, equal ones in order of arrival
   bool isEnabled_ = false, isStarting_ = false;
+  double noticedAt_ = 0;  // when the player has seen the top dialog
 };
 
 }  // namespace game

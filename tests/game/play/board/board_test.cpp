@@ -18,12 +18,14 @@
 #include "game/play/board/into_view.h"
 #include "game/play/board/view_clearer.h"
 #include "game/play/city/city_life.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/play/markers/screen_box.h"
 #include "game/shell/city_covered.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/sound.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/ui/context/free_room.h"
+#include "game/ui/screens/simple_dialog.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board/shown_board.h"
 #include "game/view/buildings/i_building_action.h"
@@ -475,6 +477,42 @@ TEST_F(Play, BuildingsSignsAndLockedLandMayAnswerTapsThemselves) {
     EXPECT_EQ(answer.tappedTiles, std::vector{tile});
     EXPECT_FALSE(root->GameboardInputSystem->IsInspecting()) << "the tap has been answered";
   }
+}
+
+TEST_F(Play, ADialogThatOpensByItselfLeavesTheCurrentTapToTheCity) {
+  constexpr TileCoordinates kShop(-8, -2);
+  start.skipDialogs();
+  root->GameboardCameraSystem->LookAtMe({kShop.x, kShop.y}, 0.1f);
+  stage.frames(30);  // the dialog will cover the shop
+  auto& shop = root->ShownBoard->buildings.GetBuilding(kShop)->getOrAdd<OwnAnswer>();
+  const glm::vec2 place = at(kShop.x, kShop.y);
+  const auto open = [] {
+    ShowDialog({.TextBundle = "Dialogs",
+                .TitleKey = "Visit_Failed_Title",
+                .BodyKey = "Visit_Failed_Text",
+                .Buttons = {{"Dialogs", "Okay"}}});
+  };
+  fingers.down(place);
+  stage.frame();
+  open();
+  stage.frame();
+  fingers.up(place);
+  stage.frame();
+  EXPECT_EQ(shop.tappedTiles.size(), 1) << "the finger was already down";
+  fingers.tap(place);
+  EXPECT_EQ(shop.tappedTiles.size(), 2) << "the player has not seen the dialog yet";
+  stage.frames(30);
+  fingers.tap(place);
+  EXPECT_EQ(shop.tappedTiles.size(), 2);
+  EXPECT_EQ(start.top(), "GenericDialog");
+
+  start.skipDialogs();
+  const base::Subscription answer = root->ScreenRequests->CityTapped.on(open);
+  engine::destroy(engine::Ref<OwnAnswer>(shop));
+  fingers.tap(place);
+  ASSERT_EQ(start.top(), "GenericDialog");
+  EXPECT_FALSE(InputSystem::Instance().CheckEnabledUI(InputSystem::Instance().CatchAllObject.get()))
+      << "the player has asked for this one";
 }
 
 TEST_F(Play, TheSignOfNewLandGetsTheTapInsteadOfPassers) {
