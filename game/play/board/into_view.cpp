@@ -138,6 +138,19 @@ void BringLessonIntoView(const CityRoot& root) {
     root.GameboardCameraSystem->LookAtMe(root.GameboardCameraSystem->FocusPoint.Value() + *shift, kIntoViewSeconds);
 }
 
+void ShowBelowWords(const CityRoot& root, const glm::vec2& place) {
+  constexpr glm::vec2 kMiddle(0.5f, 0.5f), kFreePart(0.5f, 0.36f);  // shares of the screen, from its lower edge
+  constexpr float kCameraMoveSeconds = 0.6f;
+  const auto& camera = root.UIContext->CityCamera;
+  const auto* controller = camera ? camera->object().get<GameboardCameraController>() : nullptr;
+  const auto groundAt = [&](const glm::vec2& share) {
+    return controller ? controller->GroundAt(share * glm::vec2(engine::screenSize())) : std::nullopt;
+  };
+  const auto middle = groundAt(kMiddle), lower = groundAt(kFreePart);
+  const glm::vec3 shift = middle && lower ? *middle - *lower : glm::vec3(0);
+  root.GameboardCameraSystem->LookAtMe(place + glm::vec2(shift.x, shift.z), kCameraMoveSeconds);
+}
+
 void BringTownIntoView(const CityRoot& root) {
   constexpr glm::vec2 kLow(0.1f, 0.3f), kHigh(0.9f, 0.85f);  // the part of the screen that no sheet covers
   const auto home = townCentreIfFree(root);

@@ -25,6 +25,9 @@ void FillViewWithTown(const CityRoot& root);
 // A lesson allows only some tiles: shows all of them, as a new player cannot move the camera yet.
 void BringLessonIntoView(const CityRoot& root);
 
+// Brings a place of the board into the lower half of the screen, as words about it cover the upper one.
+void ShowBelowWords(const CityRoot& root, const glm::vec2& place);
+
 // If no place for a new building is in sight, the camera moves to the nearest one.
 void BringFreePlotIntoView(const CityRoot& root);
 

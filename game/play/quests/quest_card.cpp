@@ -6,6 +6,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
+#include "game/play/board/into_view.h"
 #include "game/play/hud/coin_wallet.h"
 #include "game/play/hud/hud_room.h"
 #include "game/play/hud/hud_tween.h"
@@ -24,7 +25,6 @@
 #include "game/ui/widgets/tooltip.h"
 #include "game/view/board/board_look.h"
 #include "game/view/board/shown_board.h"
-#include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
 
@@ -218,10 +218,12 @@ void QuestViewModel::Explain() {
   Tooltip::Show(object(), {0, -152, 0}, "QuestTooltip", "", GetExplanationKey());  // below its rewards
   const auto tile = PlaceOfQuest(*shownQuest_, *root.ProtoDB, *root.GameboardModel);
   if (!tile) return;
-  root.GameboardCameraSystem->LookAtMe(glm::vec2(tile->x, tile->y) + 0.5f, 0.6f);
+  const GameboardModel& board = *root.GameboardModel;
+  const glm::vec3 middle = FootprintCentre(*tile, board.BuildingAt(*tile), board.Get(*tile)->Rotation);
+  ShowBelowWords(root, {middle.x, middle.z});
   constexpr double kFindSeconds = 3;
   if (root.ShownBoard)  // towers in front of it fold down
-    root.ShownBoard->buildings.RevealPlace(TileCentre(root.ShownBoard->root.transform(), *tile), kFindSeconds);
+    root.ShownBoard->buildings.RevealPlace(root.ShownBoard->root.transform().toWorld(middle), kFindSeconds);
 }
 
 void QuestViewModel::Show(const ProtoQuest& quest) {

@@ -6,8 +6,10 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/quests/interface_points.h"
 #include "game/play/quests/newest_building.h"
 #include "game/play/quests/quest_screens.h"
+#include "game/ui/context/ui_context.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/widgets/tooltip.h"
 #include "game/view/board/shown_board.h"
@@ -18,7 +20,16 @@
 namespace game {
 namespace {
 
-using QuestCards = Quests;
+struct QuestCards : Quests {
+  // The words hang from the card. They must not cover the place that they are about, nor the sign over it.
+  static void expectBelowWords(const glm::vec3& place) {
+    constexpr float kSignHeight = 200;  // with its building
+    EXPECT_NEAR(UIContext::Instance().CityCamera->worldToViewport(place).x, 0.5f, 0.02f);
+    ASSERT_TRUE(Tooltip::Shown());
+    const float wordsEnd = Tooltip::Shown()->find("Bubble")->need<engine::Rect>().corners()[0].y;
+    EXPECT_LT(CityToInterface(place).y + kSignHeight, wordsEnd);
+  }
+};
 
 // Those who merge for the third week know how, but not that homes of every level count.
 TEST_F(QuestCards, TheCardTeachesABasicOnce) {
@@ -44,18 +55,18 @@ TEST_F(QuestCards, TheCardTeachesABasicOnce) {
 TEST_F(QuestCards, TheCardShowsWhereTheQuestCanBeDone) {
   engine::SceneObject& tower = *city.root->ShownBoard->buildings.GetBuilding({-5, 2});
   tower.find("CoinAnchor")->transform().setLocalPosition({0, 3, 0});
-  const auto explain = [&](const char* quest, const char* building, TileCoordinates tile) {
+  const auto explain = [&](const char* quest, const char* building, TileCoordinates tile, const glm::vec3& middle) {
     city.place(tile, building);
     city.startAt(quest);
     city.stage.frames(300);
     card.Explain();
-    EXPECT_EQ(city.root->GameboardCameraSystem->FocusTarget(), glm::vec2(tile.x, tile.y) + 0.5f) << building;
     city.stage.frames(60);
+    expectBelowWords(middle);
     Tooltip::Hide();
   };
-  explain("Quest023", "BuildingStadiumSoccer", {-5, -2});
+  explain("Quest034", "BuildingStadiumSoccer", {-5, -2}, {-4, 0, -1});
   EXPECT_EQ(tower.transform().localScale().y, 1);
-  explain("Quest028", "BuildingFireStation", {-4, 2});
+  explain("Quest028", "BuildingFireStation", {-4, 2}, {-3.5f, 0, 2.5f});
   EXPECT_LT(tower.transform().localScale().y, 0.2f) << "it stands in front of the place";
 }
 
@@ -172,7 +183,8 @@ TEST_F(QuestCards, TheCardCountsTheHoursOfALongConstruction) {
   EXPECT_EQ(card.object().find("Count")->get<engine::Label>()->text(), "5 h");
   EXPECT_NEAR(card.GetProgressRatio(), 0.725, 0.01);
   card.Explain();
-  EXPECT_EQ(city.root->GameboardCameraSystem->FocusTarget(), glm::vec2(-6.5f, 0.5f)) << "there it is built";
+  city.stage.frames(60);
+  expectBelowWords({-6.5f, 0, 0.5f});  // there it is built
 }
 
 }  // namespace
