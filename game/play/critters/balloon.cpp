@@ -14,6 +14,7 @@
 #include "game/city/agents/city_sim.h"
 #include "game/city/city_systems.h"
 #include "game/city/critters/critter_system.h"
+#include "game/city/planning/build_mode_model.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/currencies.h"
 #include "game/shell/city_covered.h"
@@ -112,15 +113,16 @@ void HotAirBalloon::Init(const ProtoCritter& protoData, CritterSystem* system) {
   PickColors();
   if (!protoData.SpawnSfx.empty()) RaiseAudio(protoData.SpawnSfx);
   canTap_ = true;
-  start(shrinkUnderDialogs(engine::Ref<HotAirBalloon>(this)));
+  start(shrinkIfInTheWay(engine::Ref<HotAirBalloon>(this)));
 }
 
-// Shrinks it while a dialog covers the city: it is large and bright, and would distract.
-engine::Routine HotAirBalloon::shrinkUnderDialogs(engine::Ref<HotAirBalloon> self) {
+// Shrinks it while a dialog covers the city or the player builds: it is large and bright, and covers many plots.
+engine::Routine HotAirBalloon::shrinkIfInTheWay(engine::Ref<HotAirBalloon> self) {
   constexpr float kSeconds = 0.25f, kFoldedSize = 0.001f;
   for (float size = kFoldedSize; self;) {
     const float step = engine::frameSeconds() / kSeconds;
-    const float next = std::clamp(CityCoverHolds().held() ? size - step : size + step, kFoldedSize, 1.0f);
+    const bool isInTheWay = CityCoverHolds().held() || (self->Root && self->Root->BuildModeModel->IsBuildPanel.Value());
+    const float next = std::clamp(isInTheWay ? size - step : size + step, kFoldedSize, 1.0f);
     for (const auto& part : {self->Balloon, self->Glider}) {
       if (part && (size < 1 || next < 1)) part->transform().setLocalScale(glm::vec3(next));
     }

@@ -43,7 +43,7 @@ class HotAirBalloon final : public Critter {
   static engine::Routine reactBalloon(engine::Ref<HotAirBalloon> self);
   static engine::Routine popBalloon(engine::Ref<HotAirBalloon> self, EarningsText text);
   static engine::Routine reactGlider(engine::Ref<HotAirBalloon> self);
-  static engine::Routine shrinkUnderDialogs(engine::Ref<HotAirBalloon> self);
+  static engine::Routine shrinkIfInTheWay(engine::Ref<HotAirBalloon> self);
   EarningsText pay(int32_t gold);
   void show(const std::string& effect);
 

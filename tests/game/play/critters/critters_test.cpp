@@ -379,6 +379,8 @@ TEST(Critters, ABalloonThatWaitsForThePlannerIsNotReplaced) {
   city.runFrames(4000, 0.1);
   ASSERT_TRUE(waitingBalloon);
   EXPECT_EQ(city.view.ActiveBalloon(), waitingBalloon.get()) << "no other one may come meanwhile";
+  const auto size = [&] { return dynamic_cast<HotAirBalloon&>(*waitingBalloon).Balloon->transform().localScale().x; };
+  EXPECT_LT(size(), 0.01f) << "it would cover the plots";
   city.root->Systems->CritterSystem->SpawnHotAirBalloon(true);
   EXPECT_NE(city.view.ActiveBalloon(), waitingBalloon.get()) << "a gift does not wait";
   EXPECT_TRUE(engine::World::current().first<BalloonCompassViewModel>());
