@@ -82,23 +82,21 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
   selectTool(tool);
   if (ToolShake* shake = ToolShake::Instance(); shake && !tool) shake->ShakeEmptiest();  // suggests that tool
   view_->Initialize(*this, *root_.Systems);
-  if (root_.ShownBoard) makeCostBubble();
+  if (root_.ShownBoard) makeRoomBubble();
   track("view");
 }
 
-// The price of the plan follows the last touched tile, with arrows around it.
-void BuildAllController::makeCostBubble() {
+// The number of buildings that may still be planned follows the last touched tile, with arrows around it.
+void BuildAllController::makeRoomBubble() {
   arrows_ = engine::makeObject("Arrows", &root_.ShownBoard->root).add<RoadArrows>();
   arrows_->Hide();
   GuitarPick& bubble = GuitarPick::Spawn("ZoningGuitarPick");
   bubble.Owner = bubble.Follow = engine::Ref<engine::SceneObject>(arrows_->object());
   bubble.SetLayer(*this);
-  // Demolitions alone don't need it, and without a plan it would hide land signs.
-  bubble.isVisible = [&plan = *root_.BuildModeModel] { return plan.AnyPlanning.Value() && plan.AnyPlanningChanges(); };
   zoningTool_ = bubble.object().below<ZoningToolViewModel>(engine::Search::All);
   if (zoningTool_) zoningTool_->Initialize(*root_.Systems);
-  costBubble_ = bubble.object().below<CakeToolViewModel>(engine::Search::All);
-  if (costBubble_) costBubble_->Initialize(view_.get(), &view_->CanPay);
+  // An empty bubble would hide land signs.
+  bubble.isVisible = [tool = zoningTool_] { return tool && tool->GetState() == ZoningToolViewModel::State::MORE; };
 }
 
 // ---- tools
@@ -191,6 +189,7 @@ void BuildAllController::followTouches() {
 void BuildAllController::explainRefusal(Refusal refusal, TileCoordinates tile) {
   if (refusal == Refusal::CannotAfford) return;  // the sheet tells that
   if (refusal == Refusal::Lesson) return pointToLesson(tile);
+  if (refusal == Refusal::AtZoneLimit) return ShowRefusal(root_.ShownBoard, tile, TextKeyWhenFull(*root_.Systems));
   ShowRefusal(root_.ShownBoard, tile, refusal);
 }
 
@@ -205,15 +204,14 @@ void BuildAllController::clickTile(TileCoordinates tile) {
   if (mode == BuildModeType::ERASE && isEmpty && !plan.AnyChanges(tile))
     return ShowRefusal(root_.ShownBoard, tile, "NothingToClear");
   const int32_t before = plan.GetPlanningCount();
-  if (costBubble_) costBubble_->DelayPayButton();
   tool_.Tap(tile);
   if (mode == BuildModeType::ERASE && !isEmpty) track("add", tileInPlan->Id);
   if (mode == BuildModeType::ROAD && isEmpty) track("add");  // removing a road does not count
   if (mode == BuildModeType::ZONE && plan.GetPlanningCount() > before) track("add");
   const bool isRefused = !plan.AnyChanges(tile) && plan.GetPlanningCount() == before;
-  if (mode == BuildModeType::ZONE && isRefused && plan.AnyPlanningChanges()) return;  // keep the price where it is
+  if (mode == BuildModeType::ZONE && isRefused && plan.AnyPlanningChanges()) return;  // keep the arrows where they are
   if (mode == BuildModeType::ZONE) return showArrows(tile);
-  if (arrows_) arrows_->ShowAt(tile, RoadArrows::State::NONE);  // shows the plan's cost there
+  hideArrows();
 }
 
 // A lesson allows only some tiles: the words rise over one of them, or ask to build if all are used.
@@ -233,7 +231,6 @@ void BuildAllController::dragToTile(TileCoordinates tile) {
   const int32_t before = strokeTiles_;
   tool_.Stroke(tile);
   if (strokeTiles_ == before) return;
-  if (costBubble_) costBubble_->DelayPayButton();
   RaiseAudio(root_.BuildModeModel->BuildMode.Value() == BuildModeType::ROAD ? "PlanRoad" : "PlanZone");
   showArrows(tile);
 }

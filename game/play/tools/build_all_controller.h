@@ -8,7 +8,6 @@
 namespace game {
 
 class BuildModeViewModel;
-class CakeToolViewModel;
 class RoadArrows;
 class ZoningToolViewModel;
 
@@ -30,7 +29,7 @@ class BuildAllController final : public PlanningController {
   void WhenDialogLeaves() override { hideArrows(); }
   void Leave() override;
   void followTouches();
-  void makeCostBubble();
+  void makeRoomBubble();
   void carryOutPlan(bool preserveConstructionTime);
   void selectTool(std::optional<Target> target);
   void discardPlanAnd(const std::function<void()>& leave);  // asks first if something is planned
@@ -51,7 +50,6 @@ class BuildAllController final : public PlanningController {
   engine::Ref<BuildModeViewModel> view_;
   engine::Ref<RoadArrows> arrows_;
   engine::Ref<ZoningToolViewModel> zoningTool_;
-  engine::Ref<CakeToolViewModel> costBubble_;
   base::Hold cameraLock_;
   int32_t strokeTiles_ = 0;       // tiles laid by strokes
   bool hasAskedToClose_ = false;  // the player tried to close the window with a plan on the board

@@ -49,7 +49,6 @@ void BuildModeViewModel::ShowPaidPlan(bool on) { stateWhenPaid_ = on ? std::opti
 void BuildModeViewModel::changed() {
   if (IsPaid()) return;
   PlanningViewModel::changed();
-  CanPay.SetValue(GetState() == State::CHANGES && !CannotAfford());
   for (const char* name : {"GetZoneCount", "GetZoneLimit", "AtZoneLimit", "GetPlanned", "GetMissing", "CannotAfford"})
     NotifyPropertyChanged(name);
 }

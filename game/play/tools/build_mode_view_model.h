@@ -38,7 +38,6 @@ class BuildModeViewModel final : public PlanningViewModel {
   std::string GetPlanned() const;  // "5 homes, 2 roads"
   int32_t GetMissing() const;      // missing coins; 0 if affordable
   bool CannotAfford() const { return GetMissing() > 0; }
-  Observable<bool> CanPay{false};  // something is planned and affordable
 
   // ---- buttons ----
   void OnApplyButton();

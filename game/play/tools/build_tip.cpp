@@ -57,12 +57,13 @@ static bool isFull(const CitySystems& systems) {
   return systems.BuildModeModel->GetZoneCount(zone) >= systems.GameboardModel->GetZoneLimit(zone);
 }
 
-// The player has just used the last free place for this kind, so this is not an error.
-static bool hasUsedLastPlace(const CitySystems& systems) {
+const char* TextKeyWhenFull(const CitySystems& systems) {
   const BuildModeModel& plan = *systems.BuildModeModel;
-  return std::ranges::any_of(plan.Planned(), [&](const auto& entry) {
+  const auto isOfThisKind = [&](const auto& entry) {
     return entry.second && entry.second->ZoneType(systems.Session.ProtoDB) == plan.BuildZone.Value();
-  });
+  };
+  if (std::ranges::any_of(plan.Planned(), isOfThisKind)) return "BuildModeTipPlaced";
+  return plan.GetZoneCount(plan.BuildZone.Value()) < 2 ? "AtZoneLimitOfOne" : "AtZoneLimit";
 }
 
 void BuildTipViewModel::onStarted() {
@@ -245,8 +246,7 @@ static std::string textForZoneTool(const CitySystems& systems) {
         T("Dialogs", gain > 0 ? "BuildModeTipGain" : "BuildModeTipLoss", {{"gain", base::Any(sum)}});
     return isFull(systems) ? promise + "\n" + T("Dialogs", "BuildModeTipPlaced") : promise;
   }
-  if (isFull(systems))  // otherwise, the same text as for a tap on the ground
-    return T("Dialogs", hasUsedLastPlace(systems) ? "BuildModeTipPlaced" : "AtZoneLimit");
+  if (isFull(systems)) return T("Dialogs", TextKeyWhenFull(systems));
   return T("Dialogs", ToolTextKey(*systems.BuildModeModel, "BuildModeTip"));
 }
 

@@ -32,6 +32,9 @@ struct MergeOutlook {
 // A road of a planned street that nobody can reach; null if there is none.
 std::optional<TileCoordinates> FindSeparatePlannedRoad(const CitySystems& systems);
 
+// What to say when the city may have no more buildings of the chosen kind.
+const char* TextKeyWhenFull(const CitySystems& systems);
+
 // The buildings that a new one would replace, separated by commas.
 std::string NamesOfReplaced(const IProtoDatabase& db, const HeldBuilding& held);
 

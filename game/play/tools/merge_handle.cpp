@@ -332,7 +332,7 @@ void MergeHandleViewModel::SwapButton() {
 // Wait a frame, until the board has changed.
 static engine::Routine warnIfCutOff(const CityRoot& root, TileCoordinates tile) {
   co_yield engine::NextFrame{};
-  if (IsCutOff(*root.ProtoDB, *root.GameboardModel, tile)) ShowRefusal(root.ShownBoard, tile, "BuildZoneError");
+  if (IsCutOff(*root.ProtoDB, *root.GameboardModel, tile)) ShowRefusal(root.ShownBoard, tile, "NoRoadYet");
 }
 
 // Wait a frame, so that the confirming touch has ended. The camera may have followed the building to the edge of the

@@ -31,7 +31,7 @@ void ShowRefusal(const ShownBoard* shown, TileCoordinates tile, Refusal refusal)
         return "PlaceTaken";
       case Refusal::Locked:
         return "LandLocked";
-      case Refusal::AtZoneLimit:
+      case Refusal::AtZoneLimit:  // the toolbox has more exact words
         return "AtZoneLimit";
       case Refusal::CannotAfford:
         return "NotEnoughCoinFlyoff";

@@ -54,32 +54,9 @@ void CakeToolViewModel::Initialize(BuildModeViewModel* sheet, const IObservable<
     subscriptions_ += canConfirm_->Changed.on(engine::safely([this] { NotifyPropertyChanged("CanConfirm"); }));
   if (planningCost_)
     subscriptions_ += planningCost_->Changed.on(engine::safely([this] {
-      for (const char* name : {"GetCost", "HasCost", "GetBill"}) NotifyPropertyChanged(name);
+      for (const char* name : {"GetCost", "HasCost"}) NotifyPropertyChanged(name);
     }));
   NotifyAllPropertiesChanged();
-}
-
-// Formatted as on the sheet below, while all digits fit.
-std::string CakeToolViewModel::GetBill() const {
-  constexpr int64_t kFirstShortened = 1'000'000;
-  const int64_t sum = std::abs(int64_t{GetCost()});
-  return (GetCost() < 0 ? "+" : "") +
-         (sum < kFirstShortened ? base::toText(sum, "N0", PlayersCulture()) : CounterNumber(sum));
-}
-
-bool CakeToolViewModel::IsCalm() const { return engine::frameTime().now >= payButtonAt_; }
-
-static engine::Routine tellCalm(engine::Ref<CakeToolViewModel> bill, float delaySeconds) {
-  co_yield engine::Seconds{delaySeconds};
-  if (bill) bill->NotifyPropertyChanged("IsCalm");
-}
-
-// The delay runs on the sheet, because this bubble is inactive while out of sight.
-void CakeToolViewModel::DelayPayButton() {
-  constexpr float kCalmSeconds = 1.2f, kSpareSeconds = 0.05f;
-  payButtonAt_ = engine::frameTime().now + kCalmSeconds;
-  NotifyPropertyChanged("IsCalm");
-  if (sheet_) sheet_->start(tellCalm(this, kCalmSeconds + kSpareSeconds));
 }
 
 void CakeToolViewModel::ConfirmButton() {

@@ -31,7 +31,7 @@ class ZoningToolViewModel final : public ViewModelBase {
   bool isShown_ = false;
 };
 
-// Beside it: the cost of the plan, and a button to pay on the spot.
+// The cost of the plan, for templates. The toolbox shows no button in the city: it would be where the next tap goes.
 class CakeToolViewModel final : public ViewModelBase {
  public:
   using ViewModelBase::Initialize;
@@ -40,10 +40,6 @@ class CakeToolViewModel final : public ViewModelBase {
   bool CanConfirm() const { return canConfirm_ && canConfirm_->Value(); }
   int32_t GetCost() const { return planningCost_ ? planningCost_->Value() : 0; }
   bool HasCost() const { return GetCost() != 0; }
-  std::string GetBill() const;  // refunds have a plus sign
-  // False while the player is still planning: the next tap may be for the ground behind the bubble.
-  bool IsCalm() const;
-  void DelayPayButton();
   void ConfirmButton();
   void CancelButton() {}  // the sheet has a button for this
   void onDestroyed() override;
@@ -52,7 +48,6 @@ class CakeToolViewModel final : public ViewModelBase {
   engine::Ref<BuildModeViewModel> sheet_;
   const IObservable<bool>* canConfirm_ = nullptr;
   const IObservable<int32_t>* planningCost_ = nullptr;
-  double payButtonAt_ = 0;
   base::Subscriptions subscriptions_;
 };
 
@@ -143,7 +138,7 @@ struct base::Names<game::MergingToolViewModel::CanAffordState> {
 };
 BINDABLE(ZoningToolViewModel, ViewModelBase, ShowZoneLimits, GetZoneCount, GetZoneLimit, AtZoneLimit, GetAmountLeft,
          GetState);
-BINDABLE(CakeToolViewModel, ViewModelBase, CanConfirm, GetCost, HasCost, GetBill, IsCalm, ConfirmButton, CancelButton);
+BINDABLE(CakeToolViewModel, ViewModelBase, CanConfirm, GetCost, HasCost, ConfirmButton, CancelButton);
 BINDABLE(MergePanelViewModel, ViewModelBase, GetTypeName, GetNextName, GetDensity, GetNextDensity, GetHintColor,
          GetUpgradeCost, GetPromise, OnUpgradButtonPressed);
 BINDABLE(FrostingToolViewModel, ViewModelBase, CanConfirm, CanSwap, CanConfirmAny, CanRotate, CanAfford, CanStore,

@@ -127,8 +127,8 @@ TEST_F(Merging, ABuildingFromTheStorageStaysWhenTheNextOneIsTakenOut) {
 
 TEST_F(Merging, EachTappedBuildingFindsAPlaceOfItsOwn) {
   skipLessons();
-  const std::vector<std::string> storedIds = {"BuildingPark_0", "BuildingPostOffice", "BuildingWaterTower",
-                                              "BuildingFireStation"};
+  const std::vector<std::string> storedIds = {"BuildingPark_0",      "BuildingPostOffice", "BuildingWaterTower",
+                                              "BuildingFireStation", "BuildingSchoolyard", "BuildingLibrary"};
   for (const std::string& id : storedIds) root->LocalPlayerInfo->Blob.Storage.Set(id, 1);
   ShowStorage();
   stage.frames(60);
@@ -1112,16 +1112,18 @@ TEST_F(Merging, AToolWithoutRoomSaysHowToGetMore) {
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipPlaced")) << "there was room for the home";
   stage.frames(30);
   plan.BuildZone.SetValue(ZoneType::FACTORY);
-  EXPECT_EQ(tip->GetText(), T("Dialogs", "AtZoneLimit")) << "the player has no room for factories";
+  EXPECT_EQ(tip->GetText(), T("Dialogs", "AtZoneLimitOfOne")) << "there are no factories to merge";
   root->GameboardInputSystem->OnClick.raise({-5, 0});
   stage.frame();
-  EXPECT_TRUE(Flyoff::IsShowing("AtZoneLimit"));
+  EXPECT_TRUE(Flyoff::IsShowing("AtZoneLimitOfOne"));
   stage.frame();
   EXPECT_EQ(tip->GetShownText(), T("Dialogs", "BuildModeTipPlaced")) << "the last text has to fade first";
   stage.frames(30);
   EXPECT_EQ(tip->GetShownText(), tip->GetText());
 
   plan.ClearPlanning();
+  plan.BuildZone.SetValue(ZoneType::HOME);
+  EXPECT_STREQ(TextKeyWhenFull(*root->Systems), "AtZoneLimit") << "two homes can merge";
   plan.BuildMode.SetValue(BuildModeType::ERASE);
   stage.frames(30);
   EXPECT_EQ(tip->GetShownText(), T("Dialogs", "BuildModeTipErase"));
@@ -1236,7 +1238,6 @@ TEST_F(Merging, TheTipDescribesThePlan) {
     purse.Set("Coin", plan.GetPlanningCost() - missing);
     EXPECT_EQ(box->GetMissing(), missing);
     EXPECT_EQ(box->CannotAfford(), missing > 0);
-    EXPECT_EQ(box->CanPay.Value(), missing == 0);
     stage.frames(90);
     using enum BuildCostViewModel::CostState;
     EXPECT_EQ(box->object().below<BuildCostViewModel>(engine::Search::All)->GetCostState(),
@@ -1308,25 +1309,19 @@ TEST_F(Merging, NothingThatWaitsAtAClearedBuildingIsLost) {
   EXPECT_EQ(player.GetInventoryAmount("Coin"), BuffHelper::GetMaxGold(*root->ProtoDB, player));
 }
 
-TEST_F(Merging, APlanIsPaidForWhereTheFingerIs) {
-  skipLessons();
+TEST_F(Merging, TheCostOfAPlanPaysForIt) {
   constexpr TileCoordinates kFree(-5, 0);
-  ShowBuildTools();
-  stage.frames(60);
-  auto& bill = *engine::World::current().first<CakeToolViewModel>(engine::Search::All);
-  EXPECT_FALSE(bill.CanConfirm()) << "there is nothing to confirm";
-  EXPECT_FALSE(bill.object().parent()->active()) << "an empty bubble would hide the signs of land";
+  openTools();
+  const Observable<bool> canConfirm(true);
+  auto& bill = find("Tools")->add<CakeToolViewModel>();
+  EXPECT_FALSE(bill.CanConfirm()) << "nothing is known yet";
+  bill.Initialize(find("Tools")->get<BuildModeViewModel>(), &canConfirm);
+  EXPECT_FALSE(bill.HasCost());
   root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ROAD, ZoneType::ROAD});
   root->GameboardInputSystem->OnClick.raise(kFree);
   EXPECT_TRUE(bill.CanConfirm());
-  EXPECT_FALSE(bill.IsCalm()) << "the player may continue planning";
-  until([&] { return bill.object().find("Button/Card")->active(); });
-  EXPECT_TRUE(bill.IsCalm());
-  root->GameboardInputSystem->OnClick.raise(kFree);          // takes it back
-  until([&] { return !bill.object().parent()->active(); });  // the whole bubble must go, not only its price
-  root->GameboardInputSystem->OnClick.raise(kFree);
-  until([&] { return bill.object().find("Button/Card")->active(); });
-  EXPECT_TRUE(InputSystem::Instance().CheckEnabledUI(&bill.object())) << "the button can be tapped";
+  EXPECT_EQ(bill.GetCost(), root->BuildModeModel->GetPlanningCost());
+  stage.frames(30);
   bill.ConfirmButton();
   until([&] {
     const engine::SceneObject* tools = find("Tools");
@@ -1335,6 +1330,24 @@ TEST_F(Merging, APlanIsPaidForWhereTheFingerIs) {
     return !ToDoList::Busy();
   });
   EXPECT_EQ(root->GameboardModel->ZoneAt(kFree.index), ZoneType::ROAD);
+}
+
+// Whoever plans one plot after the other must not buy, or miss, with the next tap.
+TEST_F(Merging, NothingButTheCityTakesTheNextTapAroundAPlan) {
+  openTools();
+  root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ZONE, ZoneType::HOME});
+  stage.frames(30);
+  root->GameboardInputSystem->OnClick.raise({-5, 0});
+  ASSERT_TRUE(root->BuildModeModel->AnyPlanningChanges());
+  stage.frames(180);
+  std::vector<engine::Hit> hits;
+  for (int x = -2; x <= 2; ++x) {
+    for (int y = -1; y <= 2; ++y) {
+      const glm::vec3 pixel = UIContext::Instance().CityCamera->worldToScreen({-4.5f + x, 0, 0.5f + y});
+      engine::EventSystem::current().findHits(pixel, hits);
+    }
+  }
+  for (const engine::Hit& hit : hits) EXPECT_FALSE(hit.object->get<engine::IClickHandler>()) << hit.object->name();
 }
 
 TEST_F(Merging, APlanMadeInTheStorageIsPaidForAndClosesIt) {
