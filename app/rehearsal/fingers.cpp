@@ -36,13 +36,20 @@ static glm::vec2 middleOfScreen() { return glm::vec2(engine::screenSize()) / 2.0
 
 // ---- finding --------------------------------------------------------------------------------------------------------
 
+// Touches may be disabled at first, and a dialog that opens by itself has to be noticed.
+static bool takesTouches() {
+  const game::ModelRoot* root = game::ModelRoot::Current();
+  return !game::InputDisablerSystem::IsDisabled() &&
+         !(root && root->InnerToDoList && root->InnerToDoList->IsTopUnnoticed());
+}
+
 Place Fingers::find(const Target& target, double patience, std::optional<glm::vec3> grip) {
   std::optional<Place> before;
   for (double waitedSeconds = 0; waitedSeconds <= patience; waitedSeconds += 1.0 / 60) {
     skipDialogue();
     const auto now = findPlace(target, grip);
     const bool isStill = now && before && glm::distance(now->point, before->point) < 0.5f;
-    if (isStill && !game::InputDisablerSystem::IsDisabled()) return *now;  // touches may be disabled at first
+    if (isStill && takesTouches()) return *now;
     before = now;
     game_.runFrame();
   }

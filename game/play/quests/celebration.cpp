@@ -188,7 +188,14 @@ std::string ProjectCompleteViewModel::RewardPalette() const {
   return tileData ? tileData->PaletteId.value_or("") : "";
 }
 
+// A project may bring points whose book the player has not got yet: then nothing opens after the celebration.
+static bool leadsToLockedBook(const PlayerBlob& blob, const ProtoProject& project) {
+  return project.OnComplete == ProtoProjectCompleteAction::ShowNewAdvisor && project.CurrencyReward &&
+         !blob.DiscoveredIds.Contains(project.CurrencyReward->ItemId);
+}
+
 std::string ProjectCompleteViewModel::ButtonText() const {
+  if (project && leadsToLockedBook(root->LocalPlayerInfo->Blob, *project)) return T("Dialogs", "Awesome");
   if (project) {
     const std::string key = project->id + "_cta";
     const bool hasOwnText = Localization() && Localization()->Translator().Exists("Enhancements", key);

@@ -21,6 +21,7 @@
 #include "game/play/hud/hud_root.h"
 #include "game/play/projects/project_result.h"
 #include "game/play/projects/project_screens.h"
+#include "game/play/quests/quest_screens.h"
 #include "game/shell/translate.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/free_room.h"
@@ -154,11 +155,23 @@ TEST_F(ProjectBooks, AProjectThatGivesNewPointsOpensTheBookForThem) {
   const auto finish = [&] {
     ShowProjectResult(*city.root, *db.GetDataByTypeAndId<ProtoProject>("ProjectSavingsBook"), true);
   };
+  const auto promise = [&] {
+    city.skipDialogs();
+    CelebrateProject(*db.GetDataByTypeAndId<ProtoProject>("ProjectSavingsBook"), {}, {});
+    until([&] { return top() == "ProjectCompleteDialog"; });
+    city.stage.frames(2);
+    const std::string text = city.find("ProjectCompleteDialog")->find("Go")->below<engine::Label>()->text();
+    ToDoList::Instance().Controller()->OnBackButton();
+    until([&] { return top().empty(); });
+    return text;
+  };
   unlockBooks({"EPYellow"});
+  EXPECT_EQ(promise(), T("Dialogs", "Awesome"));
   finish();
   city.stage.frames(30);
   EXPECT_EQ(top(), "") << "the player has no such point yet";
   unlockBooks({"EPGreen"});
+  EXPECT_EQ(promise(), T("Enhancements", "ProjectSavingsBook_cta"));
   finish();
   until([&] { return top() == "EnhancementDialog"; });
   city.stage.frames(60);
