@@ -27,6 +27,11 @@ namespace game {
 namespace {
 
 struct QuestRewards : Quests {
+  int32_t coinsOfQuest() const {
+    int32_t coins = 0;
+    for (const ProtoQuestReward& reward : QuestHelper::GetQuest(blob, db)->Rewards) coins += reward.coinAmount;
+    return coins;
+  }
   engine::RoutineRef sendBalloon() {
     blob.Flags.Set("camera", 1);
     city.skipDialogs();
@@ -39,10 +44,8 @@ struct QuestRewards : Quests {
 TEST_F(QuestRewards, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
   reachGoal();
   city.skipDialogs();
-  const ProtoQuest& quest = *QuestHelper::GetQuest(blob, db);
-  ASSERT_EQ(quest.id, "Quest002");
-  int32_t gift = 0;
-  for (const ProtoQuestReward& reward : quest.Rewards) gift += reward.coinAmount;
+  ASSERT_EQ(QuestHelper::GetQuest(blob, db)->id, "Quest002");
+  const int32_t gift = coinsOfQuest();
   ASSERT_GT(gift, 0);
   EXPECT_EQ(card.GetState(), State::OPEN);
   city.stage.frames(60);  // until it is there
@@ -310,7 +313,9 @@ TEST_F(QuestRewards, AGiftOfCoinsForWhichTheresNoRoomSaysSo) {
 
 TEST_F(QuestRewards, CoinsThatFindNoRoomWaitOnARoof) {
   reachGoal();
-  city.skipDialogs();  // the second quest gives 140 coins and room
+  city.skipDialogs();
+  const int32_t gift = coinsOfQuest();
+  ASSERT_GT(gift, 40);
   blob.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, blob) - 40);
   reachGoal();
   acceptSave();
@@ -318,7 +323,7 @@ TEST_F(QuestRewards, CoinsThatFindNoRoomWaitOnARoof) {
   int32_t largest = 0;
   for (const auto& [tile, roof] : blob.Cities["0"]->TapToCollect)
     largest = std::max(largest, roof->Payload.valueOr("Coin", 0));
-  EXPECT_GE(largest, 100);
+  EXPECT_GE(largest, gift - 40);
 }
 
 // An action has left them there, and it runs again, too.
