@@ -116,6 +116,7 @@ void CitySystems::OnPaused() {
 void CitySystems::OnResumed() {
   if (!GameboardModel->City()) return;
   GameboardModel->BankGoldOffline();
+  if (!GameboardModel->IsVisiting()) GameboardModel->ContestResultsDue.raise();  // one may have ended meanwhile
   // Cars and people must not be where they were hours ago.
   if (GameboardModel->AreOfflineEarningsWaiting()) CitySim->Resume();
 }

@@ -162,7 +162,7 @@ TEST_F(Town, TheWinnerOfAContestHoldsThePrize) {
   kit::editSave(backend, sdk::Pid(playerId()), [&](PlayerBlob& blob) { blob.Rep.Set(lastContest, 900); });
   sync();
   game.run([&] { return AnyCompletedContests(root->LocalPlayerInfo->Blob); });
-  ShowContestResults();
+  for (const bool isPaused : {true, false}) game.stage.app->setPaused(isPaused);  // the contest ended in between
   skipDialogs("ContestResultsDialog");
   const auto towers = [&] { return root->LocalPlayerInfo->Blob.Storage.Items().valueOr("BuildingHighrise", 0); };
   EXPECT_EQ(towers(), 0);
