@@ -74,6 +74,7 @@ void TaskDay::Collect(int32_t index) const {
   const base::OptText goal = isTask ? tasks[static_cast<size_t>(index)]->GoalId : std::nullopt;
   const CountStat count =
       DailyTasksCount(session_.ProtoDB, session_.LocalBlob, "collect", index == kChest ? "quest" : "task", goal);
+  board_.BankEarnings();  // first, or the city's last earnings would find the purse full
   CommitDetached(session_.Processor, std::make_shared<CompleteDailyTask>(index, base::offsetNow()),
                  [count] { TrackCount(count); });
 }
