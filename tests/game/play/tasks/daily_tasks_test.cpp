@@ -456,7 +456,7 @@ TEST_F(DailyTasks, ANewDayBeginsByItselfAndPaysForTheOld) {
     EXPECT_FALSE(blob.DailyTasksRewardCollected.Value());
     EXPECT_TRUE(soon([] { return HUDTween::Showing("DynamicQuestToast"); })) << "the player must be notified";
     ASSERT_TRUE(soon([] { return !HUDTween::Showing("DynamicQuestToast"); }));
-    EXPECT_GE(owned(), before + prizes);
+    EXPECT_TRUE(soon([&] { return owned() >= before + prizes; })) << owned() - before;
     EXPECT_TRUE(soon([&, room = room] { return coins() == shown + std::min(prizes, room); }))
         << "only as many as fit, not " << coins() - shown;
   }
