@@ -355,7 +355,9 @@ TEST(Milestones, WaitForThePeople) {
   town.cityData->TileDict.Remove(last);
   AdvancePopulation celebrated("0");
   celebrated.Found = "1";
+  town.coins(BuffHelper::GetMaxGold(town.db, town.blob) - 20);
   EXPECT_EQ(town.code(celebrated), Success) << "the last home has been removed on another device since";
+  EXPECT_EQ(RewardSurplus::Of(town.blob), 30) << "and the purse filled";
 }
 
 TEST(Projects, AdvanceTheirSchedule) {
