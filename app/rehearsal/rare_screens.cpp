@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "base/data/per_run.h"
 #include "base/error/error.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
@@ -62,10 +63,16 @@ static void fillPurse() {
   acceptChangedSave();
 }
 
-// Ends the last contest with this number of good deeds.
+// Ends the last contest with this number of good deeds. The server does not know of them, so its answers remove them.
 static void endContest(int32_t deeds) {
   const ModelRoot& root = ModelRoot::Instance();
-  root.LocalPlayerInfo->Blob.Rep.Set(root.PlayerNameCache->CurrentContestNum.Value() - 1, deeds);
+  auto& points = root.LocalPlayerInfo->Blob.Rep;
+  const auto earn = [&points, deeds, contest = root.PlayerNameCache->CurrentContestNum.Value() - 1] {
+    if (!points.ContainsKey(contest)) points.Set(contest, deeds);
+  };
+  static base::PerRun<base::Subscription> lossSubscription;
+  *lossSubscription = points.CollectionModified.on([earn](const auto&) { earn(); });
+  earn();
   acceptChangedSave();
   ShowContestResults();
 }

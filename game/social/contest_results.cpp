@@ -1,7 +1,7 @@
 // A contest has ended: shows the player's place. The winner gets a building and can place it at once.
 #include "game/social/contest_results.h"
 #include "base/tasks/clock.h"
-#include "engine/scene/frame_time.h"
+#include "game/account/client_packages.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/hud/hud_room.h"
@@ -10,8 +10,10 @@
 #include "game/social/chat_row.h"
 #include "game/social/social_screens.h"
 #include "game/transactions/actions/acknowledge_contest.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 #include "game/transactions/processor/detached.h"
 #include "game/ui/screens/screen.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 
@@ -73,27 +75,22 @@ namespace {
 
 class ContestResultsDialogController final : public Screen<ContestResultsViewModel> {
  public:
-  ContestResultsDialogController(const ModelRoot& root, int32_t contest)
+  explicit ContestResultsDialogController(const ModelRoot& root)
       : Screen({.id = "ContestResultsDialog", .waitsForLessons = true, .makeRoom = makeRoomForResults},
-               [this](ContestResultsViewModel& model) { model.Initialize(root_, *(rank_ = rankIn(root_, contest_))); }),
-        root_(root),
-        contest_(contest) {
-    root.PlayerNameCache->ReloadAllPlayers();  // for the final scores
+               [this](ContestResultsViewModel& model) {
+                 contest_ = CompletedContest(root_.LocalPlayerInfo->Blob);
+                 rank_ = rankIn(root_, contest_);
+                 model.Initialize(root_, rank_);
+               }),
+        root_(root) {
+    sdk::LogExceptions(gatherFacts());
   }
 
+  // Without the others' scores, this player would win.
   State CheckState() override {
-    if (!AnyCompletedContests(root_.LocalPlayerInfo->Blob))
-      return State::ABORT;  // the player has seen it on another phone
-    if (root_.GameboardModel->IsVisiting()) return State::PENDING;
-    // Without the others' scores, this player would win.
-    if (root_.PlayerNameCache->AreContestsReady()) return Screen::CheckState();
-    constexpr double kRetrySeconds = 15;
-    const double now = engine::frameTime().now;
-    if (now - triedAt_ >= kRetrySeconds) {
-      triedAt_ = now;
-      root_.PlayerNameCache->RetryFetch();
-    }
-    return State::PENDING;
+    if (!AnyCompletedContests(root_.LocalPlayerInfo->Blob)) return State::ABORT;
+    const bool isKnown = serverHasAnswered_ && root_.PlayerNameCache->AreContestsReady();
+    return isKnown && !root_.GameboardModel->IsVisiting() ? Screen::CheckState() : State::PENDING;
   }
   void Exit() override {
     Screen::Exit();
@@ -101,14 +98,32 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
   }
 
  private:
+  // Asks the server first: the device's clock may be wrong, the player may have seen the result on another phone, and
+  // the neighbours get their last points.
+  base::Task<> gatherFacts() {
+    constexpr double kLoginPauseSeconds = 1, kRetrySeconds = 15;
+    for (;;) {
+      const bool isOnline = root_.ClientPackages->LoggedIn.Value() && root_.ClientPackages->IsOnline();
+      if (isOnline && !serverHasAnswered_) {
+        const auto pulling = root_.TransactionProcessor->PullAsync();
+        const PullResult pulled = co_await base::within(life_, pulling);
+        serverHasAnswered_ = pulled.ResultType <= PullResultType::FastForward;
+        if (serverHasAnswered_) root_.PlayerNameCache->ReloadAllPlayers();
+      } else if (isOnline) {
+        root_.PlayerNameCache->RetryFetch();
+      }
+      const auto pause = base::delay(isOnline ? kRetrySeconds : kLoginPauseSeconds);
+      co_await base::within(life_, pause);
+    }
+  }
   static base::Hold makeRoomForResults() {
     return HoldRoom(
         {.alsoHidden = {pieces::kTopBar}, .panel = pieces::kNoPanel, .pausesQuests = true, .hidesQuestCard = true});
   }
   const ModelRoot& root_;
-  const int32_t contest_;
-  std::optional<int32_t> rank_;  // as shown; points may still arrive while it is open
-  double triedAt_ = engine::frameTime().now;
+  int32_t contest_ = -1, rank_ = 0;  // as shown: points may still arrive while it is open
+  bool serverHasAnswered_ = false;
+  base::Life life_;
 };
 
 }  // namespace
@@ -118,9 +133,8 @@ bool AnyCompletedContests(const PlayerBlob& blob) { return CompletedContest(blob
 bool ShowContestResults() {
   static std::weak_ptr<GameController> waiting;  // one dialog for each contest
   const ModelRoot& root = ModelRoot::Instance();
-  const int32_t contest = CompletedContest(root.LocalPlayerInfo->Blob);
-  if (contest < 0 || !waiting.expired()) return false;
-  const auto dialog = std::make_shared<ContestResultsDialogController>(root, contest);
+  if (!AnyCompletedContests(root.LocalPlayerInfo->Blob) || !waiting.expired()) return false;
+  const auto dialog = std::make_shared<ContestResultsDialogController>(root);
   waiting = dialog;
   root.InnerToDoList->Add(dialog);
   return true;

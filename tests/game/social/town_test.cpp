@@ -553,7 +553,7 @@ TEST_F(Town, ShowsNoContestResultsUntilTheNeighboursAreKnown) {
   const int32_t lastContest = AcknowledgeContest::GetContestNum(base::offsetNow()) - 1;
   kit::editSave(backend, sdk::Pid(playerId()), [&](PlayerBlob& blob) { blob.Rep.Set(lastContest, 1); });
   sync();
-  for (const char* service : {"conversation", "storage"}) {
+  for (const char* service : {"conversation", "storage", "game"}) {
     SCOPED_TRACE(service);
     game.end();
     backend.fault(service, "503", -1);
@@ -579,7 +579,9 @@ TEST_F(Town, ShowsNoContestResultsWithoutAConnection) {
   backend.setUnreachable(true);
   backend.fault("realtime", "drop");
   game.run([&] { return !root->ClientPackages->IsOnline(); });
-  root->LocalPlayerInfo->Blob.Rep.Set(players.CurrentContestNum.Value() - 1, 900);
+  const auto win = [&](PlayerBlob& blob) { blob.Rep.Set(players.CurrentContestNum.Value() - 1, 900); };
+  kit::editSave(backend, sdk::Pid(playerId()), win);
+  win(root->LocalPlayerInfo->Blob);
   ASSERT_TRUE(AnyCompletedContests(root->LocalPlayerInfo->Blob));
   ShowContestResults();
   for (int frame = 0; frame < 300 && topScreen() != "ContestResultsDialog"; ++frame) {
