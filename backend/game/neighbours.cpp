@@ -25,7 +25,7 @@ namespace {
 // games, depending on their id and the day. With these three, both games are offered every day.
 constexpr Neighbour kNeighbours[] = {
     {30000000001, "Ines", 40, false, kInesTown},      {30000000002, "Jonas", 52, true, kJonasTown},
-    {30000000003, "Selma", 84, true, kSelmasTown},    {30000000004, "Tariq", 66, false, kTariqsTown},
+    {30000000003, "Selma", 105, true, kSelmasTown},   {30000000004, "Tariq", 66, false, kTariqsTown},
     {30000000005, "Aunt Vera", 31, true, kVerasTown}, {30000000006, "Noor", 46, false, kNoorsTown},
     {30000000007, "Theo", 12, false, kTheosTown}};
 
