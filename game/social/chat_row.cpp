@@ -177,7 +177,16 @@ std::string ChatMessageViewModel::GetRankLocKey() const {
   return kRankKeys[static_cast<int32_t>(GetRankOrdinal())];
 }
 
-int32_t ChatMessageViewModel::GetRep() const { return contest_ ? contest_->GetScore(sender()) : 0; }
+// The player's own points need no services.
+int32_t ChatMessageViewModel::GetRep() const {
+  if (!contest_) return 0;
+  return IsSelf() ? root_->LocalPlayerInfo->Blob.Rep[contest_->contestNum] : contest_->GetScore(sender());
+}
+
+int32_t ChatMessageViewModel::GetMedal() const {
+  const bool hasMedal = GetRep() > 0 && GetRank() <= 3;
+  return hasMedal && root_->ChatManager->AreFetched() ? GetRank() : 0;  // until then, the neighbours are unknown
+}
 
 int32_t ChatMessageViewModel::GetQuestsUntilContest() const {
   return contest_ && IsSelf() ? Deliveries::QuestsUntilUnlocked(*root_->Systems) : 0;

@@ -47,8 +47,8 @@ class ChatMessageViewModel final : public ViewModelBase {
   bool IsTeamGameCooldown() const { return GetTeamGameCooldown() > 0; }
 
   int32_t GetRank() const;
-  int32_t GetContestRank() const { return GetRank(); }                                 // for older rows
-  int32_t GetMedal() const { return GetRep() > 0 && GetRank() <= 3 ? GetRank() : 0; }  // 0: none
+  int32_t GetContestRank() const { return GetRank(); }  // for older rows
+  int32_t GetMedal() const;                             // 0: none
   RankState GetRankOrdinal() const { return OrdinalOf(GetRank()); }
   std::string GetRankLocKey() const;
   int32_t GetRep() const;

@@ -547,6 +547,28 @@ TEST_F(Town, ShowsTheLastWinnersWhenTheirPointsArriveLate) {
   game.end();
 }
 
+TEST_F(Town, KnowsTheOwnPointsButNoMedalBeforeTheLogin) {
+  playAs(ada);
+  kit::editSave(backend, sdk::Pid(playerId()),
+                [](PlayerBlob& blob) { blob.Rep.Set(AcknowledgeContest::GetContestNum(base::offsetNow()), 14); });
+  sync();
+  game.end();
+  backend.fault("identity", "503", -1);
+  root = &game.play();
+  game.stage.frames(100);
+  skipDialogs("");
+  ShowSocialPanel();
+  skipDialogs("SocialPanel");
+  UIContext::Instance().PanelRoot->below<SocialPanelViewModel>()->SelectContest();
+  game.stage.frames(2);
+  const auto rows = engine::World::current().all<ChatMessageViewModel>();
+  const auto own = std::ranges::find_if(rows, &ChatMessageViewModel::IsSelf);
+  ASSERT_NE(own, rows.end());
+  EXPECT_EQ((*own)->GetRep(), 14);
+  EXPECT_EQ((*own)->GetMedal(), 0) << "the neighbours may have more";
+  game.end();
+}
+
 // Without the others' scores, this player would win.
 TEST_F(Town, ShowsNoContestResultsUntilTheNeighboursAreKnown) {
   playAs(ada);
