@@ -29,7 +29,7 @@ bool isKnown(const IProtoDatabase& db, const PlayerBlob& blob, const std::string
 }
 
 // Items that hold back rewards until the town has grown.
-constexpr std::string_view kGifts[] = {"MorningGift", "LargeGift", "GreatGift", "GrandGift"};
+constexpr std::string_view kGifts[] = {"MorningGift", "LargeGift", "GreatGift", "GrandGift", "RoyalGift", "GoldenGift"};
 constexpr int kEveningStage = 0, kMorningStage = 1;
 
 // The stage of the town's growth that a reward is meant for: `kEveningStage` for the first evening, then from 1 by the
