@@ -145,7 +145,7 @@ void AutoPlayer::leaveScreens() {
   }
 }
 
-// Unwraps gifts, and collects coins from the roofs.
+// Unwraps gifts, and collects coins from the roofs, and the points that the quest asks for.
 bool AutoPlayer::collect() {
   for (const int32_t site : board().constructing.items()) {
     const TilePtr tile = board().Get(site);
@@ -157,11 +157,13 @@ bool AutoPlayer::collect() {
   }
   // Only the richest roof: it has a coin bubble, while a tap on a roof without one may open the building's panel.
   constexpr int32_t kMinCoins = 10, kMaxInARow = 5;  // limits, or a large town would leave time for nothing else
-  const auto uncollectedAt = [](int32_t tile) {
+  const ProtoQuest* quest = QuestHelper::GetQuest(blob(), db());
+  const auto uncollectedAt = [quest](int32_t tile) {
     int32_t sum = 0;
     const auto* income = board().City()->TapToCollect.find(tile);
     if (!income) return sum;
-    for (const auto& [id, amount] : (*income)->Payload) sum += amount;
+    for (const auto& [id, amount] : (*income)->Payload)
+      sum += amount + (quest && QuestHelper::AsksForPoints(*quest) && quest->goalItemId == id ? kMinCoins : 0);
     return sum;
   };
   std::optional<int32_t> richest;
