@@ -18,7 +18,6 @@
 #include "game/play/board/into_view.h"
 #include "game/play/board/view_clearer.h"
 #include "game/play/city/city_life.h"
-#include "game/play/hud/screen_requests.h"
 #include "game/play/markers/screen_box.h"
 #include "game/shell/city_covered.h"
 #include "game/shell/local_player_info.h"
@@ -479,19 +478,23 @@ TEST_F(Play, BuildingsSignsAndLockedLandMayAnswerTapsThemselves) {
   }
 }
 
-TEST_F(Play, ADialogThatOpensByItselfLeavesTheCurrentTapToTheCity) {
+TEST_F(Play, ADialogThatOpensByItselfDoesNotTakeTheCurrentTap) {
   constexpr TileCoordinates kShop(-8, -2);
-  start.skipDialogs();
-  root->GameboardCameraSystem->LookAtMe({kShop.x, kShop.y}, 0.1f);
-  stage.frames(30);  // the dialog will cover the shop
-  auto& shop = root->ShownBoard->buildings.GetBuilding(kShop)->getOrAdd<OwnAnswer>();
-  const glm::vec2 place = at(kShop.x, kShop.y);
   const auto open = [] {
     ShowDialog({.TextBundle = "Dialogs",
                 .TitleKey = "Visit_Failed_Title",
                 .BodyKey = "Visit_Failed_Text",
                 .Buttons = {{"Dialogs", "Okay"}}});
   };
+  const auto close = [&] {
+    ToDoList::Instance().Controller()->OnBackButton();
+    start.until([&] { return start.top() != "GenericDialog"; });
+  };
+  start.startAt("Quest007");
+  root->GameboardCameraSystem->LookAtMe({kShop.x, kShop.y}, 0.1f);
+  stage.frames(60);  // the dialog will cover the shop
+  auto& shop = root->ShownBoard->buildings.GetBuilding(kShop)->getOrAdd<OwnAnswer>();
+  const glm::vec2 place = at(kShop.x, kShop.y);
   fingers.down(place);
   stage.frame();
   open();
@@ -500,15 +503,25 @@ TEST_F(Play, ADialogThatOpensByItselfLeavesTheCurrentTapToTheCity) {
   stage.frame();
   EXPECT_EQ(shop.tappedTiles.size(), 1) << "the finger was already down";
   fingers.tap(place);
-  EXPECT_EQ(shop.tappedTiles.size(), 2) << "the player has not seen the dialog yet";
+  EXPECT_EQ(shop.tappedTiles.size(), 2) << "the player has not noticed the dialog yet";
   stage.frames(30);
   fingers.tap(place);
   EXPECT_EQ(shop.tappedTiles.size(), 2);
   EXPECT_EQ(start.top(), "GenericDialog");
+  close();
 
-  start.skipDialogs();
-  const base::Subscription answer = root->ScreenRequests->CityTapped.on(open);
-  engine::destroy(engine::Ref<OwnAnswer>(shop));
+  stage.frames(60);
+  const engine::SceneObject& build = *start.find("Build");
+  const glm::vec3 button = build.transform().toWorld(glm::vec3(build.need<engine::Rect>().box().centre(), 0));
+  open();
+  fingers.tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(button));
+  EXPECT_EQ(start.top(), "GenericDialog");
+  close();
+  start.until([&] { return start.top() == "BuildAll"; });
+  ToDoList::Instance().Controller()->OnBackButton();
+  start.until([&] { return start.top().empty(); });
+
+  const base::Subscription answer = root->InputSystem->AnyClick.on([&](const auto&) { open(); });
   fingers.tap(place);
   ASSERT_EQ(start.top(), "GenericDialog");
   EXPECT_FALSE(InputSystem::Instance().CheckEnabledUI(InputSystem::Instance().CatchAllObject.get()))
