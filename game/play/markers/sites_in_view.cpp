@@ -22,8 +22,8 @@ void SitesInView::Update(const CitySystems& systems, const GameboardViewCity& vi
   if (!context.CityCamera || !context.UICamera || board.IsVisiting()) return sites_.clear();
   const double now = engine::frameTime().now;
   for (const int32_t site : board.constructing) sites_[site].until = now + kSeenSeconds;
-  if (const auto& newest = view.GetNewest();
-      newest && newest->paintedAt + kSeenSeconds > now) {  // merged buildings have no site
+  if (const auto& newest = view.GetNewest(); newest && newest->bubbles == GameboardViewCity::Bubbles::StayAway &&
+                                             newest->paintedAt + kSeenSeconds > now) {  // merged buildings have no site
     const TileCoordinates home = board.GetOriginTile(TileAt(view.transform(), newest->place));
     if (!board.IsRoad(home)) sites_[home.index].until = newest->paintedAt + kSeenSeconds;
   }

@@ -223,7 +223,8 @@ void QuestViewModel::Explain() {
   ShowBelowWords(root, {middle.x, middle.z});
   constexpr double kFindSeconds = 3;
   if (root.ShownBoard)  // towers in front of it fold down
-    root.ShownBoard->buildings.RevealPlace(root.ShownBoard->root.transform().toWorld(middle), kFindSeconds);
+    root.ShownBoard->buildings.RevealPlace(root.ShownBoard->root.transform().toWorld(middle), kFindSeconds, {},
+                                           GameboardViewCity::Bubbles::MayShow);
 }
 
 void QuestViewModel::Show(const ProtoQuest& quest) {

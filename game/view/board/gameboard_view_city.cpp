@@ -181,8 +181,9 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& til
   showSpawned(tile, tileView.object.get());
 }
 
-void GameboardViewCity::RevealPlace(const glm::vec3& position, double seconds, std::vector<glm::vec3> others) {
-  newest_ = {position, engine::frameTime().now + seconds, std::move(others)};
+void GameboardViewCity::RevealPlace(const glm::vec3& position, double seconds, std::vector<glm::vec3> others,
+                                    Bubbles bubbles) {
+  newest_ = {position, engine::frameTime().now + seconds, std::move(others), bubbles};
 }
 
 void GameboardViewCity::noteNewestObject(const SceneObject& instance, double paintingSeconds) {

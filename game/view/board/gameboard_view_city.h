@@ -23,16 +23,19 @@ class GameboardViewCity final : public GameboardView {
   };
   base::Event<const Unwrapping&> Unwrapped;
   std::function<bool()> MayUnwrap;  // set by `PlayerCity`; false delays automatic unwrapping
+  enum class Bubbles : uint8_t { StayAway, MayShow };
   // The newest object, and when it will be fully painted.
   struct Newest {
     glm::vec3 place;
     double paintedAt;
     std::vector<glm::vec3> others = {};  // built in the same row
+    Bubbles bubbles = Bubbles::StayAway;
   };
   const std::optional<Newest>& GetNewest() const { return newest_; }
   // Has houses fold down that hide this place, for `seconds` and a while longer. It then counts as the newest object,
-  // so dialogs may wait, too.
-  void RevealPlace(const glm::vec3& position, double seconds, std::vector<glm::vec3> others = {});
+  // so dialogs may wait, too. Let its bubbles show if they are what the player needs to see there.
+  void RevealPlace(const glm::vec3& position, double seconds, std::vector<glm::vec3> others = {},
+                   Bubbles bubbles = Bubbles::StayAway);
   // Sets how the next object on that tile appears, if it comes within a second.
   void AnimateNext(TileCoordinates tile, const PlacementAnimation::Options& options);
   // A new object on a tile; subscribers may animate it.

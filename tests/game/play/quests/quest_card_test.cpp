@@ -6,6 +6,7 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/markers/guitar_pick.h"
 #include "game/play/quests/interface_points.h"
 #include "game/play/quests/newest_building.h"
 #include "game/play/quests/quest_screens.h"
@@ -65,6 +66,11 @@ TEST_F(QuestCards, TheCardShowsWhereTheQuestCanBeDone) {
     Tooltip::Hide();
   };
   explain("Quest034", "BuildingStadiumSoccer", {-5, -2}, {-4, 0, -1});
+  const auto signs = engine::World::current().all<GuitarPick>();
+  const auto game = std::ranges::find(signs, "MinigameGuitarPick", [](auto* sign) { return sign->object().name(); });
+  ASSERT_NE(game, signs.end());
+  city.stage.frames(60);
+  EXPECT_GT((*game)->RoomScale, 0) << "this is what to tap";
   EXPECT_EQ(tower.transform().localScale().y, 1);
   explain("Quest028", "BuildingFireStation", {-4, 2}, {-3.5f, 0, 2.5f});
   EXPECT_LT(tower.transform().localScale().y, 0.2f) << "it stands in front of the place";
