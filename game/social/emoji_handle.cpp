@@ -25,6 +25,7 @@ namespace game {
 
 namespace {
 constexpr double kCooldownSeconds = 3600, kShortCooldownSeconds = 60;
+constexpr double kCorrectionSeconds = 5;                       // in which a placed smile can be moved; then it is sent
 constexpr float kShadowGrows = 1.2f;                           // while it is pulled out
 constexpr float kStickingPixels = 75, kPulledOutPixels = 150;  // of a screen 1920 high: it sticks to the panel at first
 constexpr float kHoverUnits = 92;  // units from the roof to its middle, so that it doesn't cover the house
@@ -80,6 +81,9 @@ engine::Routine EmojiHandleViewModel::runCooldown() {
   while (true) {
     const base::OffsetDate* last = root_->LocalPlayerInfo->Blob.LastVisitTimes.find(host_);
     if (!placedAt_ && !last) break;
+    const bool isFinal = state_ == State::PLACED && placedTile_ && now() - *placedAt_ >= kCorrectionSeconds;
+    if (isFinal && root_->GameboardModel->SendLike)
+      root_->GameboardModel->SendLike(*std::exchange(placedTile_, {}), "like");
     const double cooldownSeconds = root_->GameboardModel->ShortLikeCooldown ? kShortCooldownSeconds : kCooldownSeconds;
     const double left = cooldownSeconds - (now() - (placedAt_ ? *placedAt_ : static_cast<double>(last->unixSeconds())));
     if (left < 0) break;
@@ -99,7 +103,7 @@ glm::vec3 EmojiHandleViewModel::interfacePosition(const glm::vec2& screen) const
 
 void EmojiHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
   if (state_ == State::COOLDOWN || !root_->UIContext->UICamera) return;
-  if (state_ == State::PLACED) setState(State::MOVING);
+  if (state_ == State::PLACED && placedTile_) setState(State::MOVING);
   grip_ = transform().position() - interfacePosition(event.pressPosition);
 }
 

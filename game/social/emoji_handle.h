@@ -1,5 +1,5 @@
 // The smile that a visitor leaves on a building they like. It is pulled out of the panel and dragged over the city;
-// where it is dropped, it stays above the building, smaller. One for each host and hour.
+// where it is dropped, it stays above the building, smaller. One for each host and hour; it can be moved for a moment.
 #pragma once
 
 #include "engine/motion/color.h"
@@ -28,8 +28,8 @@ class EmojiHandleViewModel final : public ViewModelBase,
   std::string emojiSoundId = "BuildingUpgrade";
 
   using ViewModelBase::Initialize;
-  void Initialize(const CityRoot& root, int64_t host);  // the owner of the city
-  std::optional<TileCoordinates> GetEmojiCoord() const { return placedTile_; }
+  void Initialize(const CityRoot& root, int64_t host);                          // the owner of the city
+  std::optional<TileCoordinates> GetEmojiCoord() const { return placedTile_; }  // where it is, until it is sent
 
   State GetState() const { return state_; }
   int32_t GetCooldownSeconds() const { return secondsLeft_; }
@@ -60,7 +60,7 @@ class EmojiHandleViewModel final : public ViewModelBase,
   int64_t host_ = 0;
   State state_ = State::IDLE;
   int32_t secondsLeft_ = 0;
-  std::optional<TileCoordinates> placedTile_, hovered_;  // where it was dropped; what it is held over
+  std::optional<TileCoordinates> placedTile_, hovered_;  // where it was dropped, until it is sent; what it is held over
   std::optional<double> placedAt_;                       // unix seconds
   std::optional<glm::vec3> homePosition_;                // its place on the panel
   std::optional<glm::vec3> shadowPosition_;

@@ -282,8 +282,14 @@ void VisitController::makeRoom() {
 
 // ---- there ---------------------------------------------------------------------------------------------------------
 
-void VisitController::SendLike(TileCoordinates tile, std::string data) {
-  likes_.push_back({tile.x, tile.y, std::move(data)});
+void VisitController::SendLike(TileCoordinates tile, std::string data) const {
+  if (PushMessages* messages = root_.PushMessages)
+    messages->SendToFriend(std::to_string(Host()), PushMessages::CityLiked);
+  CommitDetached(
+      root_.TransactionProcessor,
+      std::make_shared<VisitCity>(Host(), root_.GameboardModel->CityId.Value(), root_.GameboardModel->City()->Salt,
+                                  std::vector<VisitCityAction>{{tile.x, tile.y, std::move(data)}},
+                                  root_.LocalPlayerInfo->Blob.VisitNum, base::offsetNow()));
 }
 
 std::optional<TileCoordinates> VisitController::PickMinigameBuilding() const {
@@ -353,22 +359,11 @@ void VisitController::Exit() {
   if (emoji_) {
     if (const auto tile = emoji_->GetEmojiCoord()) SendLike(*tile, "like");
   }
-  commitLikes();
   root_.GameboardModel->SendLike = nullptr;
   root_.GameboardModel->EndVisit();
   if (const auto lookBack = std::exchange(restoreView_, {})) lookBack();
   waitingMusic_ = {};
   GameController::Exit();
-}
-
-void VisitController::commitLikes() {
-  if (likes_.empty()) return;
-  if (PushMessages* messages = root_.PushMessages)
-    messages->SendToFriend(std::to_string(Host()), PushMessages::CityLiked);
-  CommitDetached(
-      root_.TransactionProcessor,
-      std::make_shared<VisitCity>(Host(), root_.GameboardModel->CityId.Value(), root_.GameboardModel->City()->Salt,
-                                  std::exchange(likes_, {}), root_.LocalPlayerInfo->Blob.VisitNum, base::offsetNow()));
 }
 
 void RegisterVisit() { engine::registerComponent<VisitMinigameController>(); }

@@ -1,6 +1,5 @@
 // A visit to a neighbour's city. It is loaded behind a loading screen, replaces the player's own city on the board, and
-// can be liked, but not changed. Going home restores the player's city at once and sends the likes. Clouds hide
-// both changes.
+// can be liked, but not changed. Going home restores the player's city at once. Clouds hide both changes.
 #pragma once
 
 #include "base/data/hold.h"
@@ -34,7 +33,7 @@ class VisitController final : public GameController {
   int64_t Host() const { return host_.Value(); }
   int32_t GetTeamGameCooldown() const;
   bool IsTeamGameCooldown() const { return GetTeamGameCooldown() > 0; }
-  void SendLike(TileCoordinates tile, std::string data);
+  void SendLike(TileCoordinates tile, std::string data) const;
   std::optional<TileCoordinates> PickMinigameBuilding() const;  // on the board
   // Shows the bubble over the stadium that invites to play, and moves the camera there.
   void ShowMinigamePick(float cameraSeconds = 0.01f);
@@ -54,7 +53,6 @@ class VisitController final : public GameController {
   void makeRoom();
   void goHome();
   void removePick();
-  void commitLikes();
 
   const ModelRoot& root_;
   const sdk::Pid host_;
@@ -68,7 +66,6 @@ class VisitController final : public GameController {
   std::shared_ptr<PlayerBlob> hostBlob_;
   Observable<float> progress_{0};
   InputLimits::Roots enabledUI_;
-  std::vector<VisitCityAction> likes_;
   engine::Ref<engine::SceneObject> loadingScreen_, minigamePick_;
   base::Hold waitingMusic_;  // while the city behind that screen is not ready
   engine::Ref<EmojiHandleViewModel> emoji_;

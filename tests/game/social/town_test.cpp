@@ -320,8 +320,8 @@ TEST_F(Town, ASmileIsLeftAtABuilding) {
     EXPECT_EQ(smile.GetState() == EmojiHandleViewModel::State::PLACED, tile == house);
     EXPECT_EQ(smile.GetEmojiCoord(), tile == house ? std::optional(house) : std::nullopt);
   }
-  LeaveVisit();
-  game.run([&] { return root->LocalPlayerInfo->Blob.LastVisitTimes.contains(benId); });  // it was sent
+  game.run([&] { return root->LocalPlayerInfo->Blob.LastVisitTimes.contains(benId); });  // the game may end there
+  EXPECT_EQ(smile.GetEmojiCoord(), std::nullopt) << "it would be sent twice";
   game.end();
 }
 
