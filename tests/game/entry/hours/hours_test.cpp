@@ -3,6 +3,7 @@
 
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/entry/game_component.h"
 #include "game/play/tasks/task_screens.h"
 
 namespace game {
@@ -40,6 +41,8 @@ const Disturbance kDisturbances[] = {
        hours.open();
      }},
     {"The game is killed at the chest", Moment::ChestOpen, [](Hours& hours) { hours.kill(); }},
+    {"A new release comes in while the chest is open", Moment::ChestOpen,
+     [](Hours&) { GameComponent::Instance()->SwitchToNewRelease(); }},
     {"The game is killed while a reward is on its way", Moment::QuestReached, [](Hours& hours) { hours.kill(); }},
     {"A point comes to a roof while a reward is on its way", Moment::QuestReached,
      [](Hours& hours) {
@@ -81,6 +84,7 @@ Belongings play(const base::TempFolder& town, const Disturbance& disturbance) {
   hours.open();
   hours.root->CitySim->Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, kCoin, 300);
   hours.root->CitySim->Earnings.LeaveAtBuilding(kHome, "EPYellow", 20);
+  hours.root->GameboardModel->BankEarnings();
   reach(Moment::Returned);
   reach(Moment::ChestOpen);
   hours.closeScreens();
