@@ -1,6 +1,7 @@
 #include "tests/kit/start/start.h"
 
 #include "engine/draw/camera.h"
+#include "engine/sound/audio_clip.h"
 #include "engine/ui/label.h"
 #include "engine/ui/theme.h"
 #include "engine/ui/widgets/button.h"
@@ -12,6 +13,7 @@
 #include "game/ui/screens/to_do_list.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/game_server/link.h"
+#include "tests/kit/wave.h"
 
 namespace kit {
 
@@ -19,6 +21,11 @@ Start::Start(const base::LocalAddress& services) {
   const std::string content(base::folderOf(base::folderOf(shippedDefinitions())));
   locations = {player.path(), base::joinPath(content, "program"), base::joinPath(content, "packaged"), services};
   game::RegisterGameTypes();
+  // Nobody listens, and unpacking all sounds would take most of the time of a start.
+  const auto silence = [](const std::string&, std::string) -> std::unique_ptr<engine::Asset> {
+    return std::make_unique<engine::AudioClip>(asWave({std::vector<float>(1), std::vector<float>(1)}));
+  };
+  for (const char* extension : {".ogg", ".song"}) engine::registerAssetFile(extension, silence);
   engine::setScreenSize({1080, 1920});
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
 }

@@ -1,4 +1,5 @@
-// The game as a player starts it: from its first scene on, with the content that comes with it.
+// The game as a player starts it: from its first scene on, with the content that comes with it. Only its sounds are
+// silent.
 //
 //   kit::Start start;
 //   game::ModelRoot& root = start.play();

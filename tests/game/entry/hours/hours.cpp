@@ -3,7 +3,6 @@
 #include <filesystem>
 
 #include "base/io/idle.h"
-#include "engine/sound/audio_clip.h"
 #include "game/account/client_packages.h"
 #include "game/city/agents/citizen.h"
 #include "game/city/agents/city_sim.h"
@@ -22,7 +21,6 @@
 #include "game/ui/screens/to_do_list.h"
 #include "tests/kit/game_server/game_calls.h"
 #include "tests/kit/game_server/link.h"
-#include "tests/kit/wave.h"
 
 namespace game {
 
@@ -35,11 +33,6 @@ Hours::Hours(const base::TempFolder* town) {
   if (town) copyFolder(town->path(), folder.path());
   for (const char* part : {"phone", "services"}) base::makeFolder(folder.file(part));
   if (town) game.stage.clock->advance(8 * kHour);
-  // Unpacking all sounds would take most of the time of a start.
-  const auto silence = [](const std::string&, std::string) -> std::unique_ptr<engine::Asset> {
-    return std::make_unique<engine::AudioClip>(kit::asWave({std::vector<float>(1), std::vector<float>(1)}));
-  };
-  for (const char* extension : {".ogg", ".song"}) engine::registerAssetFile(extension, silence);
   services.emplace(backend::Options{.folder = folder.file("services"), .definitions = kit::shippedDefinitions()},
                    backend::allServices());
   game.locations.player = folder.file("phone");
