@@ -264,10 +264,18 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
   EXPECT_GT(camera.Zoom.Value(), kFar);
   EXPECT_EQ(UIContext::Instance().VisitBar->below<VisitBarViewModel>(engine::Search::All)->GetFigure(),
             PersonModelOf(kSelma));
-  const glm::vec2 street = camera.FocusPoint.Value(), middle = glm::vec2(engine::screenSize()) * 0.5f;
+  // Selma's land reaches further than the player's own.
+  glm::vec2 farthest = camera.FocusPoint.Value();
+  for (const int32_t home : root->GameboardModel->GetTilesByType(ZoneType::HOME)) {
+    const glm::vec2 place(TileCoordinates(home).x, TileCoordinates(home).y);
+    if (glm::length(place) > glm::length(farthest)) farthest = place;
+  }
+  camera.LookAtMe(farthest, 0.01f);
+  game.stage.frames(2);
+  const glm::vec2 middle = glm::vec2(engine::screenSize()) * 0.5f;
   kit::Fingers(game.stage).drag(middle, middle + glm::vec2(30, 0));
   game.stage.frames(60);
-  EXPECT_LT(glm::distance(camera.FocusPoint.Value(), street), 2) << "the player's own land is smaller";
+  EXPECT_LT(glm::distance(camera.FocusPoint.Value(), farthest), 1);
   root->GameboardInputSystem->Inspect(tile);
   game.run([&] { return topScreen() == "BuildingInspect"; });
   game.stage.frames(60);
