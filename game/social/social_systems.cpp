@@ -137,7 +137,7 @@ void SocialSystems::askForName(const ClientPackages& packages) {
 }
 
 void SocialSystems::answerScreenRequests(const ClientPackages& packages) {
-  subscriptions_ += root_.ScreenRequests->TeamRequested.on(engine::safely([this, &packages] {
+  subscriptions_ += root_.ScreenRequests->TeamRequested.on(engine::safely([&packages] {
     if (packages.IsOnline() && ShowContestResults()) return;
     if (IsSocialPanelOnTop()) return;
     const SocialButtonViewModel* button = SocialButtonViewModel::Instance();
