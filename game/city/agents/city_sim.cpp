@@ -1,6 +1,7 @@
 #include "game/city/agents/city_sim.h"
 
 #include "base/tasks/clock.h"
+#include "engine/scene/frame_time.h"
 #include "game/city/agents/building_action.h"
 
 namespace game {
@@ -34,6 +35,7 @@ void CitySim::Update(float seconds) {
   Heroes.Update();
   Taxis.Update(*this);
   if (paused_.held()) return;
+  Earnings.CountRunning(engine::frameTime().realDelta);
   if (std::exchange(addsUnseenTime_, false)) seconds += kUnseenSeconds;
   for (; seconds > 0; seconds -= kStepSeconds) step(std::min(seconds, kStepSeconds));
 }

@@ -135,8 +135,11 @@ void CityEarnings::addUnbanked(CollectReason reason, const std::string& item, in
   board_.AddCurrency(item, amount);
 }
 
-void CityEarnings::Update(float seconds) {
+void CityEarnings::CountRunning(double seconds) {
   if (!board_.AreOfflineEarningsWaiting()) unpaidSeconds_ += seconds;
+}
+
+void CityEarnings::Update(float seconds) {
   sinceBankingSeconds_ += seconds;
   if (sinceBankingSeconds_ > kBankingSeconds) CollectAccumulatedGold();
   if ((sinceCheckSeconds_ += seconds) > kAutoCollectCheckSeconds) CheckAutoCollect();

@@ -50,6 +50,7 @@ class CityEarnings {
   void CheckAutoCollect();  // runs regularly, unless a dialog covers the city; call it when a new reward waits
   // Banks all that the city and the player have earned since the last time, not only coins. Called every few seconds.
   void CollectAccumulatedGold(base::Date time = base::utcNow());
+  void CountRunning(double seconds);  // in real time: on a slow device, the simulation falls behind
   void Update(float seconds);
   void Reset();  // call for another city; drops what was not banked
 

@@ -114,7 +114,7 @@ TEST(Offline, PaysForEachPauseOnce) {
   int32_t earned = 0;
   const auto run = [&](int seconds) {
     for (int i = 0; i < seconds; ++i) {
-      city.stage.clock->advance(1);
+      city.stage.frame(1);
       city.systems.Update(1);
       city.earnCones(1);
       ++earned;
@@ -140,6 +140,21 @@ TEST(Offline, PaysForEachPauseOnce) {
   city.stage.clock->advance(200);
   city.board.BankGoldOffline();
   EXPECT_EQ(city.cones(), earned += 400);
+}
+
+// On a slow device, game time falls behind the clock. A glance at another window then brings no chest.
+TEST(Offline, ASlowDeviceIsNoAbsence) {
+  CityAfterAbsence city(base::TimeSpan::exactSeconds(0), false);
+  city.reloadBoard();
+  city.stage.app->time().maxAdvance = 1.0 / 60;
+  for (int i = 0; i < 20 * 60 * 15; ++i) {
+    city.stage.frame(1.0 / 15);
+    city.systems.Update(engine::frameSeconds());
+    if (i % 100 == 0) city.earnCones(1);
+  }
+  const int32_t earned = city.cones();
+  city.board.BankGoldOffline();
+  EXPECT_EQ(city.cones(), earned);
 }
 
 // The player closes the game before the chest opens, and the device's clock is set back.
