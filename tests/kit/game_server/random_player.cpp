@@ -94,6 +94,10 @@ struct RandomArguments {
     static constexpr const char* all[] = {"Coin", "EPYellow", "EPGreen", "EPViolet", "EPPink", "EPWhite"};
     return all[randomBelow(6)];
   }
+  // None, as in older versions, or up to two hours ago.
+  base::OffsetDate paidUntil() const {
+    return randomBelow(3) ? now.plusSeconds(-randomBelow(7200) / 7.0) : base::OffsetDate();
+  }
   std::vector<CurrencyPair> randomPayload() const { return {{currency(), randomBelow(200) - 20}}; }
 
   // Several tiles that hold the same building, so that merges succeed now and then.
@@ -139,9 +143,15 @@ constexpr ActionMaker kMakers[] = {
     [](const RandomArguments& args) { return makeAction<AppRating>("Android", "1.0", args.now); },
     [](const RandomArguments& args) {
       const TileCoordinates tile = args.randomPlace();
-      return makeAction<BankTapToCollectCurrency>(
-          kCity, std::vector{ModifyTapToCollectBankAction{tile.x, tile.y, args.randomPayload()}},
+      const bool leavesSurplus = args.randomBelow(2) == 1;
+      const auto action = makeAction<BankTapToCollectCurrency>(
+          kCity,
+          std::vector{ModifyTapToCollectBankAction{tile.x, tile.y,
+                                                   leavesSurplus ? std::vector<CurrencyPair>() : args.randomPayload()}},
           BankTapToCollectCurrency::CollectReason::NORMAL, args.now);
+      action->IsReward = leavesSurplus;
+      action->PaidUntil = args.paidUntil();
+      return action;
     },
     [](const RandomArguments& args) {
       return makeAction<BuyInventoryItem>(args.id<ProtoInventoryItem>(), args.randomBelow(4));
@@ -158,8 +168,10 @@ constexpr ActionMaker kMakers[] = {
     [](const RandomArguments& args) { return makeAction<CollectBank>(kCity, args.now); },
     [](const RandomArguments& args) { return makeAction<CollectCitizenAction>(args.randomBelow(10), args.now); },
     [](const RandomArguments& args) {
-      return makeAction<CollectCityCurrency>(kCity, CollectCityCurrency::CollectReason(args.randomBelow(3)),
-                                             args.randomPayload(), args.now);
+      const auto action = makeAction<CollectCityCurrency>(
+          kCity, CollectCityCurrency::CollectReason(args.randomBelow(3)), args.randomPayload(), args.now);
+      action->PaidUntil = args.paidUntil();
+      return action;
     },
     [](const RandomArguments& args) {
       const TileCoordinates tile = args.randomPlace();
