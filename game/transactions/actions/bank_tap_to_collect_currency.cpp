@@ -84,7 +84,9 @@ Outcome BankTapToCollectCurrency::Process(Turn& turn) {
       continue;
     }
     for (const auto& [id, amount] : tap->Payload) {
-      if (CreditItem(turn, id, amount, kCreditEarned).counted == 0) continue;
+      const Credit credited = CreditItem(turn, id, amount, kCreditEarned);
+      if (id == kCoin) RewardSurplus::Add(turn.Blob, amount, credited.Increase());
+      if (credited.counted == 0) continue;
       QuestHelper::Collect(turn.Blob, turn.ProtoDB, id, amount, turn.Quest);
     }
     waiting.remove(tileIndex);

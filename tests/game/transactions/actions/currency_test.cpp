@@ -1,6 +1,7 @@
 #include "game/data/records/daily_task.h"
 #include "game/data/records/project.h"
 #include "game/data/records/quest.h"
+#include "game/data/save/reward_surplus.h"
 #include "game/transactions/actions/acknowledge_minigame_result.h"
 #include "game/transactions/actions/advance_population.h"
 #include "game/transactions/actions/bank_tap_to_collect_currency.h"
@@ -204,6 +205,11 @@ TEST(TapToCollect, WaitsOnBuildingsAndPassesOnFromPlots) {
   EXPECT_EQ(town.coins(), 309);
   EXPECT_FALSE(town.cityData->TapToCollect.contains(TileCoordinates::Index(0, 0)))
       << "otherwise the road would pay again";
+  town.blob.Inventory.Set("Coin", 2498);
+  EXPECT_EQ(bank(5), Success);
+  EXPECT_EQ(RewardSurplus::Of(town.blob), 3) << "the rest is left at another building";
+  EXPECT_EQ(bank(-5), Success);
+  town.blob.Inventory.Set("Coin", 309);
 
   CollectTapToCollectCurrency tap("0", TileCoordinates(1, 0), kNoon);
   const auto result = town.run<CollectTapToCollectCurrencyResult>(tap);
