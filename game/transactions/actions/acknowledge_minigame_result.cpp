@@ -3,7 +3,6 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/loot.h"
-#include "game/data/save/reward_surplus.h"
 #include "game/transactions/actions/credit.h"
 
 namespace game {
@@ -21,7 +20,6 @@ Outcome AcknowledgeMinigameResult::Process(Turn& turn) {
     for (const auto& [item, amount] : *winnings) {
       if (!turn.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(item)) continue;
       const Credit credited = CreditItem(turn, item, amount.Value(), kCreditReward);
-      if (item == kCoin) RewardSurplus::Add(blob, amount.Value(), credited.Increase());
       if (credited.counted == 0) continue;
       result->CurrencyChangeEvents.emplace_back(item, credited, "game_grant", "mini_game:" + MinigameId,
                                                 isVisit ? "friend" : "yours");

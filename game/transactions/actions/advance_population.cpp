@@ -2,7 +2,6 @@
 
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/city.h"
-#include "game/data/save/reward_surplus.h"
 #include "game/transactions/actions/credit.h"
 
 namespace game {
@@ -21,10 +20,7 @@ Outcome AdvancePopulation::Process(Turn& turn) {
   if (next.Population > population && !turn.WasAccepted()) return TransactionResultType::NotEnoughCurrency;
   turn.Checkpoint();
   turn.Blob.PopulationMilestoneIndex.SetValue(index);
-  if (next.GoldReward > 0) {
-    const Credit gift = CreditItem(turn, kCoin, next.GoldReward, kCreditMilestone);
-    RewardSurplus::Add(turn.Blob, next.GoldReward, gift.Increase());  // another device may have filled the purse
-  }
+  if (next.GoldReward > 0) CreditItem(turn, kCoin, next.GoldReward, kCreditMilestone);
   return turn.Done();
 }
 

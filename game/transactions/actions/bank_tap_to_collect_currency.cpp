@@ -84,9 +84,7 @@ Outcome BankTapToCollectCurrency::Process(Turn& turn) {
       continue;
     }
     for (const auto& [id, amount] : tap->Payload) {
-      const Credit credited = CreditItem(turn, id, amount, kCreditEarned);
-      if (id == kCoin) RewardSurplus::Add(turn.Blob, amount, credited.Increase());
-      if (credited.counted == 0) continue;
+      if (CreditItem(turn, id, amount, kCreditTapped).counted == 0) continue;
       QuestHelper::Collect(turn.Blob, turn.ProtoDB, id, amount, turn.Quest);
     }
     waiting.remove(tileIndex);

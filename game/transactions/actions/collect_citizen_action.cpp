@@ -34,7 +34,7 @@ Outcome CollectCitizenAction::Process(Turn& turn) {
   turn.Checkpoint();
 
   errands.Remove(errand);
-  const Credit loot = CreditItem(turn, record->LootItem, amount, kCreditBanked);
+  const Credit loot = CreditItem(turn, record->LootItem, amount, kCreditErrand);
   if (loot.counted > 0) QuestHelper::Collect(turn.Blob, turn.ProtoDB, record->LootItem, amount, turn.Quest);
   return turn.Done();
 }

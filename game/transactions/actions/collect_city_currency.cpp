@@ -2,7 +2,6 @@
 
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/progress/quest_helper.h"
-#include "game/data/save/reward_surplus.h"
 #include "game/transactions/actions/credit.h"
 
 namespace game {
@@ -23,8 +22,7 @@ Outcome CollectCityCurrency::Process(Turn& turn) {
   auto result = std::make_shared<CollectCityCurrencyResult>();
   for (const CurrencyPair& pair : Payload) {
     if (!pair.Id || pair.Id->empty()) continue;
-    const Credit credited = CreditItem(turn, *pair.Id, pair.Amount, kCreditEarned);
-    if (isBalloonTap && *pair.Id == kCoin) RewardSurplus::Add(turn.Blob, pair.Amount, credited.Increase());
+    const Credit credited = CreditItem(turn, *pair.Id, pair.Amount, isBalloonTap ? kCreditTapped : kCreditEarned);
     if (wasPaid && EarnsWhileAway(*cityData, *pair.Id)) turn.Blob.Inventory.Set(*pair.Id, credited.before);
     if (credited.counted == 0) continue;
     result->CurrencyChangeEvents.emplace_back(*pair.Id, credited, "game_grant",

@@ -2,7 +2,6 @@
 
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
-#include "game/data/save/reward_surplus.h"
 #include "game/transactions/actions/buildings.h"
 #include "game/transactions/actions/credit.h"
 
@@ -25,8 +24,7 @@ Outcome CollectTapToCollectCurrency::Process(Turn& turn) {
     const auto payload = (*waiting)->Payload;  // a copy: subscribers may change the city
     for (const auto& [id, amount] : payload) {
       if (id.empty()) continue;
-      const Credit credited = CreditItem(turn, id, amount, kCreditEarned);
-      if (id == kCoin) RewardSurplus::Add(turn.Blob, amount, credited.Increase());
+      const Credit credited = CreditItem(turn, id, amount, kCreditTapped);
       if (credited.counted == 0) continue;
       result->CurrencyChangeEvents.emplace_back(id, credited, "game_grant", source, "tap");
       QuestHelper::Collect(turn.Blob, turn.ProtoDB, id, amount, turn.Quest);

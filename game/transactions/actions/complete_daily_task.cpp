@@ -5,7 +5,6 @@
 #include "base/text/number.h"
 #include "game/data/records/daily_task.h"
 #include "game/data/save/paid_tasks.h"
-#include "game/data/save/reward_surplus.h"
 #include "game/transactions/actions/credit.h"
 
 namespace game {
@@ -16,7 +15,6 @@ void pay(Turn& turn, const std::string& rewardId, int32_t index, std::vector<Cur
   const auto* reward = turn.ProtoDB.GetDataByTypeAndId<ProtoDailyTaskReward>(rewardId);
   for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
     const Credit credited = CreditItem(turn, grant.item, grant.amount, kCreditReward);
-    if (grant.item == kCoin) RewardSurplus::Add(turn.Blob, grant.amount, credited.Increase());
     if (credited.counted == 0) continue;
     events.emplace_back(grant.item, credited, "game_grant", "quest", "task_" + std::to_string(index));
   }
@@ -24,7 +22,6 @@ void pay(Turn& turn, const std::string& rewardId, int32_t index, std::vector<Cur
 
 void payBonus(Turn& turn, std::vector<CurrencyChangeEvent>& events) {
   const Credit bonus = CreditItem(turn, kCoin, CompleteDailyTask::kBonusCoins, kCreditMilestone);
-  RewardSurplus::Add(turn.Blob, CompleteDailyTask::kBonusCoins, bonus.Increase());
   events.emplace_back(kCoin, bonus, "game_grant", "quest", std::nullopt);
 }
 

@@ -6,6 +6,7 @@
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/currencies.h"
 #include "game/data/save/paid_hours.h"
+#include "game/data/save/reward_surplus.h"
 #include "game/data/save/unpaid_hours.h"
 #include "game/transactions/processor/future_times.h"
 
@@ -19,6 +20,7 @@ Credit CreditItem(Turn& turn, const std::string& item, int32_t amount, const Cre
   if (rule.isCapped && item == kCoin) result.after = std::min(result.after, BuffHelper::GetMaxGold(turn.ProtoDB, blob));
   if (rule.isFloored) result.after = std::max(result.after, 0);
   blob.Inventory.Set(item, result.after);
+  if (rule.keepsSurplus && item == kCoin) RewardSurplus::Add(blob, amount, result.Increase());
 
   if (rule.counted == Counted::Increase) result.counted = std::max(result.Increase(), 0);
   if (rule.counted == Counted::Amount) result.counted = std::max(amount, 0);

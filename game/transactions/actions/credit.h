@@ -1,11 +1,14 @@
 // Adds items to the inventory. The rules depend on the reason, and the server has the same:
 //
-//                                   capped  not below 0  counted for the current delivery
-//   earned, tapped                  yes     no           the increase of the balance
-//   banked, brought by citizens     yes     no           the whole amount
-//   milestones, all daily tasks     yes     no           nothing
-//   tasks, minigames, prices        yes     yes          the increase of the balance
-//   projects                        no      no           the whole amount
+//                                   capped  not below 0  rest waits  counted for the current delivery
+//   earned                          yes     no           no          the increase of the balance
+//   tapped                          yes     no           yes         the increase of the balance
+//   banked                          yes     no           no          the whole amount
+//   brought by citizens             yes     no           yes         the whole amount
+//   milestones, all daily tasks     yes     no           yes         nothing
+//   tasks, minigames                yes     yes          yes         the increase of the balance
+//   prices                          yes     yes          no          the increase of the balance
+//   projects                        no      no           no          the whole amount
 #pragma once
 
 #include <cstdint>
@@ -20,14 +23,19 @@ enum class Counted : uint8_t { Nothing, Increase, Amount };
 struct CreditRule {
   bool isCapped = false;  // coins only
   bool isFloored = false;
+  bool keepsSurplus = false;  // coins that don't fit into the purse are left at a building later
   Counted counted = Counted::Nothing;
 };
 
 inline constexpr CreditRule kCreditEarned{.isCapped = true, .counted = Counted::Increase};
+inline constexpr CreditRule kCreditTapped{.isCapped = true, .keepsSurplus = true, .counted = Counted::Increase};
 inline constexpr CreditRule kCreditBanked{.isCapped = true, .counted = Counted::Amount};
-inline constexpr CreditRule kCreditMilestone{.isCapped = true};
-inline constexpr CreditRule kCreditReward{.isCapped = true, .isFloored = true, .counted = Counted::Increase};
-inline constexpr CreditRule kCreditPrice = kCreditReward;  // with a negative amount
+inline constexpr CreditRule kCreditErrand{.isCapped = true, .keepsSurplus = true, .counted = Counted::Amount};
+inline constexpr CreditRule kCreditMilestone{.isCapped = true, .keepsSurplus = true};
+inline constexpr CreditRule kCreditReward{
+    .isCapped = true, .isFloored = true, .keepsSurplus = true, .counted = Counted::Increase};
+// With a negative amount; a positive one is a refund.
+inline constexpr CreditRule kCreditPrice{.isCapped = true, .isFloored = true, .counted = Counted::Increase};
 inline constexpr CreditRule kCreditProject{.counted = Counted::Amount};
 
 struct Credit {

@@ -25,6 +25,7 @@ struct PaymentCase {
   const char* name;
   std::function<std::unique_ptr<Transaction>(ActionTown&, int32_t amount)> prepare;
   int32_t whenCapped;        // how much of 300 the running quest counts, with 2400 coins and a cap of 2500
+  int32_t surplus;           // how much of it then waits for a building
   int32_t balanceAfterLoss;  // the balance after losing 5 of 3
   bool isCapped = true;
 };
@@ -49,14 +50,14 @@ std::vector<PaymentCase> paymentCases() {
          return std::make_unique<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::NORMAL,
                                                       std::vector<CurrencyPair>{{"Coin", amount}}, kNoon);
        },
-       100, -2},
+       100, 0, -2},
       {"banked",
        [](ActionTown& town, int32_t amount) {
          town.cityData->AverageCurrencyPerHour.Set("Coin", amount);
          town.cityData->LastBankTime.SetValue(kNoon.plusSeconds(-3600));
          return std::make_unique<CollectBank>("0", kNoon);
        },
-       300, -2},
+       300, 0, -2},
       {"brought by a citizen",
        [rewards](ActionTown& town, int32_t amount) {
          rewards(town, amount);
@@ -65,13 +66,13 @@ std::vector<PaymentCase> paymentCases() {
          town.blob.CitizenActions.Add(action);
          return std::make_unique<CollectCitizenAction>(0, kNoon);
        },
-       300, -2},
+       300, 200, -2},
       {"milestone",
        [rewards](ActionTown& town, int32_t amount) {
          rewards(town, amount);
          return std::make_unique<AdvancePopulation>("0");
        },
-       0, 3},
+       0, 200, 3},
       {"daily task",
        [rewards](ActionTown& town, int32_t amount) {
          rewards(town, amount);
@@ -80,20 +81,20 @@ std::vector<PaymentCase> paymentCases() {
          town.blob.DailyTasks.push_back(task);
          return std::make_unique<CompleteDailyTask>(0, kNoon);
        },
-       100, 0},
+       100, 200, 0},
       {"minigame",
        [rewards](ActionTown& town, int32_t amount) {
          rewards(town, amount);
          town.code(SetMinigameResult(0, "0", "drop", {{"Coin", amount}}));
          return std::make_unique<AcknowledgeMinigameResult>("0", "drop", kNoon);
        },
-       100, 0},
+       100, 200, 0},
       {"project",
        [rewards](ActionTown& town, int32_t amount) {
          rewards(town, amount);
          return std::make_unique<CompleteProject>("parks", "park", kNoon);
        },
-       300, -2, false},
+       300, 0, -2, false},
       {"building torn down",
        [](ActionTown& town, int32_t amount) {
          loadMade(town.db, [&](ContentMaker& content) {
@@ -104,7 +105,7 @@ std::vector<PaymentCase> paymentCases() {
          return std::make_unique<ModifyCity>(
              "0", std::vector<ModifyCityAction>{{0, 0, std::make_shared<TileData>("BuildingEmpty", index)}});
        },
-       100, 0},
+       100, 0, 0},
   };
 }
 
@@ -118,6 +119,7 @@ TEST(Credit, EachReasonAppliesItsOwnLimit) {
     EXPECT_EQ(rich.run(*gain)->ResultType, Success);
     EXPECT_EQ(rich.coins(), way.isCapped ? 2500 : 2700);
     EXPECT_EQ(rich.blob.DynamicQuestInventory["Coin"], way.whenCapped);
+    EXPECT_EQ(RewardSurplus::Of(rich.blob), way.surplus);
 
     ActionTown poor;
     poor.coins(3);
