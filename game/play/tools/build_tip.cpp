@@ -218,16 +218,17 @@ bool BuildTipViewModel::coversHeldBuilding() const {
          top.y > corners[0].y && foot.y < corners[2].y;
 }
 
-// Coins an hour from the planned shops and offices; 0 if other buildings are planned, too.
-static int32_t gainOfShops(const CitySystems& systems) {
+// Coins an hour from the planned shops and offices; none if other buildings are planned, too.
+static std::optional<int32_t> gainOfShops(const CitySystems& systems) {
   GameboardModelWrapper::Changes changes;
   for (const auto& [tileIndex, tileData] : systems.BuildModeModel->Planned()) {
     if (tileData->IsEmptyPlot()) continue;
     const ZoneType zone = tileData->ZoneType(systems.Session.ProtoDB);
-    if (zone != ZoneType::SHOP && zone != ZoneType::OFFICE) return 0;
+    if (zone != ZoneType::SHOP && zone != ZoneType::OFFICE) return std::nullopt;
     changes.set(tileIndex, tileData->Id.value_or(""));
   }
-  return changes.empty() ? 0 : systems.CitySimFast->CoinsPerHourGained(changes);
+  if (changes.empty()) return std::nullopt;
+  return systems.CitySimFast->CoinsPerHourGained(changes);
 }
 
 static const char* mergeTipKey(const MergeOutlook& outlook) {
@@ -240,10 +241,10 @@ static const char* mergeTipKey(const MergeOutlook& outlook) {
 
 static std::string textForZoneTool(const CitySystems& systems) {
   if (bothersHomes(systems)) return T("Dialogs", "BuildModeTipSmoke");
-  if (const int32_t gain = gainOfShops(systems)) {
-    const std::string sum = base::toText(RoundNumber(std::abs(gain)), "N0", PlayersCulture());
-    const std::string promise =
-        T("Dialogs", gain > 0 ? "BuildModeTipGain" : "BuildModeTipLoss", {{"gain", base::Any(sum)}});
+  if (const auto gain = gainOfShops(systems)) {
+    const char* key = *gain > 0 ? "BuildModeTipGain" : *gain < 0 ? "BuildModeTipLoss" : "BuildModeTipNoGain";
+    const std::string sum = base::toText(RoundNumber(std::abs(*gain)), "N0", PlayersCulture());
+    const std::string promise = T("Dialogs", key, {{"gain", base::Any(sum)}});
     return isFull(systems) ? promise + "\n" + T("Dialogs", "BuildModeTipPlaced") : promise;
   }
   if (isFull(systems)) return T("Dialogs", TextKeyWhenFull(systems));
