@@ -51,7 +51,8 @@ base::Task<> OfflineProgress::CollectBankAction(std::string cityId, base::Offset
   const base::Hold paused = wallet_.PauseGoldAccumulation();
   const auto committing = session_.Processor->CommitAsync(std::make_shared<CollectBank>(cityId, timestamp));
   const TransactionResultPtr result = co_await base::within(life_, committing);
-  areOfflineEarningsWaiting_ = false;
+  // The player may have been away again meanwhile, and is asked once more.
+  if (base::offsetNow() - timestamp <= OfflineCollectMinimumDuration) areOfflineEarningsWaiting_ = false;
   if (!result->IsSuccess())
     OfflineLog::Warn("The city's earnings could not be saved: {0}", result->ToString());
   else if (!wasWatched)

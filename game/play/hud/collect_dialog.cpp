@@ -252,9 +252,8 @@ class CollectOfflineDialogController final : public CollectDialogController {
   CollectOfflineDialogController(CityRoot& root, std::string cityId)
       : CollectDialogController(root, HIGH, std::move(cityId)),
         newEarningsSubscription_(root.GameboardModel->OfflineEarningsFound.on([this](const std::string&) {
-          if (!isUnanswered()) return;
-          isOutdated_ = true;
-          Close();
+          isOutdated_ = isOutdated_ || isCredited_ || isUnanswered();
+          if (isUnanswered()) Close();
         })) {}
 
   State CheckState() override {
@@ -307,7 +306,7 @@ class CollectOfflineDialogController final : public CollectDialogController {
            });
   }
   bool isCredited_ = false;
-  // The player left the chest open and has been away again: another chest follows, with the earnings of both absences.
+  // The player has been away again before this dialog was gone: another chest follows, with all that is unpaid.
   bool isOutdated_ = false;
   const base::Subscription newEarningsSubscription_;
 };

@@ -35,6 +35,12 @@ const Disturbance kDisturbances[] = {
      }},
     {"The chest stays open for an hour", Moment::ChestOpen, [](Hours& hours) { hours.pass(kHour); }},
     {"The player leaves while the chest is open", Moment::ChestOpen, [](Hours& hours) { hours.leave(kHour); }},
+    {"The player leaves just as the chest closes", Moment::ChestOpen,
+     [](Hours& hours) {
+       hours.back();
+       while (hours.root->GameboardModel->AreOfflineEarningsWaiting()) hours.pass(0.1, 0.1);
+       hours.leave(kHour);
+     }},
     {"The player quits at the chest", Moment::ChestOpen,
      [](Hours& hours) {
        hours.close();
