@@ -58,6 +58,7 @@ void ToDoList::Add(Pointer controller) {
   const auto index = it - pending_.begin();
   controller->list_ = this;
   pending_.insert(pending_.begin() + index, std::move(controller));
+  if (InputSystem::Instance().IsAnsweringTap()) noticedAt_ = 0;  // a second tap would ask for the same screen again
   startIfReady();
 }
 

@@ -49,7 +49,7 @@ TEST(Neighbours, LiveInCitiesAndVisitNewOnes) {
   EXPECT_EQ(squares(tariq), 1) << "a town from before the plans changed is built again";
   game::PlayerBlob tariqsBlob;
   tariqsBlob.Deserialize(world.players.readSave(tariq).BlobText);
-  EXPECT_GT(tariqsBlob.Rep[endedContest], 20) << "whoever plays once a week would win";
+  EXPECT_GT(tariqsBlob.Rep[endedContest], 20) << "a player who comes once a week would win";
 
   const std::string damaged = world.folder.file("players/30000000002/save.bin");
   base::removeFile(damaged + ".twin");

@@ -514,7 +514,8 @@ TEST_F(Play, ADialogThatOpensByItselfDoesNotTakeTheCurrentTap) {
   const engine::SceneObject& build = *start.find("Build");
   const glm::vec3 button = build.transform().toWorld(glm::vec3(build.need<engine::Rect>().box().centre(), 0));
   open();
-  fingers.tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(button));
+  for (int tap = 0; tap < 2; ++tap)  // opens it once
+    fingers.tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(button));
   EXPECT_EQ(start.top(), "GenericDialog");
   close();
   start.until([&] { return start.top() == "BuildAll"; });

@@ -1332,7 +1332,7 @@ TEST_F(Merging, TheCostOfAPlanPaysForIt) {
   EXPECT_EQ(root->GameboardModel->ZoneAt(kFree.index), ZoneType::ROAD);
 }
 
-// Whoever plans one plot after the other must not buy, or miss, with the next tap.
+// A player who plans one plot after the other must not buy, or miss, with the next tap.
 TEST_F(Merging, NothingButTheCityTakesTheNextTapAroundAPlan) {
   openTools();
   root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ZONE, ZoneType::HOME});
