@@ -220,18 +220,10 @@ bool Heroes::ExecuteCitizenAction(Citizen& hero, const ProtoCitizenAction& erran
   return true;
 }
 
-// During a visit the board shows the neighbour's income, so this asks the save.
-std::optional<int32_t> Heroes::ErrandLoot(const ProtoCitizenAction& errand, int32_t level) const {
-  const std::optional<int32_t> least = LootAmount(errand, level);
-  const auto* home = context_.Session.LocalBlob.Cities.TryGetValue("0");
-  const int32_t perHour = home ? (*home)->AverageCurrencyPerHour.Items().valueOr(errand.LootItem, 0) : 0;
-  return least ? std::optional(std::max(*least, perHour / 60)) : std::nullopt;
-}
-
 // Also works during a visit, as the hero belongs to the player.
-void Heroes::Collect(int32_t errandNumber, int32_t loot, std::function<void()> onEnd) {
-  CommitDetached(context_.Session.Processor,
-                 std::make_shared<CollectCitizenAction>(errandNumber, base::offsetNow(), loot), std::move(onEnd));
+void Heroes::Collect(int32_t errandNumber, std::function<void()> onEnd) {
+  CommitDetached(context_.Session.Processor, std::make_shared<CollectCitizenAction>(errandNumber, base::offsetNow()),
+                 std::move(onEnd));
 }
 
 }  // namespace game

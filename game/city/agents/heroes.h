@@ -33,12 +33,9 @@ class Heroes final : public CitizenSender {
   // Sends the hero on the errand. False if it has no target now.
   bool ExecuteCitizenAction(Citizen& hero, const ProtoCitizenAction& errand);
 
-  // What an errand brings at this level of the hero: at least what the player's city earns of it in a minute. Empty if
-  // the record has none.
-  std::optional<int32_t> ErrandLoot(const ProtoCitizenAction& errand, int32_t level) const;
-  // Gives the player what a hero has brought back from an errand. Show it arriving before this call. `onEnd` is called
-  // even if the action is refused.
-  void Collect(int32_t errandNumber, int32_t loot, std::function<void()> onEnd);
+  // Gives the player what a hero has brought back from an errand (`LootAmount`). Show it arriving before this call.
+  // `onEnd` is called even if the action is refused.
+  void Collect(int32_t errandNumber, std::function<void()> onEnd);
 
   // Developer settings: heroes offer all their errands equally often; every hero offers some.
   bool EquallyWeightCitizenActions = false, PickAllCitizens = false;

@@ -106,11 +106,9 @@ void HotAirBalloon::Init(const ProtoCritter& protoData, CritterSystem* system) {
   State().IsGrounded = false;
   if (!protoData.Rewards.empty()) {
     const ProtoCritterReward& reward = protoData.Rewards[0];
-    const float drawn = base::random().between(reward.RewardParam1, reward.RewardParam2);
-    // Grown towns would not notice the usual amount: it brings at least what they earn in a minute.
-    const int32_t perHour = Root ? Root->GameboardModel->GetAverageCurrencyPerHourObservable(kCoin).Value() : 0;
-    const float coins = std::max(drawn, static_cast<float>(perHour) / 60);
-    coinsPerTap_ = 10 * std::nearbyint(coins / static_cast<float>(protoData.NumTaps + 2) / 10);
+    const float piece =
+        base::random().between(reward.RewardParam1, reward.RewardParam2) / static_cast<float>(protoData.NumTaps + 2);
+    coinsPerTap_ = 10 * std::nearbyint(piece / 10);
   }
   PickColors();
   if (!protoData.SpawnSfx.empty()) RaiseAudio(protoData.SpawnSfx);

@@ -34,10 +34,6 @@ bool InspectCitizenViewModel::HasBuilding(const ProtoCitizenAction& action) cons
   return hero_ && root_->CitySim->Heroes.GetCitizenActionTarget(*hero_, action).has_value();
 }
 
-int32_t InspectCitizenViewModel::ErrandLoot(const ProtoCitizenAction& action) const {
-  return root_->CitySim->Heroes.ErrandLoot(action, GetLevel() - 1).value_or(0);
-}
-
 void InspectCitizenViewModel::ExecuteCitizenAction(const ProtoCitizenAction& action) {
   root_->CitySim->Heroes.ExecuteCitizenAction(*hero_, action);
   OnInspectClose();
@@ -66,7 +62,7 @@ std::string InspectCitizenActionCell::GetRewardIcon() const {
 }
 
 int32_t InspectCitizenActionCell::GetRewardAmount() const {
-  return action_ && card() ? card()->ErrandLoot(*action_) : 0;
+  return action_ && card() ? LootAmount(*action_, card()->GetLevel() - 1).value_or(0) : 0;
 }
 
 std::string InspectCitizenActionCell::GetTypeRequirement() const {

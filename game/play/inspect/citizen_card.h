@@ -30,7 +30,6 @@ class InspectCitizenViewModel final : public ViewModelBase {
   // ---- for the rows ----
   const IProtoDatabase& Db() const;
   bool HasBuilding(const ProtoCitizenAction& action) const;  // there is a building for it
-  int32_t ErrandLoot(const ProtoCitizenAction& action) const;
   void ExecuteCitizenAction(const ProtoCitizenAction& action);
 
  private:

@@ -96,7 +96,7 @@ class CitizenActionDataController final : public engine::Component, public engin
   }
   void collect() {
     ActionState.SetValue(State::COLLECTING);
-    const std::optional<int32_t> amount = context_->systems.CitySim->Heroes.ErrandLoot(*kind_, data_->Level);
+    const std::optional<int32_t> amount = LootAmount(*kind_, data_->Level);
     if (!amount) {
       Log::Error("{0} has no reward at level {1}.", kind_->id, data_->Level + 1);
       return ActionState.SetValue(State::READY);
@@ -106,10 +106,10 @@ class CitizenActionDataController final : public engine::Component, public engin
     const engine::Ref<SceneObject> from(&object());
     std::make_shared<DooberWorker>(context_->systems, std::move(loot))
         ->Run([from](const std::string&) { return from.get(); }, {},
-              [number = data_->ActionNumber, loot = *amount, self = engine::Ref<CitizenActionDataController>(this)] {
+              [number = data_->ActionNumber, self = engine::Ref<CitizenActionDataController>(this)] {
                 const ModelRoot* root = ModelRoot::Current();
                 if (!root || !root->CitySim) return;
-                root->CitySim->Heroes.Collect(number, loot, [self, number] {
+                root->CitySim->Heroes.Collect(number, [self, number] {
                   if (self) self->allowTapIfRefused(number);
                 });
               });

@@ -28,17 +28,16 @@ Outcome CollectCitizenAction::Process(Turn& turn) {
   const auto* record = turn.ProtoDB.GetDataByTypeAndId<ProtoCitizenAction>(errand->Id.value_or(""));
   if (!record) return TransactionResultType::UnknownProtoDataID;
   if (LevelPosition(*record, errand->Level) < 0) return TransactionResultType::InvalidCitizen;
-  const std::optional<int32_t> usual = LootAmount(*record, errand->Level);
-  if (!usual) return TransactionResultType::InvalidCitizenAction;
-  const int32_t amount = Amount > 0 ? Amount : *usual;
+  const std::optional<int32_t> amount = LootAmount(*record, errand->Level);
+  if (!amount) return TransactionResultType::InvalidCitizenAction;
   turn.Checkpoint();
 
   errands.Remove(errand);
-  const Credit loot = CreditItem(turn, record->LootItem, amount, kCreditErrand);
-  if (loot.counted > 0) QuestHelper::Collect(turn.Blob, turn.ProtoDB, record->LootItem, amount, turn.Quest);
+  const Credit loot = CreditItem(turn, record->LootItem, *amount, kCreditErrand);
+  if (loot.counted > 0) QuestHelper::Collect(turn.Blob, turn.ProtoDB, record->LootItem, *amount, turn.Quest);
   return turn.Done();
 }
 
 }  // namespace game
 
-CITY_TABLE(CollectCitizenAction, field<&T::ActionNumber>("ActionNumber").wire(4), field<&T::Amount>("Amount").wire(5));
+CITY_TABLE(CollectCitizenAction, field<&T::ActionNumber>("ActionNumber").wire(4));

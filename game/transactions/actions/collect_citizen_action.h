@@ -7,11 +7,10 @@ namespace game {
 
 struct CollectCitizenAction final : TimedAction<Loss::Major> {
   int32_t ActionNumber = 0;
-  int32_t Amount = 0;  // of the loot; 0 in older builds, which get what the record says
 
   CollectCitizenAction() = default;
-  CollectCitizenAction(int32_t actionNumber, const base::OffsetDate& timestamp, int32_t amount = 0)
-      : TimedAction(timestamp), ActionNumber(actionNumber), Amount(amount) {}
+  CollectCitizenAction(int32_t actionNumber, const base::OffsetDate& timestamp)
+      : TimedAction(timestamp), ActionNumber(actionNumber) {}
 
   std::string ToString() const override { return DescribeAction("CollectCitizenAction", ActionNumber); }
 

@@ -131,17 +131,6 @@ TEST(LivingCity, HeroesBringDreamsHome) {
   EXPECT_GT(town.collected("EPViolet"), before);
 }
 
-TEST(LivingCity, AnErrandBringsWhatTheCityEarnsInAMinute) {
-  LivingTown town(80);
-  const auto& errand = *town.db.GetDataByTypeAndId<ProtoCitizenAction>("BakerTastes");
-  const int32_t beginnersLoot = town.sim.Heroes.ErrandLoot(errand, 0).value();
-  EXPECT_GT(beginnersLoot, 0);
-  town.runUntilRatesAreKnown();
-  const int32_t perMinute = town.board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0) / 60;
-  ASSERT_GT(perMinute, beginnersLoot);
-  EXPECT_EQ(town.sim.Heroes.ErrandLoot(errand, 0), perMinute);
-}
-
 // Memory in use; 0 if a sanitizer replaces the allocator.
 int64_t memoryInUse() {
   const struct mallinfo2 all = mallinfo2();

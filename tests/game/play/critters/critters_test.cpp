@@ -21,7 +21,6 @@
 #include "game/view/board/gameboard_view_city.h"
 #include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "tests/kit/changed_save.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {
@@ -367,14 +366,6 @@ TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {
   EXPECT_EQ(glides, 2);
   city.runFrames(600, 0.1);
   EXPECT_FALSE(city.view.ActiveBalloon()) << "the balloon has flown away";
-}
-
-TEST(Critters, ABalloonBringsAGrownTownAMinuteOfItsEarnings) {
-  Animals city;
-  city.root->LocalPlayerInfo->Blob.Cities["0"]->AverageCurrencyPerHour.Set("Coin", 600'000);
-  kit::acceptSave(*city.root->TransactionProcessor);
-  city.view.SpawnHotAirBalloon(city.kind("hotairballoon_medium"), {0, 0}, true);
-  EXPECT_EQ(dynamic_cast<HotAirBalloon&>(*city.view.ActiveBalloon()).GetGoldForTap(1), 2000);
 }
 
 TEST(Critters, ABalloonThatWaitsForThePlannerIsNotReplaced) {

@@ -61,8 +61,8 @@ TEST(CitizenActions, EndWhenTheirTimeIsOver) {
   EXPECT_EQ(town.code(CollectCitizenAction(0, base::OffsetDate::utc(end.ticks - 1))), InvalidCitizenAction);
   EXPECT_EQ(town.code(CollectCitizenAction(0, end)), Success);
   EXPECT_EQ(town.blob.Inventory["EPYellow"], 2);
-  EXPECT_EQ(town.code(CollectCitizenAction(1, end, 300)), Success);
-  EXPECT_EQ(town.blob.Inventory["EPYellow"], 302) << "a grown town gets more than the record says";
+  EXPECT_EQ(town.code(CollectCitizenAction(1, end)), Success);
+  EXPECT_EQ(town.blob.Inventory["EPYellow"], 11);
   EXPECT_EQ(town.code(CollectCitizenAction(1, end)), MissingCitizenAction);
   ASSERT_EQ(town.code(ExecuteCitizenAction("rest", 3, 0, kNoon)), Success);
   EXPECT_EQ(town.code(CollectCitizenAction(town.blob.CitizenActions[0]->ActionNumber, end)), InvalidCitizenAction);
