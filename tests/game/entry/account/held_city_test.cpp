@@ -111,14 +111,14 @@ class HeldCity : public testing::Test {
                                                          sdk::TrackAuthenticationPromptSource::SettingsPage);
     device.run([&] {
       if (hasLeft || (!expectsRestart && connection.ended())) return true;
-      confirm();
+      press("Yes");
       return hasLeft;
     });
   }
-  void confirm() {
+  void press(std::string_view name) {  // if there is such a button
     const auto dialogs = game->UIContext->DialogRoot->children();
-    engine::SceneObject* yes = dialogs.empty() ? nullptr : dialogs.back()->find("Yes");
-    if (yes && yes->get<engine::Button>()) engine::callAll(yes->get<engine::Button>()->tapped);
+    engine::SceneObject* button = dialogs.empty() ? nullptr : dialogs.back()->find(name);
+    if (button && button->get<engine::Button>()) engine::callAll(button->get<engine::Button>()->tapped);
   }
   void askForProof() {
     const base::Value option = base::Value::map({{"email_authcode", base::Value::map({{"id", "a@b"}, {"label", ""}})}});
@@ -250,7 +250,6 @@ TEST_F(HeldCity, IsKeptWhenThePlayerStartsANewOne) {
   start("ada");
   EXPECT_EQ(city(), salt) << "the city must load before the proof is given";
   game->ClientPackages->Prompts().AskCode = nullptr;  // cancels it
-  game->ClientPackages->Prompts().TryAgain = [](bool) { return base::finished(false); };
   device.expectRestart();
   static base::PerRun<int> friendsCount;
   *friendsCount = 1;
@@ -258,7 +257,10 @@ TEST_F(HeldCity, IsKeptWhenThePlayerStartsANewOne) {
   const base::Subscription subscription = game->ClientPackages->Login().StartOverRequested.on([&] { hasLeft = true; });
   askForProof();
   game->ClientPackages->Update(60);  // until the question is repeated
-  device.run([&] { return hasLeft; });
+  device.run([&] {
+    if (!hasLeft) press("No");
+    return hasLeft;
+  });
   awaitRestart();
   EXPECT_EQ(*friendsCount, 0) << "the next player must not see the last one's friends";
   agree();
@@ -444,7 +446,10 @@ TEST_F(HeldCity, IgnoresAnAnswerToAQuestionFromBeforeARestart) {
   };
   askForProof();
   game->ClientPackages->Update(60);  // until the question is repeated
-  device.run([&] { return wasAsked; });
+  device.run([&] {
+    press("Yes");  // the game may have asked before the test could answer
+    return wasAsked;
+  });
   start("ada");
   answer.tryDone(false);
   expectUntouched(ada);
@@ -502,7 +507,7 @@ TEST_F(HeldCity, DropsTheLoginOfAPlayerWhoseCityNeverArrived) {
                                                        sdk::TrackAuthenticationPromptSource::SettingsPage);
   device.run([&] {
     kill();  // between two frames no thread is writing
-    confirm();
+    press("Yes");
     return connection.ended();
   });
   ASSERT_TRUE(base::folderExists(killed));
