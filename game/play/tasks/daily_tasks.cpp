@@ -183,7 +183,7 @@ engine::Routine DynamicQuestDialogViewModel::countdown() {
 
 int32_t DynamicQuestDialogViewModel::GetDailyTaskSeconds() const {
   if (!taskDay()) return 0;
-  return static_cast<int32_t>(std::clamp(taskDay()->SecondsLeft(), 0.0, 1e9));
+  return static_cast<int32_t>(std::clamp(taskDay()->SecondsLeft(), -1e9, 1e9));
 }
 
 int32_t DynamicQuestDialogViewModel::GetCollected() const {
