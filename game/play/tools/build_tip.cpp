@@ -266,7 +266,7 @@ std::string BuildTipViewModel::GetText() const {
     case BuildModeType::ROAD:
       if (FindSeparatePlannedRoad(*systems_)) return T("Dialogs", "BuildModeTipRoadApart");
       break;
-    case BuildModeType::ERASE:  // what does not fit into the purse would be lost, although the panel promises it
+    case BuildModeType::ERASE:  // what does not fit into the purse comes later than the panel promises
       if (-plan.GetPlanningCost() > std::max(0, purseOf(*systems_).RoomForGift()))
         return T("Dialogs", "BuildModeTipPurseFull");
       break;

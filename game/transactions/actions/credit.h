@@ -6,8 +6,7 @@
 //   banked                          yes     no           no          the whole amount
 //   brought by citizens             yes     no           yes         the whole amount
 //   milestones, all daily tasks     yes     no           yes         nothing
-//   tasks, minigames                yes     yes          yes         the increase of the balance
-//   prices                          yes     yes          no          the increase of the balance
+//   tasks, minigames, prices        yes     yes          yes         the increase of the balance
 //   projects                        no      no           no          the whole amount
 #pragma once
 
@@ -34,8 +33,7 @@ inline constexpr CreditRule kCreditErrand{.isCapped = true, .keepsSurplus = true
 inline constexpr CreditRule kCreditMilestone{.isCapped = true, .keepsSurplus = true};
 inline constexpr CreditRule kCreditReward{
     .isCapped = true, .isFloored = true, .keepsSurplus = true, .counted = Counted::Increase};
-// With a negative amount; a positive one is a refund.
-inline constexpr CreditRule kCreditPrice{.isCapped = true, .isFloored = true, .counted = Counted::Increase};
+inline constexpr CreditRule kCreditPrice = kCreditReward;  // with a negative amount; a positive one is a refund
 inline constexpr CreditRule kCreditProject{.counted = Counted::Amount};
 
 struct Credit {

@@ -19,6 +19,7 @@
 #include "game/data/records/building.h"
 #include "game/data/records/project.h"
 #include "game/data/save/player_blob.h"
+#include "game/data/save/reward_surplus.h"
 #include "game/input/input_system.h"
 #include "game/input/locks.h"
 #include "game/play/board/gameboard_input_system.h"
@@ -683,6 +684,7 @@ TEST_F(Merging, TheFirstMergeThatCostsMostOfThePurseNeedsASecondTap) {
   for (const auto& [coins, waits] : {std::pair(4000, false), {1910, true}, {1910, false}}) {
     SCOPED_TRACE(std::to_string(coins) + (waits ? ", waits" : ""));
     for (const int32_t x : {-5, -4}) place({x, 2}, "BuildingHomeBasic_1");
+    RewardSurplus::Forget(blob);  // the worth of the house that was replaced
     blob.Inventory.Set("Coin", coins);
     root->GameboardModel->City()->AverageCurrencyPerHour.Set("Coin", 1000);
     skipLessons();
@@ -1137,7 +1139,7 @@ TEST_F(Merging, AToolWithoutRoomSaysHowToGetMore) {
   }
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipErase"));
   root->GameboardModel->AddCurrency("Coin", 1'000'000);
-  EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipPurseFull")) << "the refund would be lost";
+  EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipPurseFull"));
 }
 
 TEST_F(Merging, ATapOnThePaleBuildButtonPointsToTheTip) {

@@ -105,7 +105,7 @@ std::vector<PaymentCase> paymentCases() {
          return std::make_unique<ModifyCity>(
              "0", std::vector<ModifyCityAction>{{0, 0, std::make_shared<TileData>("BuildingEmpty", index)}});
        },
-       100, 0, 0},
+       100, 200, 0},
   };
 }
 
