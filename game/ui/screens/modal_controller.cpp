@@ -105,15 +105,21 @@ static base::Hold hideCityOverlays() {
   return overlays->hidden.take();
 }
 
-void DialogController::Initialize(engine::SceneObject&) {
-  Tooltip::Hide();  // the back key doesn't close it, and it would cover the words
+void DialogController::cover() {
   auto holds = std::make_shared<std::array<base::Hold, 2>>();
   *holds = {Darkens() ? DialogScrimSystem::GetHandle() : hideCityOverlays(), CityCoverHolds().take()};
   backdropHold_ = base::Hold([holds] { *holds = {}; });
 }
 
+void DialogController::Initialize(engine::SceneObject&) {
+  Tooltip::Hide();  // the back key doesn't close it, and it would cover the words
+  cover();
+}
+
 void DialogController::Suspend() {
   if (!dialog()) return;
+  wasCovering_ = static_cast<bool>(backdropHold_);
+  Uncover();  // the player may have just tapped a house, whose panel needs light
   constexpr float kSeconds = 0.1f;
   engine::SceneObject& object = dialog()->object();
   PlayExits(object, kSeconds);
@@ -126,6 +132,7 @@ void DialogController::Resume() {
   hideSequence_.Reset();
   dialog()->object().setActive(false);  // ends its leaving
   dialog()->object().setActive(true);
+  if (std::exchange(wasCovering_, false)) cover();
 }
 
 void DialogController::Exit() {

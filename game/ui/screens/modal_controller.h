@@ -60,8 +60,10 @@ class DialogController : public ModalController {
   virtual bool Darkens() const { return true; }  // false: the city stays bright, but all signs and counters are hidden
 
  private:
+  void cover();
   Sequence hideSequence_;
-  base::Hold backdropHold_;  // restores what it changed behind it
+  base::Hold backdropHold_;   // restores what it changed behind it
+  bool wasCovering_ = false;  // before it was interrupted
 };
 
 class PanelController : public ModalController {

@@ -19,11 +19,14 @@
 #include "game/play/board/view_clearer.h"
 #include "game/play/city/city_life.h"
 #include "game/play/markers/screen_box.h"
+#include "game/play/quests/quest_screens.h"
 #include "game/shell/city_covered.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/sound.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/ui/context/free_room.h"
+#include "game/ui/screens/open_screens.h"
+#include "game/ui/screens/scrim.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board/shown_board.h"
@@ -476,6 +479,19 @@ TEST_F(Play, BuildingsSignsAndLockedLandMayAnswerTapsThemselves) {
     EXPECT_EQ(answer.tappedTiles, std::vector{tile});
     EXPECT_FALSE(root->GameboardInputSystem->IsInspecting()) << "the tap has been answered";
   }
+}
+
+TEST_F(Play, ADialogDoesNotDarkenWhatThePlayerOpensAsItAppears) {
+  start.startAt("Quest007");
+  const auto isDark = [] { return DialogScrimSystem::Instance().TakesTouches.Value(); };
+  ShowAnnouncement(AnnouncementType::EPDiscovered, "EPYellow");
+  start.until([&] { return start.top() == screens::kCelebration; });
+  root->GameboardInputSystem->Inspect(TileCoordinates(-8, -2));
+  start.until([&] { return start.top() == "BuildingInspect"; });
+  EXPECT_FALSE(isDark()) << "the dialog must not darken what the player has opened meanwhile";
+  ToDoList::Instance().Controller()->OnBackButton();
+  start.until([&] { return start.top() == screens::kCelebration; });
+  EXPECT_TRUE(isDark());
 }
 
 TEST_F(Play, ADialogThatOpensByItselfDoesNotTakeTheCurrentTap) {
