@@ -315,6 +315,7 @@ void VisitController::ShowMinigamePick(float cameraSeconds) {
   minigamePick_ = &handle;
   GuitarPick& ball = SpawnMinigamePick(minigameId_, handle, handle);
   ball.SetLayer(*this);
+  ball.MaxShift = INFINITY;  // the way to the game stays in view, wherever the guest looks
   if (SceneObject* hand = ball.object().find("Face/Hand")) hand->setActive(true);  // a hint, as the player came to play
   if (auto* hand = engine::World::current().first<CityHand>()) {
     hand->GuestTapHandler = [self = std::weak_ptr(self), tile](TileCoordinates tapped) {

@@ -97,6 +97,7 @@ struct base::Fields<game::UIRootViewModel> {
       prop<&T::GetInspectState>("GetInspectState"), prop<&T::GetTaskAssistantHides>("TaskAssistantHides"),
       field<&T::inspectTargetTop>("inspectTargetTop"), field<&T::inspectTargetBottom>("inspectTargetBottom"),
       field<&T::tiltSlider>("tiltSlider"), field<&T::freeWithoutSlider>("freeWithoutSlider"),
+      field<&T::freeAtHome>("freeAtHome"), field<&T::freeOnVisit>("freeOnVisit"),
       field<&T::backplateIndex>("backplateIndex"), prop<&T::BackplateIndex, &T::SetBackplateIndex>("BackplateIndex"),
       prop<&T::GetBuildShake>("GetBuildShake"), field<&T::toolShakePosX>("toolShakePosX"),
       field<&T::toolShakePosY>("toolShakePosY"), field<&T::toolShakeRotZ>("toolShakeRotZ"),
@@ -227,7 +228,10 @@ void UIRootViewModel::cityChanged() {
     HUDTween::Show(pieces::kSocialButtons);
   else
     HUDTween::Hide(pieces::kSocialButtons);
-  if (!root_->GameboardModel->IsVisiting()) ShowCityPanel();
+  const bool isAtHome = !root_->GameboardModel->IsVisiting();
+  if (freeAtHome) freeAtHome->setActive(isAtHome);
+  if (freeOnVisit) freeOnVisit->setActive(!isAtHome);
+  if (isAtHome) ShowCityPanel();
 }
 
 void UIRootViewModel::trackClick(const char* button) const {

@@ -90,6 +90,8 @@ class UIRootViewModel final : public ViewModelBase {
   engine::Ref<BasicSlider> tiltSlider;                 // the camera's tilt
   engine::Ref<engine::SceneObject> freeWithoutSlider;  // the room for bubbles that the slider would cover
   int32_t backplateIndex = 0;                          // of four pictures behind the panels
+  // The room for bubbles beside the panels.
+  engine::Ref<engine::SceneObject> freeAtHome, freeOnVisit;
   int32_t BackplateIndex() const { return backplateIndex % 4; }
   void SetBackplateIndex(int32_t index) { SetProperty(backplateIndex, index, "BackplateIndex"); }
 

@@ -77,7 +77,7 @@ void GuitarPick::LateTick() {
   target_ = Follow->transform().position() + FollowOffset + forward * ZoomOffset.x + glm::vec3(0, ZoomOffset.y, 0);
   glm::vec3 screen = context.CityCamera->worldToScreen(target_);
   constexpr float kLeastDepth = 0.1f;
-  if (KeepsInside.x > 0 && screen.z < kLeastDepth) {  // behind the camera: below the picture
+  if ((KeepsInside.x > 0 || MaxShift == INFINITY) && screen.z < kLeastDepth) {  // behind the camera: below the picture
     target_ += forward * ((kLeastDepth - screen.z) / glm::dot(forward, context.CityCamera->transform().forward()));
     screen = context.CityCamera->worldToScreen(target_);
   }

@@ -38,7 +38,7 @@ class GuitarPick final : public engine::Component,
   glm::vec3 FollowOffset{0};
   glm::vec2 ZoomOffset{0};                   // in city units: towards the screen's top along the ground, and upwards
   glm::vec2 KeepsInside{0};                  // half width, and height (negative if it hangs down), kept on the screen
-  float MaxShift = 0;                        // how far it may move to be in the `FreeRoom`
+  float MaxShift = 0;                        // how far it may move to be in the `FreeRoom`; infinite: it always is
   engine::Ref<engine::SceneObject> Content;  // its visible part
   engine::Ref<engine::SceneObject> Tail;     // needs `KeepsInside`: points at the object, also sideways
 

@@ -18,6 +18,7 @@
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_screens.h"
 #include "game/play/hud/screen_requests.h"
+#include "game/play/markers/guitar_pick.h"
 #include "game/play/projects/project_screens.h"
 #include "game/play/tools/tool_screens.h"
 #include "game/shell/city_covered.h"
@@ -234,6 +235,14 @@ TEST_F(Town, AGameLeftEarlyWaitsAtTheStadium) {
   root->InnerToDoList->Controller()->OnBackButton();
   game.run([&] { return topScreen() == "Visit"; });
   EXPECT_TRUE(invited());
+  const auto* bubble = engine::World::current().find("MinigameGuitarPick")->get<GuitarPick>();
+  for (const glm::vec2 place : {glm::vec2(-20, 0), glm::vec2(20, 20)}) {
+    root->GameboardCameraSystem->LookAtMe(place, 0.01f);
+    game.stage.frames(120);
+    const glm::vec3 shownAt = UIContext::Instance().UICamera->worldToViewport(bubble->transform().position());
+    EXPECT_TRUE(bubble->RoomScale == 1 && shownAt.x > 0 && shownAt.x < 1 && shownAt.y > 0 && shownAt.y < 1)
+        << "the way to the game must stay in view, wherever the guest looks";
+  }
   LeaveVisit();
   game.run([&] { return topScreen() != "Visit"; });
   EXPECT_FALSE(invited()) << "the ball belongs to the neighbour's stadium";
