@@ -1,8 +1,10 @@
 #include "game/social/quiet_questions.h"
 
 #include "base/tasks/clock.h"
+#include "engine/scene/frame_time.h"
 #include "game/data/schedule/timeline.h"
 #include "game/play/quests/notice_order.h"
+#include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
@@ -24,14 +26,15 @@ void QuietQuestions::AskForMissingName() const {
 // The question must interrupt neither a dialog nor a tool in use, and not cover what the player is shown.
 void QuietQuestions::askWhenQuiet(int quietSeconds, int patienceSeconds) const {
   constexpr int kQuietSeconds = 5;
-  constexpr double kAwaySeconds = 30;
+  constexpr double kAwaySeconds = 30, kRestSeconds = 1;
   if (patienceSeconds <= 0) return;
   root_.BogTimeline->Insert(1, [this, alive = life_.ref(), quietSeconds, patienceSeconds, asked = base::utcNow()] {
     if (!alive) return;
     // After an absence, the player first sees what happened meanwhile.
     const bool wasAway = (base::utcNow() - asked).totalSeconds() > kAwaySeconds;
     const bool isQuiet = !wasAway && IsTimeFor(Notice::Question, root_);
-    if (isQuiet && quietSeconds >= kQuietSeconds) return askNextQuestion();
+    const bool isTouching = root_.QuestStory && engine::frameTime().now < root_.QuestStory->TouchedAt() + kRestSeconds;
+    if (isQuiet && quietSeconds >= kQuietSeconds && !isTouching) return askNextQuestion();
     askWhenQuiet(isQuiet ? quietSeconds + 1 : 0, patienceSeconds - 1);
   });
 }

@@ -30,16 +30,16 @@ bool IsTimeFor(Notice notice, const CityRoot& root) {
   return camera.IsFree() && !Flyoff::IsAnyUnread() && !HotAirBalloon::IsWaitingForTap(*root.Systems, *root.UIContext);
 }
 
-// An advisor waits for an open lesson, which would block the scene, until the player has stopped moving the city, and
-// for what the scene would cover: a balloon in sight and its coins, or a building that was just paid for. While the
-// tools are open, the player may be building what the advisor asks for.
+// An advisor waits for an open lesson, which would block the scene, until the player has stopped touching or moving the
+// city, and for what the scene would cover: a balloon in sight and its coins, or a building that was just paid for.
+// While the tools are open, the player may be building what the advisor asks for.
 engine::Wait UntilAdvisorMaySpeak(const CityRoot& root) {
-  constexpr double kRestSeconds = 0.7, kLongestWaitSeconds = 5,  // the player may keep dragging
-      kLongestBuildSeconds = 15, kBalloonSeconds = 3;            // an untapped balloon waits behind the scene
+  constexpr double kRestSeconds = 0.7, kLongestWaitSeconds = 5,  // the player may continue
+      kLongestBuildSeconds = 15, kBalloonSeconds = 6;            // an untapped balloon waits behind the scene
   const GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   const double calledAt = engine::frameTime().now;
   return engine::Wait([&root, &camera, startedAt = calledAt, focus = camera.FocusPoint.Value(),
-                       movedAt = calledAt - kRestSeconds, latestAt = calledAt + kLongestWaitSeconds]() mutable {
+                       busyAt = calledAt - kRestSeconds, latestAt = calledAt + kLongestWaitSeconds]() mutable {
     const double now = engine::frameTime().now;
     if (AreToolsOnTop()) {
       startedAt = now;
@@ -52,8 +52,9 @@ engine::Wait UntilAdvisorMaySpeak(const CityRoot& root) {
     if (now < startedAt + kLongestBuildSeconds &&
         (SecondsUntilBuilt(*root.Systems, kJustBegunSeconds) > 0 || !IsNewestBuildingSeen(root.ShownBoard)))
       return false;
-    if (std::exchange(focus, camera.FocusPoint.Value()) != camera.FocusPoint.Value()) movedAt = now;
-    return !root.OuterToDoList->Controller() && (now - movedAt >= kRestSeconds || now >= latestAt);
+    if (std::exchange(focus, camera.FocusPoint.Value()) != camera.FocusPoint.Value()) busyAt = now;
+    if (!root.QuestStory->IsRewardAsked()) busyAt = std::max(busyAt, root.QuestStory->TouchedAt());
+    return !root.OuterToDoList->Controller() && (now - busyAt >= kRestSeconds || now >= latestAt);
   });
 }
 

@@ -41,6 +41,8 @@ class QuestStory {
   bool HasLookedAround() const;                // since the start
   base::Event<> FirstTimeFlowCompleted;
   base::Event<> NoQuestLeft;  // raised after the last quest, and at each start since
+  // The last frame in which a finger was down.
+  double TouchedAt() const { return touchedAt_; }
 
   // ---- the end of a quest ----
   // A goal is reached; its reward has yet to come.

@@ -152,7 +152,7 @@ static void lookAt(const CityRoot& root, SceneObject& target, bool drives) {
 }
 
 // Right after the start no car or animal is out yet. The camera waits in the middle of the city and moves to the first
-// one, unless the player has opened something by then.
+// one, unless the player has opened something by then. No quest ends meanwhile, which would cover the streets.
 static engine::Routine lookOnceThere(const CityRoot& root, Goal type) {
   constexpr double kLongestWaitSeconds = 45;
   const bool isCar = type == Goal::COLLECT_FROM_CARS;
@@ -162,6 +162,7 @@ static engine::Routine lookOnceThere(const CityRoot& root, Goal type) {
   street.transform().setLocalPosition({middle.x, 0, middle.y});
   engine::destroyLater(&street, 3);
   SpawnFlyoff<FlyoffTextSimple>("ui/refusal", street).Initialize(isCar ? "NextCarSoon" : "NextAnimalSoon", 0);
+  const base::Hold presenting = root.GameboardCameraSystem->Present();
   bool hasLeft = false;
   const base::Subscription touchSubscription = root.InputSystem->AnyTouch.on([&](const auto&) { hasLeft = true; });
   const engine::Wait found([&, latestAt = engine::frameTime().now + kLongestWaitSeconds] {

@@ -51,7 +51,7 @@ TEST_F(Quests, TheNextQuestWaitsLongerWhileThePlayerIsBusy) {
     const char* done;
     bool plays;
     double least, most;  // seconds
-  } rows[] = {{"Quest002", false, 0, 2}, {"Quest010", false, 3, 5}, {"Quest010", true, 8, 10}};
+  } rows[] = {{"Quest002", false, 0, 2}, {"Quest010", false, 3, 5}, {"Quest010", true, 12, 15}};
   for (const auto& row : rows) {
     SCOPED_TRACE(std::string(row.done) + (row.plays ? " busy" : ""));
     blob.CompletedQuest.SetValue(base::OptText(row.done));
