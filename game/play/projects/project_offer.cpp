@@ -86,7 +86,7 @@ std::string ProjectPointsViewModel::GetHint() const {
   const auto* state = stateOf(systems_, schedule_);
   if (!state) return "";
   if (state->State == ProjectScheduleState::COMPLETE && state->Current > state->Max)
-    return T("Dialogs", "PageTakesAll");
+    return T("Dialogs", "PageTakesAll", {{"num", base::Any(BriefNumber(state->Current))}});
   const int32_t perHour = systems_->GameboardModel->GetAverageCurrencyPerHourObservable(schedule_->ItemId).Value();
   if (state->Current >= state->Max || perHour <= 0) return "";
   return T("Dialogs", "PageFillsItself", {{"num", base::Any(BriefNumber(perHour))}});
