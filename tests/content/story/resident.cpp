@@ -582,7 +582,11 @@ std::optional<Resident::Purchase> Resident::buildingPurchase(ZoneType zone) {
       std::clamp<int64_t>(coins() / std::max(price, 1), 1,
                           std::min({kHousesPerStroke, roomInZone(zone), static_cast<int32_t>(places.size())}));
   return Purchase{kind->id, price * static_cast<int32_t>(row),
-                  [this, zone, here = std::vector(places.begin(), places.begin() + row)] {
+                  [this, zone, kind, price, here = std::vector(places.begin(), places.begin() + row)] {
+                    if (const ProtoQuest* quest = currentQuest(); quest && quest->goalTileId == kind->id) {
+                      const int32_t gain = systems_->CitySimFast->CoinsPerHourGained({{here.front(), kind->id}});
+                      day_.questPayback.emplace(quest->id, gain > 0 ? static_cast<double>(price) / gain : INFINITY);
+                    }
                     BuildTool tool(db, board(), *systems_->BuildModeModel, *systems_->LandSubdivisionSystem);
                     tool.SelectTool(BuildModeType::ZONE, zone);
                     for (const int32_t plot : here) tool.Tap(TileCoordinates(plot));

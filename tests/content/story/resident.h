@@ -46,10 +46,11 @@ class Resident {
   struct Day {
     std::map<std::string, QuestTimes> quests;  // finished ones
     std::map<std::string, int> deeds;
-    std::map<std::string, int64_t> income;  // coins
-    std::map<std::string, double> waited;   // seconds without anything to do, by what was missing
-    std::map<std::string, double> payback;  // days until a merge has earned its price, the longest for each result
-    int32_t coinsLeft = 0;                  // at the end of the last visit
+    std::map<std::string, int64_t> income;       // coins
+    std::map<std::string, double> waited;        // seconds without anything to do, by what was missing
+    std::map<std::string, double> questPayback;  // hours until what a quest asked for has earned its price
+    std::map<std::string, double> payback;       // days until a merge has earned its price, the longest for each result
+    int32_t coinsLeft = 0;                       // at the end of the last visit
     double longestWait = 0;
     double longestStill = 0;  // without progress: only tapping cars and waiting for coins
   };

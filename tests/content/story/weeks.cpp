@@ -83,6 +83,8 @@ void playWeeks(const Visits& visits, int firstDay, int lastDay) {
   EXPECT_GT(static_cast<double>(day.quests.size()), std::min(20.0, visits.first));
   EXPECT_LT(day.longestWait, 3 * kMinute);
   EXPECT_LT(waitedMinutes(day, false), 1);
+  for (const auto& [quest, hours] : day.questPayback)
+    EXPECT_LT(hours, 12) << quest << " asks for a building that hardly earns anything, or makes the town poorer";
 
   resident.leave(12 * kHour);
   double idleMinutes = 0;
