@@ -30,6 +30,17 @@ TEST_F(Advisors, TheFanfareComesWithTheStampAndOnlyOnce) {
   EXPECT_FALSE(fanfare());
 }
 
+TEST_F(Advisors, AnAdvisorIsNotDismissedBeforeThePlayerHasNoticed) {
+  ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest002"), "intro");
+  const auto tapButton = [&] { EXPECT_EQ(engine::callByName(city.find("AdvisorScene"), "OnButtonPressed"), 1); };
+  city.stage.frames(30);
+  tapButton();
+  city.stage.frames(30);
+  EXPECT_EQ(top(), "AdvisorScene");
+  tapButton();
+  until([&] { return top() != "AdvisorScene"; });
+}
+
 // Briefly above the city, and gone before the quest card comes.
 TEST_F(Advisors, AnAdvisorCanSpeakWithoutInterrupting) {
   auto& intro = kit::editable<ProtoQuest>(db, "Quest002")->Intro;
