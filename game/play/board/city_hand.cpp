@@ -134,7 +134,8 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
 
 // An offered building or a sign comes first, even if somebody walks in front of it.
 bool CityHand::tapAgent(const Tap& tap) const {
-  if (!AgentTapHandler || tap.isScreenOpen || systems_->BuildModeModel->EnabledTiles) return false;
+  const BuildModeModel& plan = *systems_->BuildModeModel;
+  if (!AgentTapHandler || tap.isScreenOpen || plan.IsBuildPanel.Value() || plan.EnabledTiles) return false;
   if (tap.tile && (systems_->OfferedHouses->IsOffered(*tap.tile) || isSign(*tap.tile))) return false;
   return AgentTapHandler(tap.camera, tap.point);
 }
