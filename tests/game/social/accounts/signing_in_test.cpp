@@ -235,12 +235,14 @@ TEST_F(SigningIn, TheFriendsAreLoadedAtEveryStart) {
   engine::deviceFacts().dataFolder = game.player.path();  // for their pictures
   const base::Hold device([] { engine::deviceFacts().dataFolder.clear(); });
   game.begin();
-  game.run([] {
-    const GameComponent* started = GameComponent::Instance();
-    auto* loads = started ? kit::editable<ProtoSetting>(started->ProtoDB, "fb_friends_onoff") : nullptr;
-    if (loads) loads->stringValue = "true";
-    return started && started->DLCStartupComplete.Value();
-  });
+  game.run([] { return GameComponent::Instance() != nullptr; });
+  const GameComponent& started = *GameComponent::Instance();
+  const auto loadFriends = [&started] {
+    if (auto* loads = kit::editable<ProtoSetting>(started.ProtoDB, "fb_friends_onoff")) loads->stringValue = "true";
+  };
+  loadFriends();
+  const base::Subscription subscription = started.ProtoDB.IsLoaded().Changed.on(loadFriends);  // before the session
+  game.run([&started] { return started.DLCStartupComplete.Value(); });
   game.run([] { return ModelRoot::Instance().SocialManager->FriendsUpdated; });
 }
 
