@@ -39,7 +39,7 @@ engine::Wait UntilAdvisorMaySpeak(const CityRoot& root) {
   const GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   const double calledAt = engine::frameTime().now;
   return engine::Wait([&root, &camera, startedAt = calledAt, focus = camera.FocusPoint.Value(),
-                       busyAt = calledAt - kRestSeconds, latestAt = calledAt + kLongestWaitSeconds]() mutable {
+                       busyAt = calledAt - kRestSeconds, latestAt = double{INFINITY}]() mutable {
     const double now = engine::frameTime().now;
     if (AreToolsOnTop()) {
       startedAt = now;
@@ -54,6 +54,7 @@ engine::Wait UntilAdvisorMaySpeak(const CityRoot& root) {
       return false;
     if (std::exchange(focus, camera.FocusPoint.Value()) != camera.FocusPoint.Value()) busyAt = now;
     if (!root.QuestStory->IsRewardAsked()) busyAt = std::max(busyAt, root.QuestStory->TouchedAt());
+    latestAt = std::min(latestAt, now + kLongestWaitSeconds);  // from now on, only the player is busy
     return !root.OuterToDoList->Controller() && (now - busyAt >= kRestSeconds || now >= latestAt);
   });
 }
