@@ -445,7 +445,7 @@ TEST_F(Inspecting, EachNumberStandsBesideItsName) {
   EXPECT_EQ(rowsOf(kHome),
             "InfoCarsSent  24|InfoHappiness happy <sprite name=\"park\"> 1  <sprite name=\"car\"> +2|"
             "InfoPopulation citizen 4|InfoCityScore star 1|");
-  EXPECT_TRUE(reason.starts_with("1 park nearby<br>")) << reason;
+  EXPECT_TRUE(reason.starts_with("1 nice spot nearby<br>")) << reason;
   EXPECT_EQ(rowsOf(kStadium),
             "InfoMinigame icon_minigame now|InfoRates icon_coin 0|InfoCarsArrive ui_icon_inspectpop_homes 0|"
             "InfoCityScore star 15|");
