@@ -79,6 +79,17 @@ TEST_F(GameCalls, LetDevelopersIntoTheCityOfAPlayer) {
   });
 }
 
+// The status of the answer.
+int callAsPlayer(Backend& backend, const std::string& name) {
+  backend.loop().call([&] { backend.tokens().allow("t", "20000000001"); });
+  base::HttpCall call;
+  call.method = "POST";
+  call.url = backend.url() + "tallmast-prod/" + name;
+  call.headers = {{"Authorization", "token t"}};
+  call.body = "{}";
+  return static_cast<int>(kit::fetch(std::move(call)).status);
+}
+
 // The device goes by what the services have stored of the player.
 TEST(ExperimentsOfPlayers, EndWithTheLastOne) {
   const base::TempFolder folder;
@@ -87,13 +98,7 @@ TEST(ExperimentsOfPlayers, EndWithTheLastOne) {
   const auto variantsWith = [&](const std::string& file) {
     Backend backend{{.folder = folder.path(), .definitions = kit::shippedDefinitions(), .experiments = file},
                     allServices()};
-    backend.loop().call([&] { backend.tokens().allow("t", "20000000001"); });
-    base::HttpCall call;
-    call.method = "POST";
-    call.url = backend.url() + "tallmast-prod/init";
-    call.headers = {{"Authorization", "token t"}};
-    call.body = "{}";
-    EXPECT_EQ(kit::fetch(std::move(call)).status, 200);
+    EXPECT_EQ(callAsPlayer(backend, "init"), 200);
     base::OptText variants;
     backend.loop().call(
         [&] { variants = backend.find<Players>()->readSave(sdk::Pid(std::string("20000000001"))).Variants; });
@@ -122,13 +127,7 @@ TEST(ContestsOfNeighbours, HaveGoneOnWhenAPlayerReturns) {
   const int32_t before = points();
   clock->advance(12 * 3600);
   EXPECT_EQ(points(), before);
-  backend.loop().call([&] { backend.tokens().allow("t", "20000000001"); });
-  base::HttpCall call;
-  call.method = "POST";
-  call.url = backend.url() + "tallmast-prod/batch";
-  call.headers = {{"Authorization", "token t"}};
-  call.body = "{}";
-  kit::fetch(std::move(call));
+  callAsPlayer(backend, "batch");
   EXPECT_GT(points(), before + 20);
 }
 
