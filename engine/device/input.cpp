@@ -50,14 +50,11 @@ bool Input::takeTouch(const InputEvent& event) {
     return true;
   }
   if (!isKnown || hasEnded(*touch)) return true;
-  if (event.kind == Kind::TouchMove) {
-    touch->position = event.position;
-    if (touch->phase == TouchPhase::Still) touch->phase = TouchPhase::Moved;
-    return true;
-  }
-  if (touch->phase == TouchPhase::Began) return false;
+  if (touch->phase == TouchPhase::Began) return false;  // a tap counts where the finger went down
   touch->position = event.position;
-  touch->phase = event.kind == Kind::TouchUp ? TouchPhase::Ended : TouchPhase::Cancelled;
+  touch->phase = event.kind == Kind::TouchMove ? TouchPhase::Moved
+                 : event.kind == Kind::TouchUp ? TouchPhase::Ended
+                                               : TouchPhase::Cancelled;
   return true;
 }
 
@@ -70,6 +67,7 @@ bool Input::take(const InputEvent& event) {
     case Kind::TouchCancel:
       return takeTouch(event);
     case Kind::MouseMove:
+      if (mouse_.wentDown[0] || mouse_.wentUp[0]) return false;  // a click counts where the button went down and up
       mouse_.position = event.position;
       return true;
     case Kind::MouseDown:

@@ -30,7 +30,7 @@ TEST(Touches, HaveOnePhaseAFrame) {
   fingers.move({20, 0});
   fingers.up({30, 0});
   fingers.down({40, 0});  // a quick second tap of the same finger
-  const char* frames[] = {"0began@20 ", "0ended@30 ", "0began@40 ", "0still@40 "};
+  const char* frames[] = {"0began@10 ", "0ended@30 ", "0began@40 ", "0still@40 "};
   for (const char* expected : frames) {
     stage.frame();
     EXPECT_EQ(describeTouches(), expected);
@@ -59,13 +59,17 @@ TEST(Keys, GoDownInOneFrame) {
   }
 }
 
-TEST(Mouse, IsDownUntilItsButtonIsLetGo) {
-  Input mouse;
-  mouse.post({.kind = InputEvent::Kind::MouseDown});
-  mouse.post({.kind = InputEvent::Kind::MouseUp});
-  for (const bool down : {true, false, false}) {
-    mouse.nextFrame();
-    EXPECT_EQ(mouse.mouse().down[0], down);
+TEST(Mouse, ClicksWhereItsButtonWentDownAndUp) {
+  using Kind = InputEvent::Kind;
+  Input input;
+  const Mouse& mouse = input.mouse();
+  float x = 0;
+  for (const Kind kind : {Kind::MouseDown, Kind::MouseMove, Kind::MouseUp, Kind::MouseMove})
+    input.post({.kind = kind, .position = {++x, 0}});
+  const std::tuple<bool, bool, float> frames[] = {{true, false, 1}, {false, true, 3}, {false, false, 4}};
+  for (const auto& expected : frames) {
+    input.nextFrame();
+    EXPECT_EQ(std::tuple(mouse.down[0], mouse.wentUp[0], mouse.position.x), expected);
   }
 }
 
