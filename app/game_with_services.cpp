@@ -17,7 +17,10 @@ GameWithServices::GameWithServices(engine::App& game, const Options& options, co
   if (services_) {
     game::LocalEmailCode() = [&backend = services_->backend](const std::string& address) {
       std::string code;
-      backend.loop().call([&] { code = backend.find<backend::Accounts>()->lastCode(address); });
+      backend.loop().call([&] {
+        const auto& accounts = *backend.find<backend::Accounts>();
+        code = accounts.lastCode(accounts.storedAddress(address));
+      });
       return code;
     };
   }

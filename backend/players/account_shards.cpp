@@ -44,6 +44,16 @@ AccountShards::LoadedShard& AccountShards::loadShard(const std::string& name) {
 
 const StoredShard& AccountShards::get(const std::string& key) { return loadShard(nameOf(key)).content; }
 
+void AccountShards::forEach(const std::function<void(const StoredShard& shard)>& visit) {
+  for (const std::string& name : files_) {
+    try {
+      loadShard(name);
+    } catch (const base::DamagedFile&) {  // concerns only the accounts there
+    }
+  }
+  for (const auto& [name, shard] : shards_) visit(shard.content);
+}
+
 void AccountShards::change(const std::string& key, const Change& change) {
   changeLater(key, change);
   write();

@@ -46,6 +46,7 @@ class AccountShards {
   void open(const std::string& salt, Salt kind);
 
   const StoredShard& get(const std::string& key);  // valid until the next call
+  void forEach(const std::function<void(const StoredShard& shard)>& visit);
   using Change = std::function<void(StoredShard& shard)>;
   void change(const std::string& key, const Change& change);       // on the disk when it returns
   void changeLater(const std::string& key, const Change& change);  // on the disk after `write`

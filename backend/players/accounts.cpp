@@ -178,6 +178,21 @@ Accounts::Login Accounts::loginOf(sdk::Pid player) const {
   return logins.empty() ? nullptr : logins.front();
 }
 
+std::string Accounts::storedAddress(const std::string& typed) const {
+  const std::string lower = base::lowerInvariant(typed);
+  std::vector<std::string> spellings = {typed, lower};
+  const auto isStored = [this](const std::string& address) { return findLogin("EMAIL", address) != nullptr; };
+  if (std::ranges::none_of(spellings, isStored)) {
+    shards_.forEach([&](const StoredShard& shard) {
+      for (const auto& login : shard.Owners) {
+        if (login->Type == "EMAIL" && base::equalIgnoringCase(login->Id, lower)) spellings.push_back(login->Id);
+      }
+    });
+  }
+  const auto found = std::ranges::find_if(spellings, isStored);
+  return found == spellings.end() ? lower : *found;
+}
+
 // Until the player's own shard is written, all earlier logins hold, and from then on the new one. Then those that it
 // replaces are removed: the player's others of its type, and the same login of others.
 void Accounts::addLogin(const std::string& type, const std::string& id, sdk::Pid player, Proof proof) {

@@ -40,6 +40,9 @@ class Accounts : public Service {
   Login findLogin(const std::string& type, const std::string& id) const;
   Login loginOf(sdk::Pid player) const;  // the first
   std::vector<Login> loginsOf(sdk::Pid player) const;
+  // The email address under which a login is stored, or will be: many phones begin it with a capital letter. Older
+  // versions stored it as it was typed, so two cities may have addresses that differ only in that.
+  std::string storedAddress(const std::string& typed) const;
   enum class Proof : uint8_t { Missing, Given };  // that the login is the player's own
   void addLogin(const std::string& type, const std::string& id, sdk::Pid player, Proof proof);
   // Keeps the keys of the player's devices, which contain no personal data: without them the devices would never learn

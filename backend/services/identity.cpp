@@ -98,7 +98,10 @@ class Identity : public Service {
     Login parsed{std::string(login["type"].asText()), text(login["id"]), text(login["secret"])};
     if (parsed.id.size() > kMaxId || parsed.secret.size() > kMaxSecret)
       refuse("qis.request.denied", "The login is too long.");
-    if (parsed.type.starts_with("EMAIL")) parsed.type = "EMAIL";    // all kinds of email logins name the same account
+    if (parsed.type.starts_with("EMAIL")) {  // all kinds of email logins name the same account
+      parsed.type = "EMAIL";
+      parsed.id = accounts_.storedAddress(parsed.id);
+    }
     parsed.isProved = isCaptcha(body[name]) && name == kChallenge;  // the captcha was checked before
     if (!parsed.isProved && parsed.type != "EMAIL" && parsed.type != "FB" && parsed.type != "SSO")
       refuse("qis.auth.invalidExtToken", "This kind of login is not known here.");
@@ -229,7 +232,7 @@ class Identity : public Service {
       checkProof(login);
       const auto ownLogins = accounts_.loginsOf(player);
       if (std::ranges::any_of(ownLogins, [&](const auto& ownLogin) {
-            return ownLogin->Type == login.type && ownLogin->Id == login.id;
+            return ownLogin->Type == login.type && base::equalIgnoringCase(ownLogin->Id, login.id);
           })) {
         refuseOthers(login, player);
         accounts_.addLogin(login.type, login.id, player, Accounts::Proof::Given);

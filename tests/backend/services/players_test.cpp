@@ -181,6 +181,31 @@ TEST_F(PlayersServices, OpenAnAccountOnlyWithItsCode) {
   EXPECT_EQ(status, 403) << "the token has expired";
 }
 
+// Many phones begin an address with a capital letter. Older versions stored it as it was typed.
+TEST_F(PlayersServices, FindAnAddressWhateverItsCapitalLetters) {
+  const std::string ada = player(callIdentity("POST", "account/create", Value::map()));
+  const std::string first = player(callIdentity("POST", "account/create", Value::map()));
+  const std::string second = player(callIdentity("POST", "account/create", Value::map()));
+  backend->loop().call([&] {
+    auto* accounts = backend->find<Accounts>();
+    const auto add = [&](const char* address, const std::string& owner) {
+      accounts->addLogin("EMAIL", address, sdk::Pid(owner), Accounts::Proof::Given);
+    };
+    add("Ada@Old", ada);
+    add("Ben@old", first);
+    add("ben@old", second);
+  });
+  restart();
+  const std::string mina = player(proveAddress(callIdentity("POST", "account/create", mail("Mina@new")), "Mina@new"));
+  const struct {
+    const char* typed;
+    const std::string& owner;
+  } cases[] = {{"Mina@new", mina}, {"mina@NEW", mina},  {"Ada@Old", ada},
+               {"ada@old", ada},   {"Ben@old", first}, {"ben@old", second}};
+  for (const auto& [typed, owner] : cases)
+    EXPECT_EQ(player(callIdentity("POST", "account/recover", mail(typed, codeFor(typed)))), owner) << typed;
+}
+
 TEST_F(PlayersServices, GiveAnEmailAddressOnlyToItsOwner) {
   EXPECT_EQ(errorCategoryOf(callIdentity("POST", "account/create", mail(std::string(300, 'm') + "@example.org"))),
             "qis.request.denied");
