@@ -20,6 +20,9 @@ class Support : public Service {
         isAtHome ? " It is saved only on this computer: to move it to another one, copy the folder of the "
                    "game, as its README explains."
                  : "";
+    const std::string answers =
+        "<h2>My city is gone!</h2><p>No, it isn't. Sign in with your email address, and it will come back." +
+        whereCityIsSaved + "</p><h2>Do I have to pay?</h2><p>No. Everything can be built in time.</p>";
     const std::string privacyNote = isAtHome ? "<p>What you write here stays on this computer too.</p>" : "";
     on("POST", "support/v1/apps/{app}/conversations", [this](const Call& call) {
       std::string metadata = base::writeJson(call.json()["metadata"]);
@@ -44,16 +47,12 @@ class Support : public Service {
           "do in the game are saved there, in the folder of the game, and go nowhere else.</p>"
           "<p>In the settings, \"Your data\" shows what is saved and lets you delete it.</p>");
     });
-    on("GET", "help", [this, whereCityIsSaved, privacyNote](const Call& call) {
+    on("GET", "help", [this, answers, privacyNote](const Call& call) {
       const std::string key(call.request.queryValue("key"));
+      if (key.empty()) return page("Help", answers);  // the game can't ask for a page while it is blocked
       if (!pages_.contains(key)) return page("Help", kExpired);
       return page("Help",
-                  "<h2>My city is gone!</h2><p>No, it isn't. Sign in with your email address, and it will come back." +
-                      whereCityIsSaved +
-                      "</p>"
-                      "<h2>Do I have to pay?</h2><p>No. Everything can be built in time.</p>"
-                      "<h2>Something else?</h2>" +
-                      privacyNote +
+                  answers + "<h2>Something else?</h2>" + privacyNote +
                       "<form method=\"post\" action=\"help/write?key=" + key +  // our own key, so no escaping needed
                       "\"><textarea name=\"words\" rows=\"6\" style=\"width:100%\" maxlength=\"2000\"></textarea>"
                       "<p><button>Send</button></p></form>");

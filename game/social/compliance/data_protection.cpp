@@ -3,6 +3,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/web_pages.h"
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/compliance_screens.h"
 #include "game/ui/screens/screen.h"
@@ -37,9 +38,14 @@ class GDPRViewModel final : public ScreenModel {
   std::string BodyLocKey() const { return key("_Body"); }
   std::string CustomerServiceUrl() const {
     const ModelRoot* root = ModelRoot::Current();
-    return root && root->ProtoDB ? root->ProtoDB->SettingAsText("CustomerServiceURL").value_or("") : "";
+    return root && root->ProtoDB
+               ? WebPages::FullAddress(root->ProtoDB->SettingAsText("CustomerServiceURL").value_or(""))
+               : "";
   }
-  bool HasCustomerService() const { return !CustomerServiceUrl().empty(); }
+  bool HasCustomerService() const { return HasAccount() && !CustomerServiceUrl().empty(); }
+  bool HasAccount() const {  // after its deletion, there is nothing to look up or to ask about
+    return latestGdprState().Value() != GdprState::Delete && latestGdprState().Value() != GdprState::DeleteNow;
+  }
   std::string Pid() const {
     const ModelRoot* root = ModelRoot::Current();
     const sdk::Pid player = root && root->LocalPlayerInfo ? root->LocalPlayerInfo->Pid.Value() : sdk::Pid();
@@ -48,11 +54,11 @@ class GDPRViewModel final : public ScreenModel {
   void OnTap_CheckStatus() { openPortal(); }
 
  private:
-  static std::string key(const char* part) {
+  std::string key(const char* part) const {
     const GdprState state = latestGdprState().Value();
     const char* name = "GDPR_Suspended";  // also for marks that only later services know
     if (state == GdprState::PendingDeletion) name = "GDPR_PendingDeletion";
-    if (state == GdprState::Delete || state == GdprState::DeleteNow) name = "GDPR_Deleted";
+    if (!HasAccount()) name = "GDPR_Deleted";
     return std::string(name) + part;
   }
 };
@@ -106,8 +112,8 @@ void ShowDataProtectionError() {
 
 }  // namespace game
 
-BINDABLE(GDPRViewModel, ScreenModel, GDPRState, TitleLocKey, BodyLocKey, CustomerServiceUrl, HasCustomerService, Pid,
-         OnTap_CheckStatus);
+BINDABLE(GDPRViewModel, ScreenModel, GDPRState, TitleLocKey, BodyLocKey, CustomerServiceUrl, HasCustomerService,
+         HasAccount, Pid, OnTap_CheckStatus);
 BINDABLE(YourDataViewModel, ViewModelBase, OnTap_YourData);
 
 namespace game {

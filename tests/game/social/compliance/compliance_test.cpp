@@ -14,6 +14,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/translate.h"
+#include "game/shell/web_pages.h"
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/consent.h"
 #include "game/social/notifications/phone_reminders.h"
@@ -29,6 +30,7 @@
 #include "sdk/services/log/remote_log.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/browser.h"
+#include "tests/kit/fetch.h"
 #include "tests/kit/game_server/game_calls.h"
 #include "tests/kit/start/served.h"
 
@@ -197,10 +199,15 @@ TEST_F(Compliance, AnOpenDialogFollowsTheStateOfTheAccount) {
     const auto title = root.UIContext->DialogRoot->find("Title");
     return title && title->get<engine::Label>()->text() == T("Dialogs", key);
   };
+  const auto isOffered = [&](const char* widget) { return root.UIContext->DialogRoot->find(widget)->active(); };
   mark(GdprState::PendingDeletion);
   game.run([&] { return showsTitle("GDPR_PendingDeletion_Title"); });
+  EXPECT_TRUE(isOffered("Check") && isOffered("Help"));
+  const std::string help = WebPages::FullAddress(root.ProtoDB->SettingAsText("CustomerServiceURL").value_or(""));
+  EXPECT_THAT(kit::fetch({.url = help}).text, testing::HasSubstr("My city is gone!"));
   mark(GdprState::Delete);
   game.run([&] { return showsTitle("GDPR_Deleted_Title"); });
+  EXPECT_FALSE(isOffered("Check") || isOffered("Help")) << "there is no page about a deleted account";
   awaitErasing();
 }
 
