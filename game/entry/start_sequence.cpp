@@ -17,6 +17,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/statistics.h"
+#include "game/social/accounts/accounts.h"
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/compliance_screens.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -232,6 +233,8 @@ void GameComponent::enterCity() {
   }
   performance.OnLoadingTransitionFinished();
   content_->Coordinator.CrashRecovery.OnGameDidLoad();
+  // The address of a new login could not be verified while the game left the city before.
+  if (session_->Root.IsFirstLoad) sdk::LogExceptions(session_->Root.Accounts->ProveAddress());
   DLCStartupComplete.SetValue(true);
   followContent();
   if (const auto& analytics = packages_->Sdk().Analytics()) analytics->OnStartInteractive();

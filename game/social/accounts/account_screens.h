@@ -18,7 +18,8 @@ enum class AuthQuestion : int32_t {
   FacebookDisconnect,
   SwitchAccount,
   ChallengeCancel,
-  ChallengePostpone
+  ChallengePostpone,
+  NewCity
 };
 base::Task<std::optional<bool>> AskToConfirm(AuthQuestion question, std::string account = {});  // none: no answer
 

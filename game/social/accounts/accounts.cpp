@@ -8,6 +8,7 @@
 #include "game/input/locks.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
+#include "game/shell/translate.h"
 #include "game/social/accounts/account_screens.h"
 #include "game/transactions/actions/new_player.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -50,7 +51,10 @@ Accounts::Accounts(ClientPackages& packages, ClientTransactionProcessor& process
   prompts.SetAskCaptcha([this](std::string question) { return askCaptcha(std::move(question)); });
   prompts.ConfirmCreate = [this](std::string address) -> base::Task<bool> {
     if (HasGivenUp()) co_return false;
-    const auto confirmation = AskToConfirm(AuthQuestion::EmailCreate, std::move(address));
+    const bool isLeaving = GetState() == State::QorvaneUserAccount;  // else the address is for this city
+    if (address.empty()) address = T("Dialogs", "Account_ThisLogin");
+    const auto confirmation =
+        AskToConfirm(isLeaving ? AuthQuestion::NewCity : AuthQuestion::EmailCreate, std::move(address));
     const std::optional<bool> agreed = co_await confirmation.inlined();
     co_return agreed.value_or(false);
   };
@@ -108,12 +112,14 @@ base::Task<> Accounts::SignIn(Source source) {
   const auto connectTask =
       Connect(choice == EntryChoice::Network ? Method::Facebook : Method::QorvaneEmailUnverified, source);
   co_await base::within(life_, connectTask);
-  // The player hoped for another city. If there were one, it would be loaded by now, or declined.
-  if (choice != EntryChoice::Login || GetEmailState() == EmailState::None) co_return;
+  // The player may have hoped for another city. If there were one, it would be loaded by now, or declined.
+  const bool isNetwork = choice == EntryChoice::Network;
+  if ((choice != EntryChoice::Login && !isNetwork) || GetState() != State::QorvaneUserAccount) co_return;
+  const std::string login = isNetwork ? T("Dialogs", "Account_ThisLogin") : engine::escapeMarkup(GetEmailAddress());
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = "NoCityFound_Title",
               .BodyKey = "NoCityFound_Text",
-              .BodyTextReplacements = {{"address", base::Any(engine::escapeMarkup(GetEmailAddress()))}},
+              .BodyTextReplacements = {{"address", base::Any(login)}},
               .Buttons = {{"Dialogs", "Okay"}},
               .BackButton = 0,
               .WaitsForLessons = true});
@@ -146,8 +152,8 @@ base::Task<> Accounts::Switch(Source source) {
   tracking().AuthenticationPrompt(Source::TitleScreen, login);
   const auto changeTask = change([this, login, source] { return switchTo(login, source); });
   const HardSyncResultType result = (co_await base::within(life_, changeTask)).ResultType;
-  if (const auto openQuestion = login_.LatestQuestion)
-    co_await base::within(life_, openQuestion);  // the error would wait behind the next page
+  const auto closing = login_.UntilQuestionCloses();
+  co_await base::within(life_, closing);
   const bool hasFailed = result == HardSyncResultType::PushFailed || result == HardSyncResultType::PullFailed;
   if (hasFailed && Error() == ErrorState::None) SetError(ErrorState::Unknown);
   if (std::exchange(hasDeclined_, false)) SetError(ErrorState::None);
@@ -168,8 +174,8 @@ base::Task<> Accounts::Connect(Method method, Source source) {
   if (method == Method::Facebook) TrackCount({"fb_connect", base::nameOf(source), "click_connect"});
   const auto changeTask = change([this, method, source] { return attach(method, source); });
   const HardSyncResult result = co_await base::within(life_, changeTask);
-  if (const auto openQuestion = login_.LatestQuestion)
-    co_await base::within(life_, openQuestion);  // the error would wait behind the next page
+  const auto closing = login_.UntilQuestionCloses();
+  co_await base::within(life_, closing);
   if (result.ResultType != HardSyncResultType::PushFailed) co_return;
   if (method == Method::QorvaneEmailUnverified) {
     Log::Info("SocialLoginViewModel.LoginUsingEmail HardSynchronizeAsync PushFailed {0}", result.Message);
@@ -291,14 +297,24 @@ base::Task<> Accounts::returnTo(sdk::AccountDetails oldAccount) {
   (co_await base::within(life_, loggingIn)).PreventUncheckedError();
 }
 
+base::Task<bool> Accounts::ProveAddress() {
+  const auto needsProof = [this] {
+    return GetEmailState() == EmailState::Unverified && !Flow()->Account()->CanBeRecovered();
+  };
+  if (!needsProof()) co_return true;
+  const auto proofTask = Flow()->VerifyAccount();
+  (co_await base::within(life_, proofTask)).PreventUncheckedError();
+  const auto closing = login_.UntilQuestionCloses();
+  co_await base::within(life_, closing);
+  Changed.raise();
+  co_return !needsProof();
+}
+
 // An account without a way back in is kept. If only the address is not verified yet, the player can do that now.
 base::Task<> Accounts::switchTo(std::optional<Method> login, Source source) {
   if (!Flow()) co_return;
-  if (!login && GetEmailState() == EmailState::Unverified && !Flow()->Account()->CanBeRecovered()) {
-    const auto proofTask = Flow()->VerifyAccount();
-    (co_await base::within(life_, proofTask)).PreventUncheckedError();
-    if (Flow()->Account() && !Flow()->Account()->CanBeRecovered()) co_return SetError(ErrorState::AddressUnproven);
-  }
+  const auto proofTask = ProveAddress();
+  if (!co_await base::within(life_, proofTask)) co_return SetError(ErrorState::AddressUnproven);
   const bool isMember = Flow()->Account() && Flow()->Account()->CanBeRecovered();
   if (login) {
     const auto entering = isMember ? logInToOtherCity(*login, source) : attach(*login, source);
@@ -376,6 +392,8 @@ base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
     if (conflict.PlayerId)
       Log::Info("Securing conflict on {0} with player {1}", base::nameOf(method), conflict.PlayerId->ToString());
     tracking().RecoverPrompt(&conflict, View);
+    const auto closing = login_.UntilQuestionCloses();
+    co_await base::within(life_, closing);
     const auto confirmation = AskToConfirm(AuthQuestion::SwitchAccount);
     if (!(co_await base::within(life_, confirmation)).value_or(false)) {
       Log::Info("not recovering {0}", base::nameOf(method));

@@ -41,6 +41,8 @@ class Accounts : public AccountStatus {
   base::Task<> Connect(sdk::AuthenticationMethod method, Source source);
   base::Task<> ToggleFacebook(Source source);  // connects, or disconnects after a question
   base::Task<> ChangeAddress();                // corrects or replaces it
+  // Asks for the code if only an unverified address leads back to this city. False if none does afterwards.
+  base::Task<bool> ProveAddress();
   base::Event<> FacebookConnectedChanged;
   base::Event<> EmailConnectedChanged;  // after each attempt
 

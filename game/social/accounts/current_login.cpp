@@ -54,11 +54,15 @@ base::Task<bool> CurrentLogin::logIn() {
         LatestQuestion ? !LatestQuestion.ended() : status_.Flow()->IsAsking();  // the latter by the phone itself
     if (isAsked || (retryQuestion_ && !retryQuestion_.ended())) tenths = 0;
   }
-  if (const auto openQuestion = LatestQuestion)
-    co_await base::within(life_, openQuestion);  // the next dialog would wait behind it
+  const auto closing = UntilQuestionCloses();
+  co_await base::within(life_, closing);
   if (packages_.LoggedIn.Value()) co_return true;
   if (!isTold()) status_.FinishWithError(Unknown);
   co_return false;
+}
+
+base::Task<> CurrentLogin::UntilQuestionCloses() {
+  if (const auto question = LatestQuestion) co_await base::within(life_, question);
 }
 
 base::Task<bool> CurrentLogin::AskToTryAgain(bool isKnown) {

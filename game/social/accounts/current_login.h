@@ -21,6 +21,8 @@ class CurrentLogin {
   base::Task<bool> AskToTryAgain(bool isKnown);
 
   base::Task<base::OptText> LatestQuestion;  // of any login; ends when its dialog is gone
+  // Await this before the next dialog, which would otherwise open behind the page where the login began.
+  base::Task<> UntilQuestionCloses();
 
  private:
   base::Task<bool> connectAndLogIn();

@@ -217,9 +217,11 @@ std::function<std::string(const std::string&)>& LocalEmailCode() {
 }
 
 base::Task<base::OptText> AskCode(sdk::AuthCodeFlowPtr flow) {
-  // The dialog for the address stays open behind it, in case of a typo.
+  // The dialog for the address stays open behind it, in case of a typo. Without that, the terms come first.
+  const bool hasAddressDialog = flow->AuthContext() != sdk::AuthContext::Verify;
   return Ask<EmailVerifyViewModel>(
-      "email_verify", std::nullopt, [=](auto& model) { model.flow = flow; }, GameController::SUPERMAX);
+      "email_verify", std::nullopt, [=](auto& model) { model.flow = flow; },
+      hasAddressDialog ? GameController::SUPERMAX : GameController::MAX);
 }
 
 }  // namespace game

@@ -32,8 +32,8 @@ class AuthConfirmViewModel final : public QuestionModel<std::optional<bool>> {
 
  private:
   std::string key(const char* part) const {
-    static constexpr const char* names[] = {"EmailCreate", "FacebookDisconnect", "SwitchAccount", "ChallengeCancel",
-                                            "ChallengePostpone"};
+    static constexpr const char* names[] = {"EmailCreate",     "FacebookDisconnect", "SwitchAccount",
+                                            "ChallengeCancel", "ChallengePostpone",  "NewCity"};
     return std::string("AuthConfirm_") + names[static_cast<size_t>(question)] + part;
   }
 };

@@ -151,6 +151,13 @@ Task<LoginResult> AuthenticationFlow::createOrRecover(LoginCredentials login, If
       tracking_->FlowStep(login.Type, AccountRecovery, TrackPromptAction::View);
       next = recover(login, IfNotFound::Create);
     } else {
+      // A mistyped login must not lead a player who has signed in away to a new city.
+      if (account_ && account_->UserAccount) {
+        const auto confirming =
+            awaitExternal(settings_.AuthFlowCallbacks->OnConfirmCreateAccount(login.Identifier.value_or(""), false));
+        const ConfirmCreateResult confirmed = co_await confirming;
+        if (!confirmed.Confirmed) co_return FailedLogin(LoginError::SecuringCanceledLogin, login);
+      }
       FlowLog::Info("failed to recover account, creating new with attached credentials");
       const Act act = [this, self, login] { return flow::AsAttachResult(create(login)); };
       next = flow::AsLoginResult(createOrAttachEmail(login, act));

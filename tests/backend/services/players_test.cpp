@@ -200,7 +200,7 @@ TEST_F(PlayersServices, FindAnAddressWhateverItsCapitalLetters) {
   const struct {
     const char* typed;
     const std::string& owner;
-  } cases[] = {{"Mina@new", mina}, {"mina@NEW", mina},  {"Ada@Old", ada},
+  } cases[] = {{"Mina@new", mina}, {"mina@NEW", mina}, {"Ada@Old", ada},
                {"ada@old", ada},   {"Ben@old", first}, {"ben@old", second}};
   for (const auto& [typed, owner] : cases)
     EXPECT_EQ(player(callIdentity("POST", "account/recover", mail(typed, codeFor(typed)))), owner) << typed;
