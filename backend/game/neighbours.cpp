@@ -32,7 +32,6 @@ constexpr Neighbour kNeighbours[] = {
 constexpr int32_t kCoinsOfACar = 6;
 constexpr int32_t kPeoplePerHome = 4;  // in a home of the lowest level
 constexpr const char* kPlansFlag = "town_plans";
-constexpr int32_t kOpenContests = 5;  // that have ended, but whose results a player may not have seen yet
 
 base::OffsetDate now() { return base::offsetNow(); }
 
@@ -198,7 +197,8 @@ static bool updateNeighbour(const Neighbour& neighbour, Players& players, GameSe
   }
   std::map<int32_t, int32_t> points{{contest, pointsOf(neighbour, contest, share)}};
   // Earlier ones may have ended while nobody was playing.
-  for (int32_t ended = contest - kOpenContests; ended < contest; ++ended) points[ended] = pointsOf(neighbour, ended, 1);
+  for (int32_t ended = contest - game::AcknowledgeContest::OpenContests; ended < contest; ++ended)
+    points[ended] = pointsOf(neighbour, ended, 1);
   std::erase_if(points, [&](const auto& entry) { return playerBlob.Rep[entry.first] >= entry.second; });
   if (points.empty()) return false;
   server.edit(player, [&](game::PlayerBlob& blob) {

@@ -214,7 +214,7 @@ void CityEarnings::Reset() {
 
 // Only the time for which the city has run counts as paid. So the chest for offline earnings also pays for the time
 // when it stood still, such as behind a citizen's card, and adds up absences that were too short for a chest.
-base::OffsetDate CityEarnings::paidUntil(const base::OffsetDate& now) {
+base::OffsetDate CityEarnings::takePaidUntil(const base::OffsetDate& now) {
   const double seconds = std::exchange(unpaidSeconds_, 0);
   if (!board_.City() || board_.City()->LastBankTime.Value().isNone()) return {};
   const base::OffsetDate until = board_.City()->LastBankTime.Value().plusSeconds(seconds);
@@ -228,11 +228,11 @@ void CityEarnings::CollectAccumulatedGold(base::Date time) {
   const auto earned = std::exchange(unbanked_, {});
   if (suspended_.held() || (earned.empty() && tapToCollect_.empty())) return;
   sinceBankingSeconds_ = std::fmod(sinceBankingSeconds_, kBankingSeconds);
-  const base::OffsetDate now = base::OffsetDate::utc(time), paidUntilNow = paidUntil(now);
+  const base::OffsetDate now = base::OffsetDate::utc(time), paidUntil = takePaidUntil(now);
   const std::string cityId = board_.CityId.Value();
   for (const auto& [reason, payload] : earned) {
     const auto action = std::make_shared<CollectCityCurrency>(cityId, reason, currencyPairs(payload), now);
-    action->PaidUntil = paidUntilNow;
+    action->PaidUntil = paidUntil;
     bank(action);
   }
   if (tapToCollect_.empty()) return;
@@ -243,7 +243,7 @@ void CityEarnings::CollectAccumulatedGold(base::Date time) {
   }
   const auto action = std::make_shared<BankTapToCollectCurrency>(cityId, std::move(payloads),
                                                                  BankTapToCollectCurrency::CollectReason::NORMAL, now);
-  action->PaidUntil = paidUntilNow;
+  action->PaidUntil = paidUntil;
   bank(action);
 }
 

@@ -64,7 +64,7 @@ class CityEarnings {
   Payload drawLoot(const std::string& item, float amount);
   void addUnbanked(CollectReason reason, const std::string& item, int32_t amount);
   int32_t roomInPurse() const;  // free space for coins
-  base::OffsetDate paidUntil(const base::OffsetDate& now);
+  base::OffsetDate takePaidUntil(const base::OffsetDate& now);
   void bank(std::shared_ptr<Transaction> action, std::function<void()> ended = {});
   std::optional<TileCoordinates> findRoof(TileCoordinates place) const;
   void leaveSurplus(TileCoordinates place);

@@ -16,7 +16,6 @@ using Log = sdk::Log<PlayerNameCache>;
 constexpr size_t kPlayersPerRequest = 5;
 constexpr int kMaxFailures = 2;             // in a row; then it waits for the next player
 constexpr double kSaveReadingSeconds = 60;  // between two readings of a player's save, which may be large
-constexpr int32_t kEarlierContests = 5;     // before the current one
 constexpr size_t kLongestName = 32;         // the input limit, also applied to names from elsewhere
 constexpr const char* kScoreNotice = "ScoreChange";
 
@@ -229,7 +228,7 @@ void PlayerNameCache::applySave(int64_t player, const PlayerBlob& blob) {
 
 void PlayerNameCache::updateContests(int64_t player, const PlayerBlob& blob) {
   const int32_t now = contestNow();
-  for (int32_t contest = now - kEarlierContests; contest <= now; ++contest) {
+  for (int32_t contest = now - AcknowledgeContest::OpenContests; contest <= now; ++contest) {
     const int32_t score = blob.Rep[contest];
     if (score < 1) {
       GetContest(contest).ExcludePlayer(player);
@@ -256,7 +255,7 @@ bool PlayerNameCache::AreContestsReady() const {
 }
 
 int32_t FirstOpenContest(const PlayerBlob& blob) {
-  return std::max(contestNow() - kEarlierContests, blob.ContestAck + 1);
+  return std::max(contestNow() - AcknowledgeContest::OpenContests, blob.ContestAck + 1);
 }
 
 int32_t CompletedContest(const PlayerBlob& blob) {

@@ -17,6 +17,7 @@ struct AcknowledgeContest final : TimedAction<Loss::Major> {
 
   // Contests are numbered. Their count begins on 2 January 2020, at 17:00 UTC.
   static constexpr int32_t ContestSeconds = 3 * 86'400;
+  static constexpr int32_t OpenContests = 5;  // that have ended, but whose results a player may not have seen yet
   static constexpr base::OffsetDate Epoch = base::OffsetDate::utc(int64_t{637'135'812'000'000'000});
   static int32_t GetContestNum(const base::OffsetDate& time);
   static int32_t GetSecondsRemaining(const base::OffsetDate& time);
