@@ -3,7 +3,6 @@
 
 #include "base/text/text.h"
 #include "engine/motion/animator.h"
-#include "engine/scene/frame_time.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/project.h"
@@ -74,7 +73,6 @@ class AdvisorSceneViewModel final : public ScreenModel {
   const CityRoot* root = nullptr;
   const ProtoQuest* quest = nullptr;
   std::string suffix;
-  double shownAt = 0;
   engine::Ref<engine::SceneObject> RewardAnchor;
   RewardCells cells;
 
@@ -112,10 +110,7 @@ class AdvisorSceneViewModel final : public ScreenModel {
   bool IsTooMuch() const {
     return quest && IsDone() && MustSurplusWait(*root->ProtoDB, root->LocalPlayerInfo->Blob, *quest);
   }
-  void OnButtonPressed() {
-    constexpr double kNoticeSeconds = 0.7;  // until then, the tap was meant for what was here before
-    if (engine::frameTime().now >= shownAt + kNoticeSeconds) Close();
-  }
+  void OnButtonPressed() { Close(); }
   void CloseDialog() { Close(); }
 
  private:
@@ -132,7 +127,6 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
                  model.root = &root;
                  model.quest = &quest;
                  model.suffix = suffix;
-                 model.shownAt = engine::frameTime().now;
                  if (model.IsDone() && model.RewardAnchor)
                    model.cells.Show(*root.ProtoDB, *root.GameboardModel, *model.RewardAnchor, quest.Rewards,
                                     RewardState::Granted);

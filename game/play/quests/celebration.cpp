@@ -313,9 +313,8 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
   State CheckState() override {
     const bool isFound =
         type_ == Type::EPDiscovered || type_ == Type::CritterDiscovered || type_ == Type::BuildingDiscovered;
-    if (isFound && !std::exchange(wasChecked_, true))
-      untilSeen_ = root_.UIContext->DooberRoot->root().start(UntilBuildingSeen(root_.ShownBoard));
-    return untilSeen_.running() ? State::PENDING : State::READY;
+    if (isFound && !untilSeen_) untilSeen_ = UntilBuildingSeen(root_.ShownBoard);
+    return untilSeen_ && !untilSeen_->ready() ? State::PENDING : State::READY;
   }
 
   void Exit() override {
@@ -359,8 +358,8 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
   std::function<void()> whenShown_, whenClosed_;
   std::shared_ptr<base::Hold> purseHold_;  // until the dialog is shown
   engine::Ref<ProjectCompleteViewModel> model_;
-  bool hasFinished_ = false, wasChecked_ = false;
-  engine::RoutineRef untilSeen_;
+  bool hasFinished_ = false;
+  std::optional<engine::Wait> untilSeen_;
 };
 
 }  // namespace

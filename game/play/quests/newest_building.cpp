@@ -21,18 +21,17 @@ std::optional<GameboardViewCity::Newest> FindUnseenBuilding(const ShownBoard* sh
 
 bool IsNewestBuildingSeen(const ShownBoard* shown) { return !FindUnseenBuilding(shown); }
 
-engine::Routine UntilBuildingSeen(const ShownBoard* shown) {
-  if (const auto newest = FindUnseenBuilding(shown))
-    co_yield engine::Seconds{newest->paintedAt + kSeenSeconds - engine::frameTime().now};
-  // Wait for the building's name and earnings, or for collected coins. In a busy city something always rises, so there
-  // is a limit.
+// Also waits for the building's name and earnings, or for collected coins. In a busy city something always rises, so
+// there is a limit.
+engine::Wait UntilBuildingSeen(const ShownBoard* shown) {
   constexpr double kRiseSeconds = 2.4, kReadSeconds = 6;
-  const engine::Wait seen([startedAt = engine::frameTime().now] {
-    const double elapsedSeconds = engine::frameTime().now - startedAt;
+  const auto newest = FindUnseenBuilding(shown);
+  return engine::Wait([seenAt = newest ? newest->paintedAt + kSeenSeconds : engine::frameTime().now] {
+    const double elapsedSeconds = engine::frameTime().now - seenAt;
+    if (elapsedSeconds < 0) return false;
     return elapsedSeconds > kReadSeconds ||
            !(elapsedSeconds > kRiseSeconds ? Flyoff::IsAnyUnread() : Flyoff::IsAnyRising());
   });
-  co_yield seen;
 }
 
 double SecondsUntilBuilt(const CitySystems& systems, double begunWithinSeconds) {

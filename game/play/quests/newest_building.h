@@ -14,7 +14,7 @@ class CitySystems;
 struct ShownBoard;
 
 // `shown` is null while no city is loaded.
-engine::Routine UntilBuildingSeen(const ShownBoard* shown);
+engine::Wait UntilBuildingSeen(const ShownBoard* shown);
 bool IsNewestBuildingSeen(const ShownBoard* shown);  // only checks the building
 std::optional<GameboardViewCity::Newest> FindUnseenBuilding(
     const ShownBoard* shown);            // empty once the player has seen it

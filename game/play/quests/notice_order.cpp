@@ -30,32 +30,32 @@ bool IsTimeFor(Notice notice, const CityRoot& root) {
   return camera.IsFree() && !Flyoff::IsAnyUnread() && !HotAirBalloon::IsWaitingForTap(*root.Systems, *root.UIContext);
 }
 
-// An advisor waits for an open lesson, which would block the scene, until the player has stopped touching or moving the
-// city, and for what the scene would cover: a balloon in sight and its coins, or a building that was just paid for.
-// While the tools are open, the player may be building what the advisor asks for.
+// An advisor waits for an open lesson, which would block the scene, for the tools, with which the player may be
+// building what the advisor asks for, and for what the scene would cover: a balloon in sight and its coins, or a
+// building that was just paid for. Then the player must stop touching or moving the city, unless they have asked for
+// the reward.
 engine::Wait UntilAdvisorMaySpeak(const CityRoot& root) {
   constexpr double kRestSeconds = 0.7, kLongestWaitSeconds = 5,  // the player may continue
       kLongestBuildSeconds = 15, kBalloonSeconds = 6;            // an untapped balloon waits behind the scene
   const GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   const double calledAt = engine::frameTime().now;
-  return engine::Wait([&root, &camera, startedAt = calledAt, focus = camera.FocusPoint.Value(),
-                       busyAt = calledAt - kRestSeconds, latestAt = double{INFINITY}]() mutable {
+  return engine::Wait([&root, &camera, startedAt = calledAt, freeAt = calledAt, focus = camera.FocusPoint.Value(),
+                       movedAt = calledAt - kRestSeconds]() mutable {
     const double now = engine::frameTime().now;
-    if (AreToolsOnTop()) {
-      startedAt = now;
-      return false;
-    }
+    if (std::exchange(focus, camera.FocusPoint.Value()) != camera.FocusPoint.Value()) movedAt = now;
+    const bool isBusy = AreToolsOnTop() || root.OuterToDoList->Controller();
+    if (isBusy) startedAt = now;
+    if (!isBusy && root.QuestStory->IsRewardAsked()) return true;
     const bool balloonInvites =
         now < startedAt + kBalloonSeconds && HotAirBalloon::IsWaitingForTap(*root.Systems, *root.UIContext);
-    if (!root.QuestStory->IsRewardAsked() && (balloonInvites || HotAirBalloon::IsShowingReward(*root.Systems)))
+    const bool isBuilding =
+        now < startedAt + kLongestBuildSeconds &&
+        (SecondsUntilBuilt(*root.Systems, kJustBegunSeconds) > 0 || !IsNewestBuildingSeen(root.ShownBoard));
+    if (isBusy || balloonInvites || HotAirBalloon::IsShowingReward(*root.Systems) || isBuilding) {
+      freeAt = now;
       return false;
-    if (now < startedAt + kLongestBuildSeconds &&
-        (SecondsUntilBuilt(*root.Systems, kJustBegunSeconds) > 0 || !IsNewestBuildingSeen(root.ShownBoard)))
-      return false;
-    if (std::exchange(focus, camera.FocusPoint.Value()) != camera.FocusPoint.Value()) busyAt = now;
-    if (!root.QuestStory->IsRewardAsked()) busyAt = std::max(busyAt, root.QuestStory->TouchedAt());
-    latestAt = std::min(latestAt, now + kLongestWaitSeconds);  // from now on, only the player is busy
-    return !root.OuterToDoList->Controller() && (now - busyAt >= kRestSeconds || now >= latestAt);
+    }
+    return now - std::max(movedAt, root.QuestStory->TouchedAt()) >= kRestSeconds || now - freeAt >= kLongestWaitSeconds;
   });
 }
 

@@ -398,17 +398,22 @@ bool QuestStory::mayConclude(bool waitsUntilIdle) const {
   return cardState() != State::HIDDEN && !(isBusy && waitsUntilIdle) && IsTimeFor(Notice::Outro, root_);
 }
 
-// Before the words about it, the camera shows what the player has built for the quest.
+// Before the words about it, the camera shows what the player has built for the quest, unless they ask for the reward.
 engine::Routine QuestStory::showNewBuilding(const ProtoQuest& quest) {
   const bool leadsElsewhere = std::ranges::any_of(quest.Rewards, isShownElsewhere);
-  if (const double secondsLeft = SecondsUntilBuilt(*root_.Systems, leadsElsewhere ? INFINITY : kJustBegunSeconds);
-      secondsLeft > 0)
-    co_yield engine::Seconds{secondsLeft};
+  const double secondsLeft = SecondsUntilBuilt(*root_.Systems, leadsElsewhere ? INFINITY : kJustBegunSeconds);
+  const engine::Wait built([this, builtAt = engine::frameTime().now + secondsLeft] {
+    return isRewardAsked_ || engine::frameTime().now >= builtAt;
+  });
+  co_yield built;
   co_yield engine::NextFrame{};  // the board draws it at the end of this frame
   Progressed.raise();            // removes the hints, as the goal is reached
   co_yield engine::NextFrame{};
   const bool hasJustBuilt = FindUnseenBuilding(root_.ShownBoard).has_value();
-  co_yield UntilBuildingSeen(root_.ShownBoard);  // the camera stays while the stars fly
+  // The camera stays while the stars fly.
+  const engine::Wait seen(
+      [this, untilSeen = UntilBuildingSeen(root_.ShownBoard)] { return isRewardAsked_ || untilSeen.ready(); });
+  co_yield seen;
   if (isRewardDue_) outroCamera_.ShowBuilding(quest, hasJustBuilt, root_.ShownBoard);
 }
 

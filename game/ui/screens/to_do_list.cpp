@@ -57,8 +57,9 @@ void ToDoList::Add(Pointer controller) {
                                [&](const Pointer& other) { return other->GetPriority() < priority; });
   const auto index = it - pending_.begin();
   controller->list_ = this;
+  controller->answersTap_ = InputSystem::Instance().IsAnsweringTap();
+  if (controller->answersTap_) noticedAt_ = 0;  // a second tap would ask for the same screen again
   pending_.insert(pending_.begin() + index, std::move(controller));
-  if (InputSystem::Instance().IsAnsweringTap()) noticedAt_ = 0;  // a second tap would ask for the same screen again
   startIfReady();
 }
 
@@ -117,8 +118,8 @@ void ToDoList::enter(const Pointer& next) {
   }
   if (!next->list_) return resumeSuspended();
   setTop(next);
-  constexpr double kReactionSeconds = 0.35;
-  if (next->CoversCity() && suspended_.empty() && !InputSystem::Instance().IsAnsweringTap())
+  constexpr double kReactionSeconds = 0.5;
+  if (next->CoversCity() && suspended_.empty() && !next->answersTap_)
     noticedAt_ = engine::frameTime().now + kReactionSeconds;
   for (const Pointer& waiting : pending_) waiting->History.push_back(next);
   OnControllerChanged.raise();

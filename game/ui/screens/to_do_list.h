@@ -48,6 +48,7 @@ class GameController : public IBackButtonHandler, public std::enable_shared_from
  private:
   friend class ToDoList;
   ToDoList* list_ = nullptr;
+  bool answersTap_ = false;  // the player has asked for it
 };
 
 class ToDoList {

@@ -13,7 +13,9 @@ class EmptyScreen final : public game::GameController {
   explicit EmptyScreen(std::string name, int32_t priority = MID) : name_(std::move(name)), priority_(priority) {}
   std::string Name() const override { return name_; }
   int32_t GetPriority() const override { return priority_; }
+  State CheckState() override { return state; }
   void Enter() override {}
+  State state = State::READY;
 
  private:
   const std::string name_;

@@ -36,6 +36,7 @@
 #include "game/view/life/blips.h"
 #include "game/view/life/bounce.h"
 #include "tests/game/play/play.h"
+#include "tests/kit/screens/empty_screen.h"
 
 namespace game {
 namespace {
@@ -538,11 +539,20 @@ TEST_F(Play, ADialogThatOpensByItselfDoesNotTakeTheCurrentTap) {
   ToDoList::Instance().Controller()->OnBackButton();
   start.until([&] { return start.top().empty(); });
 
-  const base::Subscription answer = root->InputSystem->AnyClick.on([&](const auto&) { open(); });
-  fingers.tap(place);
-  ASSERT_EQ(start.top(), "GenericDialog");
-  EXPECT_FALSE(InputSystem::Instance().CheckEnabledUI(InputSystem::Instance().CatchAllObject.get()))
-      << "the player has asked for this one";
+  // The player asks for these.
+  const auto notice = std::make_shared<kit::EmptyScreen>("Notice");
+  notice->state = GameController::State::PENDING;
+  for (const bool hasNoticeWaiting : {false, true}) {
+    if (hasNoticeWaiting) ToDoList::Instance().Add(notice);
+    base::Subscription answer = root->InputSystem->AnyClick.on([&](const auto&) { open(); });
+    fingers.tap(place);
+    answer = {};
+    stage.frame();
+    ASSERT_EQ(start.top(), "GenericDialog");
+    EXPECT_FALSE(InputSystem::Instance().CheckEnabledUI(InputSystem::Instance().CatchAllObject.get()))
+        << hasNoticeWaiting;
+    close();
+  }
 }
 
 TEST_F(Play, TheSignOfNewLandGetsTheTapInsteadOfPassers) {

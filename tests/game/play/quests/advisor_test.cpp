@@ -8,10 +8,12 @@
 #include "game/play/quests/quest_screens.h"
 #include "game/shell/translate.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/screens/modal_controller.h"
 #include "game/ui/screens/save_dialogs.h"
 #include "game/ui/screens/scrim.h"
 #include "game/view/audio/sound_system.h"
 #include "tests/game/play/quests/quests.h"
+#include "tests/kit/scene/fingers.h"
 
 namespace game {
 namespace {
@@ -32,13 +34,15 @@ TEST_F(Advisors, TheFanfareComesWithTheStampAndOnlyOnce) {
 
 TEST_F(Advisors, AnAdvisorIsNotDismissedBeforeThePlayerHasNoticed) {
   ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest002"), "intro");
-  const auto tapButton = [&] { EXPECT_EQ(engine::callByName(city.find("AdvisorScene"), "OnButtonPressed"), 1); };
-  city.stage.frames(30);
-  tapButton();
-  city.stage.frames(30);
-  EXPECT_EQ(top(), "AdvisorScene");
-  tapButton();
-  until([&] { return top() != "AdvisorScene"; });
+  const auto tapButton = [&] {
+    const glm::vec3 button = city.find("Begin")->transform().position();
+    kit::Fingers(city.stage).tap(UIContext::Instance().UICamera->worldToScreen(button));
+    return dynamic_cast<const ModalController&>(*ToDoList::Instance().Controller()).IsClosing();
+  };
+  city.stage.frames(24);
+  EXPECT_FALSE(tapButton());
+  city.stage.frames(6);
+  EXPECT_TRUE(tapButton());
 }
 
 // Briefly above the city, and gone before the quest card comes.

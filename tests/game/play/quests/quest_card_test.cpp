@@ -1,5 +1,6 @@
 // The card of the current quest.
 #include "engine/draw/light.h"
+#include "engine/scene/frame_time.h"
 #include "engine/ui/label.h"
 #include "engine/ui/opacity_group.h"
 #include "game/city/board/gameboard_model.h"
@@ -77,11 +78,15 @@ TEST_F(QuestCards, TheCardShowsWhereTheQuestCanBeDone) {
 }
 
 TEST_F(QuestCards, TheCardOfAFinishedQuestGivesTheRewardAtOnce) {
-  ASSERT_EQ(card.GetDirectiveKey(), "Quest001_directive");
+  constexpr double kBuildSeconds = 20;
+  city.startAt("Quest008");
+  city.place({-7, 0}, "BuildingHomeBasic_0", static_cast<int>(kBuildSeconds));
   reachGoal();
   card.Explain();
+  const double askedAt = engine::frameTime().now;
   until([&] { return !top().empty(); });
-  EXPECT_EQ(top(), "AdvisorScene") << "the reward comes at once";
+  EXPECT_EQ(top(), "AdvisorScene");
+  EXPECT_LT(engine::frameTime().now - askedAt, kBuildSeconds / 10);
 }
 
 TEST_F(QuestCards, ANewReleaseDoesNotFinishTheQuest) {
