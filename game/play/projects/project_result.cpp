@@ -55,7 +55,7 @@ ZoneType zoneWithRaisedLimit(const IProtoDatabase& db, const std::string& buffId
 // Waits for the story: if the project was a quest's goal, the next advisor would close the tools.
 void afterTheStory(QuestStory* story, std::function<void()> act) {
   if (story) {
-    story->AfterStory(std::move(act));
+    story->AfterStory(std::move(act), true);
   } else {
     act();
   }

@@ -198,9 +198,8 @@ bool QuestStory::IsCameraLocked() const {
          (!root_.GameboardModel->IsVisiting() && root_.LocalPlayerInfo->Blob.GetFlag("camera") < 1);
 }
 
-// If the outro waits for the player anyway, `act` runs first.
-void QuestStory::AfterStory(std::function<void()> act) {
-  if (IsPlaying() && phase_ != Phase::WaitingForIdle) {
+void QuestStory::AfterStory(std::function<void()> act, bool opensScreen) {
+  if (IsPlaying() && !(opensScreen && phase_ == Phase::WaitingForIdle)) {
     afterStoryCalls_.push_back(std::move(act));
   } else {
     act();

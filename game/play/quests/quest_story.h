@@ -1,7 +1,7 @@
 // Plays the quests in order: the intro of each, and the outro once its goal is reached. The steps in their records are
 // implemented in quest_steps.cpp; the card (quest_card.h) shows the current quest.
 //
-//   if (QuestStory* story = QuestStory::Instance()) story->AfterStory([] { OpenTools(); });
+//   if (QuestStory* story = QuestStory::Instance()) story->AfterStory([] { OpenTools(); }, true);
 #pragma once
 
 #include <optional>
@@ -35,10 +35,11 @@ class QuestStory {
   // An intro or outro is playing. False while it waits for the player to do something.
   bool IsPlaying() const { return phase_ != Phase::Idle && phase_ != Phase::AwaitingPlayer; }
   bool IsIntroducing() const { return phase_ == Phase::Introducing || phase_ == Phase::AwaitingPlayer; }
-  base::Event<> Finished;                      // raised when IsPlaying becomes false
-  base::Event<> Progressed;                    // what the player may do for the quest can have changed
-  void AfterStory(std::function<void()> act);  // calls it at once if nothing is playing
-  bool HasLookedAround() const;                // since the start
+  base::Event<> Finished;    // raised when IsPlaying becomes false
+  base::Event<> Progressed;  // what the player may do for the quest can have changed
+  // Calls it at once if nothing is playing. If it opens a screen, an outro that waits for closed screens comes later.
+  void AfterStory(std::function<void()> act, bool opensScreen);
+  bool HasLookedAround() const;  // since the start
   base::Event<> FirstTimeFlowCompleted;
   base::Event<> NoQuestLeft;  // raised after the last quest, and at each start since
   // The last frame in which a finger was down.

@@ -75,6 +75,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   bool IsShortDay() const;       // two tasks instead of three
   float GetSheetHeight() const;  // depends on its rows
   std::string GetChestTitleKey() const;
+  std::string GetChestTipKey() const;
   int32_t GetCollected() const;
   bool HasOne() const { return GetCollected() >= 1; }
   bool HasTwo() const { return GetCollected() >= 2; }
@@ -185,7 +186,7 @@ BINDABLE(DailyTaskCellViewModel, ViewModelBase, index, flyOffAnchor, GetTargetPr
          FullDetails, Collect, OpenRewardTooltip, Go);
 BINDABLE(DynamicQuestDialogViewModel, ScreenModel, DooberAnchor, flyoffPrefab, RadialAnchor, Radials, GetDailyTaskState,
          GetDailyTaskSeconds, GetTaskLabelKey, GetChestCoins, IsShortDay, GetSheetHeight, GetChestTitleKey,
-         GetCollected, HasOne, HasTwo, HasThree, ChestWaits, GetChestState, ShowsChestSum, RefreshDailyTasks,
-         DailyTaskCollectCrate, GetState, GetCombinedState, GetReward, GetTitleKey, GetBodyKey, GetBanner, OnComplete,
-         OnGoToTeamPlay, ShouldShowTooltip, TipState, TooltipTitle, TooltipIcon, TooltipDescription, TooltipCTA,
-         CanShowTooltipCTA, ShowRewardTooltip, HideToolTip, TooltipConfirm, OnClose);
+         GetChestTipKey, GetCollected, HasOne, HasTwo, HasThree, ChestWaits, GetChestState, ShowsChestSum,
+         RefreshDailyTasks, DailyTaskCollectCrate, GetState, GetCombinedState, GetReward, GetTitleKey, GetBodyKey,
+         GetBanner, OnComplete, OnGoToTeamPlay, ShouldShowTooltip, TipState, TooltipTitle, TooltipIcon,
+         TooltipDescription, TooltipCTA, CanShowTooltipCTA, ShowRewardTooltip, HideToolTip, TooltipConfirm, OnClose);

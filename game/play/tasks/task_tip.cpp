@@ -1,7 +1,9 @@
 // The tooltip that explains a daily task or the chest.
 #include "game/city/city_systems.h"
+#include "game/play/quests/quest_story.h"
 #include "game/play/tasks/daily_tasks.h"
 #include "game/play/tasks/task_guide.h"
+#include "game/play/tasks/task_screens.h"
 #include "game/shell/model_root.h"
 #include "game/shell/translate.h"
 
@@ -9,12 +11,13 @@ namespace game {
 
 void DynamicQuestDialogViewModel::showTooltip(bool isShown) {
   SetProperty(isTooltipShown_, isShown, "ShouldShowTooltip");
-  for (const char* name :
-       {"TipState", "TooltipTitle", "TooltipIcon", "TooltipDescription", "TooltipCTA", "CanShowTooltipCTA"})
+  for (const char* name : {"TipState", "TooltipTitle", "TooltipIcon", "TooltipDescription", "TooltipCTA",
+                           "CanShowTooltipCTA", "GetChestTipKey"})
     NotifyPropertyChanged(name);
 }
 
 void DynamicQuestDialogViewModel::ShowRewardTooltip() {
+  if (ChestWaits()) return DailyTaskCollectCrate();
   tip_ = TooltipState::Reward;
   explainedRow_ = nullptr;
   showTooltip(true);
@@ -32,6 +35,10 @@ void DynamicQuestDialogViewModel::HideToolTip() {
 std::string DynamicQuestDialogViewModel::TooltipTitle() const {
   if (tip_ == TooltipState::Reward) return T("Dialogs", GetChestTitleKey());
   return explainedRow_ ? explainedRow_->FullTitle : "";
+}
+
+std::string DynamicQuestDialogViewModel::GetChestTipKey() const {
+  return dailyState_ == DailyTaskState::COMPLETE ? "DailyTask_Tooltip_Empty" : "DailyTask_Tooltip_Text";
 }
 
 std::string DynamicQuestDialogViewModel::TooltipCTA() const {
@@ -64,7 +71,16 @@ void DynamicQuestDialogViewModel::CloseAtOnce() {
 
 bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
   const TaskGuide* guide = TaskGuide::Find(&goal);
-  return guide && guide->show(*root_, goal, [this] { CloseAtOnce(); });
+  QuestStory* story = root_->QuestStory;
+  if (!guide || !story || !story->IsPlaying()) return guide && guide->show(*root_, goal, [this] { CloseAtOnce(); });
+  // A quest's scene is due, which would hide the place again.
+  CloseAtOnce();
+  story->AfterStory(
+      [guide, &root = *root_, &goal] {
+        if (!guide->show(root, goal, [] {})) ShowDailyTasks();
+      },
+      false);
+  return true;
 }
 
 }  // namespace game

@@ -140,11 +140,15 @@ TEST_F(DailyTasks, TasksArePaidOnceAndTheChestClosesTheDay) {
   EXPECT_EQ(blob.Inventory["Coin"], before + 750);
   collectWithFullPurse([&] { dialog.DailyTaskCollectCrate(); });
   EXPECT_FALSE(blob.DailyTasksRewardCollected.Value());
+  dialog.ShowRewardTooltip();  // a tap on the chest opens it, too
   dialog.DailyTaskCollectCrate();
-  dialog.DailyTaskCollectCrate();
+  EXPECT_FALSE(dialog.ShouldShowTooltip());
   EXPECT_TRUE(dialog.object().find("Content/All/Opened")->active());
   until([&] { return blob.DailyTasksRewardCollected.Value(); });
   EXPECT_GT(blob.Inventory["Coin"], before + 750);
+  dialog.ShowRewardTooltip();
+  EXPECT_EQ(dialog.GetChestTipKey(), "DailyTask_Tooltip_Empty");
+  dialog.HideToolTip();
   until([&] { return top().empty(); });  // the dialog must close by itself
   blob.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(7200));
   EXPECT_LE(taskDay.SecondsLeft(), 24 * 3600) << "the clock has been set back";
@@ -273,6 +277,23 @@ TEST_F(DailyTasks, ATaskLeadsToWhereItCanBeDone) {
   EXPECT_TRUE(dialog.ShouldShowTooltip());
   EXPECT_FALSE(dialog.CanShowTooltipCTA());
   building.clear();
+}
+
+// An advisor would hide the place again.
+TEST_F(DailyTasks, ATaskLeadsToItsPlaceAfterTheSceneOfAQuest) {
+  city.startAt("Quest026");
+  beginDay({"task_merge"});
+  int requests = 0;
+  const auto subscription = city.root->ScreenRequests->TwinsRequested.on([&](const Twins*) { ++requests; });
+  ShowDailyTasks();
+  until([&] { return top() == "DynamicQuestDialog"; });
+  city.stage.frames(5);
+  reachGoal();
+  city.find("Dialogs")->below<DynamicQuestDialogViewModel>()->object().below<DailyTaskCellViewModel>()->Go();
+  until([&] { return top() == "AdvisorScene"; });
+  EXPECT_EQ(requests, 0);
+  city.skipDialogs();
+  EXPECT_EQ(requests, 1);
 }
 
 // Leads to two buildings that the player can afford to merge; without coins, to what can still be built.
