@@ -117,11 +117,9 @@ void BoardResidents::RecalculatePopulation() {
   Population.SetValue(population);
 
   const auto* milestones = session_.ProtoDB.GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
-  if (!milestones) return;
-  const auto next = static_cast<size_t>(session_.LocalBlob.PopulationMilestoneIndex.Value()) + 1;
-  if (next >= milestones->Milestones.size()) return;
-  const int32_t goal = milestones->Milestones[next].Population;
-  if (!current_.IsVisiting() && before < goal && population >= goal) MilestoneReached.raise();
+  const auto* next = milestones ? milestones->After(session_.LocalBlob.PopulationMilestoneIndex.Value()) : nullptr;
+  if (next && !current_.IsVisiting() && before < next->Population && population >= next->Population)
+    MilestoneReached.raise();
 }
 
 }  // namespace game

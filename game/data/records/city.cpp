@@ -10,6 +10,17 @@ std::optional<game::TileCoordinates> game::FindNamedTile(const IProtoDatabase& d
   return named->TileCoordinate->ToTileCoordinates();
 }
 
+// In a list that is sorted by population, this is the next entry.
+const game::ProtoPopulationMilestoneData* game::ProtoPopulationMilestones::After(int32_t index) const {
+  if (index < 0 || index >= std::ssize(Milestones)) return nullptr;
+  const auto rankOf = [](const ProtoPopulationMilestoneData* one) { return std::pair(one->Population, one); };
+  const ProtoPopulationMilestoneData *last = &Milestones[static_cast<size_t>(index)], *next = nullptr;
+  for (const ProtoPopulationMilestoneData& one : Milestones) {
+    if (rankOf(&one) > rankOf(last) && (!next || rankOf(&one) < rankOf(next))) next = &one;
+  }
+  return next;
+}
+
 CITY_TABLE(ProtoStartingBuilding, field<&T::BuildingId>("BuildingId").wire(1).about(&kRefersTo<ProtoBuilding>),
            field<&T::Tile>("Tile").wire(2));
 

@@ -63,7 +63,10 @@ struct ProtoPopulationMilestoneData {
 };
 
 struct ProtoPopulationMilestones : ProtoData {
-  std::vector<ProtoPopulationMilestoneData> Milestones;
+  std::vector<ProtoPopulationMilestoneData> Milestones;  // a save has the index of the one last reached
+
+  // The one that needs the next higher population; null after the last.
+  const ProtoPopulationMilestoneData* After(int32_t index) const;
 };
 
 }  // namespace game

@@ -11,9 +11,9 @@ namespace game {
 CityTitles CityTitlesOf(const IProtoDatabase& db, const PlayerBlob& blob) {
   const auto* record = db.GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
   if (!record) return {};
-  const auto index = static_cast<size_t>(std::max(blob.PopulationMilestoneIndex.Value(), 0));
-  const auto title = [&](size_t i) { return i < record->Milestones.size() ? &record->Milestones[i] : nullptr; };
-  return {title(index), title(index + 1)};
+  const int32_t index = std::max(blob.PopulationMilestoneIndex.Value(), 0);
+  if (index >= std::ssize(record->Milestones)) return {};
+  return {&record->Milestones[static_cast<size_t>(index)], record->After(index)};
 }
 
 }  // namespace game

@@ -12,6 +12,7 @@
 #include "game/data/records/city.h"
 #include "game/data/records/loot.h"
 #include "game/data/records/project.h"
+#include "game/play/hud/city_titles.h"
 #include "game/play/hud/hud_room.h"
 #include "game/play/quests/advisor.h"
 #include "game/play/quests/newest_building.h"
@@ -90,14 +91,11 @@ class ProjectCompleteViewModel final : public ScreenModel {
     const ProtoBuilding* found = building();
     return found && found->HasLevels() ? std::optional(found->Level(*root->ProtoDB)) : std::nullopt;
   }
-  const ProtoPopulationMilestoneData* milestone(size_t later = 0) const {
-    const auto* record = root->ProtoDB->GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
-    const auto now = static_cast<size_t>(std::max(0, root->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value()));
-    const size_t index = now + later;
-    return type == Type::CityPopulationMilestone && record && index < record->Milestones.size()
-               ? &record->Milestones[index]
-               : nullptr;
+  CityTitles titles() const {
+    return type == Type::CityPopulationMilestone ? CityTitlesOf(*root->ProtoDB, root->LocalPlayerInfo->Blob)
+                                                 : CityTitles();
   }
+  const ProtoPopulationMilestoneData* milestone() const { return titles().current; }
   int32_t gift() const { return milestone() ? milestone()->GoldReward : 0; }
   bool areCoinsFlying_ = false;  // the celebration ends once they have landed
 };
@@ -142,7 +140,8 @@ std::string ProjectCompleteViewModel::CompletionText() const {
   if (type != Type::CityPopulationMilestone) return "";
   const std::string title = milestone() ? T("Dialogs", milestone()->CityTitleLocKey()) : "";
   const int32_t people = root->GameboardModel->Population.Value();
-  const bool isLate = milestone(1) && people >= milestone(1)->Population;  // that number was passed long ago
+  const auto* next = titles().next;
+  const bool isLate = next && people >= next->Population;  // the number of this title was passed long ago
   return T(
       "Dialogs", isLate ? "Announcement_Population_Increase_Late" : "Announcement_Population_Increase_Description",
       {{"cityTitle", base::Any(title)},

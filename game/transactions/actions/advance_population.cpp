@@ -11,16 +11,14 @@ Outcome AdvancePopulation::Process(Turn& turn) {
   if (!cityData) return TransactionResultType::UnknownCity;
   const int32_t population = DailyTaskHelper::CalculatePopulation(*cityData);
   const auto* milestones = turn.ProtoDB.GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
-  const int32_t index = turn.Blob.PopulationMilestoneIndex.Value() + 1;
-  if (turn.RecordOrCheckLate(std::to_string(index))) return TransactionResultType::Success;
-  if (!milestones || index < 0 || index >= static_cast<int32_t>(milestones->Milestones.size())) {
-    return TransactionResultType::XPMaxLevel;
-  }
-  const ProtoPopulationMilestoneData& next = milestones->Milestones[index];
-  if (next.Population > population && !turn.WasAccepted()) return TransactionResultType::NotEnoughCurrency;
+  const int32_t index = turn.Blob.PopulationMilestoneIndex.Value();
+  if (turn.RecordOrCheckLate(std::to_string(index + 1))) return TransactionResultType::Success;
+  const ProtoPopulationMilestoneData* next = milestones ? milestones->After(index) : nullptr;
+  if (!next) return TransactionResultType::XPMaxLevel;
+  if (next->Population > population && !turn.WasAccepted()) return TransactionResultType::NotEnoughCurrency;
   turn.Checkpoint();
-  turn.Blob.PopulationMilestoneIndex.SetValue(index);
-  if (next.GoldReward > 0) CreditItem(turn, kCoin, next.GoldReward, kCreditMilestone);
+  turn.Blob.PopulationMilestoneIndex.SetValue(static_cast<int32_t>(next - milestones->Milestones.data()));
+  if (next->GoldReward > 0) CreditItem(turn, kCoin, next->GoldReward, kCreditMilestone);
   return turn.Done();
 }
 

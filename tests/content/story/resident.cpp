@@ -357,9 +357,8 @@ int32_t Resident::tasksDone() {
 
 bool Resident::claimMilestone() {
   const auto* plan = db.GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
-  const auto next = static_cast<size_t>(blob().PopulationMilestoneIndex.Value() + 1);
-  return plan && next < plan->Milestones.size() &&
-         DailyTaskHelper::CalculatePopulation(*board().City()) >= plan->Milestones[next].Population &&
+  const auto* next = plan ? plan->After(blob().PopulationMilestoneIndex.Value()) : nullptr;
+  return next && DailyTaskHelper::CalculatePopulation(*board().City()) >= next->Population &&
          commit<AdvancePopulation>("milestone", "0");
 }
 

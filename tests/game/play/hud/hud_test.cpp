@@ -523,12 +523,12 @@ TEST_F(Hud, TheNextTitleFollowsTheLastQuest) {
 }
 
 TEST_F(Hud, ATownWhoseTitleNeedsMorePeopleInANewReleaseKeepsIt) {
-  city.root->LocalPlayerInfo->Blob.PopulationMilestoneIndex.SetValue(5);
+  city.root->LocalPlayerInfo->Blob.PopulationMilestoneIndex.SetValue(6);
   city.root->GameboardModel->Population.SetValue(120);
   ShowPopulationInfo();
   city.stage.frames(3);
   EXPECT_EQ(city.find("Since")->get<engine::Label>()->text(), "120");
-  EXPECT_EQ(city.find("Next")->get<engine::Label>()->text(), "1,200");
+  EXPECT_EQ(city.find("Next")->get<engine::Label>()->text(), "1,500");
 }
 
 TEST_F(Hud, TheScoreSaysWhatItOpens) {

@@ -360,6 +360,20 @@ TEST(Milestones, WaitForThePeople) {
   EXPECT_EQ(RewardSurplus::Of(town.blob), 30) << "and the purse filled";
 }
 
+// So a new release can add some between others, and no city loses the one that it has.
+TEST(Milestones, ComeInTheOrderOfTheirPeopleNotOfTheList) {
+  ActionTown town([](ContentMaker& content) {
+    content.add<ProtoPopulationMilestones>("city1_population").Milestones = {{}, {10}, {30}, {20}, {5}};
+  });
+  town.build(0, 0, "BuildingHomeBasic_0", 30);
+  town.blob.PopulationMilestoneIndex.SetValue(1);
+  for (const int32_t next : {3, 2}) {
+    EXPECT_EQ(town.code(AdvancePopulation("0")), Success);
+    EXPECT_EQ(town.blob.PopulationMilestoneIndex.Value(), next);
+  }
+  EXPECT_EQ(town.code(AdvancePopulation("0")), XPMaxLevel);
+}
+
 TEST(Projects, AdvanceTheirSchedule) {
   ActionTown town([](ContentMaker& content) {
     for (const char* id : {"a", "b", "c"}) {
