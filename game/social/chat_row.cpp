@@ -20,8 +20,8 @@
 #include "game/social/social_screens.h"
 #include "game/transactions/actions/set_minigame_result.h"
 
-BINDABLE(ChatMessageViewModel, ViewModelBase, BeginsNews, Name, NameToken, Time, GetAge, GetAgeKey, Message, IsSelf,
-         GetSide, HasMinigame, CanVisit, GetFigure, GetMinigameId, GetMinigameBuilding, GetMinigameIcon,
+BINDABLE(ChatMessageViewModel, ViewModelBase, BeginsNews, Name, GetOwnName, NameToken, Time, GetAge, GetAgeKey, Message,
+         IsSelf, GetSide, HasMinigame, CanVisit, GetFigure, GetMinigameId, GetMinigameBuilding, GetMinigameIcon,
          PlayButtonIcons, GetTeamGameCooldown, IsTeamGameCooldown, GetRank, GetContestRank, GetMedal, GetRankOrdinal,
          GetRankLocKey, GetRep, GetQuestsUntilContest, OnEditPressed, PlayTeamGame);
 
@@ -43,8 +43,7 @@ void ChatMessageViewModel::Initialize(const ModelRoot& root, ViewModelBase& owne
   ViewModelBase::Initialize(&owner);
   subscriptions_.end();
   subscriptions_ += playerName_->Changed.on(engine::safely([this] {
-    NotifyPropertyChanged("Name");
-    NotifyPropertyChanged("NameToken");
+    for (const char* name : {"Name", "GetOwnName", "NameToken"}) NotifyPropertyChanged(name);
   }));
   subscriptions_ += hasMinigame_->Changed.on(engine::safely([this] {
     NotifyPropertyChanged("HasMinigame");
@@ -79,6 +78,10 @@ engine::Routine ChatMessageViewModel::runCooldown() {
 }
 
 // ---- who, when and what --------------------------------------------------------------------------------------------
+
+std::string ChatMessageViewModel::GetOwnName() const {
+  return Name() == PlayerNameCache::GetDefaultName(sender()) ? T("MainScreen", "Default_Wizard_Name") : Name();
+}
 
 sdk::localization::TokenPtr ChatMessageViewModel::NameToken() const {
   LocalizationPackage* words = Localization();

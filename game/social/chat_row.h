@@ -28,6 +28,7 @@ class ChatMessageViewModel final : public ViewModelBase {
   bool BeginsNews() const { return beginsNews_; }
 
   std::string Name() const { return playerName_ ? playerName_->Value() : std::string(); }
+  std::string GetOwnName() const;  // as `Name`, but without the number of a player who has not chosen one yet
   sdk::localization::TokenPtr NameToken() const;
   std::string Time() const;  // for older rows
   int32_t GetAge() const;    // seconds
