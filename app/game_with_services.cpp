@@ -39,7 +39,10 @@ std::string GameWithServices::codeFor(const std::string& address) const {
   std::string code;
   if (services_) {
     backend::Backend& backend = services_->backend;
-    backend.loop().call([&] { code = backend.find<backend::Accounts>()->newCode(address); });
+    backend.loop().call([&] {
+      auto& accounts = *backend.find<backend::Accounts>();
+      code = accounts.newCode(accounts.storedAddress(address));
+    });
   }
   return code;
 }

@@ -125,6 +125,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   // creation.cpp
   Task<LoginResult> create(MaybeLogin login = {}, Security security = {});  // without a login: a guest
   Task<LoginResult> createOrRecover(LoginCredentials login, IfNotFound ifNotFound);
+  std::optional<AccountDetails> unprovenAccountOf(const LoginCredentials& login) const;
   Task<std::variant<LoginCredentials, LoginResult>> askRecoveryCode(LoginCredentials login);
   Task<LoginResult> recover(LoginCredentials login, IfNotFound ifNotFound);
   Task<LoginResult> verifyNew(LoginCredentials login, std::optional<VerificationMethod> method);

@@ -150,6 +150,12 @@ Task<LoginResult> AuthenticationFlow::createOrRecover(LoginCredentials login, If
     if (exists.SuccessValue()) {
       tracking_->FlowStep(login.Type, AccountRecovery, TrackPromptAction::View);
       next = recover(login, IfNotFound::Create);
+    } else if (const auto unproven = unprovenAccountOf(login)) {
+      const auto asking = askRecoveryCode(login);
+      const auto code = co_await asking.inlined();
+      if (const auto* failure = std::get_if<LoginResult>(&code)) co_return *failure;
+      next = refresh(*unproven, SecurityLoginCredentials{SecurityLoginType::QorvaneEmailAuth, login.Identifier,
+                                                         std::get<LoginCredentials>(code).Secret});
     } else {
       // A mistyped login must not lead a player who has signed in away to a new city.
       if (account_ && account_->UserAccount) {
@@ -165,6 +171,17 @@ Task<LoginResult> AuthenticationFlow::createOrRecover(LoginCredentials login, If
   }
   const LoginResult result = co_await next;
   co_return result;
+}
+
+// The services know no owner of an address before it is verified. The player may have put that off, and another one of
+// this device plays now.
+std::optional<AccountDetails> AuthenticationFlow::unprovenAccountOf(const LoginCredentials& login) const {
+  for (const AccountDetails& stored : accountStore_->GetAccounts()) {
+    const bool isUnproven = stored.IsComplete() && stored.UserAccount && !stored.CanBeRecovered();
+    if (isUnproven && base::equalIgnoringCase(stored.UserAccount->Email->Id, login.Identifier.value_or("")))
+      return stored;
+  }
+  return std::nullopt;
 }
 
 // Before an account can be recovered by its email address, the player must enter the code that is sent there.

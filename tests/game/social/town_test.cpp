@@ -394,6 +394,15 @@ TEST_F(Town, AsksAgainForANameIfTheGameEndedOnTheQuestion) {
   game.end();
 }
 
+TEST_F(Town, AsksAgainForANameAlsoIfThePlayerWasNotLoggedInYet) {
+  backend.setUnreachable(true);
+  game.play();
+  RequirePlayerName();
+  game.end();
+  backend.setUnreachable(false);
+  EXPECT_TRUE(IsNameMissing(*logIn().LocalPlayerInfo));
+}
+
 TEST_F(Town, LearnsANameThatWasChosenWithoutTheServices) {
   playAs(ada);
   ChatModel& notices = *root->ChatManager->GetChat(ChatManager::kTempNameChangeConversationId);

@@ -1,0 +1,168 @@
+// Several people play on one device, and the game may be closed at any question. Whoever signs in gets the city that
+// was played with that login, and no new city begins unasked.
+#include <gtest/gtest.h>
+
+#include <map>
+
+#include "backend/players/accounts.h"
+#include "engine/ui/label.h"
+#include "engine/ui/widgets/button.h"
+#include "engine/ui/widgets/text_field.h"
+#include "game/entry/game_component.h"
+#include "game/shell/local_player_info.h"
+#include "game/social/accounts/account_screens.h"
+#include "game/social/accounts/accounts.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/screens/to_do_list.h"
+#include "sdk/tasks/task.h"
+#include "tests/kit/start/served.h"
+
+namespace game {
+namespace {
+
+struct SharedDevice : kit::ServedGame {
+  struct Way {
+    const char* buttons;                 // on the account's page or, for a guest, on the page that offers a login
+    const char* login;                   // an address, or a user of the social network
+    std::vector<std::string> questions;  // their titles; all are answered with yes
+    const char* city;                    // the one where the way leads
+    bool skipsCode = false;              // and leaves the new address unverified
+  };
+  enum class End : uint8_t { AtQuestion, AtCity };
+
+  static engine::SceneObject* find(std::string_view path) {
+    const auto dialogs = ModelRoot::Instance().UIContext->DialogRoot->children();
+    engine::SceneObject* found = dialogs.empty() ? nullptr : dialogs.back()->find(path);
+    return found && found->active() ? found : nullptr;
+  }
+  static bool isPlayable() {
+    const GameComponent* component = GameComponent::Instance();
+    return component && component->DLCStartupComplete.Value() && ClientPackages::Current()->LoggedIn.Value();
+  }
+  static int32_t city() { return ModelRoot::Instance().LocalPlayerInfo->Blob.Cities["0"]->Salt; }
+
+  void deleteAccount() {
+    const ModelRoot& root = ModelRoot::Instance();
+    backend.loop().call([&] { backend.forgetPlayer(root.ClientPackages->Pid.Value().ToString()); });
+    wait(root.TransactionProcessor->PullAsync());
+    game.run([] { return ToDoList::Instance().IsOnTop("GDPRDialog"); });
+    wait(root.TransactionProcessor->GetSuspendStateAsync());
+    logIn();
+  }
+  void begin(const Way& way) {
+    if (way.buttons == std::string("Delete")) return deleteAccount();
+    if (Accounts::Current()->GetState() == Accounts::State::QorvaneUserAccount) {
+      ShowProfileCenter();
+    } else {
+      sdk::LogExceptions(Accounts::Current()->SignIn(sdk::TrackAuthenticationPromptSource::SettingsPage));
+    }
+    for (const std::string& button : base::split(way.buttons, " ")) {
+      game.press(button);
+      if (button == "Switch") game.run([] { return ToDoList::Instance().IsOnTop("logout"); });
+    }
+  }
+
+  // Answers the dialog on top. False if it is not ready, or not about the login.
+  bool answer(const std::string& dialog, const Way& way) {
+    const auto fill = [](const char* field, const std::string& text) {
+      find(field)->need<engine::TextField>().setText(text);
+    };
+    const char* button = dialog == "email_login"     ? "SendCode"
+                         : dialog == "email_verify"  ? (way.skipsCode ? "Close" : "Choices/Done")
+                         : dialog == "network_login" ? "SignIn"
+                                                     : "Buttons/Yes";
+    if (!find(button)) return false;
+    if (dialog == "email_login") fill("Address/View", way.login);
+    if (dialog == "email_verify" && !way.skipsCode) {
+      backend.loop().call([&] {
+        auto* accounts = backend.find<backend::Accounts>();
+        fill("Code/View", accounts->newCode(accounts->storedAddress(way.login)));
+      });
+    }
+    if (dialog == "network_login") {
+      fill("Name/View", way.login);
+      fill("Secret/View", "long password");
+    }
+    engine::PointerEvent tap;
+    find(button)->need<engine::Button>().OnPointerClicked(tap);
+    return true;
+  }
+
+  // Returns the questions on the way.
+  std::vector<std::string> follow(const Way& way, End end) {
+    constexpr int kSettledFrames = 50;  // in which another question may come
+    std::vector<std::string> questions;
+    std::string answered;
+    bool hasLogin = !*way.login, hasSkippedCode = false;
+    int settled = 0;
+    game.expectRestart();
+    game.run([&] {
+      if (!isPlayable()) return false;
+      const GameController* screen = ToDoList::Instance().Controller();
+      const std::string top = screen ? screen->Name() : "";
+      if (top != answered) answered.clear();
+      const bool isQuestion = top == "AuthConfirm" || top == "GenericDialog";
+      if (isQuestion && answered.empty() && find("Title")) {
+        questions.push_back(find("Title")->need<engine::Label>().text());
+        if (end == End::AtQuestion) return true;
+      }
+      const bool isLogin = top == "email_login" || top == "network_login";
+      if (top == "GenericDialog") {
+        ToDoList::Instance().Controller()->OnBackButton();
+        answered = top;
+      } else if (answered.empty() && !(isLogin && hasLogin) && (isQuestion || isLogin || top == "email_verify")) {
+        if (answer(top, way)) answered = top;
+        hasLogin = hasLogin || (isLogin && !answered.empty());
+        hasSkippedCode = way.skipsCode && answered == "email_verify";
+      }
+      const Accounts& accounts = *Accounts::Current();
+      const bool isSettled = hasLogin && answered.empty() && !accounts.IsWorking() &&
+                             (hasSkippedCode || accounts.GetEmailState() != Accounts::EmailState::Unverified);
+      settled = isSettled ? settled + 1 : 0;
+      return settled == kSettledFrames;
+    });
+    return questions;
+  }
+};
+
+TEST_F(SharedDevice, LeadsEverybodyToTheirOwnCity) {
+  const Way ways[] = {{"Create", "lena@b", {"Is this right?"}, "Lena's"},
+                      {"Switch Guest", "", {}, "a guest's"},
+                      {"Login", "Lena@B", {"You have another city"}, "Lena's"},
+                      {"Switch Email", "anna@b", {"A new city?"}, "Anna's"},
+                      {"Switch Guest", "", {}, "a guest's"},
+                      {"Network", "ben", {"No other city"}, "a guest's"},
+                      {"AddAddress", "anna@b", {"You have another city"}, "Anna's"},
+                      {"Switch Email", "lena@b", {}, "Lena's"},
+                      {"Switch Network", "tom", {"A new city?"}, "Tom's"},
+                      {"Switch Network", "ben", {}, "a guest's"},
+                      {"Switch Email", "ANNA@b", {}, "Anna's"},
+                      {"Switch Email", "eva@b", {"A new city?"}, "Eva's", true},
+                      {"Network", "tom", {"You have another city"}, "Tom's"},
+                      {"Switch Email", "eva@b", {}, "Eva's"},
+                      {"Delete", "", {}, "a newcomer's"},
+                      {"Login", "eva@b", {"Is this right?", "No other city"}, "a newcomer's"},
+                      {"Switch Email", "lena@b", {}, "Lena's"}};
+  logIn();
+  std::map<std::string, int32_t> cities = {{"Lena's", city()}};
+  for (const Way& way : ways) {
+    SCOPED_TRACE(std::string(way.buttons) + " " + way.login);
+    const bool isAskedFirst = !way.questions.empty() && way.questions.front() != "No other city";
+    if (isAskedFirst) {
+      const int32_t before = city();
+      begin(way);
+      follow(way, End::AtQuestion);
+      logIn();
+      EXPECT_EQ(city(), before) << "the game was closed at the question";
+    }
+    begin(way);
+    EXPECT_EQ(follow(way, End::AtCity), way.questions);
+    EXPECT_EQ(city(), cities.emplace(way.city, city()).first->second);
+    const auto salt = [](const auto& entry) { return entry.second; };
+    EXPECT_EQ(std::ranges::count(cities, city(), salt), 1) << "another one has the same city";
+  }
+}
+
+}  // namespace
+}  // namespace game
