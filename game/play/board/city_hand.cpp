@@ -1,5 +1,8 @@
 #include "game/play/board/city_hand.h"
 
+#include <algorithm>
+
+#include "engine/device/input.h"
 #include "game/data/records/building.h"
 #include "game/input/input_system.h"
 #include "game/input/locks.h"
@@ -79,8 +82,13 @@ void CityHand::OnPointerPressed(PointerEvent& event) {
   if (const auto tile = tileAt(event.position)) input_->PointerPressed(*tile, event.position);
 }
 
+// The touch is also held in the frame in which it ends; on a slow device, a tap would then lift a building.
 void CityHand::OnPointerHeld(PointerEvent&) {
-  if (input_) input_->PointerHeld();
+  const bool ends = engine::input().mouse().wentUp[0] ||
+                    std::ranges::any_of(engine::input().touches(), [](const engine::Touch& touch) {
+                      return touch.phase == engine::TouchPhase::Ended;
+                    });
+  if (input_ && !ends) input_->PointerHeld();
 }
 
 void CityHand::OnPointerReleased(PointerEvent&) {

@@ -13,7 +13,7 @@
 namespace game {
 
 namespace {
-constexpr float kDragPixelsPerFrame = 5;  // above this it is a drag, not a hold
+constexpr float kDragPixelsPerSecond = 300;  // above this it is a drag, not a hold
 }
 
 GameboardInputSystem& GameboardInputSystem::Instance() { return *ModelRoot::Instance().GameboardInputSystem; }
@@ -119,7 +119,8 @@ bool GameboardInputSystem::PointerClicked(TileCoordinates tile) {
 
 void GameboardInputSystem::Drag(TileCoordinates tile, engine::PointerEvent& event) {
   OnDrag.raise(tile, event);
-  if (isHolding_ && HoldPercent.Value() < 1 && glm::length(event.delta) > kDragPixelsPerFrame) PointerReleased();
+  if (isHolding_ && HoldPercent.Value() < 1 && glm::length(event.delta) > kDragPixelsPerSecond * engine::frameSeconds())
+    PointerReleased();
 }
 
 }  // namespace game

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <glm/geometric.hpp>
 
+#include "engine/ui/pointer/event_system.h"
 #include "game/play/tools/held_ground.h"
 #include "game/play/tools/held_model.h"
 #include "game/play/tools/planning_controller.h"
@@ -15,20 +16,36 @@
 
 namespace game {
 
-void HeldDrag::Start(const HeldBuilding& held, glm::vec2 finger, glm::vec2 place) {
-  const auto ground = groundAt(finger);
-  // A stored building is centred on the finger; one from the board keeps the point where it was grabbed.
-  grabOffset_ = ground && !(held.IsNew() && !hasStarted_) ? place - *ground : glm::vec2(0);
+// The grip is on the wall, not on the ground behind it, which is far away if the camera is near or low.
+void HeldDrag::Start(glm::vec2 place, std::optional<glm::vec2> grip) {
+  constexpr float kWallTiles = 0.35f;     // from the building's middle towards the camera
+  constexpr float kHighestShare = 0.75f;  // of the camera's height: near the horizon, a pixel is several tiles wide
   place_ = place;
+  grip_ = {};
   isActive_ = hasStarted_ = true;
+  follows_ = !grip;
   root_.GameboardCameraSystem->Press();
+  const auto& camera = root_.UIContext->CityCamera;
+  if (!grip || !camera) return;
+  const engine::Transform& board = root_.ShownBoard->root.transform();
+  const engine::Ray ray = camera->ray(*grip).in(board);
+  const glm::vec2 from(ray.from.x, ray.from.z), along(ray.direction.x, ray.direction.z);
+  const float length = std::max(glm::length(along), 0.001f);
+  glm::vec3 held = ray.from + ray.direction * ((glm::dot(place - from, along) / length - kWallTiles) / length);
+  held.y = std::clamp(held.y, 0.0f, ray.from.y * kHighestShare);
+  grip_ = {.height = held.y,
+           .fromFinger = glm::vec2(camera->worldToScreen(board.toWorld(held))) - *grip,
+           .toMiddle = place - glm::vec2(held.x, held.z)};
 }
 
+bool HeldDrag::Follows(const engine::PointerEvent& finger) { return follows_ = follows_ || !engine::isClick(finger); }
+
 bool HeldDrag::Move(HeldBuilding& held, engine::PointerEvent& finger) {
-  const auto ground = groundAt(finger.position);
-  if (!ground) return false;
-  place_ = *ground + grabOffset_;
-  const TileCoordinates tile = targetTileAt(held, finger.position, *ground);
+  if (const auto gripped = placeAt(finger.position + grip_.fromFinger, grip_.height)) {
+    place_ = *gripped + grip_.toMiddle;
+    root_.GameboardModel->ConstrainTapCoord(place_.x, place_.y);
+  }
+  const TileCoordinates tile = targetTileAt(held, finger.position);
   const bool moves = !(tile == held.Target());
   if (moves) {
     held.MoveTo(tile);
@@ -46,40 +63,40 @@ bool HeldDrag::End() {
   return true;
 }
 
-std::optional<glm::vec2> HeldDrag::groundAt(glm::vec2 point) const {
+// What is seen there at this height above the board. Null in the sky.
+std::optional<glm::vec2> HeldDrag::placeAt(glm::vec2 point, float height) const {
   const auto& camera = root_.UIContext->CityCamera;
   if (!camera) return std::nullopt;
-  const engine::Ray ray = camera->ray(point);
+  const engine::Ray ray = camera->ray(point).in(root_.ShownBoard->root.transform());
   if (ray.direction.y > -0.001f) return std::nullopt;
-  const glm::vec3 hit =
-      root_.ShownBoard->root.transform().toLocal(ray.from - ray.direction * (ray.from.y / ray.direction.y));
-  float x = hit.x, z = hit.z;
-  root_.GameboardModel->ConstrainTapCoord(x, z);
-  return glm::vec2(x, z);
+  const glm::vec3 hit = ray.from + ray.direction * ((height - ray.from.y) / ray.direction.y);
+  return glm::vec2(hit.x, hit.z);
 }
 
-// The tile where the building would be put down. Usually this is the ground under the building, not under the finger:
-// the finger holds the roof, and the ground seen there belongs to the next tile. But the floating building seems to
-// cover what is behind that ground. If this is a matching building, or the finger points at one, the player means that,
-// unless the finger is on the ground below the building, too.
-TileCoordinates HeldDrag::targetTileAt(const HeldBuilding& held, glm::vec2 finger, glm::vec2 ground) const {
+// The tile where the building would be put down. Usually this is the ground under the building. But the floating
+// building seems to cover what is behind that ground. If this is a matching building, or the finger points at one, the
+// player means that; unless the held one is exactly over free land, or far away from it, as in a low view.
+TileCoordinates HeldDrag::targetTileAt(const HeldBuilding& held, glm::vec2 finger) const {
+  constexpr float kExactTiles = 0.25f, kFarTiles = 2;
+  constexpr float kCoversTiles = 0.5f;  // between their centres on the screen
   const auto tileBelow = [&](glm::vec2 middle) {
     const glm::vec2 first = middle - 0.5f * glm::vec2(held.Width() - 1, held.Depth() - 1);
     return TileCoordinates::At(first.x, first.y);
   };
   const TileCoordinates tile = tileBelow(place_);
   const auto& camera = root_.UIContext->CityCamera;
-  const glm::vec2 offset = ground - glm::vec2(tile.x, tile.y);
-  const bool pointsThere = std::min(offset.x, offset.y) >= 0 && offset.x < static_cast<float>(held.Width()) &&
-                           offset.y < static_cast<float>(held.Depth());
-  if (pointsThere || tile == held.Origin() || held.MatchesAt(tile) || !camera) return tile;
+  if (tile == held.Origin() || held.MatchesAt(tile) || !camera) return tile;
+  const bool isExact = glm::distance(place_, MiddleAt(held, tile)) < kExactTiles;
+  if (isExact && root_.GameboardModel->empty.contains(tile.index)) return tile;
+  const auto isMeant = [&](TileCoordinates twin) {
+    return held.MatchesAt(twin) && glm::distance(place_, MiddleAt(held, twin)) < kFarTiles;
+  };
   const auto pointed = TouchedBuilding(camera->ray(finger), *root_.ShownBoard, *root_.Systems);
-  if (pointed && held.MatchesAt(*pointed)) return *pointed;
-  constexpr float kCoversTiles = 0.5f;  // between their centres on the screen
+  if (pointed && isMeant(*pointed)) return *pointed;
   const glm::vec3 floats = root_.ShownBoard->root.transform().toWorld({place_.x, HeldModel::kHoverHeight, place_.y});
-  const auto covered = groundAt(glm::vec2(camera->worldToScreen(floats)));
+  const auto covered = placeAt(glm::vec2(camera->worldToScreen(floats)), 0);
   const TileCoordinates hidden = covered ? tileBelow(*covered) : tile;
-  return held.MatchesAt(hidden) && glm::distance(*covered, MiddleAt(held, hidden)) < kCoversTiles ? hidden : tile;
+  return isMeant(hidden) && glm::distance(*covered, MiddleAt(held, hidden)) < kCoversTiles ? hidden : tile;
 }
 
 }  // namespace game

@@ -142,14 +142,21 @@ static bool isUnder(const SceneObject& object, glm::vec2 point) {
 void MergeHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
   // With two fingers, one may stay down far from the building after it was returned.
   if (!isInHand() || (drag_->HasStarted() && !isUnder(object(), event.pressPosition))) return;
-  isResting.SetValue(false);
   refusedTile_.reset();
-  wasMovedByTap_ = false;
-  drag_->Start(*held_, event.pressPosition, model_->Place());
+  // Any other touch may still be a tap, also on a button in front of the building.
+  const bool hasTakenItOut = !drag_->HasStarted() && event.currentRaycast.object.get() != &object();
+  if (hasTakenItOut) isResting.SetValue(false);
+  // On a slow device, the finger has gone on since it lifted the building.
+  if (hasTakenItOut && !held_->IsNew()) event.pressPosition = root_->GameboardInputSystem->HoldPoint;
+  const bool isFromStorage = hasTakenItOut && held_->IsNew();
+  drag_->Start(model_->Place(), isFromStorage ? std::nullopt : std::optional(event.pressPosition));
 }
 
 void MergeHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
-  if (drag_->IsActive() && drag_->Move(*held_, event)) refresh();
+  if (!drag_->IsActive() || !drag_->Follows(event)) return;
+  isResting.SetValue(false);
+  wasMovedByTap_ = false;
+  if (drag_->Move(*held_, event)) refresh();
 }
 
 void MergeHandleViewModel::OnDragStopped(engine::PointerEvent&) {

@@ -258,6 +258,76 @@ TEST_F(Play, AHouseGoesBackWhenThePhoneEndsTheTouch) {
   EXPECT_EQ(buildingAt(kFree.x, kFree.y), "BuildingEmpty");
 }
 
+// From near or from low, the ground that is seen behind a roof is many tiles away.
+TEST_F(Play, AHouseIsCarriedToTheSamePlaceFromEveryView) {
+  constexpr TileCoordinates kHome(-5, 0), kTwin(-7, 0), kFree(-4, -1);
+  start.startAt("Quest007");  // it can be lifted
+  for (const TileCoordinates tile : {kHome, kTwin}) start.place(tile, "BuildingHomeBasic_0");
+  GameboardCameraSystem& view = *root->GameboardCameraSystem;
+  view.IsHeldByTutorial = {};
+  struct Case {
+    const char* what;
+    float zoom, pitch;
+  };
+  for (const glm::ivec2 window : {glm::ivec2(1080, 1920), glm::ivec2(1280, 778)}) {
+    engine::setScreenSize(window);
+    for (const Case& test : {Case{"usual", 0.76f, 31}, Case{"near", 1, 15}, Case{"low", 0.76f, 12}}) {
+      view.Zoom.SetValue(test.zoom);
+      view.Pitch.SetValue(test.pitch);
+      for (const float height : {0.1f, 0.6f}) {
+        for (const TileCoordinates target : {kTwin, kFree}) {
+          SCOPED_TRACE(std::string(test.what) + " in a window " + std::to_string(window.x) + " wide, held at " +
+                       std::to_string(height) + ", to " + std::to_string(target.x));
+          start.skipDialogs();
+          view.LookAtMe({-5.5f, 0.5f}, 0.1f);
+          stage.frames(30);
+          const glm::vec3 above(0.5f, height, 0.5f);
+          const glm::vec2 from(camera->worldToScreen(glm::vec3(kHome.x, 0, kHome.y) + above)),
+              to(camera->worldToScreen(glm::vec3(target.x, 0, target.y) + above));
+          fingers.down(from);
+          start.until([] { return MergeHandleViewModel::Active() != nullptr; });
+          for (int step = 1; step <= 6; ++step) {
+            fingers.move(glm::mix(from, to, static_cast<float>(step) / 6));
+            stage.frame();
+          }
+          EXPECT_EQ(MergeHandleViewModel::Active()->Held().Target(), target);
+          ToDoList::Instance().Controller()->OnBackButton();
+          fingers.up(to);
+          start.until([] { return !ToDoList::Busy(); });
+        }
+      }
+    }
+  }
+}
+
+// Without a graphics chip, a frame takes a tenth of a second.
+TEST_F(Play, OnASlowDeviceATapStaysATapAndAHeldHouseStaysInTheHand) {
+  constexpr TileCoordinates kHome(-5, 2);
+  constexpr double kFrameSeconds = 0.1;
+  start.startAt("Quest007");  // it can be lifted
+  const glm::vec2 from = at(kHome.x, kHome.y);
+  fingers.down(from);
+  stage.frames(2, kFrameSeconds);
+  fingers.up(from);
+  stage.frame(kFrameSeconds);
+  EXPECT_FALSE(MergeHandleViewModel::Active());
+  EXPECT_TRUE(root->GameboardInputSystem->IsInspecting());
+  ToDoList::Instance().Controller()->OnBackButton();
+  start.until([] { return !ToDoList::Busy(); });
+
+  stage.frames(60);
+  const glm::vec2 settled = at(kHome.x, kHome.y), step = at(kHome.x + 1, kHome.y) - settled;
+  fingers.down(settled);
+  stage.frame(kFrameSeconds);
+  fingers.move(settled + glm::vec2(8, 0));  // the hand settles
+  for (int frame = 0; frame < 5 && !MergeHandleViewModel::Active(); ++frame) stage.frame(kFrameSeconds);
+  ASSERT_TRUE(MergeHandleViewModel::Active());
+  fingers.move(settled + step);  // before the next frame
+  stage.frames(2, kFrameSeconds);
+  EXPECT_EQ(MergeHandleViewModel::Active()->Held().Target(), kHome + TileCoordinates(1, 0));
+  fingers.up(settled + step);
+}
+
 // Large buildings are mostly touched at their roof, far from the middle of their ground.
 TEST_F(Play, ALandmarkInTheHandIsCarriedOnByATouchOnItsRoof) {
   constexpr TileCoordinates kFirst(-5, 0), kSecond(-4, 0), kFree(-5, -1);

@@ -96,6 +96,13 @@ struct Merging : testing::Test, kit::PlayedCity {
   }
   // From here on no lesson interferes.
   void skipLessons() { startAt("Quest007"); }
+  // A touch that begins on the held building.
+  static engine::PointerEvent pressed(const MergeHandleViewModel& handle, glm::vec2 position) {
+    engine::PointerEvent finger;
+    finger.position = finger.pressPosition = position;
+    finger.currentRaycast.object = engine::Ref<engine::SceneObject>(handle.object());
+    return finger;
+  }
   void takeFromStorage(const char* buildingId, TileCoordinates tile) {
     auto& screen = dynamic_cast<MergeController&>(*ToDoList::Instance().Controller());
     screen.TakeFromStorage(std::make_shared<TileData>(buildingId, 7), tile);
@@ -147,6 +154,71 @@ TEST_F(Merging, EachTappedBuildingFindsAPlaceOfItsOwn) {
   }
 }
 
+// A library is two tiles long, and only two free ones are left.
+TEST_F(Merging, ALongBuildingIsTurnedToFitWhereItIsOffered) {
+  constexpr const char* kLibrary = "BuildingLibrary";
+  skipLessons();
+  root->LocalPlayerInfo->Blob.Storage.Set(kLibrary, 1);
+  kit::acceptSave(*root->TransactionProcessor);
+  const TileSet land = root->GameboardModel->empty;
+  for (const auto& [first, last] : {std::pair(TileCoordinates(-5, -1), TileCoordinates(-5, 0)), {{-5, 0}, {-4, 0}}}) {
+    std::vector<ModifyCityAction> changes;
+    for (const int32_t index : land) {
+      const TileCoordinates tile(index);
+      const char* building = tile == first || tile == last ? "BuildingEmpty" : "BuildingHomeBasic_0";
+      if (root->LandSubdivisionSystem->IsUnlocked(index) && buildingAt(tile) != building)
+        changes.push_back({tile.x, tile.y, std::make_shared<TileData>(building, 7)});
+    }
+    const auto commit = std::make_shared<ModifyCity>("0", changes);
+    ASSERT_TRUE(root->TransactionProcessor->CommitAsync(commit).value()->IsSuccess());
+    for (const bool isStored : {false, true}) {
+      SCOPED_TRACE(std::to_string(last.x) + (isStored ? ", from the storage" : ", won"));
+      if (isStored) {
+        ShowStorage();
+        stage.frames(60);
+        engine::PointerEvent tap;
+        engine::World::current().first<StorageCellViewModel>()->OnPointerClicked(tap);
+      } else {
+        OfferWonBuilding(*root, kLibrary);
+      }
+      until([] { return MergeHandleViewModel::Active() != nullptr; });
+      const HeldBuilding& held = MergeHandleViewModel::Active()->Held();
+      EXPECT_EQ(held.Target(), first);
+      EXPECT_TRUE(held.Replaced().empty());
+      ToDoList::Instance().Controller()->OnBackButton();
+      until([] { return !ToDoList::Busy(); });
+    }
+  }
+}
+
+// The touch also reaches the building behind the button.
+TEST_F(Merging, ItsButtonsDoNotMoveALargeBuilding) {
+  constexpr const char* kStadium = "BuildingStadiumSoccer";
+  skipLessons();
+  engine::setScreenSize({1280, 778});
+  ShowStorage();
+  stage.frames(60);
+  const TileCoordinates tile =
+      root->GameboardModel->PlaceToOffer(ProtoBuilding::Find(*root->ProtoDB, kStadium), -4, 1, 1).tile;
+  takeFromStorage(kStadium, tile);
+  kit::Fingers finger(stage);
+  for (const char* name : {"Turn", "Confirm"}) {
+    stage.frames(60);
+    const engine::Rect& button = *find("FrostingGuitarPick")->find(name)->get<engine::Rect>();
+    const glm::vec2 middle(engine::Camera::forLayer(engine::Layer::Interface)
+                               ->worldToScreen(button.transform().toWorld(glm::vec3(button.box().centre(), 0))));
+    finger.down(middle);
+    stage.frame();
+    finger.move(middle + glm::vec2(5, 5));
+    stage.frame();
+    ASSERT_TRUE(MergeHandleViewModel::Active());
+    EXPECT_EQ(MergeHandleViewModel::Active()->Held().Target(), tile) << name;
+    finger.up(middle + glm::vec2(5, 5));
+    stage.frame();
+  }
+  until([&] { return buildingAt(tile) == kStadium; });
+}
+
 TEST_F(Merging, ABuildingThatRestsStaysThereWhileThePlayerIsAway) {
   constexpr TileCoordinates kFree(-5, -1), kOther(-4, -1), kLocked(-3, 5);
   ShowStorage();
@@ -178,8 +250,7 @@ TEST_F(Merging, AMoreImportantDialogPutsTheHeldBuildingBack) {
   const auto onScreen = [](float x, float z) {
     return glm::vec2(UIContext::Instance().CityCamera->worldToScreen({x, 0, z}));
   };
-  engine::PointerEvent finger;
-  finger.position = finger.pressPosition = onScreen(-4.5f, -0.5f);
+  engine::PointerEvent finger = pressed(*handle, onScreen(-4.5f, -0.5f));
   handle->OnDragStarted(finger);
   camera.LookAtMe({4, -10}, 0.1f);
   stage.frames(30);
@@ -374,8 +445,7 @@ TEST_F(Merging, TheBoardRestsOnceAHeldBuildingHasReachedAMatchingOne) {
     eye.SetCameraFocus(eye.FocusPoint.Value() - 0.1f * glm::vec2(right.x, right.z));
     stage.frame();
   }
-  engine::PointerEvent finger;
-  finger.position = finger.pressPosition = onScreen(kHeld);
+  engine::PointerEvent finger = pressed(*handle, onScreen(kHeld));
   handle->OnDragStarted(finger);
   finger.delta = onScreen(kTwin) - finger.position;
   finger.position += finger.delta;
@@ -393,8 +463,7 @@ TEST_F(Merging, ASecondFingerMergesAHouseThatTheFirstStillCarries) {
   MergeHandleViewModel* handle = pickUp(kHeld);
   ASSERT_TRUE(handle);
   const engine::Camera& camera = *UIContext::Instance().CityCamera;
-  engine::PointerEvent finger;
-  finger.position = finger.pressPosition = glm::vec2(camera.worldToScreen({-6.5f, 0, 0.5f}));
+  engine::PointerEvent finger = pressed(*handle, glm::vec2(camera.worldToScreen({-6.5f, 0, 0.5f})));
   handle->OnDragStarted(finger);
   finger.position = glm::vec2(camera.worldToScreen({-5.5f, 0, 0.5f}));
   handle->OnDragMoved(finger);
@@ -411,20 +480,17 @@ TEST_F(Merging, AHouseLandsOnTheMatchingOneThatItCoversOrTheFingerPointsAt) {
   root->GameboardCameraSystem->IsHeldByTutorial = {};
   struct Case {
     const char* what;
-    float from, to;  // where the finger presses and ends: distance behind the house and behind its twin
+    float from, to;  // where the finger presses and ends: height above the middle of the house and of its twin
     bool merges;
   };
   for (const Case& test :
-       {Case{"the finger points at the twin", 2, 0.1f, true}, Case{"the house covers the twin", -2, -2.7f, true},
+       {Case{"the finger points at the twin", 0.8f, 0.1f, true}, Case{"the house covers the twin", 0.5f, -0.2f, true},
         Case{"both are far in front of the twin", 0, -2.5f, false}}) {
     MergeHandleViewModel* handle = pickUp(kHeld);
     ASSERT_TRUE(handle) << test.what;
     const engine::Camera& camera = *UIContext::Instance().CityCamera;
-    const glm::vec3 forward = camera.transform().forward();
-    const glm::vec3 behind = glm::vec3(forward.x, 0, forward.z) / -forward.y;  // the ground that a height of 1 hides
-    engine::PointerEvent finger;
-    finger.pressPosition = glm::vec2(camera.worldToScreen(glm::vec3(-6.5f, 0, 0.5f) + test.from * behind));
-    finger.position = glm::vec2(camera.worldToScreen(glm::vec3(-3.5f, 0, 0.5f) + test.to * behind));
+    engine::PointerEvent finger = pressed(*handle, glm::vec2(camera.worldToScreen({-6.5f, test.from, 0.5f})));
+    finger.position = glm::vec2(camera.worldToScreen({-3.5f, test.to, 0.5f}));
     finger.delta = finger.position - finger.pressPosition;
     handle->OnDragStarted(finger);
     handle->OnDragMoved(finger);
