@@ -252,18 +252,18 @@ void MergeHandleViewModel::arrive() {
   if (!waitsForPlayer) ConfirmButton();
 }
 
-// Results of costly merges that the player has confirmed: there is no need to ask again.
+// Results of costly merges that the player has confirmed: a drag, which shows the price on its way, need not ask again.
 static base::PerRun<std::set<std::string>> confirmedCostly;
 constexpr int32_t kHighPriceCoins = 1000;  // no merge below this price waits
 
 bool MergeHandleViewModel::costsAtLeast(int32_t coins) const {
   if (!isInHand() || held_->PutDownOutcome() != HeldBuilding::Outcome::Merge) return false;
-  const ProtoBuilding* upgrade = held_->Data().Building(*root_->ProtoDB).GetUpgradeTo(*root_->ProtoDB);
-  return upgrade && held_->MergeCost() >= std::max(kHighPriceCoins, coins) && !confirmedCostly->contains(upgrade->id);
+  return held_->MergeCost() >= std::max(kHighPriceCoins, coins);
 }
 
 bool MergeHandleViewModel::IsCostly() const {
-  return costsAtLeast(root_->GameboardModel->GetInventoryObservable(kCoin).Value() / 2);
+  return costsAtLeast(root_->GameboardModel->GetInventoryObservable(kCoin).Value() / 2) &&
+         !confirmedCostly->contains(held_->Data().Building(*root_->ProtoDB).ConstructionData.UpgradeTo);
 }
 
 bool MergeHandleViewModel::NeedsConfirmation() const { return IsCostly() || (wasMovedByTap_ && costsAtLeast(0)); }

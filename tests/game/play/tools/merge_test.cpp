@@ -731,24 +731,31 @@ TEST_F(Merging, ABuildingFromNewerContentStaysInTheStorage) {
   EXPECT_EQ(offered[0].Data->Id, "BuildingPostOffice");
 }
 
-// It cannot be taken back. A player who has confirmed one is not asked again.
+// It cannot be taken back. A player who has confirmed one is not asked again when dragging, which shows the price.
 TEST_F(Merging, TheFirstMergeThatCostsMostOfThePurseNeedsASecondTap) {
   setPrices();
   PlayerBlob& blob = root->LocalPlayerInfo->Blob;
   constexpr int32_t kPrice = 1500;
   const auto dragToTwin = [] {
     const engine::Camera& camera = *UIContext::Instance().CityCamera;
-    engine::PointerEvent finger;
-    finger.position = finger.pressPosition = glm::vec2(camera.worldToScreen({-4.5f, 0, 2.5f}));
+    engine::PointerEvent finger =
+        pressed(*MergeHandleViewModel::Active(), glm::vec2(camera.worldToScreen({-4.5f, 0, 2.5f})));
     MergeHandleViewModel::Active()->OnDragStarted(finger);
     finger.position = glm::vec2(camera.worldToScreen({-3.5f, 0, 2.5f}));
     finger.delta = finger.position - finger.pressPosition;
     MergeHandleViewModel::Active()->OnDragMoved(finger);
     MergeHandleViewModel::Active()->OnDragStopped(finger);
   };
-  // A rich player is not asked, which does not count as a yes.
-  for (const auto& [coins, waits] : {std::pair(4000, false), {1910, true}, {1910, false}}) {
-    SCOPED_TRACE(std::to_string(coins) + (waits ? ", waits" : ""));
+  struct Case {
+    const char* what;
+    int32_t coins;
+    bool isDragged, waits;
+  };
+  for (const auto& [what, coins, isDragged, waits] :
+       {Case{"a rich player is not asked, which does not count as a yes", 4000, true, false},
+        Case{"the first tap", 1910, false, true}, Case{"a drag after the yes", 1910, true, false},
+        Case{"another tap", 1910, false, true}}) {
+    SCOPED_TRACE(what);
     for (const int32_t x : {-5, -4}) place({x, 2}, "BuildingHomeBasic_1");
     RewardSurplus::Forget(blob);  // the worth of the house that was replaced
     blob.Inventory.Set("Coin", coins);
@@ -756,7 +763,7 @@ TEST_F(Merging, TheFirstMergeThatCostsMostOfThePurseNeedsASecondTap) {
     skipLessons();
     const base::Hold pause = root->GameboardModel->PauseGoldAccumulation();
     ASSERT_TRUE(pickUp({-5, 2}));
-    coins > 2 * kPrice ? dragToTwin() : root->GameboardInputSystem->OnClick.raise({-4, 2});
+    isDragged ? dragToTwin() : root->GameboardInputSystem->OnClick.raise({-4, 2});
     stage.frames(120);
     EXPECT_EQ(buildingAt({-4, 2}), waits ? "BuildingHomeBasic_1" : "BuildingHomeBasic_2");
     if (waits) {
