@@ -52,18 +52,34 @@ bool CityHand::hasOpenScreen() const {
 }
 
 // The building or sign that is visible at this point, even if the ground behind it belongs to another plot. While
-// planning, the ground counts, as a roof may cover the next plot; except for offered buildings, for those that match
-// the held one, and when clearing, which takes what is visible, also a treetop.
+// planning, the ground counts instead; except for buildings that match the held one, and when clearing, which takes
+// what is visible, also a treetop.
 std::optional<TileCoordinates> CityHand::buildingOrSignAt(const glm::vec2& point) const {
   const auto* camera = camera_->object().below<engine::Camera>();
   if (!camera) return std::nullopt;
-  if (systems_->BuildModeModel->IsBuildPanel.Value()) {
-    const BuildModeType tool = systems_->BuildModeModel->BuildMode.Value();
-    if (tool == BuildModeType::ERASE) return TouchedTile(camera->ray(point), *shown_);
-    if (tool == BuildModeType::MERGE) return twinAt(camera->ray(point), *shown_, *systems_);
-    return tool == BuildModeType::ZONE ? TouchedOffer(camera->ray(point), *shown_) : std::nullopt;
+  const engine::Ray ray = camera->ray(point);
+  if (!systems_->BuildModeModel->IsBuildPanel.Value()) return TouchedBuildingOrSign(ray, *shown_, *systems_);
+  switch (systems_->BuildModeModel->BuildMode.Value()) {
+    case BuildModeType::ERASE:
+      return TouchedTile(ray, *shown_);
+    case BuildModeType::MERGE:
+      return twinAt(ray, *shown_, *systems_);
+    case BuildModeType::ROAD:
+      return buildingThatHidesNoPlot(ray, point);
+    case BuildModeType::ZONE:
+      if (const auto offer = TouchedOffer(ray, *shown_)) return offer;
+      return buildingThatHidesNoPlot(ray, point);
+    default:
+      return std::nullopt;
   }
-  return TouchedBuildingOrSign(camera->ray(point), *shown_, *systems_);
+}
+
+// A roof may cover the next plot, which must stay in reach. A planned building takes the touch in any case.
+std::optional<TileCoordinates> CityHand::buildingThatHidesNoPlot(const engine::Ray& ray, const glm::vec2& point) const {
+  const auto building = TouchedBuilding(ray, *shown_, *systems_), hidden = plotAt(point);
+  const bool hidesPlot = building && hidden && systems_->GameboardModel->empty.contains(hidden->index) &&
+                         systems_->LandSubdivisionSystem->IsUnlocked(hidden->index);
+  return hidesPlot && !systems_->BuildModeModel->AnyChanges(*building) ? std::nullopt : building;
 }
 
 std::optional<TileCoordinates> CityHand::tileAt(const glm::vec2& point) const {
@@ -142,8 +158,7 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
 
 // An offered building or a sign comes first, even if somebody walks in front of it.
 bool CityHand::tapAgent(const Tap& tap) const {
-  const BuildModeModel& plan = *systems_->BuildModeModel;
-  if (!AgentTapHandler || tap.isScreenOpen || plan.IsBuildPanel.Value() || plan.EnabledTiles) return false;
+  if (!AgentTapHandler || tap.isScreenOpen || systems_->BuildModeModel->EnabledTiles) return false;
   if (tap.tile && (systems_->OfferedHouses->IsOffered(*tap.tile) || isSign(*tap.tile))) return false;
   return AgentTapHandler(tap.camera, tap.point);
 }
@@ -201,13 +216,8 @@ void CityHand::showEffect(const Tap& tap, bool givesCoins) const {
 
 bool CityHand::isSign(TileCoordinates tile) const { return systems_->LandSubdivisionSystem->IsActiveSign(tile.index); }
 
-// While planning, lines are drawn on the ground, even behind a roof.
-std::optional<TileCoordinates> CityHand::tileToDrag(const glm::vec2& point) const {
-  return systems_->BuildModeModel->IsBuildPanel.Value() ? plotAt(point) : tileAt(point);
-}
-
 void CityHand::OnDragStarted(PointerEvent& event) {
-  const auto tile = tileToDrag(event.pressPosition);
+  const auto tile = tileAt(event.pressPosition);
   if (tile && !screens_->Controller() && systems_->OfferedHouses->IsOffered(*tile)) {
     swipeStart_ = tile;
     cameraLock_ = CameraLockSystem::GetHandle();
@@ -218,7 +228,8 @@ void CityHand::OnDragStarted(PointerEvent& event) {
 
 void CityHand::OnDragMoved(PointerEvent& event) {
   if (!camera_ || !shown_) return;
-  const auto tile = tileToDrag(event.position);
+  // While planning, lines are drawn on the ground, even behind a roof.
+  const auto tile = systems_->BuildModeModel->IsBuildPanel.Value() ? plotAt(event.position) : tileAt(event.position);
   if (swipeStart_ && tile && !(*tile == *swipeStart_)) {
     systems_->OfferedHouses->Accept(*tile);
     systems_->OfferedHouses->Accept(*swipeStart_);

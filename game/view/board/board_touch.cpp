@@ -77,7 +77,7 @@ struct NearestHit {
 
 bool isBuilding(const GameboardView::Data& tileView, const CitySystems& systems) {
   const ZoneType zone = tileView.data ? tileView.data->ZoneType(systems.Session.ProtoDB) : ZoneType::EMPTY;
-  return zone != ZoneType::EMPTY && zone != ZoneType::ROAD;
+  return zone != ZoneType::EMPTY && zone != ZoneType::ROAD && zone != ZoneType::HOLE;
 }
 }  // namespace
 
@@ -90,9 +90,11 @@ std::optional<TileCoordinates> TouchedOffer(const engine::Ray& ray, const ShownB
 
 static NearestHit nearestBuilding(const engine::Ray& ray, const ShownBoard& shown, const CitySystems& systems) {
   NearestHit nearest{ray};
-  shown.buildings.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
+  const auto consider = [&](TileCoordinates tile, const GameboardView::Data& tileView) {
     if (tileView.object && isBuilding(tileView, systems)) nearest.consider(tile, *tileView.object);
-  });
+  };
+  shown.buildings.ForEach(consider);
+  shown.plan.ForEach(consider);
   return nearest;
 }
 

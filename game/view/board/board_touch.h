@@ -23,7 +23,7 @@ std::optional<float> DistanceToLandscape(const engine::Ray& ray);
 // The tile of the touched house offer, or null.
 std::optional<TileCoordinates> TouchedOffer(const engine::Ray& ray, const ShownBoard& shown);
 
-// The tile of the building whose wall or roof was touched. Null for ground and streets.
+// The tile of the building whose wall or roof was touched, also of a planned one. Null for ground and streets.
 std::optional<TileCoordinates> TouchedBuilding(const engine::Ray& ray, const ShownBoard& shown,
                                                const CitySystems& systems);
 

@@ -29,6 +29,7 @@
 #include "game/ui/screens/scrim.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/board/board_touch.h"
 #include "game/view/board/shown_board.h"
 #include "game/view/buildings/i_building_action.h"
 #include "game/view/buildings/placement_animation.h"
@@ -694,6 +695,60 @@ TEST_F(Play, ATapOnTheRoofOfAnOfferedHouseMeansItsPlot) {
   ASSERT_FALSE(ground && TileAt(root->ShownBoard->root.transform(), *ground) == kOffered);
   fingers.tap(finger);
   EXPECT_TRUE(root->BuildModeModel->AnyChanges(kOffered));
+}
+
+TEST_F(Play, WhilePlanningARoofHidesStreetsButNotFreeLand) {
+  const GameboardModel& board = *root->GameboardModel;
+  BuildModeModel& plan = *root->BuildModeModel;
+  start.startAt("Quest007");  // there is room for homes
+  for (const TileCoordinates tile : {TileCoordinates(-5, 0), {-7, 0}, {-4, 2}})
+    start.place(tile, "BuildingHomeBasic_2");
+  root->GameboardCameraSystem->IsHeldByTutorial = {};
+  tapButton("Build");
+  tapButton("Tools/Road");
+  stage.frames(60);
+  const auto plotAt = [&](const glm::vec2& point) {
+    return TileAt(root->ShownBoard->root.transform(),
+                  camera->object().get<GameboardCameraController>()->GroundAt(point).value());
+  };
+  // A point on a house where the ground behind it is one of these tiles.
+  const auto roofBefore = [&](const TileSet& hidden) {
+    for (const int32_t home : *board.GetTilesById("BuildingHomeBasic_2")) {
+      for (float height = 0.2f; height < 2; height += 0.1f) {
+        const TileCoordinates tile(home);
+        const glm::vec2 point(camera->worldToScreen(glm::vec3(tile.x, height, tile.y) + glm::vec3(0.5f, 0, 0.5f)));
+        const auto seen = TouchedBuilding(camera->ray(point), *root->ShownBoard, *root->Systems);
+        if (seen == tile && hidden.contains(plotAt(point).index)) return point;
+      }
+    }
+    throw base::NotFound("No house hides such a tile.");
+  };
+  const glm::vec2 beforeStreet = roofBefore(board.roads);
+  fingers.tap(beforeStreet);
+  EXPECT_FALSE(plan.AnyPlanningChanges()) << "the player has not seen that street";
+  const glm::vec2 focus = root->GameboardCameraSystem->FocusPoint.Value();
+  fingers.drag(beforeStreet, beforeStreet + glm::vec2(200, 0), 12);
+  EXPECT_GT(glm::distance(root->GameboardCameraSystem->FocusPoint.Value(), focus), 0.5f);
+  EXPECT_FALSE(plan.AnyPlanningChanges());
+  stage.frames(60);
+  fingers.tap(roofBefore(board.empty));
+  EXPECT_TRUE(plan.AnyPlanningChanges());
+}
+
+TEST_F(Play, APlannedHomeTakesTouchesOnItsRoof) {
+  constexpr TileCoordinates kHome(-5, 0), kNext(-4, 0);
+  start.startAt("Quest007");  // there is room for homes
+  root->GameboardCameraSystem->IsHeldByTutorial = {};
+  tapButton("Build");
+  tapButton("Tools/Home");
+  fingers.tap(at(kHome.x, kHome.y));
+  stage.frames(60);
+  ASSERT_TRUE(root->BuildModeModel->AnyChanges(kHome));
+  const glm::vec2 roof(camera->worldToScreen({kHome.x + 0.5f, 0.45f, kHome.y + 0.5f}));
+  fingers.drag(roof, at(kNext.x, kNext.y));
+  EXPECT_TRUE(root->BuildModeModel->AnyChanges(kNext)) << "a row begins there";
+  fingers.tap(roof);
+  EXPECT_FALSE(root->BuildModeModel->AnyChanges(kHome)) << "it is taken back";
 }
 
 TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
