@@ -76,10 +76,13 @@ void showNewScore(const CityRoot& root, SceneObject& object, int32_t score) {
 // Once the player has seen the new building, the camera returns to the town, unless something else has moved it.
 engine::Routine returnToTown(const CityRoot& root, glm::vec2 position) {
   constexpr float kSeenSeconds = 4;
+  const GameboardCameraSystem& camera = *root.GameboardCameraSystem;
+  const glm::vec2 view(camera.Zoom.Value(), camera.Yaw.Value());
   co_yield engine::Seconds{kSeenSeconds};
   const engine::Wait free([&root] { return !root.InnerToDoList->Controller(); });
   co_yield free;
-  if (root.GameboardCameraSystem->FocusTarget() == position && !root.QuestStory->IsPlaying()) FillViewWithTown(root);
+  const bool hasMoved = camera.FocusTarget() != position || glm::vec2(camera.Zoom.Value(), camera.Yaw.Value()) != view;
+  if (!hasMoved && !root.QuestStory->IsPlaying()) FillViewWithTown(root);
 }
 
 void announceUnwrapped(CityRoot& root, ShownBoard& shown, const GameboardViewCity::Unwrapping& news) {

@@ -407,6 +407,24 @@ TEST_F(Play, TheCameraShowsAnUnwrappedLandmarkAndComesBackToTheTown) {
   start.until([&] { return glm::distance(camera.FocusTarget(), middle) > 1; });
 }
 
+TEST_F(Play, TheCameraStaysAtAnUnwrappedBuildingIfThePlayerHasZoomedThere) {
+  constexpr TileCoordinates kSite(-9, 0);
+  GameboardCameraSystem& view = *root->GameboardCameraSystem;
+  view.IsHeldByTutorial = {};
+  for (const float zoom : {0.95f, 0.9f}) {
+    start.skipDialogs();
+    view.Zoom.SetValue(0.95f);
+    start.place(kSite, "BuildingPostOffice", 1);
+    stage.frames(90);
+    ASSERT_TRUE(root->ShownBoard->buildings.HandlePop(kSite));
+    stage.frames(70);
+    view.Zoom.SetValue(zoom);
+    const glm::vec2 before = view.FocusPoint.Value();
+    stage.frames(360);
+    EXPECT_EQ(view.FocusPoint.Value() == before, zoom < 0.95f);
+  }
+}
+
 // Their texts would cover each other.
 TEST_F(Play, NeighboursThatAreUnwrappedTogetherShowTheSumOfTheirScores) {
   const auto scores = [] {
