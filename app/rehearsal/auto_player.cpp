@@ -194,15 +194,12 @@ bool AutoPlayer::openLand() {
   return false;
 }
 
+// Accepts the place that the game offers, also one where something must make room.
 bool AutoPlayer::placeGift() {
   for (const auto& [id, owned] : blob().Storage.Items()) {
     if (board().City()->Placed.Items().valueOr(id, 0) >= owned || !useAttempt("place " + id, 6)) continue;
-    constexpr int32_t kStoredRotation = 1;
-    const auto tile = board().FindOpenPlacementForBuilding(ProtoBuilding::Find(db(), id), kVillageCentre.x,
-                                                           kVillageCentre.y, kStoredRotation);
-    if (tile)
-      return runSteps("look " + tileText(*tile) + "; tap Build; wait 1s; tap Tools/Storage; wait 1s; carry stored_01 " +
-                      tileText(*tile) + "; wait 1s; tap Confirm; wait 2s");
+    return runSteps("tap Build; wait 1s; tap Tools/Storage; wait 1s; tap stored_01; wait 2s; tap Confirm; wait 2s") &&
+           (!ToDoList::Busy() || runSteps("try tap " + dialogText("ReplaceConfirmYes") + "; wait 2s"));
   }
   return false;
 }

@@ -28,7 +28,8 @@ std::optional<TileCoordinates> BuildingPlaces::FindOpenPlacementForBuilding(cons
   return std::nullopt;
 }
 
-// What a building of this size would replace there, by its importance; null if it may not stand there.
+// How many tiles of houses and roads a building of this size would replace there; those of roads count twice. Null if
+// it may not stand there.
 std::optional<int32_t> BuildingPlaces::lossAt(TileCoordinates tile, const Footprint& ground) const {
   constexpr int32_t kHouse = 1, kRoad = 2;
   int32_t loss = 0;
