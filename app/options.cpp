@@ -23,21 +23,28 @@ static std::string playersFolder() {
   return base::joinPath(home, ".local/share/city");
 }
 
+static bool holdsCity(const std::string& folder) {
+  constexpr int64_t kInstallationBytes = 37;  // an id and a line break; other programs use this file name, too
+  const auto pathOf = [&](const char* name) { return base::joinPath(folder, name); };
+  return base::fileExists(pathOf("PlayerBlob.json")) || base::fileExists(pathOf("Flushed.bin")) ||
+         base::folderExists(pathOf("services/players")) ||
+         (base::fileExists(pathOf("installation")) && base::fileSize(pathOf("installation")) == kInstallationBytes);
+}
+
 // Among other files of the player, the city gets a folder of its own: some of its file names are common words, and the
 // game would take such a file for its own.
 static std::string cityIn(const std::string& folder) {
-  if (!base::folderExists(folder)) return folder;
-  const bool isEmpty = base::listFiles(folder).empty() && base::listFolders(folder).empty();
-  const bool isCity = base::fileExists(base::joinPath(folder, "PlayerBlob.json")) ||
-                      base::folderExists(base::joinPath(folder, "services/players"));
-  return isEmpty || isCity ? folder : base::joinPath(folder, "city");
+  const bool isEmpty =
+      !base::folderExists(folder) || (base::listFiles(folder).empty() && base::listFolders(folder).empty());
+  return isEmpty || holdsCity(folder) ? folder : cityIn(base::joinPath(folder, "city"));
 }
 
 // The script ./play prints these lines without a build.
 std::string_view help() {
   return R"(play [options]
   --size 540x960      size of the window, at most that of the screen
-  --data FOLDER       where your city is saved; the default is ~/.local/share/city, or city in $XDG_DATA_HOME
+  --data FOLDER       where your city is saved, in a subfolder "city" if the folder holds other files; the default is
+                      ~/.local/share/city, or city in $XDG_DATA_HOME
 For developers:
   --offscreen         run without a display
   --frames N          quit after N frames
@@ -92,7 +99,7 @@ Options readOptions(int count, char** words) {
     } else if (option == "--experiments") {
       options.experiments = value;
     } else if (option == "--data") {
-      options.dataFolder = cityIn(value);
+      options.dataFolder = value;
     } else if (option == "--size") {
       const size_t cross = value.find('x');
       if (cross == std::string::npos) throw base::BadArgument("--size takes WIDTHxHEIGHT, not \"" + value + "\"");
@@ -101,6 +108,7 @@ Options readOptions(int count, char** words) {
       throw base::BadArgument("Unknown option " + option + ".");
     }
   }
+  options.dataFolder = cityIn(options.dataFolder);
   return options;
 }
 

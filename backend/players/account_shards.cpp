@@ -11,12 +11,20 @@ namespace backend {
 
 static constexpr size_t kShardNameDigits = 3;  // so there are 4096
 
+// The folder may hold other files, too.
+static bool isShardFile(std::string_view name) {
+  return name.find_first_not_of("0123456789abcdef") == kShardNameDigits &&
+         name.substr(kShardNameDigits).starts_with(".bin");
+}
+
 void AccountShards::open(const std::string& salt, Salt kind) {
   salt_ = salt;
   if (folder_.empty()) return;
   if (kind == Salt::New && base::folderExists(folder_)) {  // accounts of a list that was lost, and with it the salt
     if (damaged_ == Damaged::Refuse) throw base::DamagedFile("The list of the accounts in " + folder_ + " is missing.");
-    base::removeFolder(folder_);
+    for (const std::string& name : base::listFiles(folder_)) {
+      if (isShardFile(name)) base::removeFile(base::joinPath(folder_, name));
+    }
   }
   for (const std::string& name : base::listFiles(folder_)) files_.insert(name.substr(0, kShardNameDigits));
 }

@@ -114,7 +114,8 @@ std::string readText(const std::string& path) {
 
 void replaceFile(const std::string& path, std::string_view bytes, Flush flush, ReadableBy readers) {
   static std::atomic<unsigned> counter{0};
-  const std::string newFile = path + "." + std::to_string(::getpid()) + "." + std::to_string(++counter) + ".new";
+  const std::string newFile =
+      path + "." + std::to_string(::getpid()) + "." + std::to_string(++counter) + kUnfinishedEnding;
   try {
     {
       const Descriptor file(newFile, O_WRONLY | O_CREAT | O_TRUNC, "create", readers == ReadableBy::Owner ? 0600 : 0644,

@@ -26,6 +26,8 @@ enum class ReadableBy { Anyone, Owner };  // Owner: other users of the device ca
 // never a mixture.
 void replaceFile(const std::string& path, std::string_view bytes, Flush flush = Flush::Now,
                  ReadableBy readers = ReadableBy::Anyone);
+// Ends the new file's name until it is renamed: `FolderLock` deletes such files, which a crash has left.
+constexpr const char* kUnfinishedEnding = ".unfinished-city";
 void flushLater(const std::string& path);
 void flushName(const std::string& path);                          // makes a new file name survive a power loss
 void writeFile(const std::string& path, std::string_view bytes);  // in place, not crash-safe

@@ -16,19 +16,6 @@ namespace base {
 namespace {
 namespace fs = std::filesystem;
 
-// Names such as "save.bin.1234.5.new": what `replaceFile` calls a file until it is complete.
-bool isUnfinished(std::string_view name) {
-  if (!name.ends_with(".new")) return false;
-  name.remove_suffix(4);
-  for (int number = 0; number < 2; ++number) {
-    const size_t dot = name.rfind('.');
-    if (dot == std::string_view::npos || dot + 1 == name.size()) return false;
-    if (name.find_first_not_of("0123456789", dot + 1) != std::string_view::npos) return false;
-    name = name.substr(0, dot);
-  }
-  return !name.empty();
-}
-
 // A copy from a read-only medium keeps its permissions.
 void makeWritable(const fs::path& folder) {
   std::error_code ignored;
@@ -41,7 +28,7 @@ void repairFolder(const std::string& folder) {
   for (fs::recursive_directory_iterator it(folder, error), end; !error && it != end; it.increment(error)) {
     if (it->is_directory(ignored)) {
       if (!it->is_symlink(ignored)) makeWritable(it->path());
-    } else if (isUnfinished(it->path().filename().string())) {
+    } else if (it->path().filename().string().ends_with(kUnfinishedEnding)) {
       fs::remove(it->path(), ignored);
     }
   }

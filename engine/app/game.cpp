@@ -137,8 +137,8 @@ GameRun::GameRun(const GameOptions& options) {
   if (!options.offscreen) {
     const std::string units = ReminderTimers::userFolder();
     if (!units.empty()) {
-      ReminderTimers(units, base::fileName(options.dataFolder)).clear();  // as earlier versions named them
-      setReminderTimers(std::make_shared<ReminderTimers>(units, deviceFacts().uniqueId));
+      ReminderTimers(units, std::string(base::fileName(options.dataFolder))).clear();  // as earlier versions named them
+      setReminderTimers(std::make_shared<ReminderTimers>(units, deviceFacts().uniqueId, installationFile()));
     }
   }
   Theme::use("ui/theme");

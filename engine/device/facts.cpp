@@ -6,6 +6,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 #include <thread>
 
 #include "base/data/guid.h"
@@ -73,8 +74,12 @@ static std::string zoneOfSystem() {
   return start == std::string::npos ? firstLine("/etc/timezone") : path.substr(start + 9);
 }
 
+std::string installationFile() {
+  return std::filesystem::absolute(base::joinPath(deviceFacts().dataFolder, "installation")).string();
+}
+
 static std::string installationId(const std::string& folder) {
-  const std::string file = base::joinPath(folder, "installation");
+  const std::string file = installationFile();
   std::string id = firstLine(file);
   if (id.size() == 36) return id;
   id = base::Guid::random().text();

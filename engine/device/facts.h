@@ -28,6 +28,7 @@ struct DeviceFacts {
 };
 
 DeviceFacts& deviceFacts();
+std::string installationFile();  // contains `uniqueId`; its absolute path
 void gatherDeviceFacts(const std::string& dataFolder, const std::string& contentFolder);
 
 double usedMemoryMb();  // of this program; read on every call, cheap

@@ -17,6 +17,8 @@ namespace engine {
 
 namespace {
 
+const std::string kDescription = "[Unit]\nDescription=A reminder of the game\n";
+
 // Quotes a text as a systemd argument, with all special characters escaped.
 std::string asArgument(std::string_view text) {
   std::string quoted = "\"";
@@ -50,8 +52,9 @@ bool systemctl(std::vector<std::string> words) {
 
 }  // namespace
 
-ReminderTimers::ReminderTimers(std::string folder, std::string_view player) : folder_(std::move(folder)) {
-  for (const char c : player) {
+ReminderTimers::ReminderTimers(std::string folder, std::string player, std::string playerFile)
+    : folder_(std::move(folder)), player_(std::move(player)), playerFile_(std::move(playerFile)) {
+  for (const char c : player_) {
     if (std::isalnum(static_cast<unsigned char>(c))) name_ += c;
   }
   name_ += "-reminder-";
@@ -67,7 +70,10 @@ std::string ReminderTimers::userFolder() {
 std::vector<std::string> ReminderTimers::files(std::string_view ending) const {
   std::vector<std::string> ownFiles;
   for (const std::string& file : base::listFiles(folder_)) {
-    if (file.starts_with(name_) && file.ends_with(ending)) ownFiles.push_back(file);
+    // The user may have units with such names.
+    if (file.starts_with(name_) && file.ends_with(ending) &&
+        base::readFile(base::joinPath(folder_, file)).starts_with(kDescription))
+      ownFiles.push_back(file);
   }
   return ownFiles;
 }
@@ -87,13 +93,14 @@ bool ReminderTimers::set(const std::vector<Reminders::Planned>& reminders) const
     const std::string moment =
         base::toText(base::Date::fromUnixSeconds(static_cast<double>(reminder.due)), "yyyy-MM-dd HH:mm:ss");
     base::replaceFile(base::joinPath(folder_, name + ".service"),
-                      "[Unit]\nDescription=A reminder of the game\n\n[Service]\nType=oneshot\nExecStart=/usr/bin/env "
-                      "notify-send -- " +
-                          asArgument(reminder.text("alertTitle")) + " " + asArgument(reminder.text("alertBody")) + "\n",
+                      kDescription + "\n[Service]\nType=oneshot\nExecCondition=/usr/bin/env grep -qsF -- " +
+                          asArgument(player_) + " " + asArgument(playerFile_) +
+                          "\nExecStart=/usr/bin/env notify-send -- " + asArgument(reminder.text("alertTitle")) + " " +
+                          asArgument(reminder.text("alertBody")) + "\n",
                       base::Flush::Never);  // the game is closing, and a slow disk would hold it up
     // One that comes due while the machine is off is shown at the next login.
     base::replaceFile(base::joinPath(folder_, name + ".timer"),
-                      "[Unit]\nDescription=A reminder of the game\n\n[Timer]\nOnCalendar=" + moment +
+                      kDescription + "\n[Timer]\nOnCalendar=" + moment +
                           " UTC\nPersistent=true\nAccuracySec=1s\n\n[Install]\nWantedBy=timers.target\n",
                       base::Flush::Never);
     words.push_back(name + ".timer");

@@ -9,8 +9,8 @@ namespace engine {
 class ReminderTimers {
  public:
   // `folder` holds the user's systemd units; `player`, in Latin letters and digits, keeps those of several players
-  // apart.
-  ReminderTimers(std::string folder, std::string_view player);
+  // apart. Reminders are only shown while the file `playerFile` contains `player`: the city may have been deleted.
+  ReminderTimers(std::string folder, std::string player, std::string playerFile = {});
   // Where systemd looks for the units of this user; empty where there is no home.
   static std::string userFolder();
 
@@ -21,7 +21,7 @@ class ReminderTimers {
  private:
   std::vector<std::string> files(std::string_view ending) const;
   void remove() const;
-  const std::string folder_;
+  const std::string folder_, player_, playerFile_;
   std::string name_;
 };
 

@@ -49,8 +49,8 @@ void CityAccount::dropKey(const sdk::AccountDetails& cityAccount) const {
 }
 
 void CityAccount::setKeyAside() const {
-  const std::string replacedFolder = base::joinPath(folder_, FlushedCopy::kReplacedFolder);
   try {
+    const std::string replacedFolder = ReplacedFolder(folder_, PlayerSave::FileNames());
     base::makeFolder(replacedFolder);
     for (const char* key : {kKeyFile, kKeySecondCopy}) {
       const std::string path = base::joinPath(folder_, key);

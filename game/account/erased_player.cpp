@@ -57,9 +57,6 @@ struct OwnFolder {
 };
 constexpr OwnFolder kOwnFolders[] = {
     // inner ones first
-    {"replaced", isOwnFile},
-    {"replaced.new", isOwnFile},
-    {"replaced.old", isOwnFile},
     {"leaving", isOwnFile},
     {"IAP", isOwnFile},
     {"shared", isOverride},
@@ -87,21 +84,32 @@ void forgetAccount(const std::string& folder, const std::string& player) {
   }
 }
 
+void deleteFiles(const std::string& folder, bool (*isOwn)(std::string_view name)) {
+  if (!base::folderExists(folder)) return;
+  for (const std::string& name : base::listFiles(folder)) {
+    try {
+      if (isOwn(name)) base::removeFile(base::joinPath(folder, name));
+    } catch (const base::Error& error) {
+      sdk::Log<Erasing>::Error(error, "{0} cannot be deleted.", name);
+    }
+  }
+}
+
 void deletePlayerData(const std::string& folder, const std::string& player) {
   forgetAccount(folder, player);
   engine::preferences().removeAll();
   PlayerPrefsUtils::Save("deleteAllUserData");
+  for (const std::string& name : base::listFolders(folder)) {
+    const std::string replaced = base::joinPath(folder, name);
+    const bool isPlayedOn = base::fileExists(base::joinPath(replaced, "installation"));  // with another account
+    if (!name.starts_with(FlushedCopy::kReplacedFolder) || isPlayedOn) continue;
+    deleteFiles(replaced, isOwnFile);
+    ::rmdir(replaced.c_str());  // fails if the player has other files there
+  }
   for (const auto& [path, isOwn] : kOwnFolders) {
     const std::string ownFolder = base::joinPath(folder, path);
-    if (!base::folderExists(ownFolder)) continue;
-    for (const std::string& name : base::listFiles(ownFolder)) {
-      try {
-        if (isOwn(name)) base::removeFile(base::joinPath(ownFolder, name));
-      } catch (const base::Error& error) {
-        sdk::Log<Erasing>::Error(error, "{0} cannot be deleted.", name);
-      }
-    }
-    if (*path) ::rmdir(ownFolder.c_str());  // fails if the player has other files there
+    deleteFiles(ownFolder, isOwn);
+    if (*path) ::rmdir(ownFolder.c_str());
   }
 }
 

@@ -444,8 +444,9 @@ void Session::OnPaused(bool paused) {
   const bool hasCity = parts_->city.board.City() != nullptr;
   parts_->time.performance.OnApplicationPause(paused);
   if (!paused) parts_->interface.gameSounds.ApplySwitches();  // the phone's sound settings may have changed
-  if (parts_->services.compliance.HasGdprFlag())
-    NotificationManager::ClearPhone();  // no reminders of a game that the player may not play
+  const PlayerBlob& blob = parts_->saved.player.Blob;
+  if (parts_->services.compliance.HasGdprFlag() || !HasAcceptedTerms(blob, *blob.ProtoDB()))
+    NotificationManager::ClearPhone();  // no reminders of a game that the player may not play, or has not agreed to
   else
     parts_->communication.reminders.OnApplicationPause(paused);
   if (paused) {

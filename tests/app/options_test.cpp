@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "base/data/guid.h"
 #include "base/io/files.h"
 
 namespace app {
@@ -43,7 +44,16 @@ TEST(Options, ACityAmongOtherFilesHasAFolderOfItsOwn) {
   };
   EXPECT_EQ(dataFolder(), folder.path());
   base::writeFile(folder.file("accounts.json"), "{}");  // of a savings bank
+  base::writeFile(folder.file("installation"), "Turn the screws to the left.");
   EXPECT_EQ(dataFolder(), folder.file("city"));
+  base::makeFolder(folder.file("city"));
+  base::writeFile(folder.file("city/left"), "");  // a map of the real city
+  EXPECT_EQ(dataFolder(), folder.file("city/city"));
+  for (const std::string name : {"PlayerBlob.json", "Flushed.bin", "installation"}) {
+    base::writeFile(folder.file("city/" + name), base::Guid::random().text() + "\n");
+    EXPECT_EQ(dataFolder(), folder.file("city")) << name;
+    base::removeFile(folder.file("city/" + name));
+  }
   base::makeFolder(folder.file("services/players"));
   EXPECT_EQ(dataFolder(), folder.path()) << "a city from before must still open";
 }

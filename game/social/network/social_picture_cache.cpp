@@ -21,6 +21,15 @@ uint32_t hashOf(std::string_view text) {
   return hash;
 }
 
+// The folder may be one of the player's: only files that `UrlToFullPath` has named are counted and deleted.
+std::vector<std::string> picturesIn(const std::string& folder) {
+  std::vector<std::string> names = base::listFiles(folder);
+  std::erase_if(names, [](std::string_view name) {
+    return name.size() != 16 || name.find_first_not_of("0123456789ABCDEFabcdef") != name.npos;
+  });
+  return names;
+}
+
 JXSocialPictureCache::Picture pictureIn(std::string_view bytes) {
   try {
     const auto image = std::make_shared<const engine::Image>(engine::decodeImage(bytes));
@@ -39,7 +48,7 @@ void JXSocialPictureCache::readFolder() {
   try {
     clearDamagedFiles();
     std::vector<std::pair<std::filesystem::file_time_type, File>> found;
-    for (const std::string& name : base::listFiles(folder_)) {
+    for (const std::string& name : picturesIn(folder_)) {
       const std::string path = base::joinPath(folder_, name);
       found.push_back({std::filesystem::last_write_time(path), {path, base::fileSize(path)}});
     }
@@ -55,8 +64,7 @@ void JXSocialPictureCache::readFolder() {
 void JXSocialPictureCache::clearDamagedFiles() {
   if (!base::folderExists(folder_)) return base::makeFolder(folder_);
   if (!kForceClean.Value().value_or(true)) return;
-  base::removeFolder(folder_);
-  base::makeFolder(folder_);
+  for (const std::string& name : picturesIn(folder_)) base::removeFile(base::joinPath(folder_, name));
   kForceClean.Set(false);
 }
 

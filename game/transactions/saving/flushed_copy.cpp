@@ -1,5 +1,7 @@
 #include "game/transactions/saving/flushed_copy.h"
 
+#include <algorithm>
+
 #include "base/io/files.h"
 #include "game/transactions/saving/save_seal.h"
 #include "sdk/tasks/logging/log.h"
@@ -13,11 +15,30 @@ constexpr base::TimeSpan kCopyDelay{base::TimeSpan::kSecond};
 constexpr std::string_view kPendingActions = "TransactionBatchList.bin";
 constexpr const char* kAccountKeys[] = {"account.key", "account.key.twin"};  // see game/account/city_account.h
 constexpr base::TimeSpan kRetryDelay{5 * base::TimeSpan::kSecond};           // after a failed write
+
+bool holdsOnlySave(const std::string& folder, const std::vector<std::string>& names) {
+  const auto isOfSave = [&](const std::string& name) {
+    return std::ranges::count(names, name) > 0 || std::ranges::count(kAccountKeys, name) > 0 ||
+           name == FlushedCopy::kFileName;
+  };
+  if (!base::folderExists(folder)) return !base::fileExists(folder);
+  return base::listFolders(folder).empty() && std::ranges::all_of(base::listFiles(folder), isOfSave);
+}
 }  // namespace
 
+std::string ReplacedFolder(const std::string& folder, const std::vector<std::string>& names) {
+  const std::string first = base::joinPath(folder, FlushedCopy::kReplacedFolder);
+  std::string path = first;
+  for (int number = 2;
+       !holdsOnlySave(path, names) || !holdsOnlySave(path + ".new", names) || !holdsOnlySave(path + ".old", names);
+       ++number)
+    path = first + "-" + std::to_string(number);
+  return path;
+}
+
 void CopyAside(const std::string& folder, const std::vector<std::string>& names) {
-  const std::string aside = base::joinPath(folder, FlushedCopy::kReplacedFolder), copies = aside + ".new";
   try {
+    const std::string aside = ReplacedFolder(folder, names), copies = aside + ".new";
     // The last call was interrupted before this step.
     if (!base::folderExists(aside) && base::folderExists(copies)) base::moveFile(copies, aside);
     base::removeFolder(copies);
@@ -43,8 +64,7 @@ void CopyAside(const std::string& folder, const std::vector<std::string>& names)
 }
 
 void MoveAside(const std::string& folder, const std::vector<std::string>& names) {
-  const std::string aside = base::joinPath(folder, FlushedCopy::kReplacedFolder),
-                    leaving = base::joinPath(folder, "leaving");
+  const std::string leaving = base::joinPath(folder, "leaving");
   for (const std::string& name : names) {
     const std::string file = base::joinPath(folder, name);
     if (!base::fileExists(file)) continue;
@@ -52,6 +72,7 @@ void MoveAside(const std::string& folder, const std::vector<std::string>& names)
     base::moveFile(file, base::joinPath(leaving, name));
   }
   if (!base::folderExists(leaving)) return;
+  const std::string aside = ReplacedFolder(folder, names);
   base::removeFolder(aside);
   base::moveFile(leaving, aside);
 }

@@ -52,6 +52,9 @@ class FlushedCopy : public std::enable_shared_from_this<FlushedCopy> {
   base::Timer timer_;
 };
 
+// Where the next two functions keep a replaced save with these files. If the player keeps anything else there, or plays
+// on in that folder, it stays as it is, and the save gets a folder with a number.
+std::string ReplacedFolder(const std::string& folder, const std::vector<std::string>& names);
 // Call before a save is replaced as a whole: copies its files to a folder beside it, which keeps only the last ones.
 void CopyAside(const std::string& folder, const std::vector<std::string>& names);
 // The same when nothing replaces the files: moves them away. Needs no disk space, and continues where it was

@@ -91,6 +91,17 @@ TEST(Accounts, StayReachableIfMovingALoginIsInterrupted) {
   EXPECT_TRUE(accounts->loginsOf(ada).empty()) << "it was his since";
 }
 
+// The folder for the services may hold somebody's bookkeeping.
+TEST(Accounts, DeleteNoFilesButTheirOwn) {
+  const base::TempFolder folder;
+  base::makeFolder(folder.file("accounts/2026"));
+  for (const char* name : {"accounts/abc.bin.twin", "accounts/abc.xls", "accounts/2026/may.bin"})
+    base::writeFile(folder.file(name), "");
+  const Accounts accounts(folder.path(), sdk::Pid(), true);
+  EXPECT_EQ(base::listFiles(folder.file("accounts")), std::vector<std::string>{"abc.xls"});
+  EXPECT_TRUE(base::fileExists(folder.file("accounts/2026/may.bin")));
+}
+
 TEST(Accounts, LoseAnUnverifiedLoginToThePlayerWhoVerifiesIt) {
   const base::TempFolder folder;
   Accounts accounts(folder.path());

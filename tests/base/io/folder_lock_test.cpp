@@ -15,10 +15,10 @@ namespace {
 TEST(FolderLock, AdmitsOneProgramAndDeletesLeftoverFiles) {
   const TempFolder folder;
   makeFolder(folder.file("inner"));
-  for (const char* name : {"save.bin.12.3.new", "inner/a.1.2.new", "my.new", "save.bin"})
+  for (const char* name : {"save.bin.12.3.unfinished-city", "inner/a.1.2.unfinished-city", "linux.6.1.new", "save.bin"})
     writeFile(folder.file(name), "x");
   std::optional<FolderLock> first(folder.path());
-  EXPECT_EQ(listFiles(folder.path()), (std::vector<std::string>{"lock", "my.new", "save.bin"}));
+  EXPECT_EQ(listFiles(folder.path()), (std::vector<std::string>{"linux.6.1.new", "lock", "save.bin"}));
   EXPECT_TRUE(listFiles(folder.file("inner")).empty());
   try {
     const FolderLock second(folder.path());

@@ -77,15 +77,21 @@ TEST(RemindersTest, OutliveTheProgram) {
                                               R"( "alertBody": "$5 \\ two\nlines"})")});
     handOverReminders();
   };
-  setReminderTimers(std::make_shared<ReminderTimers>(units, "my city"));
+  setReminderTimers(std::make_shared<ReminderTimers>(units, "my city", "/home/ada/100%/player"));
   leave();
   EXPECT_TRUE(list->planned().empty()) << "the system timers show them now, so the game must not";
   EXPECT_THAT(base::readText(units + "/mycity-reminder-1.timer"),
               testing::HasSubstr("OnCalendar=2026-06-01 08:00:00 UTC\n"));
   EXPECT_THAT(base::readText(units + "/mycity-reminder-1.service"),
               testing::HasSubstr(R"(notify-send -- "100%% \"new\"" "$$5 \\ two\nlines")"));
+  EXPECT_THAT(base::readText(units + "/mycity-reminder-1.service"),
+              testing::HasSubstr(R"(ExecCondition=/usr/bin/env grep -qsF -- "my city" "/home/ada/100%%/player")"))
+      << "the city may have been deleted";
+  const std::string foreign = units + "/mycity-reminder-to-call-grandma.timer";
+  base::writeFile(foreign, "[Timer]");
   service.call("_CancelAllLocalNotifications", {NativeObject()});
   handOverReminders();  // nothing is planned, but it waits for systemd
+  EXPECT_TRUE(base::removeFile(foreign)) << "the player's own timers must stay";
   EXPECT_TRUE(base::listFiles(units).empty());
   EXPECT_EQ(base::readText(said),
             "--user --quiet enable mycity-reminder-1.timer\n"

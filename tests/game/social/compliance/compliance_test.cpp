@@ -85,8 +85,17 @@ TEST_F(Compliance, NothingIsReportedAboutAPlayerBeforeConsent) {
   EXPECT_TRUE(backend.received("identity").back()["adv_metadata"].isNull());
   EXPECT_TRUE(backend.received("contacts").empty());
   EXPECT_EQ(topScreen(), "TermsOfServiceDialog") << "the back key must not close the terms";
+  const auto phone = engine::emulateReminders(PhoneReminders::ClassName);
+  const auto remindsAnAbsentPlayer = [&] {
+    game.stage.app->setPaused(true);
+    const bool isPlanned = !phone->planned().empty();
+    game.stage.app->setPaused(false);
+    return isPlanned;
+  };
+  EXPECT_FALSE(remindsAnAbsentPlayer());
 
   EXPECT_TRUE(wait(AcceptTerms(*ModelRoot::Instance().TransactionProcessor)));
+  EXPECT_TRUE(remindsAnAbsentPlayer());
   game.run([&] { return !backend.received("contacts").empty(); });
   EXPECT_FALSE(fail()["DeviceId"].isNull());
   EXPECT_TRUE(wait(sdk.Authentication()->Flow()->LoginNew(false)).IsSuccessful());
@@ -327,6 +336,8 @@ TEST(ErasedPlayer, TakesNoOtherFilesAlong) {
   const std::vector<std::string> others = {"letter.txt",
                                            "photos/PlayerBlob.json",
                                            "replaced/tax.pdf",
+                                           "replaced-2/installation",  // another account's city
+                                           "replaced-2/PlayerBlob.json",
                                            "socialimages/cat.jpg",
                                            "shared/list.txt",
                                            "trackCallsHigh/song.ogg",
@@ -342,6 +353,7 @@ TEST(ErasedPlayer, TakesNoOtherFilesAlong) {
                                         "preferences.json",
                                         "replaced/account.key",
                                         "replaced.old/Seal.bin",
+                                        "replaced-3/Seal.bin",
                                         "leaving/Variants.bin",
                                         "socialimages/09AF13C200400040",
                                         "trackCallsHigh/trackCalls/TrackCalls12.txt.2.old",

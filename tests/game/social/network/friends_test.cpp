@@ -158,8 +158,11 @@ TEST_F(FriendsOfThePlayer, HavePicturesThatAreFetchedOnce) {
   for (int i = 0; i < 70; ++i) pictures->GetHandle("other" + std::to_string(i), 64);
   EXPECT_EQ(picture->width, 8) << "pictures in use must stay loaded";
 
-  pictures.emplace(folder.file("socialimages"), connection.web);  // empties the folder once
+  const std::string own = folder.file("socialimages/cat.jpg");
+  base::writeFile(own, "the player's own");
+  pictures.emplace(folder.file("socialimages"), connection.web);  // deletes its pictures once
   EXPECT_TRUE(load("ben"));
+  EXPECT_TRUE(base::fileExists(own));
   pictures.emplace(folder.file("socialimages"), connection.web);
   EXPECT_TRUE(load("ben"));
   EXPECT_EQ(requestCount(), 2);

@@ -108,7 +108,7 @@ TEST(FlushedCopy, WhatWasLeftStaysWholeHoweverOftenThatIsInterrupted) {
   for (int movedCount = 0; movedCount <= 2; ++movedCount) {
     base::TempFolder folder;
     base::makeFolder(folder.file("replaced"));
-    base::writeFile(folder.file("replaced/older"), "");
+    base::writeFile(folder.file("replaced/c"), "older");
     base::makeFolder(folder.file("leaving"));
     base::writeFile(folder.file(movedCount > 0 ? "leaving/a" : "a"), "city");
     base::writeFile(folder.file(movedCount > 1 ? "leaving/b" : "b"), "key");
@@ -116,6 +116,24 @@ TEST(FlushedCopy, WhatWasLeftStaysWholeHoweverOftenThatIsInterrupted) {
       MoveAside(folder.path(), {"a", "b", "c"});
       EXPECT_EQ(base::listFiles(folder.file("replaced")), (std::vector<std::string>{"a", "b"})) << movedCount;
       EXPECT_TRUE(base::listFiles(folder.path()).empty());
+    }
+  }
+}
+
+// The player has opened an earlier city in its folder and plays on there, or keeps other files beside it.
+TEST(FlushedCopy, AReplacedSaveNeverReplacesAnythingElse) {
+  for (const auto replace : {CopyAside, MoveAside}) {
+    for (const std::string other :
+         {"replaced/installation", "replaced/services/players/7/save.bin", "replaced.old/b"}) {
+      base::TempFolder folder;
+      base::makeFolder(std::string(base::folderOf(folder.file(other))));
+      base::writeFile(folder.file(other), "other");
+      for (const std::string city : {"first", "second"}) {
+        base::writeFile(folder.file("a"), city);
+        replace(folder.path(), {"a"});
+        EXPECT_EQ(base::readFile(folder.file("replaced-2/a")), city) << other;
+        EXPECT_EQ(base::readFile(folder.file(other)), "other");
+      }
     }
   }
 }
