@@ -269,7 +269,7 @@ void GameboardViewCritters::OnZoopStart(const glm::vec3& park, float seconds) {
   shown_->buildings.RevealPlace(park, seconds + kArrivalSeconds);  // houses fold down to show its new home
 }
 
-// The board already shows another city, perhaps a neighbour's, but the park is in the player's own.
+// The board may already show another city, perhaps a neighbour's, but the park is in the player's own.
 void GameboardViewCritters::collectUnseen(Animal& animal) const {
   const TileCoordinates park = tileBelow(animal.State().Target);
   if (!systems_->CritterSystem->IsPark(park)) return;
@@ -298,6 +298,18 @@ void GameboardViewCritters::claim(Critter& critter) {
     engine::destroy(critter.object());
   }
   systems_->BuildModeModel->AddCritterXP(tile, kind.id, !isOccupied);
+}
+
+// The game may be closed: animals on their way are collected now, and appear in their parks.
+void GameboardViewCritters::onPaused(bool paused) {
+  if (!paused) return;
+  std::erase_if(wildAnimals_, [this](const engine::Ref<Animal>& animal) {
+    if (!animal || !animal->IsFlyingToPark()) return false;
+    if (!systems_->CritterSystem->IsPark(tileBelow(animal->State().Target))) return false;  // it is looking for another
+    collectUnseen(*animal);
+    engine::destroy(animal->object());
+    return true;
+  });
 }
 
 const TileData* GameboardViewCritters::growingPark(TileCoordinates tile) const {

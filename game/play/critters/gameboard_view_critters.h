@@ -49,6 +49,7 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   void ClearAllCritters() override;
 
   void onUpdate() override;
+  void onPaused(bool paused) override;
   void onDestroyed() override;
 
  private:

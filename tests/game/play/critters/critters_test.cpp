@@ -182,25 +182,36 @@ TEST(Critters, AnAnimalIsNotLostWhenItsParkGoesWhileItFliesThere) {
   }
 }
 
-TEST(Critters, AnAnimalIsNotLostWhenThePlayerTravelsWhileItFliesToItsPark) {
-  Animals city;
-  GameboardModel& board = *city.root->GameboardModel;
-  const std::vector<int32_t> free = board.empty.items();
-  const TileCoordinates park(free.front());
-  city.root->BuildModeModel->Set(park, std::make_shared<TileData>("BuildingPark_0", 1));
-  city.root->BuildModeModel->ApplyPlanning({});
-  city.runFrames(3, 0.1);
-  city.view.SpawnWildernessCritter(city.kind("critter_duck"), TileCoordinates(free.back()));
-  for (int tap = 0; tap < 2; ++tap) {
-    engine::World::current().first<Animal>()->OnPointerClicked();
-    city.runFrames(10, 0.05);
+TEST(Critters, AnAnimalIsNotLostWhenThePlayerTravelsOrLeavesWhileItFliesToItsPark) {
+  for (const bool travels : {true, false}) {
+    SCOPED_TRACE(travels);
+    Animals city;
+    GameboardModel& board = *city.root->GameboardModel;
+    const std::vector<int32_t> free = board.empty.items();
+    const TileCoordinates park(free.front());
+    city.root->BuildModeModel->Set(park, std::make_shared<TileData>("BuildingPark_0", 1));
+    city.root->BuildModeModel->ApplyPlanning({});
+    city.runFrames(3, 0.1);
+    city.view.SpawnWildernessCritter(city.kind("critter_duck"), TileCoordinates(free.back()));
+    for (int tap = 0; tap < 2; ++tap) {
+      engine::World::current().first<Animal>()->OnPointerClicked();
+      city.runFrames(10, 0.05);
+    }
+    if (travels) {
+      board.Visit(sdk::Pid(int64_t{42}), std::make_shared<PlayerBlob>(0, city.root->ProtoDB), "0",
+                  std::make_shared<CityData>());
+      city.runFrames(2, 0.1);
+      board.EndVisit();
+    } else {
+      city.stage.app->setPaused(true);
+    }
+    EXPECT_EQ(board.Get(park)->Xp, 1);
+    EXPECT_EQ(board.Get(park)->CritterId, "critter_duck");
+    city.stage.app->setPaused(false);
+    city.runFrames(60, 0.1);
+    EXPECT_EQ(board.Get(park)->Xp, 1) << "it must not arrive twice";
+    EXPECT_EQ(engine::World::current().all<Animal>().size(), 1u);
   }
-  board.Visit(sdk::Pid(int64_t{42}), std::make_shared<PlayerBlob>(0, city.root->ProtoDB), "0",
-              std::make_shared<CityData>());
-  city.runFrames(2, 0.1);
-  board.EndVisit();
-  EXPECT_EQ(board.Get(park)->Xp, 1);
-  EXPECT_EQ(board.Get(park)->CritterId, "critter_duck");
 }
 
 TEST(Critters, AnAnimalThatWasWonBeforeThereWasAParkGoesToTheFirstOne) {
