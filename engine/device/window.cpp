@@ -122,11 +122,6 @@ struct Window::Inner {
     if (placement) placement->keepInSight();
   }
 
-  void toggleFullScreen() const {
-    const bool isFullScreen = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN;
-    SDL_SetWindowFullscreen(window, isFullScreen ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
-  }
-
   // If part of the text is being converted, the cursor is after it. Some input methods give no position: then at the
   // end.
   static void compose(const char* text, int part, int length) {
@@ -214,7 +209,7 @@ void Window::Inner::handle(const SDL_Event& event) {
     case SDL_KEYDOWN:
     case SDL_KEYUP:
       if (event.type == SDL_KEYDOWN && asksForFullScreen(event.key)) {
-        if (!event.key.repeat) toggleFullScreen();
+        if (placement && !event.key.repeat) placement->toggleFullScreen();
         break;
       }
       input().post({.kind = event.type == SDL_KEYDOWN ? Kind::KeyDown : Kind::KeyUp,
@@ -283,8 +278,9 @@ Window::Window(const Options& options, Handlers handlers) : inner_(std::make_uni
   const glm::ivec2 offscreenSize = options.size.x > 0 ? options.size : WindowPlacement::kDefaultSize;
   const glm::ivec2 size = placement ? placement->firstSize() : offscreenSize;
   const glm::ivec2 corner = placement ? placement->firstCorner() : glm::ivec2(0);
+  const uint32_t maximized = placement && placement->beginsMaximized() ? SDL_WINDOW_MAXIMIZED : 0;
   inner_->window = SDL_CreateWindow(options.title.c_str(), corner.x, corner.y, size.x, size.y,
-                                    SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+                                    SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI | maximized);
   if (!inner_->window) throw base::BadOperation(std::string("The window cannot be opened: ") + SDL_GetError());
   if (placement) placement->follow(inner_->window);
   inner_->usesVsync = !options.offscreen;

@@ -12,7 +12,7 @@
 
 namespace engine {
 
-static constexpr std::string_view kSizeKey = "window";
+static constexpr std::string_view kSizeKey = "window", kMaximizedKey = "window maximized";
 static constexpr int kTitleBarPixels = 48, kTaskBarPixels = 48;
 
 glm::ivec2 fitInto(glm::ivec2 size, glm::ivec2 room) {
@@ -54,7 +54,10 @@ static glm::ivec2 savedWindowSize() {
 
 WindowPlacement::WindowPlacement(glm::ivec2 size) : chosenSize_(size), rooms_(Room::onEach()) {
   const glm::ivec2 room = Room::on(0).within();
-  if (chosenSize_.x <= 0) chosenSize_ = savedWindowSize();
+  if (chosenSize_.x <= 0) {
+    chosenSize_ = savedWindowSize();
+    isMaximizedBelow_ = preferences().getInt(kMaximizedKey) == 1;
+  }
   if (chosenSize_.x <= 0) chosenSize_ = defaultWindowSize(room);
   reducedSize_ = fitInto(chosenSize_, room);
 }
@@ -82,6 +85,22 @@ glm::ivec2 WindowPlacement::corner() const {
 
 bool WindowPlacement::fillsScreen() const {
   return SDL_GetWindowFlags(window_) & (SDL_WINDOW_MAXIMIZED | SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MINIMIZED);
+}
+
+bool WindowPlacement::isMaximized() const {
+  const uint32_t flags = SDL_GetWindowFlags(window_);
+  if (flags & SDL_WINDOW_FULLSCREEN) return isMaximizedBelow_;
+  if (flags & SDL_WINDOW_MAXIMIZED) return true;
+  // The flag gets lost when a maximized window is minimized.
+  const Room room = Room::on(display());
+  return size().x >= room.size.x && size().y > room.within().y;
+}
+
+void WindowPlacement::toggleFullScreen() {
+  const bool isFullScreen = SDL_GetWindowFlags(window_) & SDL_WINDOW_FULLSCREEN;
+  isMaximizedBelow_ = isMaximized();
+  SDL_SetWindowFullscreen(window_, isFullScreen ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
+  if (isFullScreen && isMaximizedBelow_) SDL_MaximizeWindow(window_);
 }
 
 // The player's chosen size, reduced to the space available now.
@@ -121,6 +140,7 @@ bool WindowPlacement::takeRoomChange() {
 }
 
 void WindowPlacement::saveSize() {
+  preferences().set(kMaximizedKey, int32_t{isMaximized()});
   if (fillsScreen()) return;
   const glm::ivec2 now = size();
   if (now == reducedSize_ || fitInto(now, Room::on(display()).within()) != now)

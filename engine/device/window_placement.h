@@ -23,7 +23,9 @@ class WindowPlacement {
   explicit WindowPlacement(glm::ivec2 size);
   glm::ivec2 firstSize() const { return reducedSize_; }
   glm::ivec2 firstCorner() const;
+  bool beginsMaximized() const { return isMaximizedBelow_; }
   void follow(SDL_Window* window);  // once it is open
+  void toggleFullScreen();
 
   // Not every system reports that a screen was removed or resized; some only move the window to the next one. Call this
   // in each frame, and `keepInSight` when it returns true.
@@ -46,14 +48,16 @@ class WindowPlacement {
   };
 
   bool fillsScreen() const;
+  bool isMaximized() const;
   int display() const;
   glm::ivec2 size() const;
   glm::ivec2 corner() const;
   glm::ivec2 wantedSize();
 
   SDL_Window* window_ = nullptr;
-  glm::ivec2 chosenSize_{0};   // by the player
-  glm::ivec2 reducedSize_{0};  // to fit the screen, until the player resizes the window
+  glm::ivec2 chosenSize_{0};       // by the player
+  glm::ivec2 reducedSize_{0};      // to fit the screen, until the player resizes the window
+  bool isMaximizedBelow_ = false;  // what it returns to from full screen
   std::vector<Room> rooms_;
   glm::ivec2 lastCorner_{0};
   int lastDisplay_ = 0;
