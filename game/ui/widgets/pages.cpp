@@ -1,6 +1,7 @@
 #include "game/ui/widgets/pages.h"
 
 #include <algorithm>
+#include <cmath>
 #include <glm/geometric.hpp>
 
 #include "engine/scene/frame_time.h"
@@ -144,6 +145,17 @@ void CustomScrollRect::OnDragStopped(engine::PointerEvent& event) {
   }
   target_ = pagePositions_[static_cast<size_t>(page)];
   isFocusing_ = true;
+}
+
+void CustomScrollRect::OnScroll(glm::vec2, float scrollAmount) {
+  constexpr float kWheelStep = 100;
+  if (!active() || isDragging_ || pagePositions_.empty()) return;
+  wheelSteps_ -= scrollAmount / kWheelStep;
+  const float wholeSteps = std::trunc(wheelSteps_);
+  wheelSteps_ -= wholeSteps;
+  const int before = GetNearestFocus(isFocusing_ ? target_ : glm::vec2(m_Content->anchored()));
+  const int page = std::clamp(before + static_cast<int>(wholeSteps), 0, static_cast<int>(pagePositions_.size()) - 1);
+  if (page != before) FocusOnPoint(page);
 }
 
 // A touch may continue unnoticed; it must not leave the pages half turned.

@@ -1,5 +1,5 @@
-// Pages side by side. A quick swipe turns one page, a slow drag goes to the nearest. At rest the middle page and its
-// neighbours are visible, however wide the screen is; further ones appear during a drag.
+// Pages side by side. A quick swipe or a step of the mouse wheel turns one page, a slow drag goes to the nearest. At
+// rest the middle page and its neighbours are visible, however wide the screen is; further ones appear during a drag.
 #pragma once
 
 #include "base/data/event.h"
@@ -14,7 +14,8 @@ namespace game {
 class CustomScrollRect final : public engine::Component,
                                public engine::IDragStartHandler,
                                public engine::IDragMoveHandler,
-                               public engine::IDragStopHandler {
+                               public engine::IDragStopHandler,
+                               public engine::IScrollHandler {
  public:
   enum class FocusDirection : int32_t { Enter, Exit, Cancel, FromLeft, FromRight, FromBelow, FromAbove };
   enum class MovementRestriction : int32_t { Unrestricted, Elastic, Clamped };
@@ -39,6 +40,7 @@ class CustomScrollRect final : public engine::Component,
   void OnDragStarted(engine::PointerEvent& event) override;
   void OnDragMoved(engine::PointerEvent& event) override;
   void OnDragStopped(engine::PointerEvent& event) override;
+  void OnScroll(glm::vec2 position, float scrollAmount) override;
   void onLateUpdate() override;
   void onDisabled() override;
 
@@ -53,6 +55,7 @@ class CustomScrollRect final : public engine::Component,
   std::vector<engine::Ref<engine::OpacityGroup>> pageOpacity_;
   glm::vec2 pressPosition_{0}, contentStart_{0}, target_{0};
   double dragStartedAt_ = 0;
+  float wheelSteps_ = 0;  // a touchpad sends parts of a step
   bool isDragging_ = false, isFocusing_ = false;
 };
 

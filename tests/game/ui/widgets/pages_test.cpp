@@ -73,6 +73,12 @@ TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
     screens.stage.frames(120);
     EXPECT_EQ(scroll.CurrentFocus, 2);
     EXPECT_NEAR(middle(2), 0, 1);
+
+    for (const auto& [wheel, page] : {std::pair{100.0f, 1}, {-60, 1}, {-60, 2}, {-100, 2}, {300, 0}}) {
+      scroll.OnScroll({}, wheel);
+      screens.stage.frames(120);
+      EXPECT_EQ(scroll.CurrentFocus, page) << wheel;
+    }
     engine::mirrorInterface(false);
   }
 }
