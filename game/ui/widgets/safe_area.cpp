@@ -2,6 +2,7 @@
 
 #include "engine/device/input.h"
 #include "engine/device/screen.h"
+#include "engine/draw/camera.h"
 #include "engine/scene/object.h"
 #include "engine/scene/world.h"
 #include "engine/ui/canvas.h"
@@ -24,7 +25,8 @@ void ScreenFitter::onStarted() {
 }
 
 void ScreenFitter::onLateUpdate() {
-  setUpdates(Updates::None);
+  // If the screen has changed in the middle of this frame, canvases follow in the next one.
+  if (engine::screenSize() == engine::screen().size()) setUpdates(Updates::None);
   refit();
 }
 

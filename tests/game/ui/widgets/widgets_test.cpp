@@ -277,6 +277,19 @@ TEST_F(Pieces, EachModeLeavesTheBarsFreeThatItNames) {
   EXPECT_NEAR(height(strip), 50 + 132 * unit, 0.1);
 }
 
+TEST_F(Pieces, ACoverFitsAScreenThatChangesInTheMiddleOfAFrame) {
+  const auto& cover = authored<ResolutionToRect>([](ResolutionToRect&) {});
+  const glm::ivec2 before = engine::screen().size(), wide(1600, 800);
+  for (const glm::ivec2 size : {wide, before}) {
+    engine::screen().request(size);
+    shown.stage.frame();  // the canvas still has its old size
+    engine::setScreenSize(size);
+    shown.stage.frames(2);
+    EXPECT_EQ(cover.object().need<Rect>().size(), shown.canvas->need<Rect>().size()) << size.x;
+  }
+  engine::screen().request({0, 0});
+}
+
 TEST_F(Pieces, CutOutsTurnWithTheDevice) {
   const auto& overlay = authored<IPhoneXOverlayController>([&](IPhoneXOverlayController& controller) {
     controller.Portrait = object("Portrait");
