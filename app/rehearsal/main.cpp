@@ -160,6 +160,7 @@ Rehearsal readCommandLine(int count, char** words, std::string freshFolder) {
   std::string data = "--data", offscreen = "--offscreen", size = "--size", phone = "1080x1920";
   gameArguments.insert(gameArguments.begin(),
                        {words[0], offscreen.data(), size.data(), phone.data(), data.data(), freshFolder.data()});
+  if (file.empty()) throw base::BadArgument(kHelp);
   return {setup, app::readScript(file), app::readOptions(static_cast<int>(gameArguments.size()), gameArguments.data()),
           app::contentFolder(words[0])};
 }

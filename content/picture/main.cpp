@@ -1,6 +1,3 @@
-// tools/picture NAME OUT.png|OUT.jpg [--size 1080x1920] [--frames 1] [--yaw 60] [--pitch 30]
-//   [--view 42] [--bare 1]   of a stage: degrees from top to bottom; all of it as white card
-// Draws a stage, every look whose name matches, or stickers (stickers/coin), into a picture. No display is needed.
 #include <fnmatch.h>
 
 #include <cmath>
@@ -14,6 +11,13 @@
 #include "engine/draw/gl/device.h"
 
 namespace {
+
+constexpr char kHelp[] = R"(picture NAME OUT.png|OUT.jpg [--size 1080x1920] [--frames 1] [--yaw 60] [--pitch 30]
+  [--view 42] [--bare 1]   of a stage: degrees from top to bottom; all of it as white card
+
+Draws a stage, every look whose name matches, or stickers (stickers/coin), into a picture. No display is needed.
+tools/picture also draws the screens of the game.
+)";
 
 struct Options {
   std::string name, out = "picture.png";
@@ -130,6 +134,10 @@ void draw(const Options& options, const std::string& builtIn) {
 }  // namespace
 
 int main(int count, char** words) {
+  if (count == 2 && (words[1] == std::string("--help") || words[1] == std::string("-h"))) {
+    std::cout << kHelp;
+    return 0;
+  }
   try {
     draw(read(count, words), base::joinPath(base::folderOf(words[0]), "content/built-in"));
     return 0;
