@@ -18,17 +18,3 @@ std::string WritePackage(const LocPackage& package);
 Result<LocPackage, DeserializationError> ReadPackage(std::string_view bytes);
 
 }  // namespace sdk::localization
-
-template <>
-struct base::Names<sdk::localization::DeserializationError> {
-  static constexpr EnumName list[] = {{"NoError", sdk::localization::DeserializationError::NoError},
-                                      {"InvalidFormat", sdk::localization::DeserializationError::InvalidFormat},
-                                      {"WrongVersion", sdk::localization::DeserializationError::WrongVersion}};
-};
-template <>
-struct base::Names<sdk::localization::LoadError> {
-  static constexpr EnumName list[] = {{"None", sdk::localization::LoadError::None},
-                                      {"Unknown", sdk::localization::LoadError::Unknown},
-                                      {"NotFound", sdk::localization::LoadError::NotFound},
-                                      {"InvalidFormat", sdk::localization::LoadError::InvalidFormat}};
-};

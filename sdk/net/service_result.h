@@ -15,22 +15,6 @@ enum class TransportError : int32_t {
   PreconditionFailed = -6
 };
 
-}  // namespace sdk
-
-template <>
-struct base::Names<sdk::TransportError> {
-  using enum sdk::TransportError;
-  static constexpr EnumName list[] = {{"None", None},
-                                      {"Unknown", Unknown},
-                                      {"InternalError", InternalError},
-                                      {"CouldNotSerializeRequest", CouldNotSerializeRequest},
-                                      {"CouldNotDeserializeResponse", CouldNotDeserializeResponse},
-                                      {"Timeout", Timeout},
-                                      {"PreconditionFailed", PreconditionFailed}};
-};
-
-namespace sdk {
-
 // T is std::string for the text of the response, or base::Value for its JSON object.
 template <class T>
 class ServiceClientResult : public Result<WebErrorInfo<TransportError>> {

@@ -155,19 +155,3 @@ struct base::Names<sdk::WebMethod> {
   using enum sdk::WebMethod;
   static constexpr EnumName list[] = {{"Get", Get}, {"Post", Post}, {"Put", Put}, {"Delete", Delete}, {"Patch", Patch}};
 };
-template <>
-struct base::Names<sdk::WebError> {
-  using enum sdk::WebError;
-  static constexpr EnumName list[] = {{"None", None},
-                                      {"UnknownError", UnknownError},
-                                      {"NoInternet", NoInternet},
-                                      {"NoDns", NoDns},
-                                      {"Timeout", Timeout},
-                                      {"ConnectionLost", ConnectionLost},
-                                      {"Status", Status},
-                                      {"ProgressTimeout", ProgressTimeout},
-                                      {"BadRequest", BadRequest},
-                                      {"SslError", SslError},
-                                      {"NetworkingError", NetworkingError},
-                                      {"Canceled", Canceled}};
-};

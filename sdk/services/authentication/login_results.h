@@ -93,76 +93,8 @@ enum class LogoutError : int32_t { Unknown, Preconditions, NotLoggedIn };
 }  // namespace sdk
 
 template <>
-struct base::Names<sdk::LoginError> {
-  using enum sdk::LoginError;
-  static constexpr EnumName list[] = {{"Unknown", Unknown},
-                                      {"Preconditions", Preconditions},
-                                      {"ChannelNotConfigured", ChannelNotConfigured},
-                                      {"ChannelFailedLogin", ChannelFailedLogin},
-                                      {"SecuringCanceledLogin", SecuringCanceledLogin},
-                                      {"Impersonating", Impersonating},
-                                      {"InvalidEmailAddress", InvalidEmailAddress},
-                                      {"NoLoginAvailable", NoLoginAvailable},
-                                      {"EmailUpdateRequestExpired", EmailUpdateRequestExpired},
-                                      {"SecurityChallenge", SecurityChallenge},
-                                      {"AuthMethodAlreadyAttached", AuthMethodAlreadyAttached},
-                                      {"NoConnection", NoConnection},
-                                      {"InvalidExtToken", InvalidExtToken},
-                                      {"InvalidAuthToken", InvalidAuthToken},
-                                      {"ChannelNotSupported", ChannelNotSupported},
-                                      {"AccountNotFound", AccountNotFound},
-                                      {"RequestAuthCodeError", RequestAuthCodeError},
-                                      {"InvalidVerificationMethod", InvalidVerificationMethod},
-                                      {"CaptchaVerificationFailed", CaptchaVerificationFailed},
-                                      {"RequestDenied", RequestDenied},
-                                      {"InvalidInstallCredentials", InvalidInstallCredentials}};
-};
-template <>
-struct base::Names<sdk::AuthSecretError> {
-  using enum sdk::AuthSecretError;
-  static constexpr EnumName list[] = {{"Unknown", Unknown},
-                                      {"Invalid", Invalid},
-                                      {"NotFound", NotFound},
-                                      {"Inactive", Inactive},
-                                      {"ServerInternal", ServerInternal},
-                                      {"Expired", Expired},
-                                      {"Cancel", Cancel},
-                                      {"Preconditions", Preconditions},
-                                      {"RequestDenied", RequestDenied}};
-};
-template <>
 struct base::Names<sdk::SecurityMethodChoice> {
   using enum sdk::SecurityMethodChoice;
   static constexpr EnumName list[] = {
       {"Facebook", Facebook}, {"EmailAuth", EmailAuth}, {"EmailPassword", EmailPassword}, {"Captcha", Captcha}};
-};
-template <>
-struct base::Names<sdk::CaptchaChallengeFlowError> {
-  using enum sdk::CaptchaChallengeFlowError;
-  static constexpr EnumName list[] = {{"Internal", Internal},
-                                      {"Network", Network},
-                                      {"Cancel", Cancel},
-                                      {"NotSupported", NotSupported},
-                                      {"Preconditions", Preconditions}};
-};
-template <>
-struct base::Names<sdk::VerifyError> {
-  using enum sdk::VerifyError;
-  static constexpr EnumName list[] = {{"Preconditions", Preconditions},
-                                      {"AlreadyVerified", AlreadyVerified},
-                                      {"NotVerifiable", NotVerifiable},
-                                      {"ServiceError", ServiceError},
-                                      {"Unknown", Unknown}};
-};
-template <>
-struct base::Names<sdk::ImpersonateError> {
-  using enum sdk::ImpersonateError;
-  static constexpr EnumName list[] = {
-      {"Unknown", Unknown}, {"InvalidEmailAddress", InvalidEmailAddress}, {"Preconditions", Preconditions}};
-};
-template <>
-struct base::Names<sdk::LogoutError> {
-  using enum sdk::LogoutError;
-  static constexpr EnumName list[] = {
-      {"Unknown", Unknown}, {"Preconditions", Preconditions}, {"NotLoggedIn", NotLoggedIn}};
 };

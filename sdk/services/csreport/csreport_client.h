@@ -48,10 +48,3 @@ template <>
 std::shared_ptr<CsReportServiceBase> CsReportPackage::Service() const;  // logs its own name after the end
 
 }  // namespace sdk
-
-template <>
-struct base::Names<sdk::CreateError> {
-  using enum sdk::CreateError;
-  static constexpr EnumName list[] = {
-      {"Unknown", Unknown}, {"InternalError", InternalError}, {"PreconditionFailure", PreconditionFailure}};
-};

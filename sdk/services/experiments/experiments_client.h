@@ -141,43 +141,6 @@ struct base::Names<sdk::AbexServiceError> {
                                       {"InvalidPayload", InvalidPayload}};
 };
 template <>
-struct base::Names<sdk::AssignmentError> {
-  using enum sdk::AssignmentError;
-  static constexpr EnumName list[] = {{"Unknown", Unknown},
-                                      {"InternalError", InternalError},
-                                      {"ChannelAssignmentFailure", ChannelAssignmentFailure},
-                                      {"ChannelNotFound", ChannelNotFound},
-                                      {"UnableToCreateChannelController", UnableToCreateChannelController},
-                                      {"ExperimentDoesNotExist", ExperimentDoesNotExist},
-                                      {"RequiredAttributesUnavailable", RequiredAttributesUnavailable},
-                                      {"PlatformNotFound", PlatformNotFound},
-                                      {"ConfigurationNotFound", ConfigurationNotFound},
-                                      {"VariantAssignmentFailure", VariantAssignmentFailure},
-                                      {"VariantNotFound", VariantNotFound},
-                                      {"WekaRecommendationFailure", WekaRecommendationFailure},
-                                      {"UnableToGenerateEventPayloadMessage", UnableToGenerateEventPayloadMessage},
-                                      {"UnableToGenerateEventPayloadMac", UnableToGenerateEventPayloadMac}};
-};
-template <>
-struct base::Names<sdk::LogEventError> {
-  using enum sdk::LogEventError;
-  static constexpr EnumName list[] = {{"Unknown", Unknown},
-                                      {"InternalError", InternalError},
-                                      {"ExperimentDoesNotExist", ExperimentDoesNotExist},
-                                      {"PlatformNotFound", PlatformNotFound},
-                                      {"ConfigurationNotFound", ConfigurationNotFound},
-                                      {"NoEventType", NoEventType},
-                                      {"InvalidAssignEvent", InvalidAssignEvent},
-                                      {"InvalidEventPayload", InvalidEventPayload},
-                                      {"InvalidEventPayloadExperiment", InvalidEventPayloadExperiment},
-                                      {"InvalidEventPayloadEnvironment", InvalidEventPayloadEnvironment},
-                                      {"InvalidEventPayloadMac", InvalidEventPayloadMac},
-                                      {"MissingEventPayload", MissingEventPayload},
-                                      {"InvalidTrackingId", InvalidTrackingId},
-                                      {"InvalidPayloadEvents", InvalidPayloadEvents},
-                                      {"InvalidPayloadLogMulti", InvalidPayloadLogMulti}};
-};
-template <>
 struct base::Names<sdk::AbexEnvironment> {
   using enum sdk::AbexEnvironment;
   static constexpr EnumName list[] = {{"production", Production}, {"staging", Staging}, {"development", Development}};

@@ -31,7 +31,8 @@ base::OptText textIf(bool isRequested, const Value& object, std::string_view key
 LeaderboardResult::Info errorOf(const JsonResult& response) {
   using Made = Result<LeaderboardError>;
   using enum LeaderboardError;
-  if (!response.Response) return Made::Error(InternalError, "Service returned empty response").ErrorInfo();
+  if (!response.Response)
+    return Made::Error(InternalError, "Service returned empty response", response.ErrorInfo()).ErrorInfo();
   const auto header = [&](const char* name) { return response.Response->GetHeader(name).value_or(""); };
   if (!response.Response->GetHeader("ERROR-CODE"))
     return Made::Error(InternalError, "Service reported an error.", response.ErrorInfo()).ErrorInfo();

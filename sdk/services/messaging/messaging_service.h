@@ -183,23 +183,19 @@ struct base::Fields<sdk::OptOutStatusParams> {
   static constexpr Entry list[] = {sdk::JsonField<&T::Apps>("apps")};
 };
 
-#define SDK_MESSAGING_ERROR(Name, ...)                                                                   \
-  template <>                                                                                            \
-  struct base::Names<sdk::Name> {                                                                        \
-    using E = sdk::Name;                                                                                 \
-    static constexpr EnumName list[] = {{"Unknown", E::Unknown},                                         \
-                                        {"PreconditionFailure", E::PreconditionFailure},                 \
-                                        {"InternalError", E::InternalError} __VA_OPT__(, ) __VA_ARGS__}; \
-  }
-SDK_MESSAGING_ERROR(SavePushNotificationContactError, {"ResourceNotFound", E::ResourceNotFound});
-SDK_MESSAGING_ERROR(SendPushNotificationError, {"RequestThrottled", E::RequestThrottled});
-SDK_MESSAGING_ERROR(SendBatchPushNotificationError);
-SDK_MESSAGING_ERROR(SaveEmailContactError);
-SDK_MESSAGING_ERROR(SendEmailError);
-SDK_MESSAGING_ERROR(SendBatchEmailError);
-SDK_MESSAGING_ERROR(SendA2UError);
-SDK_MESSAGING_ERROR(SendBatchA2UError);
-SDK_MESSAGING_ERROR(ShowOptInConsentError);
-SDK_MESSAGING_ERROR(OptInStatusError);
-SDK_MESSAGING_ERROR(SetConsentBackoffError);
-#undef SDK_MESSAGING_ERROR
+template <>
+struct base::Names<sdk::SavePushNotificationContactError> {
+  using enum sdk::SavePushNotificationContactError;
+  static constexpr EnumName list[] = {{"Unknown", Unknown},
+                                      {"PreconditionFailure", PreconditionFailure},
+                                      {"InternalError", InternalError},
+                                      {"ResourceNotFound", ResourceNotFound}};
+};
+template <>
+struct base::Names<sdk::SendPushNotificationError> {
+  using enum sdk::SendPushNotificationError;
+  static constexpr EnumName list[] = {{"Unknown", Unknown},
+                                      {"PreconditionFailure", PreconditionFailure},
+                                      {"InternalError", InternalError},
+                                      {"RequestThrottled", RequestThrottled}};
+};

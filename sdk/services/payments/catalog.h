@@ -64,11 +64,6 @@ class CatalogCache {
 }  // namespace sdk::payments
 
 template <>
-struct base::Names<sdk::payments::CacheError> {
-  using enum sdk::payments::CacheError;
-  static constexpr EnumName list[] = {{"Unknown", Unknown}, {"NoCacheFound", NoCacheFound}};
-};
-template <>
 struct base::Names<sdk::payments::CatalogError> {
   using enum sdk::payments::CatalogError;
   static constexpr EnumName list[] = {{"RequestFailed", RequestFailed},

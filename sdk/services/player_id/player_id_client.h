@@ -39,12 +39,6 @@ class QidsService {
 }  // namespace sdk
 
 template <>
-struct base::Names<sdk::MapQidsError> {
-  using enum sdk::MapQidsError;
-  static constexpr EnumName list[] = {
-      {"Unknown", Unknown}, {"InternalError", InternalError}, {"InvalidSnuids", InvalidSnuids}};
-};
-template <>
 struct sdk::ServiceErrors<sdk::MapQidsError> {
   static constexpr MapQidsError unknown = MapQidsError::Unknown, internal = MapQidsError::InternalError,
                                 refused = MapQidsError::InvalidSnuids;

@@ -91,10 +91,3 @@ struct std::hash<sdk::BlobId> {
     return std::hash<sdk::Pid>()(id.UserId) * 31 + std::hash<std::string>()(id.BlobName);
   }
 };
-template <>
-struct base::Names<sdk::StorageError> {
-  using enum sdk::StorageError;
-  static constexpr EnumName list[] = {
-      {"Unknown", Unknown},           {"InternalError", InternalError}, {"AlreadyExists", AlreadyExists},
-      {"DoesNotExist", DoesNotExist}, {"CasMismatch", CasMismatch},     {"NegativeInitialValue", NegativeInitialValue}};
-};

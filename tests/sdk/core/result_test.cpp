@@ -4,18 +4,17 @@
 
 using namespace sdk;
 
+namespace sdk {
+enum class BoxError { None, Full, Closed };
+}
+
 namespace {
 
-enum class Code { None, Full, Closed };
+using Code = BoxError;
 using Answer = Result<int, Code>;
 using Lines = std::vector<std::string>;
 
 }  // namespace
-
-template <>
-struct base::Names<Code> {
-  static constexpr EnumName list[] = {{"None", Code::None}, {"Full", Code::Full}, {"Closed", Code::Closed}};
-};
 
 TEST(ErrorInfo, ChoosesItsMessageAndPrintsItsCause) {
   const auto inner = std::make_shared<ErrorInfo<Code>>(Code::Full);
