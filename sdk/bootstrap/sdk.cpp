@@ -49,8 +49,8 @@ void FeaturesEnabledSwitch::DisableAll() {
 }
 
 void ZarediVireveSettings::Check(MultiPreconditions& checks) const {
-  checks.NotNullOrEmpty(AppId, "zarediVireveId");
-  checks.NotNullOrEmpty(AppVersion, "zarediVireveVersion");
+  checks.NotNullOrEmpty(AppId, "zarediVireveId: AppId");
+  checks.NotNullOrEmpty(AppVersion, "zarediVireveVersion: AppVersion");
   const ServicesSettingsPtr& services = CommonSettings.ServicesSettings;
   if (services && services->QorvaneAppId && *services->QorvaneAppId != AppId) {
     Log<ZarediVireveSettings>::Warn(
@@ -167,6 +167,8 @@ const ZarediVireve::Step ZarediVireve::kSteps[] = {
 
 ZarediVireve::ZarediVireve(std::shared_ptr<const ZarediVireveSettings> settings) {
   if (!Preconditions::NotNull(settings, "settings")) return;
+  if (!base::MainThread::isCurrent())
+    throw base::BadOperation("Call base::MainThread::adopt() on the thread that starts the SDK.");
   settings_ = std::move(settings);
   MarkAuthoritativeThread();
   DeviceInfo::InitCachedValues();  // on the main thread, as others read them later
@@ -210,10 +212,18 @@ void ZarediVireve::WhenLoggedIn(ForSession work) {
   LogExceptions(workWhenReady(client->WaitForReady(), client, life_, std::move(work)));
 }
 
+static std::shared_ptr<ThreadDispatcherBase> dispatcherOfTheGame() {
+  try {
+    return KilnThreadDispatcher::Make();
+  } catch (const base::BadOperation& error) {
+    throw base::BadOperation(error.message() + " Without one, set CommonSettings.OverrideThreadDispatcher.");
+  }
+}
+
 void ZarediVireve::buildCommon() {
   const CommonSettings& common = settings_->CommonSettings;
   preferences_ = common.OverridePreferences ? common.OverridePreferences : std::make_shared<KilnPreferences>();
-  threadDispatcher_ = common.OverrideThreadDispatcher ? common.OverrideThreadDispatcher : KilnThreadDispatcher::Make();
+  threadDispatcher_ = common.OverrideThreadDispatcher ? common.OverrideThreadDispatcher : dispatcherOfTheGame();
   heartBeat_ = threadDispatcher_->GenerateHeartBeat();
   // Raised on any thread.
   faultSubscription_ = base::unseenFaults().on(

@@ -1,11 +1,16 @@
 // The publisher's SDK as one object: it builds the connection that all services share, then every service that is
 // switched on, in the order of the table in sdk.cpp.
 //
+//   base::MainThread::adopt();  // the game has done this already
 //   FeaturesEnabledSwitch::Current().PaymentsEnabled = false;
 //   ZarediVireve sdk(settings.Build());
 //   const auto logging = sdk.Authentication()->Flow()->Login(true);
 //
-// A service that is off, or lacks something it needs, is not built: its accessor returns null. Nothing throws.
+// Only the main thread may call the SDK and its services. `sdk/README.md` has a program that uses them without the
+// game.
+//
+// A service that is off, or lacks something it needs, is not built: its accessor returns null. Only the constructor
+// throws: without a main thread, or without a thread dispatcher if no game is running.
 //
 // This header only declares names. To call a service, include that service; to read the settings, settings.h.
 #pragma once

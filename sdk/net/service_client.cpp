@@ -16,12 +16,13 @@ using ClientLog = Log<ServiceClient>;
 // Shows the call as a curl command for the log, with safe quoting.
 struct CurlCall {
   const WebRequestBase& request;
-  const base::OptText& body;
+  const base::OptText& body;  // never compressed, unlike the request's
 
   static std::string quoted(std::string_view text) { return "'" + base::replaceAll(text, "'", "'\\''") + "'"; }
   std::string ToString() const {
     std::string line = "curl -i -X " + VerbOf(request.Call.Method);
-    for (const auto& [name, value] : request.Call.Headers) line += " -H " + quoted(name + ":" + value);
+    for (const auto& [name, value] : request.Call.Headers)
+      if (name != "Content-Encoding") line += " -H " + quoted(name + ":" + value);
     if (body) line += " -d " + quoted(*body);
     return line + " " + quoted(request.Call.Url);
   }
@@ -80,9 +81,7 @@ ServicesSettingsPtr ServiceClient::Settings() const {
   return Preconditions::False(isDisposed_, "disposed") ? settings_ : nullptr;
 }
 
-bool ServiceClient::HasUserAuth() const {
-  return !isDisposed_ && session_ && session_->HasToken() && !hasInternalAuth_;
-}
+bool ServiceClient::HasUserAuth() const { return isUsable() && session_ && session_->HasToken() && !hasInternalAuth_; }
 
 Task<bool> ServiceClient::WaitForReady() { return isDisposed_ ? Task<bool>() : readySource_.task(); }
 
@@ -140,6 +139,8 @@ WebHeaders ServiceClient::ownHeaders(const ServiceCall& call) {
 }
 
 Task<StringResult> ServiceClient::Send(ServiceCall call) {
+  if (!Preconditions::True(IsOnItsThread(), OtherThread))
+    co_return refused(TransportError::PreconditionFailed, OtherThread);
   MultiPreconditions checks;
   checks.False(isDisposed_, "disposed");
   checks.NotNull(call.Uri, "uri");
@@ -191,6 +192,9 @@ static StringResult resultOf(const Task<WebResult>& sendTask, const WebRequestPt
   const WebResult& result = sendTask.value();
   ClientLog::Info("Response #{2} - Service Call to {0} completed: {1}", ForLog(uri), ForLog(result.Response), number);
   ClientLog::Trace(result.IsSuccessful() ? "Response succeeded!" : "Response failed!");
+  if (result.Response && result.Response->Status == 404 && result.Response->Text.value_or("").empty())
+    ClientLog::Warn("No service answers at {0}. Check the address of the services, and the secret in it.",
+                    ForLog(request->Call.Url));
   if (result.IsSuccessful()) return StringResult(result.Response->Text, request, result.Response);
   return StringResult(TransportError::InternalError, request, result.Response, "Web request error.", result.ErrorInfo(),
                       result.IsRetryable);

@@ -3,9 +3,12 @@
 //   client->RequestJson("/track/events", WebMethod::Post, body)
 //   client->RequestString(uri, WebMethod::Get, {}, {.Settings = elsewhere})
 //
-// Calls are never retried here: the result says whether a retry may help. Main thread only.
+// Calls are never retried here: the result says whether a retry may help.
+//
+// Only the thread that created the client may call it, as a rule the main thread; calls from others are refused.
 #pragma once
 
+#include <thread>
 #include <variant>
 
 #include "base/data/value.h"
@@ -88,6 +91,9 @@ class ServiceClientBase : public IServiceAuth {
   virtual bool IsDisposed() const = 0;
   virtual void Dispose() = 0;
 
+  static constexpr const char* OtherThread = "Only the thread that started the SDK may call its services.";
+  bool IsOnItsThread() const { return std::this_thread::get_id() == thread_; }
+
   // Raised on the server's word, before the caller gets the response; exceptions of handlers are logged.
   base::Event<> SessionExpired, AccountDeleted;
   struct States {
@@ -97,6 +103,9 @@ class ServiceClientBase : public IServiceAuth {
 
  protected:
   ServiceClientBase() = default;
+
+ private:
+  const std::thread::id thread_ = std::this_thread::get_id();
 };
 using ServiceClientPtr = std::shared_ptr<ServiceClientBase>;
 
@@ -106,13 +115,13 @@ class ServiceClient : public ServiceClientBase {
   ServiceClient(std::shared_ptr<WebClientBase> webClient, ServicesSettingsPtr settings);
 
   bool HasUserAuth() const override;
-  bool HasInternalAuth() const override { return !isDisposed_ && hasInternalAuth_; }
+  bool HasInternalAuth() const override { return isUsable() && hasInternalAuth_; }
   Task<bool> WaitForReady() override;
   void SetAdditionnalHeaders(std::optional<WebHeaders> headers) override;
   void SetInternalAuth() override;
   void SetSession(ServiceSessionPtr session) override;
   void SetQvAppLoadId(std::optional<int64_t> id) override;
-  ServiceSessionPtr Session() const override { return isDisposed_ ? nullptr : session_; }
+  ServiceSessionPtr Session() const override { return isUsable() ? session_ : nullptr; }
   ServicesSettingsPtr Settings() const override;
   States& Events() override { return events_; }
   bool IsDisposed() const override { return isDisposed_; }
@@ -120,6 +129,7 @@ class ServiceClient : public ServiceClientBase {
 
  private:
   Task<StringResult> Send(ServiceCall call) override;
+  bool isUsable() const { return IsOnItsThread() && !isDisposed_; }  // no other thread may read the session
   Task<StringResult> transmit(ServiceCall call, base::OptText body);
   WebHeaders ownHeaders(const ServiceCall& call);
   void reportLostSession(const StringResult& result);

@@ -11,7 +11,7 @@ RawPathPart JoinNames(const std::vector<std::string>& names) {
 ServiceRequest::ServiceRequest(ServiceClientPtr client, WebMethod method, std::string_view pattern,
                                std::vector<RawPathPart> parts)
     : client_(std::move(client)), method_(method) {
-  Checks.NotNull(client_, "serviceClient");
+  if (Checks.NotNull(client_, "serviceClient")) Checks.True(client_->IsOnItsThread(), client_->OtherThread);
   const auto settings = client_ ? client_->Settings() : nullptr;
   size_t next = 0;
   for (size_t start = 0; start < pattern.size();) {

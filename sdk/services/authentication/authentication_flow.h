@@ -98,7 +98,9 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   Task<T> awaitExternal(Task<T> answer);
   template <class F>
   auto handleAnswer(F operation) -> std::invoke_result_t<F&>;
-  bool mayRefresh() const { return account_ && !isImpersonating_ && running_ > 0 && IsAsking(); }
+  bool mayRefresh() const {
+    return client_->IsOnItsThread() && account_ && !isImpersonating_ && running_ > 0 && IsAsking();
+  }
   Task<LoginResult> refreshMeanwhile();
   Task<> waitForRefresh() const;
   bool usable() const { return static_cast<bool>(Preconditions::False(isDisposed_, "isDisposed")); }

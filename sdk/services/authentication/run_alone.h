@@ -29,6 +29,7 @@ class AuthenticationFlow::ScopedCount {
 template <class F>
 auto AuthenticationFlow::runAlone(F operation) -> std::invoke_result_t<F&> {
   const auto self = shared_from_this();
+  if (!client_->IsOnItsThread()) throw base::BadOperation(client_->OtherThread);
   if (running_) Log<AuthenticationFlow>::Info("An account operation is waiting for the previous one.");
   const ScopedCount running(running_);
   const auto turn = gate_.take();

@@ -6,6 +6,7 @@
 #include "base/io/files.h"
 #include "base/tasks/thread_queue.h"
 #include "sdk/tasks/logging/type_registry.h"
+#include "tests/kit/error_message.h"
 #include "tests/kit/wait.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
@@ -94,6 +95,15 @@ TEST_F(TheSdk, BuildsEnabledPackagesAndLogsTheDisabledOnes) {
   settings.AppId.clear();
   EXPECT_EQ(settings.Build(), nullptr);
   EXPECT_FALSE(ZarediVireve(nullptr).Net());
+}
+
+TEST_F(TheSdk, NamesWhatAProgramWithoutTheGameMustProvide) {
+  settings.CommonSettings.OverrideThreadDispatcher = nullptr;
+  const auto fault = [&] { return kit::errorMessageOf([&] { ZarediVireve sdk(settings.Build()); }); };
+  EXPECT_NE(fault().find("CommonSettings.OverrideThreadDispatcher"), std::string::npos);
+  std::string message;
+  std::thread([&] { message = fault(); }).join();
+  EXPECT_NE(message.find("base::MainThread::adopt()"), std::string::npos);
 }
 
 TEST_F(TheSdk, UsesTheSocialNetworkThatTheProgramRegisters) {

@@ -179,6 +179,7 @@ TEST_F(Calls, WriteNoSecretIntoTheLog) {
   const std::string body = R"({"login":{"id":"a@b","secret":"login-secret"},"password":"it's"})";
   wait(client->RequestJson("login", WebMethod::Post, body));
   wait(client->RequestJson("login", WebMethod::Post, body + std::string(600, ' ')));
+  wait(client->RequestJson("no-such-secret/login", WebMethod::Get));
   ServiceClientBase::States states;
   std::string text;
   for (const auto& line : log.take()) text += line + "\n";
@@ -188,6 +189,8 @@ TEST_F(Calls, WriteNoSecretIntoTheLog) {
   }
   EXPECT_THAT(text, testing::HasSubstr("Request #0 - Service Call to login"));
   EXPECT_THAT(text, testing::HasSubstr("curl -i -X POST"));
+  EXPECT_THAT(text, testing::Not(testing::HasSubstr("-H 'Content-Encoding"))) << "the command's body is not compressed";
+  EXPECT_THAT(text, testing::HasSubstr("WARN No service answers at"));
 }
 
 TEST_F(Calls, NeitherReadNorLogEndlessAnswers) {

@@ -98,6 +98,19 @@ TEST_F(ServiceCalls, NameWhatWentWrong) {
   }
 }
 
+TEST_F(ServiceCalls, AreRefusedOnOtherThreads) {
+  connection.login("secret-token", Pid(int64_t{12}));
+  std::string refusals[2];
+  std::thread other([&] {
+    refusals[0] = tea.Brew("green", {}, {}).value().ErrorInfo()->Message;
+    refusals[1] = connection.client->RequestString("tea", WebMethod::Get).value().ErrorInfo()->Message;
+  });
+  connection.login("next-token", Pid(int64_t{12}));  // the thread sanitizer would report if they read the session
+  other.join();
+  for (const std::string& refusal : refusals) EXPECT_NE(refusal.find(ServiceClientBase::OtherThread), refusal.npos);
+  EXPECT_EQ(server.count(), 0u);
+}
+
 TEST(ServiceSettings, AreBuiltOnlyWhenTheyAreValid) {
   struct KettleSettings : Buildable<KettleSettings> {
     int32_t Litres = 1;

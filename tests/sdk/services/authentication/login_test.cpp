@@ -1,5 +1,6 @@
 // Whole stories of players and their accounts, over real sockets.
 #include <filesystem>
+#include <future>
 
 #include <gmock/gmock-matchers.h>
 
@@ -404,11 +405,11 @@ TEST_F(Accounts, AnAnswerAfterTheEndOfTheGameChangesNothing) {
   for (const char* answer : {"", "accountNotFound"}) {
     anna->start();
     if (*answer) refuseLogin(answer);
-    Task<LoginResult> logging;
-    backend.loop().call([&] {  // the services cannot answer before this has ended
-      logging = anna->flow().Login(true);
-      anna->package->Dispose();
-    });
+    std::promise<void> ended;
+    backend.loop().post([&] { ended.get_future().wait(); });  // the services cannot answer before this
+    const auto logging = anna->flow().Login(true);
+    anna->package->Dispose();
+    ended.set_value();
     EXPECT_FALSE(anna->line->wait(logging).IsSuccessful());
     EXPECT_FALSE(anna->line->client->HasUserAuth());
     EXPECT_TRUE(anna->preferences.HasKey(FacebookWrapperStandIn::UserKey));
