@@ -7,13 +7,16 @@
 
 #include "backend/services/table.h"
 #include "base/error/error.h"
+#include "base/io/files.h"
 #include "base/io/folder_lock.h"
+#include "base/text/text.h"
 #include "sdk/tasks/logging/config.h"
 
 namespace {
 
 constexpr char kHelp[] = R"(city_backend [options]
   --port N            the default is any free port
+  --secret FILE       keeps the address after a restart: the file with its secret, created if it is missing
   --folder FOLDER     where players and their cities are saved; without it, only in memory
   --definitions FILE  the game's definitions: build/release/content/data/game.protodb
   --content FOLDER    the release that players download: build/release/content/packaged
@@ -27,6 +30,15 @@ constexpr char kHelp[] = R"(city_backend [options]
 Prints its address and serves until it gets a signal or its standard input ends, so it never outlives a program that
 started it.
 )";
+
+// A file, as other users of the computer can see command lines.
+std::string readSecret(const std::string& file) {
+  if (!base::fileExists(file)) base::replaceFile(file, backend::newSecret(), base::Flush::Now, base::ReadableBy::Owner);
+  const std::string secret(base::trim(base::readFile(file)));
+  if (secret.size() != 32 || secret.find_first_not_of("0123456789abcdef") != secret.npos)
+    throw base::BadFormat(file + " has no secret: 32 digits from 0 to f.");
+  return secret;
+}
 
 backend::Options readOptions(int count, char** words) {
   backend::Options options;
@@ -48,6 +60,8 @@ backend::Options readOptions(int count, char** words) {
     }
     if (word == "--port")
       options.address.port = number(next());
+    else if (word == "--secret")
+      options.address.secret = readSecret(next());
     else if (word == "--folder")
       options.folder = next();
     else if (word == "--definitions")

@@ -1,7 +1,7 @@
 // The services that the game talks to, on the player's own machine. Runs as a program of its own (backend/main.cpp) or
 // inside a test:
 //
-//   backend::Backend backend(backend::Options{.folder = folder.path()});
+//   backend::Backend backend({.folder = folder.path()}, backend::allServices());
 //   connectTo(backend.url());
 #pragma once
 

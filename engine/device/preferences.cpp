@@ -158,7 +158,7 @@ void Preferences::Store::save() {
   }
   if (file.empty()) return;
   try {
-    base::makeFolder(std::string(base::folderOf(file)));
+    if (const std::string folder(base::folderOf(file)); !folder.empty()) base::makeFolder(folder);
     sealedFile().write(content);
   } catch (...) {
     const std::lock_guard guard(lock);

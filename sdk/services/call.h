@@ -5,7 +5,7 @@
 //         .Needs(id, "conversationId")
 //         .ActingFor(player)
 //         .With("id", id)
-//         .Read([](const base::Value& response) { return *FromJson<Conversation>(response); });
+//         .Read([this](const base::Value& response) { return ConversationIn(client_, response); });
 //   }
 //
 // If a check fails, nothing is sent and the operation ends with the service's error for that. The same happens without

@@ -4,7 +4,7 @@
 //   {"name": "Shop", "MeshPainter": {"_defaultPalette": {"asset": "Palettes/own"}}, "children": [
 //     {"name": "Awning", "use": "models/awning", "MeshColorId": {"_colorId": "Accent"}}]}
 //
-//   PaintModel(shop, GetPaletteByProtoId(db, tile.PaletteId));
+//   PaintModel(shop, GetPaletteByProtoId(db, *tile.PaletteId));
 #pragma once
 
 #include "engine/draw/mesh_renderer.h"

@@ -2,7 +2,7 @@
 // cycle of the app:
 //
 //   tracking.OnAppStarted();
-//   tracking.TermsOfService.LogEvent({.Action = "accept"});
+//   tracking.TermsOfService.LogEvent(TermsOfServiceAction{.Action = "accept"});
 //
 // Nothing is accepted before the start or after the end, and nothing throws. Callers that need no result use the
 // service itself.

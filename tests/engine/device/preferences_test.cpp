@@ -5,6 +5,8 @@
 #include <sys/resource.h>
 #include <sys/stat.h>
 
+#include <filesystem>
+
 #include "base/io/files.h"
 #include "tests/kit/scene/stage.h"
 
@@ -39,6 +41,16 @@ TEST_F(PreferencesTest, ComeBackWithTheirKinds) {
   EXPECT_FALSE(reopened.getInt("volume"));
   EXPECT_EQ(reopened.getFloat("endless"), std::numeric_limits<float>::infinity());
   EXPECT_EQ(reopened.getText("name"), "Élodie \"7\"");
+}
+
+TEST_F(PreferencesTest, MayBeInTheCurrentFolder) {
+  const auto before = std::filesystem::current_path();
+  std::filesystem::current_path(folder.path());
+  Preferences store("preferences.json");
+  store.set("level", 7);
+  EXPECT_NO_THROW(store.save());
+  std::filesystem::current_path(before);
+  EXPECT_EQ(Preferences(folder.file("preferences.json")).getInt("level"), 7);
 }
 
 TEST_F(PreferencesTest, ReachTheDiskByThemselves) {

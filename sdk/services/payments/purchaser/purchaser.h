@@ -3,7 +3,7 @@
 //   purchaseSubscriptions += purchaser.PurchaseCompleted.on([&](const PurchaseEventArgs& bought) {
 //     grant(bought, [&] { purchaser.FinishTransaction(bought.Transaction.TransactionId()); });
 //   });
-//   purchaser.Purchase(PurchaseRequest(purchaser.Items().front()));
+//   purchaser.Purchase(PurchaseRequest(purchaser.PurchasableItems().front()));
 //
 // A completed purchase is reported again and again, even after a restart, until it is finished: grant each transaction
 // id only once, and finish it when the grant is saved. So the player gets everything that was paid for, and nothing
