@@ -51,6 +51,8 @@ class InputSystem {
   void CancelPotentialClick(int touchId);
   void ContinueDrag(const Object& object);                 // takes over the current drag once it is cancelled
   bool IsAnsweringTap() const { return answers_.held(); }  // true within the handlers of a click
+  // For what a click has started, but happens later: the hold extends the answer.
+  [[nodiscard]] base::Hold AnswerTap() { return answers_.take(); }
   bool CheckEnabledUI(const engine::SceneObject* object) const;
 
   Object CatchAllObject;

@@ -37,7 +37,9 @@ BINDABLE(PopulationInfoDialogViewModel, ScreenModel, Population, NextPopulation,
 namespace game {
 
 void ShowPopulationInfo() {
-  ShowScreen<PopulationInfoDialogViewModel>({"PopulationInfoDialog"}, [&root = ModelRoot::Instance()](auto& model) {
+  // Above the tools and the project books, beside which the counter takes taps.
+  const ScreenOptions screen{.id = "PopulationInfoDialog", .priority = GameController::INSPECT};
+  ShowScreen<PopulationInfoDialogViewModel>(screen, [&root = ModelRoot::Instance()](auto& model) {
     model.CityName = GetValidPlayerName(&root.LocalPlayerInfo->Blob);
     model.Population = root.GameboardModel->Population.Value();
     const CityTitles titles = CityTitlesOf(*root.ProtoDB, root.LocalPlayerInfo->Blob);

@@ -10,8 +10,8 @@
 #include "game/data/save/player_blob.h"
 #include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"
-#include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_room.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/play/projects/project_screens.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
@@ -189,16 +189,14 @@ namespace {
 
 class EnhancementDialogController final : public Screen<EnhancementDialogViewModel, PanelController> {
  public:
-  EnhancementDialogController(const CitySystems& systems, GameboardInputSystem& board,
-                              const ProtoProjectSchedule& schedule)
+  EnhancementDialogController(const CityRoot& root, const ProtoProjectSchedule& schedule)
       : Screen({screens::kBooks},
                [this](EnhancementDialogViewModel& model) {
                  model_ = engine::Ref<EnhancementDialogViewModel>(&model);
                  model.startingIndex = schedule_.UISortIndex;
-                 model.Initialize(systems_);
+                 model.Initialize(*root_.Systems);
                }),
-        systems_(systems),
-        board_(board),
+        root_(root),
         schedule_(schedule) {}
 
   bool Shows(const ProtoProjectSchedule& schedule) const {
@@ -216,32 +214,35 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
                           .panel = pieces::kProjectPanel,
                           .pausesQuests = true,
                           .hidesQuestCard = true});
-    boardSubscriptions_ += board_.OnClick.on(engine::safely([this](const auto&...) {
-      board_.ConsumeClick();
+    GameboardInputSystem& board = *root_.GameboardInputSystem;
+    subscriptions_ += board.OnClick.on(engine::safely([this, &board](const auto&...) {
+      board.ConsumeClick();
       Close();
     }));
-    boardSubscriptions_ += board_.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
+    subscriptions_ += board.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
       if (glm::length(event.delta) > InputSystem::kTouchSlopPixels) Close();
     }));
+    const auto close = engine::safely([this](const auto&...) { Close(); });
+    subscriptions_ += root_.ScreenRequests->BuildRequested.on(close);
+    subscriptions_ += root_.ScreenRequests->TwinsRequested.on(close);
     Screen::Enter();
-    // The other books' cards stay active, and so does the city: a touch there closes the books.
-    if (HUDPanel* cards = HUDPanels::Instance() ? HUDPanels::Instance()->Find(pieces::kProjectPanel) : nullptr)
-      enabledUI_.emplace_back(&cards->object());
-    enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
+    // The counters, the build button and the other books' cards stay active, and so does the city: a touch there closes
+    // the books.
+    enabledUI_.push_back(root_.UIContext->HUDRoot);
+    enabledUI_.push_back(root_.InputSystem->CatchAllObject);
   }
 
   void Exit() override {
-    boardSubscriptions_.end();
-    if (std::exchange(isOpen_, false)) TrackBook(systems_, schedule_, "close");
+    subscriptions_.end();
+    if (std::exchange(isOpen_, false)) TrackBook(*root_.Systems, schedule_, "close");
     Screen::Exit();
   }
 
  private:
-  const CitySystems& systems_;
-  GameboardInputSystem& board_;
+  const CityRoot& root_;
   const ProtoProjectSchedule& schedule_;
   engine::Ref<EnhancementDialogViewModel> model_;
-  base::Subscriptions boardSubscriptions_;
+  base::Subscriptions subscriptions_;
   bool isOpen_ = false;
 };
 
@@ -255,9 +256,7 @@ void ShowProjectBooks(const ProtoProjectSchedule* schedule) {
   if (!schedule) return;  // there may be no book
   if (EnhancementDialogController* open = openBooks())
     return open->Shows(*schedule) ? open->Close() : open->Focus(*schedule);
-  const ModelRoot& root = ModelRoot::Instance();
-  ToDoList::Instance().Add(
-      std::make_shared<EnhancementDialogController>(*root.Systems, *root.GameboardInputSystem, *schedule));
+  ToDoList::Instance().Add(std::make_shared<EnhancementDialogController>(ModelRoot::Instance(), *schedule));
 }
 
 void CloseProjectBooks() {

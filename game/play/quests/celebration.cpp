@@ -283,7 +283,8 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
   ProjectCompleteDialogController(const CityRoot& root, Type type, std::string subject,
                                   const ProtoProject* project = nullptr, std::function<void()> whenShown = {},
                                   std::function<void()> whenClosed = {})
-      : Screen({screens::kCelebration},
+      // The player may ask for the people's gift beside the open tools.
+      : Screen({.id = screens::kCelebration, .priority = type == Type::CityPopulationMilestone ? INSPECT : MID},
                [this](ProjectCompleteViewModel& model) {
                  model.root = &root_;
                  model.type = type_;

@@ -341,7 +341,11 @@ void ShowBuildTools(const ToolSelection::Target& tool) {
   if (tool.mode == BuildModeType::STORAGE && !plan.IsBuildPanel.Value()) return ShowStorage();
   root.ToolBox->Choose(tool.zone);
   if (tool.mode != BuildModeType::NONE) plan.BuildModeTarget.SetValue(tool);  // an open toolbox switches to it
-  if (!plan.IsBuildPanel.Value()) return root.InnerToDoList->Add(std::make_shared<BuildAllController>(root));
+  if (!plan.IsBuildPanel.Value()) {
+    if (!root.InnerToDoList->Contains(screens::kTools))  // a double tap opens them once
+      root.InnerToDoList->Add(std::make_shared<BuildAllController>(root));
+    return;
+  }
   plan.BuildModeTarget.SetValue(std::nullopt);  // reset, or it would open later if a building is held now
   auto* toolbox = dynamic_cast<BuildAllController*>(ToDoList::Instance().Controller());
   if (tool.mode != BuildModeType::NONE || !toolbox) return;

@@ -8,6 +8,7 @@
 #include "engine/scene/world.h"
 #include "engine/ui/opacity_group.h"
 #include "game/data/records/presentation.h"
+#include "game/input/input_system.h"
 #include "game/shell/city_covered.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
@@ -57,9 +58,12 @@ void ModalController::Close(std::function<void()> hidden) {
   WhenDialogLeaves();
   if (!dialog_) return WhenDialogIsHidden(hidden);
   dialog_->object().getOrAdd<engine::OpacityGroup>().takesTouches = false;  // while it leaves
-  dialog_->Hide([self = std::static_pointer_cast<ModalController>(shared_from_this()), hidden = std::move(hidden)] {
-    self->WhenDialogIsHidden(hidden);
-  });
+  const bool answersTap = InputSystem::Instance().IsAnsweringTap();
+  dialog_->Hide(
+      [self = std::static_pointer_cast<ModalController>(shared_from_this()), hidden = std::move(hidden), answersTap] {
+        const base::Hold answer = answersTap ? InputSystem::Instance().AnswerTap() : base::Hold();
+        self->WhenDialogIsHidden(hidden);
+      });
 }
 
 void ModalController::WhenDialogIsHidden(const std::function<void()>& hidden) {

@@ -599,11 +599,13 @@ TEST_F(Play, ADialogThatOpensByItselfDoesNotTakeTheCurrentTap) {
   close();
 
   stage.frames(60);
-  const engine::SceneObject& build = *start.find("Build");
-  const glm::vec3 button = build.transform().toWorld(glm::vec3(build.need<engine::Rect>().box().centre(), 0));
+  const auto onScreen = [](const engine::SceneObject& button) {
+    const glm::vec3 middle = button.transform().toWorld(glm::vec3(button.need<engine::Rect>().box().centre(), 0));
+    return engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle);
+  };
+  const glm::vec2 build = onScreen(*start.find("Build"));
   open();
-  for (int tap = 0; tap < 2; ++tap)  // opens it once
-    fingers.tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(button));
+  for (int taps = 0; taps < 2; ++taps) fingers.tap(build);  // opens it once
   EXPECT_EQ(start.top(), "GenericDialog");
   close();
   start.until([&] { return start.top() == "BuildAll"; });
@@ -611,19 +613,28 @@ TEST_F(Play, ADialogThatOpensByItselfDoesNotTakeTheCurrentTap) {
   start.until([&] { return start.top().empty(); });
 
   // The player asks for these.
+  const auto expectNoticed = [&](const char* why) {
+    ASSERT_EQ(start.top(), "GenericDialog");
+    EXPECT_FALSE(InputSystem::Instance().CheckEnabledUI(InputSystem::Instance().CatchAllObject.get())) << why;
+    close();
+  };
+  base::Subscription answer = root->InputSystem->AnyClick.on([&](const auto&) { open(); });
+  fingers.tap(place);
+  expectNoticed("after a tap on the city");
   const auto notice = std::make_shared<kit::EmptyScreen>("Notice");
   notice->state = GameController::State::PENDING;
-  for (const bool hasNoticeWaiting : {false, true}) {
-    if (hasNoticeWaiting) ToDoList::Instance().Add(notice);
-    base::Subscription answer = root->InputSystem->AnyClick.on([&](const auto&) { open(); });
-    fingers.tap(place);
-    answer = {};
-    stage.frame();
-    ASSERT_EQ(start.top(), "GenericDialog");
-    EXPECT_FALSE(InputSystem::Instance().CheckEnabledUI(InputSystem::Instance().CatchAllObject.get()))
-        << hasNoticeWaiting;
-    close();
-  }
+  ToDoList::Instance().Add(notice);
+  fingers.tap(place);
+  stage.frame();
+  expectNoticed("while a notice waits");
+  notice->Exit();
+  answer = {};
+  bool isAnswered = false;
+  ShowDialog({.TextBundle = "Dialogs", .Buttons = {{"Dialogs", "Okay", [&] { isAnswered = true, open(); }}}});
+  stage.frames(60);
+  fingers.tap(onScreen(*start.find("Only")));
+  start.until([&] { return isAnswered; });
+  expectNoticed("after the button of another dialog");
 }
 
 TEST_F(Play, TheSignOfNewLandGetsTheTapInsteadOfPassers) {

@@ -416,6 +416,18 @@ TEST_F(Hud, APopulationGiftIsShownUntilItIsTaken) {
   EXPECT_EQ(city.top(), "PopulationInfoDialog") << "the new people are not in the save yet";
 }
 
+TEST_F(Hud, ThePopulationAnswersBesideTheTools) {
+  ShowBuildTools();
+  city.until([&] { return city.top() == "BuildAll"; });
+  for (const auto& [people, screen] : {std::pair(0, "PopulationInfoDialog"), {5000, "ProjectCompleteDialog"}}) {
+    if (people > 0) moveIn(people);
+    UIRootViewModel::Instance()->OnPopulationPressed();
+    city.until([&, screen = screen] { return city.top() == screen; });
+    ToDoList::Instance().Controller()->OnBackButton();
+    city.until([&] { return city.top() == "BuildAll"; });
+  }
+}
+
 TEST_F(Hud, OnePopulationGiftFollowsAnother) {
   moveIn(5000);
   const auto& milestoneIndex = city.root->LocalPlayerInfo->Blob.PopulationMilestoneIndex;

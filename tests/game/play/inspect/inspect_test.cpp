@@ -248,6 +248,18 @@ TEST_F(Inspecting, TheTownIsInTheMiddleAfterItsMoodWasShown) {
   EXPECT_LT(glm::distance(middle, glm::vec2(0.5f)), 0.06f) << middle.x << " " << middle.y;
 }
 
+TEST_F(Inspecting, ADoubleTapOpensTheCardAndALaterTapClosesIt) {
+  city.skipDialogs();
+  GameboardInputSystem& input = *root.GameboardInputSystem;
+  input.Inspect(shop);
+  for (const bool isDoubleTap : {true, false}) {
+    stage.frames(isDoubleTap ? 12 : 60);
+    EXPECT_TRUE(input.PointerClicked(shop));
+    stage.frames(30);
+    EXPECT_EQ(input.IsInspecting(), isDoubleTap);
+  }
+}
+
 TEST_F(Inspecting, CanLookAgainAfterALessonKeptItAway) {
   const auto lesson = std::make_shared<kit::EmptyScreen>("Lesson", GameController::HIGH);
   ToDoList::OuterInstance().Add(lesson);

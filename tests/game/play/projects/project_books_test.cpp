@@ -47,6 +47,28 @@ TEST_F(ProjectBooks, ACardOpensItsOwnBookWhileOneBeforeItIsLocked) {
   until([&] { return top().empty(); });
 }
 
+TEST_F(ProjectBooks, TheCountersAndTheBuildButtonAnswerBesideABook) {
+  const auto tap = [&](const char* name) {
+    const engine::SceneObject& button = *city.find(name);
+    const glm::vec3 middle = button.transform().toWorld(glm::vec3(button.need<engine::Rect>().box().centre(), 0));
+    kit::Fingers(city.stage).tap(UIContext::Instance().UICamera->worldToScreen(middle));
+  };
+  unlockBooks({"EPYellow"});
+  ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow"));
+  city.stage.frames(60);
+  tap("HUD/Safe/TopBar/People");
+  EXPECT_EQ(top(), "PopulationInfoDialog");
+  ToDoList::Instance().Controller()->OnBackButton();
+  until([&] { return top() == "EnhancementDialog"; });
+  city.stage.frames(30);
+  for (int taps = 0; taps < 2; ++taps) tap("HUD/Safe/Build");
+  until([&] { return top() == "BuildAll"; });
+  ToDoList::Instance().Controller()->OnBackButton();
+  until([&] { return top() != "BuildAll"; });
+  city.stage.frames(30);
+  EXPECT_EQ(top(), "") << "a double tap opens the tools once";
+}
+
 TEST_F(ProjectBooks, FirstPointsThatFillAPageMakeItReady) {
   blob.Flags.Set("jobs", 1);
   blob.Inventory.Set("EPGreen", 50);
