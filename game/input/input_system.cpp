@@ -7,6 +7,7 @@
 
 #include "base/data/per_run.h"
 #include "engine/device/input.h"
+#include "engine/scene/frame_time.h"
 #include "game/input/lets_clicks_pass.h"
 #include "game/input/locks.h"
 
@@ -83,6 +84,9 @@ void InputSystem::CreateTouch(int touchId, glm::vec2 position) {
   touch->eventData.position = touch->eventData.pressPosition = position;
   touch->eventData.delta = {0, 0};
   touch->isIgnored = false;
+  constexpr double kDoubleTapSeconds = 0.3;
+  touch->isSecondTap = engine::frameTime().now < clickedAt_ + kDoubleTapSeconds &&
+                       engine::isClick({.position = position, .pressPosition = clickedPosition_});
   AnyTouch.raise(touch->eventData);
 
   hits_.clear();
@@ -107,7 +111,9 @@ bool InputSystem::createGesture(TouchData& touch, Object object) {
     callHandlers(Limits, object, &engine::IDragStartHandler::OnDragStarted, touch.eventData);
     if (touch.isIgnored || !object) return touch.isIgnored;
   }
-  if (const auto* click = object->get<engine::IClickHandler>(); click && !touch.buttonHandler) {
+  // Nobody sees so soon what has taken the place of the button that they have just tapped.
+  const bool isUnseen = touch.isSecondTap && object != clicked_ && clicked_ != CatchAllObject;
+  if (const auto* click = object->get<engine::IClickHandler>(); click && !touch.buttonHandler && !isUnseen) {
     const bool letsDragPass = dynamic_cast<const engine::IAllowsDragInput*>(click);
     touch.buttonHandler = object;
     callHandlers(Limits, object, &engine::IPressHandler::OnPointerPressed, touch.eventData);
@@ -156,9 +162,15 @@ void InputSystem::ProcessTouch(int touchId, glm::vec2 position, bool released) {
 void InputSystem::releaseButton(TouchData& touch, ButtonEnd end) {
   // Cleared first, so that a handler that cancels input is not called twice.
   const Object button = std::exchange(touch.buttonHandler, nullptr);
+  if (!button) return;
   if (end == ButtonEnd::Click) {
     const base::Hold answer = answers_.take();
+    clicked_ = button;
+    clickedPosition_ = touch.eventData.position;
+    clickedAt_ = engine::frameTime().now;
+    isDoubleTap_ = touch.isSecondTap;
     callHandlers(Limits, button, &engine::IClickHandler::OnPointerClicked, touch.eventData, &AnyClick);
+    isDoubleTap_ = false;
   } else {
     callHandlers(Limits, button, &engine::IAntiClickHandler::OnAntiClick, touch.eventData);
   }

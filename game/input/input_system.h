@@ -7,6 +7,7 @@
 // Handlers may call this class, open screens and destroy objects, including their own.
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 #include <memory>
 
@@ -53,6 +54,8 @@ class InputSystem {
   bool IsAnsweringTap() const { return answers_.held(); }  // true within the handlers of a click
   // For what a click has started, but happens later: the hold extends the answer.
   [[nodiscard]] base::Hold AnswerTap() { return answers_.take(); }
+  // Within the handlers of the second click of a double one: it should not undo what the first one did.
+  bool IsDoubleTap() const { return isDoubleTap_; }
   bool CheckEnabledUI(const engine::SceneObject* object) const;
 
   Object CatchAllObject;
@@ -72,14 +75,19 @@ class InputSystem {
   std::vector<std::unique_ptr<TouchData>> touches_;  // one per touch id ever seen, in order of id
   std::vector<engine::Hit> hits_;
   base::HoldCounter answers_;
+  Object clicked_;  // the last click
+  glm::vec2 clickedPosition_{0};
+  double clickedAt_ = -INFINITY;
+  bool isDoubleTap_ = false;
 };
 
 // State of a touch id, kept for the whole run.
 struct InputSystem::TouchData {
   const int id;
   PointerEvent eventData;
-  bool released = true;    // reset when the touch is seen in this frame
-  bool isIgnored = false;  // ignored until it lifts
+  bool released = true;      // reset when the touch is seen in this frame
+  bool isIgnored = false;    // ignored until it lifts
+  bool isSecondTap = false;  // right after a click at the same place
   Object pendingDragHandler, buttonHandler, dragHandler;
   TouchData* otherFinger = nullptr;
 

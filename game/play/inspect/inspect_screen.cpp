@@ -39,8 +39,8 @@ void InspectScreen::Enter() {
   GameboardInputSystem& input = *root_.GameboardInputSystem;
   subscriptions_ += input.OnClick.on(engine::safely([this, &input](TileCoordinates) {
     input.ConsumeClick();
-    if (engine::frameTime().now < cameraArrivesAt_) return;  // a double tap opens it, too
-    RaiseAudio("ButtonBackClick");                           // the panel's own sound comes later
+    if (root_.InputSystem->IsDoubleTap()) return;
+    RaiseAudio("ButtonBackClick");  // the panel's own sound comes later
     Close();
   }));
   subscriptions_ += input.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {

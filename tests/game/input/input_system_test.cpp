@@ -4,6 +4,7 @@
 #include <gmock/gmock-matchers.h>
 #include <gtest/gtest.h>
 
+#include "base/data/per_run.h"
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/scene/world.h"
@@ -71,6 +72,7 @@ struct Slider : engine::Component, engine::IDragStartHandler, engine::IDragMoveH
 class Touches : public testing::Test {
  protected:
   Touches() {
+    base::endRun();  // forgets the last test's click
     eventLog.clear();
     engine::setScreenSize({1000, 1000});
     engine::SceneObject& eye = engine::makeObject("Eye");
@@ -236,6 +238,27 @@ TEST_F(Touches, TheWheelScrollsWhatIsUnderTheMouse) {
     EXPECT_EQ(list.scrolls, 1);
     EXPECT_EQ(ground->scrolls, position == kFarPoint);
   }
+}
+
+// The second click of a double one was not meant for what comes to light by the first.
+TEST_F(Touches, AreNotForWhatHasJustReplacedAButton) {
+  addInMiddle<Button>();
+  engine::SceneObject& button = *engine::World::current().find("Building");
+  button.rename("Button");
+  addInMiddle<Button>();
+  engine::SceneObject& behind = *engine::World::current().find("Building");
+  const auto tapTwice = [&](int framesBetween) {
+    button.setActive(true), behind.setActive(false);
+    fingers.tap(kTouchPoint);
+    button.setActive(false), behind.setActive(true);
+    stage.frames(framesBetween);
+    takeEvents();
+    fingers.tap(kTouchPoint);
+    stage.frames(60);
+    return takeEvents();
+  };
+  EXPECT_EQ(tapTwice(6), "drag-start drag drag-stop ") << "the city can still be moved";
+  EXPECT_EQ(tapTwice(30), "press hold click release ");
 }
 
 TEST_F(Touches, AndTheMouseTakeTurns) {

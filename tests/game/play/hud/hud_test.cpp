@@ -53,6 +53,7 @@
 #include "game/view/camera/gameboard_camera_system.h"
 #include "tests/kit/changed_save.h"
 #include "tests/kit/editable.h"
+#include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/empty_screen.h"
 #include "tests/kit/screens/played_city.h"
 
@@ -425,6 +426,21 @@ TEST_F(Hud, ThePopulationAnswersBesideTheTools) {
     city.until([&, screen = screen] { return city.top() == screen; });
     ToDoList::Instance().Controller()->OnBackButton();
     city.until([&] { return city.top() == "BuildAll"; });
+  }
+}
+
+TEST_F(Hud, ADoubleTapOnACounterShowsItsTipAndALaterTapHidesIt) {
+  city.skipDialogs();
+  city.stage.frames(60);
+  const engine::SceneObject& stars = *city.find("HUD/Safe/TopBar/Stars");
+  const glm::vec3 middle = stars.transform().toWorld(glm::vec3(stars.need<engine::Rect>().box().centre(), 0));
+  for (const int taps : {2, 1}) {
+    for (int i = 0; i < taps; ++i) {
+      kit::Fingers(city.stage).tap(UIContext::Instance().UICamera->worldToScreen(middle));
+      city.stage.frames(6);
+    }
+    city.stage.frames(30);
+    EXPECT_EQ(Tooltip::Shown() != nullptr, taps == 2);
   }
 }
 

@@ -31,6 +31,7 @@
 #include "tests/kit/changed_save.h"
 #include "tests/kit/district/district.h"
 #include "tests/kit/editable.h"
+#include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/empty_screen.h"
 #include "tests/kit/screens/played_city.h"
 
@@ -250,13 +251,14 @@ TEST_F(Inspecting, TheTownIsInTheMiddleAfterItsMoodWasShown) {
 
 TEST_F(Inspecting, ADoubleTapOpensTheCardAndALaterTapClosesIt) {
   city.skipDialogs();
-  GameboardInputSystem& input = *root.GameboardInputSystem;
-  input.Inspect(shop);
-  for (const bool isDoubleTap : {true, false}) {
-    stage.frames(isDoubleTap ? 12 : 60);
-    EXPECT_TRUE(input.PointerClicked(shop));
-    stage.frames(30);
-    EXPECT_EQ(input.IsInspecting(), isDoubleTap);
+  root.GameboardCameraSystem->LookAtMe({shop.x, shop.y}, 0.1f);
+  stage.frames(30);
+  const glm::vec2 place = UIContext::Instance().CityCamera->worldToScreen({shop.x + 0.5f, 0.2f, shop.y + 0.5f});
+  kit::Fingers fingers(stage);
+  for (const int taps : {2, 1}) {
+    for (int i = 0; i < taps; ++i) fingers.tap(place), stage.frames(6);
+    stage.frames(60);
+    EXPECT_EQ(root.GameboardInputSystem->IsInspecting(), taps == 2);
   }
 }
 
