@@ -210,7 +210,10 @@ static std::string_view diagramToShow(const ProtoQuest& quest, const IProtoDatab
 
 void QuestViewModel::Explain() {
   if (!shownQuest_) return;
-  if (isCompletePending()) return QuestStory::Instance()->AskForReward();
+  if (isCompletePending()) {
+    if (AreToolsOnTop()) ToDoList::Instance().Controller()->OnBackButton();  // the reward comes once they are closed
+    return QuestStory::Instance()->AskForReward();
+  }
   if (state_ == State::COMPLETE) return;  // the reward is on its way
   const CityRoot& root = *root_;
   if (const std::string_view diagram = diagramToShow(*shownQuest_, *root.ProtoDB); !diagram.empty())

@@ -48,7 +48,7 @@ class QuestStory {
   // ---- the end of a quest ----
   // A goal is reached; its reward has yet to come.
   bool IsCompletePending() const { return isRewardDue_ || !unshownOutros_.IsEmpty(); }
-  // The player has tapped the finished quest's card: the reward no longer waits for a balloon in sight.
+  // The player has tapped the finished quest's card: the reward waits for no balloon or building.
   void AskForReward() { isRewardAsked_ = IsCompletePending(); }
   bool IsRewardAsked() const { return isRewardAsked_; }
   bool WasIntroduced(const ProtoQuest& quest) const;  // false if it was fulfilled before an advisor introduced it

@@ -11,6 +11,7 @@
 #include "game/play/quests/interface_points.h"
 #include "game/play/quests/newest_building.h"
 #include "game/play/quests/quest_screens.h"
+#include "game/play/tools/tool_screens.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/widgets/tooltip.h"
@@ -79,14 +80,18 @@ TEST_F(QuestCards, TheCardShowsWhereTheQuestCanBeDone) {
 
 TEST_F(QuestCards, TheCardOfAFinishedQuestGivesTheRewardAtOnce) {
   constexpr double kBuildSeconds = 20;
-  city.startAt("Quest008");
-  city.place({-7, 0}, "BuildingHomeBasic_0", static_cast<int>(kBuildSeconds));
-  reachGoal();
-  card.Explain();
-  const double askedAt = engine::frameTime().now;
-  until([&] { return !top().empty(); });
-  EXPECT_EQ(top(), "AdvisorScene");
-  EXPECT_LT(engine::frameTime().now - askedAt, kBuildSeconds / 10);
+  for (const bool areToolsOpen : {false, true}) {
+    city.startAt("Quest008");
+    city.place({-7, areToolsOpen}, "BuildingHomeBasic_0", static_cast<int>(kBuildSeconds));
+    if (areToolsOpen) ShowBuildTools();
+    reachGoal();
+    city.stage.frames(30);
+    card.Explain();
+    const double askedAt = engine::frameTime().now;
+    until([&] { return top() == "AdvisorScene"; });
+    EXPECT_LT(engine::frameTime().now - askedAt, kBuildSeconds / 10);
+    city.skipDialogs();
+  }
 }
 
 TEST_F(QuestCards, ANewReleaseDoesNotFinishTheQuest) {
