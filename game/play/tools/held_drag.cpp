@@ -93,7 +93,8 @@ TileCoordinates HeldDrag::targetTileAt(const HeldBuilding& held, glm::vec2 finge
   };
   const auto pointed = TouchedBuilding(camera->ray(finger), *root_.ShownBoard, *root_.Systems);
   if (pointed && isMeant(*pointed)) return *pointed;
-  const glm::vec3 floats = root_.ShownBoard->root.transform().toWorld({place_.x, HeldModel::kHoverHeight, place_.y});
+  const glm::vec3 floats =
+      root_.ShownBoard->root.transform().toWorld({place_.x, HeldModel::HoverHeight(camera.get()), place_.y});
   const auto covered = placeAt(glm::vec2(camera->worldToScreen(floats)), 0);
   const TileCoordinates hidden = covered ? tileBelow(*covered) : tile;
   return isMeant(hidden) && glm::distance(*covered, MiddleAt(held, hidden)) < kCoversTiles ? hidden : tile;

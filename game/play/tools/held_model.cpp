@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <glm/geometric.hpp>
 
+#include "engine/draw/camera.h"
 #include "engine/draw/models_below.h"
 #include "game/city/happiness/happiness_system.h"
 #include "game/data/definitions/proto_database.h"
@@ -36,10 +37,15 @@ void HeldModel::Refresh(const HeldBuilding& held) {
   engine::setValue(*object_, "_Fade", isPale_ ? kPaleColourShare : 1.0f);
 }
 
-bool HeldModel::Step(float seconds, glm::vec2 target, bool movesAtOnce, bool rests) {
+float HeldModel::HoverHeight(const engine::Camera* camera) {
+  constexpr float kHighest = 0.7f, kShareOfCamera = 0.14f;
+  return camera ? std::min(kHighest, kShareOfCamera * camera->transform().position().y) : kHighest;
+}
+
+bool HeldModel::Step(float seconds, glm::vec2 target, bool movesAtOnce, float height) {
   constexpr float kStepSeconds = 1.0f / 60, kFollowShare = 0.125f;  // of the distance, per step
   constexpr float kArrivedTiles = 0.01f;
-  constexpr float kRestHeight = 0.15f, kRiseRate = 12;
+  constexpr float kRiseRate = 12;
   // Degrees for each tile per second, and how quickly it follows a change.
   constexpr float kLeanPerSpeed = 2.2f, kMaxLeanDegrees = 13, kLeanRate = 9;
   const glm::vec2 before = place_;
@@ -48,7 +54,7 @@ bool HeldModel::Step(float seconds, glm::vec2 target, bool movesAtOnce, bool res
     offset *= movesAtOnce ? 0 : 1 - kFollowShare;
   const bool hasArrived = glm::dot(offset, offset) < kArrivedTiles * kArrivedTiles;
   place_ = hasArrived ? target : target + offset;
-  height_ += ((rests ? kRestHeight : kHoverHeight) - height_) * std::min(1.0f, kRiseRate * seconds);
+  height_ += (height - height_) * std::min(1.0f, kRiseRate * seconds);
   if (seconds > 0) {
     const glm::vec2 wantedLean = (place_ - before) / seconds * kLeanPerSpeed;
     const float length = glm::length(wantedLean);

@@ -7,20 +7,26 @@
 #include "engine/scene/object.h"
 #include "game/city/tools/held_building.h"
 
+namespace engine {
+class Camera;
+}
+
 namespace game {
 
 class CitySystems;
 
 class HeldModel {
  public:
-  static constexpr float kHoverHeight = 0.7f;  // above the ground, while it moves or covers something
+  static constexpr float kRestHeight = 0.15f;
+  // While it moves or covers something. Near the streets it floats lower, or it would leave the finger.
+  static float HoverHeight(const engine::Camera* camera);
 
   // `hand`: the object that moves, and carries the model. `place`: the middle of the building on the board.
   HeldModel(const CitySystems& systems, const HeldBuilding& held, engine::SceneObject& hand, glm::vec2 place);
 
   void Refresh(const HeldBuilding& held);
   // True on arrival. `movesAtOnce`: does not lag behind.
-  bool Step(float seconds, glm::vec2 target, bool movesAtOnce, bool rests);
+  bool Step(float seconds, glm::vec2 target, bool movesAtOnce, float height);
   glm::vec2 Place() const { return place_; }
   float RoofHeight() const { return roofHeight_; }
   const engine::Ref<engine::SceneObject>& Object() const { return object_; }  // null if the content has none

@@ -27,6 +27,7 @@
 #include "game/play/tools/tool_callouts.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
+#include "game/ui/context/ui_context.h"
 #include "game/view/board/board_touch.h"
 #include "game/view/board/shown_board.h"
 #include "game/view/buildings/roof_height.h"
@@ -143,13 +144,14 @@ void MergeHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
   // With two fingers, one may stay down far from the building after it was returned.
   if (!isInHand() || (drag_->HasStarted() && !isUnder(object(), event.pressPosition))) return;
   refusedTile_.reset();
-  // Any other touch may still be a tap, also on a button in front of the building.
-  const bool hasTakenItOut = !drag_->HasStarted() && event.currentRaycast.object.get() != &object();
-  if (hasTakenItOut) isResting.SetValue(false);
+  // The touch that has lifted the building, or taken it from the storage, carries it on. Any other one may still be a
+  // tap, also on a button in front of the building.
+  const bool carriesOn = !drag_->HasStarted() && event.currentRaycast.object.get() != &object();
+  if (carriesOn) isResting.SetValue(false);
+  if (carriesOn && held_->IsNew()) return drag_->Start(model_->Place(), std::nullopt);
   // On a slow device, the finger has gone on since it lifted the building.
-  if (hasTakenItOut && !held_->IsNew()) event.pressPosition = root_->GameboardInputSystem->HoldPoint;
-  const bool isFromStorage = hasTakenItOut && held_->IsNew();
-  drag_->Start(model_->Place(), isFromStorage ? std::nullopt : std::optional(event.pressPosition));
+  if (carriesOn) event.pressPosition = root_->GameboardInputSystem->HoldPoint;
+  drag_->Start(model_->Place(), event.pressPosition);
 }
 
 void MergeHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
@@ -215,7 +217,8 @@ void MergeHandleViewModel::onUpdate() {
   const bool followsFinger = drag_->IsActive() && !snaps;
   const bool rests = isResting.Value() && !isHoveringAndCanMerge.Value() && !canSwap.Value() && held_->Fits() &&
                      held_->Replaced().empty();
-  const bool isAtTarget = model_->Step(seconds, followsFinger ? drag_->Place() : snapped, followsFinger, rests);
+  const float height = rests ? HeldModel::kRestHeight : HeldModel::HoverHeight(root_->UIContext->CityCamera.get());
+  const bool isAtTarget = model_->Step(seconds, followsFinger ? drag_->Place() : snapped, followsFinger, height);
   const bool fits = held_->PutDownOutcome() != HeldBuilding::Outcome::Nothing;
   placeFootprint(fits || !drag_->IsActive() ? snapped : drag_->Place());
   heldGround_->Lean(seconds);

@@ -292,6 +292,10 @@ TEST_F(Play, AHouseIsCarriedToTheSamePlaceFromEveryView) {
             stage.frame();
           }
           EXPECT_EQ(MergeHandleViewModel::Active()->Held().Target(), target);
+          stage.frames(20);
+          const glm::vec3 house = MergeHandleViewModel::Active()->transform().position();
+          const float floatsPixels = camera->worldToScreen(house).y - camera->worldToScreen({house.x, 0, house.z}).y;
+          EXPECT_LT(floatsPixels, 0.1f * static_cast<float>(window.y)) << "it floats beside the finger";
           ToDoList::Instance().Controller()->OnBackButton();
           fingers.up(to);
           start.until([] { return !ToDoList::Busy(); });
