@@ -53,7 +53,7 @@ static glm::vec3 touchableAt(game::TileCoordinates tile, const engine::Camera& c
       for (const float z : kOffsets) {
         const glm::vec3 part(x, height * high, z);
         const glm::vec2 point = camera.worldToScreen(middleOf(tile) + part);
-        const auto touchedTile = game::TouchedBuildingOrSign(camera.ray(point), *root->ShownBoard, *root->Systems);
+        const auto touchedTile = game::TappedTile(camera.ray(point), *root->ShownBoard, *root->Systems);
         if (touchedTile && (*touchedTile == origin || *touchedTile == tile)) return part;
       }
     }

@@ -58,7 +58,7 @@ std::optional<TileCoordinates> CityHand::buildingOrSignAt(const glm::vec2& point
   const auto* camera = camera_->object().below<engine::Camera>();
   if (!camera) return std::nullopt;
   const engine::Ray ray = camera->ray(point);
-  if (!systems_->BuildModeModel->IsBuildPanel.Value()) return TouchedBuildingOrSign(ray, *shown_, *systems_);
+  if (!systems_->BuildModeModel->IsBuildPanel.Value()) return TappedTile(ray, *shown_, *systems_);
   switch (systems_->BuildModeModel->BuildMode.Value()) {
     case BuildModeType::ERASE:
       return TouchedTile(ray, *shown_);

@@ -1,6 +1,8 @@
 #include "game/play/city/city_life.h"
 
+#include <algorithm>
 #include <glm/geometric.hpp>
+#include <limits>
 
 #include "base/data/random.h"
 #include "engine/scene/assets.h"
@@ -228,19 +230,20 @@ void CityLife::forget(const Agent& agent) {
 bool CityLife::Tap(const engine::Camera& camera, const glm::vec2& point) {
   if (!root_) return false;
   CitySim::AgentPtr nearest;
-  float nearestDistance = kTouchRadius * camera.pixels().y;
+  float nearestDistance = std::numeric_limits<float>::max();
   for (const CitySim::AgentPtr& agent : root_->CitySim->Agents()) {
     const auto found = views_.find(&*agent);
     if (found == views_.end() || !found->second || !found->second->active()) continue;
     const auto* citizen = dynamic_cast<const Citizen*>(&*agent);
     if (citizen && citizen->IsRunning()) continue;  // a running hero cannot be tapped
-    const glm::vec3 centre =
-        camera.worldToScreen(found->second->transform().position() + glm::vec3(0, kAgentCentreHeight, 0));
+    const glm::vec3 middle = found->second->transform().position() + glm::vec3(0, kAgentCentreHeight, 0),
+                    centre = camera.worldToScreen(middle);
     const float away = glm::distance(glm::vec2(centre), point);
     const auto isOnTopAt = [&](const glm::vec2& position) {
       return !root_->ShownBoard || IsFrontmost(camera.ray(position), *found->second, *root_->ShownBoard);
     };
-    if (centre.z > 0 && away < nearestDistance && (isOnTopAt(point) || isOnTopAt(centre))) {
+    if (centre.z > 0 && away < std::min(nearestDistance, TouchRadius(camera, middle, kTouchRadius)) &&
+        (isOnTopAt(point) || isOnTopAt(centre))) {
       nearestDistance = away;
       nearest = agent;
     }

@@ -1,20 +1,35 @@
 #include "game/view/board/board_touch.h"
 
+#include <algorithm>
 #include <cmath>
 #include <glm/geometric.hpp>
 #include <limits>
 
 #include "engine/draw/mesh_renderer.h"
+#include "engine/draw/particle_renderer.h"
 #include "engine/scene/world.h"
 #include "game/data/definitions/proto_database.h"
 
 namespace game {
 
+float TouchRadius(const engine::Camera& camera, const glm::vec3& position, float share) {
+  const glm::vec3 beside = position + camera.transform().right() * 0.5f;
+  const float halfTile = glm::distance(camera.worldToScreen(position), camera.worldToScreen(beside));
+  return std::min(share * camera.pixels().y, halfTile);
+}
+
+// Smoke and other particles have a mesh, too, but it isn't drawn at their object's position.
+template <class F>
+static void eachModel(const engine::SceneObject& object, F&& visit) {
+  object.each<engine::MeshFilter>([&](const engine::MeshFilter& meshFilter) {
+    if (meshFilter.mesh() && !meshFilter.object().get<engine::ParticleRenderer>()) visit(meshFilter);
+  });
+}
+
 std::optional<float> DistanceToBoxes(const engine::Ray& ray, const engine::SceneObject& object) {
   std::optional<float> nearest;
-  object.each<engine::MeshFilter>([&](const engine::MeshFilter& meshFilter) {
-    const auto distance =
-        meshFilter.mesh() ? ray.in(meshFilter.transform()).distanceTo(meshFilter.mesh()->bounds()) : std::nullopt;
+  eachModel(object, [&](const engine::MeshFilter& meshFilter) {
+    const auto distance = ray.in(meshFilter.transform()).distanceTo(meshFilter.mesh()->bounds());
     if (distance && (!nearest || *distance < *nearest)) nearest = distance;
   });
   return nearest;
@@ -37,9 +52,10 @@ static void findNearestFace(const engine::Ray& ray, const engine::MeshFilter& me
   const engine::Ray localRay = ray.in(meshFilter.transform());
   for (size_t i = 0; i < mesh.parts().size(); ++i) {
     if (!localRay.distanceTo(mesh.bounds(static_cast<uint16_t>(i)))) continue;
-    const engine::Mesh::Part& part = mesh.parts()[i];
+    // Without transparent faces, such as the soft shade around a building.
+    const uint32_t first = mesh.parts()[i].first, end = first + mesh.solidIndexCount(static_cast<uint16_t>(i));
     const auto corner = [&](uint32_t index) { return mesh.vertices()[mesh.indices()[index]].position; };
-    for (uint32_t index = part.first; index < part.first + part.count; index += 3) {
+    for (uint32_t index = first; index < end; index += 3) {
       const auto distance = distanceToFace(localRay, corner(index), corner(index + 1), corner(index + 2));
       if (distance && (!nearest || *distance < *nearest)) nearest = distance;
     }
@@ -56,9 +72,7 @@ std::optional<float> DistanceToLandscape(const engine::Ray& ray) {
 
 std::optional<float> DistanceToFaces(const engine::Ray& ray, const engine::SceneObject& object) {
   std::optional<float> nearest;
-  object.each<engine::MeshFilter>([&](const engine::MeshFilter& meshFilter) {
-    if (meshFilter.mesh()) findNearestFace(ray, meshFilter, nearest);
-  });
+  eachModel(object, [&](const engine::MeshFilter& meshFilter) { findNearestFace(ray, meshFilter, nearest); });
   return nearest;
 }
 
@@ -126,31 +140,15 @@ bool IsFrontmost(const engine::Ray& ray, const engine::SceneObject& object, cons
   return face && *face < nearestHit(ray, shown).distance;
 }
 
-std::optional<TileCoordinates> TouchedBuildingOrSign(const engine::Ray& ray, const ShownBoard& shown,
-                                                     const CitySystems& systems) {
-  // A direct hit wins; otherwise use the box nearest to the finger.
-  std::optional<TileCoordinates> found;
-  std::pair nearest{true, std::numeric_limits<float>::max()};  // missed, distance
-  const auto lookAt = [&](TileCoordinates tile, const engine::SceneObject& object) {
-    const auto box = DistanceToBoxes(ray, object);
-    if (!box) return;
-    const std::optional<float> face = DistanceToFaces(ray, object);
-    const std::pair now{!face, face.value_or(*box)};
-    if (now >= nearest) return;
-    nearest = now;
-    found = tile;
-  };
-  const auto consider = [&](TileCoordinates tile, const GameboardView::Data& tileView) {
-    if (tileView.object && tileView.object->active()) lookAt(tile, *tileView.object);
-  };
-  shown.buildings.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
-    if (isBuilding(tileView, systems)) consider(tile, tileView);
-  });
-  shown.offers.ForEach(lookAt);
-  shown.land.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
-    if (systems.LandSubdivisionSystem->IsActiveSign(tile.index)) consider(tile, tileView);
-  });
-  return found;
+std::optional<TileCoordinates> TappedTile(const engine::Ray& ray, const ShownBoard& shown, const CitySystems& systems) {
+  NearestHit building = nearestBuilding(ray, shown, systems);
+  shown.offers.ForEach([&](TileCoordinates tile, const engine::SceneObject& offer) { building.consider(tile, offer); });
+  const NearestHit hit = nearestHit(ray, shown);
+  if (hit.distance >= building.distance) return building.tile;
+  constexpr float kHighestGround = 0.1f;
+  const bool isPlantOrLamp = ray.from.y + ray.direction.y * hit.distance > kHighestGround &&
+                             systems.LandSubdivisionSystem->IsUnlocked(hit.tile->index);
+  return isPlantOrLamp ? building.tile : hit.tile;
 }
 
 }  // namespace game

@@ -11,6 +11,10 @@ namespace game {
 // Converts a length designed for a screen 1920 pixels high into pixels of this screen.
 inline float ToScreenPixels(float length) { return length * static_cast<float>(engine::screenSize().y) / 1920; }
 
+// How many pixels beside something small and moving a tap still counts for it: this share of the picture's height, but
+// at most half a tile as seen there. From far away, taps are meant for houses.
+float TouchRadius(const engine::Camera& camera, const glm::vec3& position, float share);
+
 // Distance along the ray to the object's meshes, tested by their boxes.
 std::optional<float> DistanceToBoxes(const engine::Ray& ray, const engine::SceneObject& object);
 
@@ -33,11 +37,11 @@ bool IsBehindBuilding(const glm::vec3& from, const glm::vec3& to, const ShownBoa
 // The tile of whatever is visible there: a building, a tree, a lamp or bare ground. Null beside the board.
 std::optional<TileCoordinates> TouchedTile(const engine::Ray& ray, const ShownBoard& shown);
 
+// The same, but plants and lamps on streets and open land let the touch through to a building behind them. Null if
+// there is none.
+std::optional<TileCoordinates> TappedTile(const engine::Ray& ray, const ShownBoard& shown, const CitySystems& systems);
+
 // Whether the ray meets the object in front of everything on the board.
 bool IsFrontmost(const engine::Ray& ray, const engine::SceneObject& object, const ShownBoard& shown);
-
-// The tile of the nearest building, site or sign. Null if the ray only meets ground.
-std::optional<TileCoordinates> TouchedBuildingOrSign(const engine::Ray& ray, const ShownBoard& shown,
-                                                     const CitySystems& systems);
 
 }  // namespace game

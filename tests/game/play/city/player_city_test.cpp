@@ -219,8 +219,8 @@ TEST_F(Play, ABirdOnAPondTurnsToThePlayerAndHops) {
 
 TEST_F(Play, ATreeInFrontOfAShopSwaysWhenTheShopIsTapped) {
   const GameboardView::Data* land = nullptr;
-  root->ShownBoard->land.ForEach([&](TileCoordinates, const GameboardView::Data& tileView) {
-    if (tileView.object) land = &tileView;
+  root->ShownBoard->land.ForEach([&](TileCoordinates tile, const GameboardView::Data& tileView) {
+    if (tileView.object && root->LandSubdivisionSystem->IsUnlocked(tile.index)) land = &tileView;
   });
   ASSERT_TRUE(land);
   start.skipDialogs();
@@ -469,7 +469,7 @@ TEST_F(Play, TheCameraFollowsACarUntilTheToolsOpen) {
   EXPECT_FALSE(camera.followTransform);
 }
 
-TEST_F(Play, ACarBehindATreeIsNotTapped) {
+TEST_F(Play, ACarTakesOnlyTapsWhereItIsSeen) {
   for (const char* flag : {"camera", "cars", "recalculating"}) root->LocalPlayerInfo->Blob.Flags.Set(flag, 1);
   auto& life = *stage.app->world().first<CityLife>();
   const auto middleOf = [](const engine::SceneObject& car) {
@@ -494,6 +494,14 @@ TEST_F(Play, ACarBehindATreeIsNotTapped) {
   EXPECT_FALSE(life.Tap(*camera, finger));
   engine::destroyNow(&tree);
   EXPECT_TRUE(life.Tap(*camera, finger));
+
+  // Seen from far away, houses begin a few pixels beside it.
+  camera->transform().setPosition(position + toPlayer * 150.0f);
+  const auto beside = [&](float tiles) {
+    return glm::vec2(camera->worldToScreen(position + camera->transform().right() * tiles));
+  };
+  EXPECT_TRUE(life.Tap(*camera, beside(0.3f)));
+  EXPECT_FALSE(life.Tap(*camera, beside(0.7f)));
 }
 
 TEST_F(Play, ASignThatHopsWhileItMakesWayComesBackWhole) {

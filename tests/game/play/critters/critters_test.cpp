@@ -379,6 +379,29 @@ TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {
   EXPECT_FALSE(city.view.ActiveBalloon()) << "the balloon has flown away";
 }
 
+TEST(Critters, ABalloonTakesTapsWhereverItIsDrawn) {
+  Animals city;
+  const engine::Camera& camera = *city.root->UIContext->CityCamera;
+  ProtoCritter kind = city.kind("hotairballoon_medium");
+  kind.NumTaps = 1000;
+  city.view.SpawnHotAirBalloon(kind, {-4, 0}, true);
+  const Critter& balloon = *city.view.ActiveBalloon();
+  for (const float zoom : {0.0f, 0.5f, 1.0f}) {
+    city.root->GameboardCameraSystem->Zoom.SetValue(zoom);
+    city.runFrames(30, 0.02);
+    const auto isHit = [&](float aside, float height) {
+      const glm::vec3 point = balloon.transform().position() + camera.transform().right() * aside;
+      return city.view.Tap(camera, camera.worldToScreen(point + glm::vec3(0, height, 0)));
+    };
+    for (const float height : {0.15f, 0.6f, 1.2f, 1.7f}) EXPECT_TRUE(isHit(0, height)) << zoom << " " << height;
+    for (const float aside : {-0.45f, 0.45f}) EXPECT_TRUE(isHit(aside, 1.25f)) << zoom;
+    for (const float aside : {-0.6f, 0.6f}) {
+      EXPECT_FALSE(isHit(aside, 0.4f)) << zoom << ": this is meant for the house behind it";
+      EXPECT_FALSE(isHit(aside, 1.25f)) << zoom;
+    }
+  }
+}
+
 TEST(Critters, ABalloonThatWaitsForThePlannerIsNotReplaced) {
   Animals city;
   city.root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest060");

@@ -131,7 +131,7 @@ TEST_F(ShownCity, TakesTouchesWhereItIsDrawn) {
   const auto boxBehind = boxOf({5, 3});
   const glm::vec3 corner = high - glm::vec3(0.02f, 0.02f, 0.02f), target = (boxBehind.first + boxBehind.second) * 0.5f;
   const glm::vec3 direction = glm::normalize(target - corner);
-  const auto touches = [&](const engine::Ray& ray) { return TouchedBuildingOrSign(ray, *shown, city->systems); };
+  const auto touches = [&](const engine::Ray& ray) { return TappedTile(ray, *shown, city->systems); };
   EXPECT_EQ(touches({corner - direction * 5.0f, direction}), TileCoordinates(5, 3));
   const engine::Ray onRoof{(low + high) * 0.5f + glm::vec3(0, 5, 0), {0, -1, 0}};
   EXPECT_EQ(touches(onRoof), TileCoordinates(4, 3));
