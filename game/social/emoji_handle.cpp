@@ -158,16 +158,8 @@ std::optional<TileCoordinates> EmojiHandleViewModel::buildingAt(const glm::vec2&
   const engine::Camera* camera = root_->UIContext->CityCamera.get();
   if (!shown || !camera) return std::nullopt;
   const engine::Ray ray = camera->ray(point);
-  std::optional<TileCoordinates> nearest;
-  float distance = 1e9f;
-  shown->buildings.ForEach([&](TileCoordinates tile, const GameboardView::Data& view) {
-    const auto met = view.object ? DistanceToBoxes(ray, *view.object) : std::nullopt;
-    if (!met || *met >= distance) return;
-    distance = *met;
-    nearest = tile;
-  });
   GameboardModel& board = *root_->GameboardModel;
-  if (nearest) return board.GetOriginTile(*nearest);
+  if (const auto building = TouchedBuilding(ray, *shown, *root_->Systems)) return board.GetOriginTile(*building);
   if (ray.direction.y >= 0) return std::nullopt;
   const glm::vec3 ground = ray.from - ray.direction * (ray.from.y / ray.direction.y);
   const glm::vec3 onBoard = shown->root.transform().toLocal(ground);
@@ -177,9 +169,11 @@ std::optional<TileCoordinates> EmojiHandleViewModel::buildingAt(const glm::vec2&
 }
 
 void EmojiHandleViewModel::markHovered(const engine::PointerEvent& event) {
-  const auto tile = buildingAt(event.position);
-  if (!tile) return;
+  const engine::Rect* panel = object().need<engine::Rect>().above();
+  const bool isOverPanel = panel && panel->contains(interfacePosition(event.position));
+  const auto tile = isOverPanel ? std::nullopt : buildingAt(event.position);
   hovered_ = tile;
+  if (!tile) return engine::destroy(std::exchange(marker_, {}));
   if (!footprint) return;
   if (!marker_) marker_ = &engine::copy(*footprint, &root_->ShownBoard->root);
   const Footprint ground = footprintAt(*root_->Systems, *tile);

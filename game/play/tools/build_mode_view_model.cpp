@@ -232,7 +232,7 @@ int32_t BuildToolCell::GetStored() const { return root_ && root_->Systems ? root
 void BuildToolCell::Take() {
   if (IsLocked()) {
     RaiseAudio("No");
-    constexpr float kAboveSheet = 118, kNextRow = 280;
+    constexpr float kAboveSheet = 174, kNextRow = 280;
     const bool isStorage = mode == BuildModeType::STORAGE;
     // A quest may keep the storage closed although it holds a gift.
     const bool isStorageEmpty = isStorage && !HasStored();

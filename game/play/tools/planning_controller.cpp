@@ -54,7 +54,7 @@ void PlanningController::Initialize(engine::SceneObject&) {
   saveSubscription_ = root_.GameboardModel->OnGameboardInitialized.on(engine::safely([this] { Forget(); }));
   enabledUI_.push_back(root_.InputSystem->CatchAllObject);
   const UIContext& context = *root_.UIContext;
-  for (const auto& part : {context.HUDRoot, context.GuitarPickRoot}) {
+  for (const auto& part : {context.HUDRoot, context.GuitarPickRoot, context.TooltipRoot}) {
     if (part) enabledUI_.push_back(part);
   }
 }

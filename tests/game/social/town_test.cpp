@@ -83,6 +83,10 @@ struct Town : kit::ServedGame {
     game.run([&] { return root->InnerToDoList->Controller()->EnabledUI() == nullptr; });
     game.stage.frames(2);
   }
+  static glm::vec2 middleOf(const engine::SceneObject& widget) {  // on the screen
+    const engine::Rect& rect = widget.need<engine::Rect>();
+    return UIContext::Instance().UICamera->worldToScreen(rect.transform().toWorld({rect.box().centre(), 0}));
+  }
   TileCoordinates tileInView() const {  // where the camera looks
     const glm::vec2 focus = glm::floor(root->GameboardCameraSystem->FocusPoint.Value());
     return {static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y)};
@@ -276,7 +280,7 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
   // Selma's land reaches further than the player's own.
   glm::vec2 farthest = camera.FocusPoint.Value();
   for (const int32_t home : root->GameboardModel->GetTilesByType(ZoneType::HOME)) {
-    const glm::vec2 place(TileCoordinates(home).x, TileCoordinates(home).y);
+    const glm::vec2 place = glm::vec2(TileCoordinates(home).x, TileCoordinates(home).y) + 0.5f;
     if (glm::length(place) > glm::length(farthest)) farthest = place;
   }
   camera.LookAtMe(farthest, 0.01f);
@@ -327,15 +331,21 @@ TEST_F(Town, ASmileIsLeftAtABuilding) {
   beginVisit(benId);
   const TileCoordinates house = tileInView(), meadow(5, 9);
   auto& smile = *engine::World::current().first<EmojiHandleViewModel>();
-  engine::PointerEvent finger;
-  for (const TileCoordinates tile : {house, meadow, house}) {
-    finger.position = UIContext::Instance().CityCamera->worldToScreen({tile.x + 0.5f, 0, tile.y + 0.5f});
-    finger.pressPosition = finger.position - glm::vec2(0, 800);
-    smile.OnDragStarted(finger);
-    for (int move = 0; move < 2; ++move) smile.OnDragMoved(finger);
-    smile.OnDragStopped(finger);
+  const UIContext& context = UIContext::Instance();
+  game.stage.frames(60);  // until the panels are in their places
+  kit::Fingers fingers(game.stage);
+  int pressesInCity = 0;
+  const base::Subscription presses = root->GameboardInputSystem->OnPressed.on([&] { ++pressesInCity; });
+  const glm::vec2 panel = middleOf(*smile.object().parent()->find("Card/Tip"));
+  for (const glm::vec2 touched : {panel, middleOf(*context.VisitBar->find("City"))}) fingers.tap(touched);
+  EXPECT_EQ(pressesInCity, 0) << "the panels take all touches";
+  for (const auto& tile : std::vector<std::optional<TileCoordinates>>{house, std::nullopt, meadow, house}) {
+    const glm::vec2 to =
+        tile ? glm::vec2(context.CityCamera->worldToScreen({tile->x + 0.5f, 0, tile->y + 0.5f})) : panel;
+    fingers.drag(middleOf(smile.object()), to);
     EXPECT_EQ(smile.GetState() == EmojiHandleViewModel::State::PLACED, tile == house);
-    EXPECT_EQ(smile.GetEmojiCoord(), tile == house ? std::optional(house) : std::nullopt);
+    EXPECT_EQ(smile.GetEmojiCoord(), tile == house ? tile : std::nullopt);
+    game.stage.frames(30);
   }
   game.run([&] { return root->LocalPlayerInfo->Blob.LastVisitTimes.contains(benId); });  // the game may end there
   EXPECT_EQ(smile.GetEmojiCoord(), std::nullopt) << "it would be sent twice";

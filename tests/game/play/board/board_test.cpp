@@ -29,6 +29,7 @@
 #include "game/ui/screens/scrim.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/ui/widgets/tooltip.h"
 #include "game/view/board/board_touch.h"
 #include "game/view/board/shown_board.h"
 #include "game/view/buildings/i_building_action.h"
@@ -207,6 +208,21 @@ TEST_F(Play, AStreetGoesOnFromTheEdgeOfTheScreen) {
   EXPECT_GT(root->BuildModeModel->GetPlanningCount(), 0);
   EXPECT_EQ(CameraLockSystem::Instance().State.Value(), CameraLockSystem::LockState::FREE)
       << "the board can be moved again";
+}
+
+TEST_F(Play, ATapOnATipPlansNoRoadBehindIt) {
+  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest012");
+  stage.frames(120);
+  tapButton("Build");
+  tapButton("Tools/Road");
+  int presses = 0;
+  const base::Subscription pressed = root->GameboardInputSystem->OnPressed.on([&] { ++presses; });
+  tapButton("Tip");
+  EXPECT_EQ(presses, 0);
+  Tooltip::Show(*start.find("Tools"), {0, 400, 0}, "", "", "StorageEmpty");
+  tapButton(Tooltip::Shown()->name() + "/Bubble");
+  EXPECT_EQ(presses, 0);
+  EXPECT_EQ(root->BuildModeModel->GetPlanningCount(), 0);
 }
 
 TEST_F(Play, AHouseIsCarriedOnFromTheEdgeOfTheScreen) {
