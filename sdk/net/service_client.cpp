@@ -192,7 +192,9 @@ static StringResult resultOf(const Task<WebResult>& sendTask, const WebRequestPt
   const WebResult& result = sendTask.value();
   ClientLog::Info("Response #{2} - Service Call to {0} completed: {1}", ForLog(uri), ForLog(result.Response), number);
   ClientLog::Trace(result.IsSuccessful() ? "Response succeeded!" : "Response failed!");
-  if (result.Response && result.Response->Status == 404 && result.Response->Text.value_or("").empty())
+  if (!result.Response)
+    ClientLog::Warn("No response from {0}: {1}", ForLog(request->Call.Url), result.ErrorInfo()->Message);
+  else if (result.Response->Status == 404 && result.Response->Text.value_or("").empty())
     ClientLog::Warn("No service answers at {0}. Check the address of the services, and the secret in it.",
                     ForLog(request->Call.Url));
   if (result.IsSuccessful()) return StringResult(result.Response->Text, request, result.Response);

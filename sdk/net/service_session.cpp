@@ -8,7 +8,8 @@ namespace sdk {
 
 std::shared_ptr<const ServicesSettings> ServicesSettings::Build() const {
   Preconditions::NotNull(QorvaneAppId, "ServicesSettings.QorvaneAppId");
-  Preconditions::False(QorvaneServiceUrl.empty(), "QorvaneServiceUrl is null/empty.");
+  if (Preconditions::False(QorvaneServiceUrl.empty(), "QorvaneServiceUrl is null/empty."))
+    Preconditions::True(QorvaneServiceUrl.ends_with('/'), "QorvaneServiceUrl must end with \"/\".");
   Preconditions::True(ServiceTimeoutTimeSpan.ticks >= 0, "ServiceTimeoutTimeSpan is negative.");
   return std::make_shared<const ServicesSettings>(*this);
 }

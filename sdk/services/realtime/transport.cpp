@@ -163,7 +163,7 @@ struct TransportTcp::TcpConnection : Connection, std::enable_shared_from_this<Tc
         transport->onOpened(*self);
         self->read();
       } else {
-        transport->log_.Info("Connection to {0} failed", transport->address());
+        transport->log_.Warn("Connection to {0} failed", transport->address());
         transport->onEnded(*self);
       }
     });

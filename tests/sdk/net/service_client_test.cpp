@@ -102,6 +102,7 @@ TEST_F(Calls, EndWithCodeAndFlagUnderEveryFault) {
     EXPECT_THAT(web ? web->ToString() : "", testing::Not(testing::HasSubstr("hidden")));
     EXPECT_EQ(result.IsRetryable, test.retryable) << test.base << test.path;
   }
+  EXPECT_THAT(quiet.take(), testing::Contains(testing::HasSubstr("WARN No response from " + closedUrl)));
 }
 
 TEST_F(Calls, TimeOutAlthoughTheAnswerComesLater) {
