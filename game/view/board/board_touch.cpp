@@ -128,6 +128,7 @@ static NearestHit nearestHit(const engine::Ray& ray, const ShownBoard& shown) {
   };
   shown.buildings.ForEach(consider);
   shown.land.ForEach(consider);
+  shown.offers.ForEach([&](TileCoordinates tile, const engine::SceneObject& offer) { nearest.consider(tile, offer); });
   return nearest;
 }
 

@@ -34,7 +34,7 @@ std::optional<TileCoordinates> TouchedBuilding(const engine::Ray& ray, const Sho
 // Whether a building stands between the two points.
 bool IsBehindBuilding(const glm::vec3& from, const glm::vec3& to, const ShownBoard& shown, const CitySystems& systems);
 
-// The tile of whatever is visible there: a building, a tree, a lamp or bare ground. Null beside the board.
+// The tile of whatever is visible there: a building, an offer, a tree, a lamp or bare ground. Null beside the board.
 std::optional<TileCoordinates> TouchedTile(const engine::Ray& ray, const ShownBoard& shown);
 
 // The same, but plants and lamps on streets and open land let the touch through to a building behind them. Null if

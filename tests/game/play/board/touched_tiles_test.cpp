@@ -8,6 +8,7 @@
 #include "game/data/records/building.h"
 #include "game/play/board/city_hand.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/shell/local_player_info.h"
 #include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "tests/game/play/play.h"
@@ -109,6 +110,7 @@ TEST_F(Play, ATouchTakesWhatIsDrawnThere) {
   constexpr const char* kBuildings[] = {"BuildingHomeBasic_9", "BuildingShop_2",   "BuildingFactory_4",
                                         "BuildingHomeBasic_0", "BuildingPark_1",   "BuildingOffice_5",
                                         "BuildingHomeBasic_3", "BuildingFactory_1"};
+  root->LocalPlayerInfo->Blob.Flags.Set("MaxCaps", 100);  // room for the offered houses, too
   start.startAt("Quest012");
   root->GameboardCameraSystem->IsHeldByTutorial = {};
   GameboardModel& board = *root->GameboardModel;
@@ -129,6 +131,9 @@ TEST_F(Play, ATouchTakesWhatIsDrawnThere) {
   stage.frames(300, 0.1);
   start.skipDialogs();
 
+  int offers = 0;
+  root->ShownBoard->offers.ForEach([&](TileCoordinates, const engine::SceneObject&) { ++offers; });
+  ASSERT_GT(offers, 0);
   const auto touchedAt = [&](const glm::vec2& position) {
     TileCoordinates& touched = root->GameboardInputSystem->HoldCoord;
     touched = TileCoordinates(1000, 1000);  // stays if there is only sky
