@@ -12,6 +12,7 @@
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
+#include "game/input/input_system.h"
 #include "game/play/hud/collect_score.h"
 #include "game/play/hud/hud_room.h"
 #include "game/play/hud/hud_root.h"
@@ -155,7 +156,11 @@ class CollectViewModel final : public ScreenModel {
           return found == anchors.end() ? nullptr : found->second.get();
         },
         {.minimum = kMinSeconds, .between = kNextKindSeconds}, [dialogDelay = std::move(dialogDelay)] {});
-    for (double elapsedSeconds = 0; (elapsedSeconds < kMinSeconds || !worker->HaveAllStarted()) && !flight.expired();
+    // A player who touches the screen wants to play on: the dialog makes way, and the rest flies without it.
+    bool isTouched = false;
+    const base::Subscription touch = InputSystem::Instance().AnyTouch.on([&](const auto&) { isTouched = true; });
+    for (double elapsedSeconds = 0;
+         (elapsedSeconds < kMinSeconds || !worker->HaveAllStarted()) && !flight.expired() && !isTouched;
          elapsedSeconds += engine::frameTime().delta) {
       if (self) self->emptyChest();
       co_yield engine::NextFrame{};

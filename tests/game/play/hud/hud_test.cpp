@@ -261,6 +261,19 @@ TEST_F(Hud, OnlyPlayersWhoHadCoinsLeftAreToldToSpendThem) {
   }
 }
 
+TEST_F(Hud, ATouchClosesTheEmptyingChestWhileItsCoinsFly) {
+  city.root->LocalPlayerInfo->Blob.CompletedQuest.SetValue(base::OptText("Quest004"));
+  returnWithEarnings("Coin", 100);
+  city.until([&] { return city.top() == "CollectDialog"; });
+  city.stage.frames(180);  // the coins have been counted
+  ToDoList::Instance().Controller()->OnBackButton();
+  city.stage.frames(60);
+  EXPECT_EQ(city.top(), "CollectDialog");
+  kit::Fingers(city.stage).tap({10, 10});
+  city.stage.frames(20);
+  EXPECT_EQ(city.top(), "");
+}
+
 // The player may leave the chest open and come back hours later.
 TEST_F(Hud, AChestLeftOpenNamesTheEarningsOfBothAbsences) {
   city.root->LocalPlayerInfo->Blob.CompletedQuest.SetValue(base::OptText("Quest004"));
