@@ -196,8 +196,9 @@ void BuildAllController::explainRefusal(Refusal refusal, TileCoordinates tile) {
 void BuildAllController::clickTile(TileCoordinates tile) {
   BuildModeModel& plan = *root_.BuildModeModel;
   const BuildModeType mode = plan.BuildMode.Value();
-  if (IsClosing() || mode == BuildModeType::NONE) return;  // the second half of a double tap on a button that has left
+  if (IsClosing() || mode == BuildModeType::NONE) return;  // no tool takes the tap
   root_.GameboardInputSystem->ConsumeClick();
+  if (root_.InputSystem->IsDoubleTap()) return;  // it would undo the first tap
   if (!root_.LandSubdivisionSystem->IsUnlocked(tile.index)) return ShowRefusal(root_.ShownBoard, tile, "LandLocked");
   const TilePtr tileInPlan = plan.Get(tile);
   const bool isEmpty = !tileInPlan || tileInPlan->ZoneType(*root_.ProtoDB) == ZoneType::EMPTY;

@@ -638,7 +638,20 @@ TEST_F(Play, ADialogThatOpensByItselfDoesNotTakeTheCurrentTap) {
     EXPECT_FALSE(InputSystem::Instance().CheckEnabledUI(InputSystem::Instance().CatchAllObject.get())) << why;
     close();
   };
+  open();
+  stage.frames(60);
+  const glm::vec2 okay = onScreen(*start.find("Only"));
+  close();
+  stage.frames(60);
   base::Subscription answer = root->InputSystem->AnyClick.on([&](const auto&) { open(); });
+  fingers.tap(okay);
+  answer = {};
+  stage.frames(8);
+  fingers.tap(okay);
+  stage.frames(60);
+  EXPECT_EQ(start.top(), "GenericDialog") << "a double click must not answer it";
+  close();
+  answer = root->InputSystem->AnyClick.on([&](const auto&) { open(); });
   fingers.tap(place);
   expectNoticed("after a tap on the city");
   const auto notice = std::make_shared<kit::EmptyScreen>("Notice");
@@ -772,7 +785,7 @@ TEST_F(Play, APlannedHomeTakesTouchesOnItsRoof) {
   root->GameboardCameraSystem->IsHeldByTutorial = {};
   tapButton("Build");
   tapButton("Tools/Home");
-  fingers.tap(at(kHome.x, kHome.y));
+  for (int taps = 0; taps < 2; ++taps) fingers.tap(at(kHome.x, kHome.y));  // a double click plans it, too
   stage.frames(60);
   ASSERT_TRUE(root->BuildModeModel->AnyChanges(kHome));
   const glm::vec2 roof(camera->worldToScreen({kHome.x + 0.5f, 0.45f, kHome.y + 0.5f}));

@@ -34,15 +34,15 @@ TEST_F(Advisors, TheFanfareComesWithTheStampAndOnlyOnce) {
 
 TEST_F(Advisors, AnAdvisorIsNotDismissedBeforeThePlayerHasNoticed) {
   ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest002"), "intro");
-  const auto tapButton = [&] {
-    const glm::vec3 button = city.find("Begin")->transform().position();
+  const auto tapButton = [&](float fromMiddle) {  // apart, as they are no double click
+    const glm::vec3 button = city.find("Begin")->transform().position() + glm::vec3(fromMiddle, 0, 0);
     kit::Fingers(city.stage).tap(UIContext::Instance().UICamera->worldToScreen(button));
     return dynamic_cast<const ModalController&>(*ToDoList::Instance().Controller()).IsClosing();
   };
   city.stage.frames(24);
-  EXPECT_FALSE(tapButton());
+  EXPECT_FALSE(tapButton(-50));
   city.stage.frames(6);
-  EXPECT_TRUE(tapButton());
+  EXPECT_TRUE(tapButton(50));
 }
 
 // Briefly above the city, and gone before the quest card comes.
