@@ -180,17 +180,21 @@ Accounts::Login Accounts::loginOf(sdk::Pid player) const {
 
 std::string Accounts::storedAddress(const std::string& typed) const {
   const std::string lower = base::lowerInvariant(typed);
-  std::vector<std::string> spellings = {typed, lower};
   const auto isStored = [this](const std::string& address) { return findLogin("EMAIL", address) != nullptr; };
-  if (std::ranges::none_of(spellings, isStored)) {
-    shards_.forEach([&](const StoredShard& shard) {
+  if (isStored(typed)) return typed;
+  if (isStored(lower)) return lower;
+  if (!capitalized_) {
+    capitalized_.emplace();
+    shards_.forEach([this](const StoredShard& shard) {
       for (const auto& login : shard.Owners) {
-        if (login->Type == "EMAIL" && base::equalIgnoringCase(login->Id, lower)) spellings.push_back(login->Id);
+        const std::string key = base::lowerInvariant(login->Id);
+        if (login->Type == "EMAIL" && login->Id != key) capitalized_->emplace(key, login->Id);
       }
     });
   }
-  const auto found = std::ranges::find_if(spellings, isStored);
-  return found == spellings.end() ? lower : *found;
+  const auto [first, last] = capitalized_->equal_range(lower);
+  const auto found = std::find_if(first, last, [&](const auto& entry) { return isStored(entry.second); });
+  return found == last ? lower : found->second;
 }
 
 // Until the player's own shard is written, all earlier logins hold, and from then on the new one. Then those that it

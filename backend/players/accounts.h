@@ -86,7 +86,10 @@ class Accounts : public Service {
     int guessesLeft = 0;
   };
   std::map<std::string, Code> codes_;  // by address
-  std::string lastUnknownUser_;        // the last user of the social network who has no account
+  // Stored addresses with capital letters, by their lower-case spelling. Only older versions wrote them, so they are
+  // read once, for the first unknown address: that takes all files.
+  mutable std::optional<std::multimap<std::string, std::string>> capitalized_;
+  std::string lastUnknownUser_;  // the last user of the social network who has no account
 };
 
 }  // namespace backend
