@@ -1,6 +1,5 @@
 #include "game/social/accounts/accounts.h"
 
-#include "engine/ui/text/markup.h"
 #include "game/account/client_packages.h"
 #include "game/account/login_prompts.h"
 #include "game/data/records/i_proto_database.h"
@@ -14,7 +13,6 @@
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/loading_transitions.h"
-#include "game/ui/screens/simple_dialog.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/bootstrap/settings.h"
 #include "sdk/services/authentication/authentication_package.h"
@@ -112,17 +110,6 @@ base::Task<> Accounts::SignIn(Source source) {
   const auto connectTask =
       Connect(choice == EntryChoice::Network ? Method::Facebook : Method::QorvaneEmailUnverified, source);
   co_await base::within(life_, connectTask);
-  // The player may have hoped for another city. If there were one, it would be loaded by now, or declined.
-  const bool isNetwork = choice == EntryChoice::Network;
-  if ((choice != EntryChoice::Login && !isNetwork) || GetState() != State::QorvaneUserAccount) co_return;
-  const std::string login = isNetwork ? T("Dialogs", "Account_ThisLogin") : engine::escapeMarkup(GetEmailAddress());
-  ShowDialog({.TextBundle = "Dialogs",
-              .TitleKey = "NoCityFound_Title",
-              .BodyKey = "NoCityFound_Text",
-              .BodyTextReplacements = {{"address", base::Any(login)}},
-              .Buttons = {{"Dialogs", "Okay"}},
-              .BackButton = 0,
-              .WaitsForLessons = true});
 }
 
 // A second tap does nothing while the first one waits.

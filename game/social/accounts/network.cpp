@@ -1,12 +1,14 @@
 // The social network of a player who also has another login: connecting, logging out there, and the one-time reward.
 #include "game/account/client_packages.h"
 #include "game/data/records/i_proto_database.h"
+#include "game/shell/translate.h"
 #include "game/social/accounts/account_screens.h"
 #include "game/social/accounts/accounts.h"
 #include "game/social/network/social_manager.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/bootstrap/settings.h"
 #include "sdk/services/authentication/authentication_package.h"
+#include "sdk/services/identity/identity_client.h"
 
 namespace game {
 
@@ -73,8 +75,17 @@ void Accounts::grantReward() {
 // play until the services have answered.
 base::Task<base::OptText> Accounts::askNetworkUser() {
   inputLock_.release();
-  const auto prompt = AskNetworkUser();
-  co_return co_await base::within(life_, prompt);
+  for (;;) {
+    const auto prompt = AskNetworkUser();
+    const base::OptText user = co_await base::within(life_, prompt);
+    if (!user || GetState() != State::Anonymous) co_return user;
+    // The simulated network accepts any user, so a mistyped one would get the guest's city.
+    const auto lookup = packages_.Sdk().Identity()->Service()->UserAccountExists({Method::Facebook, {}, *user});
+    const auto hasCity = co_await base::within(life_, lookup);
+    if (!hasCity.IsSuccessful() || hasCity.SuccessValue()) co_return user;
+    const auto confirmation = AskToConfirm(AuthQuestion::EmailCreate, T("Dialogs", "Account_ThisLogin"));
+    if ((co_await base::within(life_, confirmation)).value_or(false)) co_return user;
+  }
 }
 
 }  // namespace game

@@ -88,7 +88,11 @@ std::optional<AccountDetails> AccountStorePreferences::GetLastUsedAccount() {
   for (AccountDetails& account : GetAccounts()) {
     if (!account.IsComplete()) continue;  // incomplete: it cannot be opened, but stays stored
     if (lastUsedId != 0 && isForDevice(account, lastUsedId)) return account;
-    if (!last || account.QisToken->IssuedAt > last->QisToken->IssuedAt) last = std::move(account);
+    // A player who has only put off verifying an address can also return by that address. A guest cannot.
+    const auto rank = [](const AccountDetails& a) {
+      return std::pair(!a.UserAccount || a.CanBeRecovered(), a.QisToken->IssuedAt);
+    };
+    if (!last || rank(account) > rank(*last)) last = std::move(account);
   }
   return last;
 }

@@ -105,6 +105,9 @@ Task<AttachResult> AuthenticationFlow::attachEmail(LoginCredentials login) {
   }
   Task<AttachResult> next;
   if (!exists.SuccessValue()) {
+    const auto unproven = unprovenAccountOf(login);
+    if (unproven && account_ && unproven->GameAccount->PlayerId != account_->GameAccount->PlayerId)
+      co_return AttachResult::Error(AttachConflict{login, unproven->GameAccount->PlayerId});
     const Act act = [this, self, login] { return attachLogin(login); };
     next = createOrAttachEmail(login, act);
   } else {

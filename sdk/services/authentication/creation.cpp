@@ -137,8 +137,9 @@ Task<LoginResult> AuthenticationFlow::createOrRecover(LoginCredentials login, If
   const auto self = shared_from_this();
   FlowLog::Trace("CreateOrRecoverAccount loginCredentials={0} createGameAccountIfNotFound={1}", login,
                  ifNotFound == IfNotFound::Create);
+  const auto unproven = unprovenAccountOf(login);
   Task<LoginResult> next;
-  if (ifNotFound == IfNotFound::Fail) {
+  if (ifNotFound == IfNotFound::Fail && !unproven) {
     next = recover(login, IfNotFound::Fail);
   } else {
     const auto lookup = identity_->GameAccountExists(login);
@@ -149,8 +150,8 @@ Task<LoginResult> AuthenticationFlow::createOrRecover(LoginCredentials login, If
     }
     if (exists.SuccessValue()) {
       tracking_->FlowStep(login.Type, AccountRecovery, TrackPromptAction::View);
-      next = recover(login, IfNotFound::Create);
-    } else if (const auto unproven = unprovenAccountOf(login)) {
+      next = recover(login, ifNotFound);
+    } else if (unproven) {
       const auto asking = askRecoveryCode(login);
       const auto code = co_await asking.inlined();
       if (const auto* failure = std::get_if<LoginResult>(&code)) co_return *failure;

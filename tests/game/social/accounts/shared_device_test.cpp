@@ -128,28 +128,34 @@ struct SharedDevice : kit::ServedGame {
 
 TEST_F(SharedDevice, LeadsEverybodyToTheirOwnCity) {
   const Way ways[] = {{"Create", "lena@b", {"Is this right?"}, "Lena's"},
-                      {"Switch Guest", "", {}, "a guest's"},
+                      {"Switch Guest", "", {}, "Ben's"},
                       {"Login", "Lena@B", {"You have another city"}, "Lena's"},
                       {"Switch Email", "anna@b", {"A new city?"}, "Anna's"},
-                      {"Switch Guest", "", {}, "a guest's"},
-                      {"Network", "ben", {"No other city"}, "a guest's"},
+                      {"Switch Guest", "", {}, "Ben's"},
+                      {"Network", "ben", {"Is this right?"}, "Ben's"},
                       {"AddAddress", "anna@b", {"You have another city"}, "Anna's"},
                       {"Switch Email", "lena@b", {}, "Lena's"},
                       {"Switch Network", "tom", {"A new city?"}, "Tom's"},
-                      {"Switch Network", "ben", {}, "a guest's"},
-                      {"Switch Email", "ANNA@b", {}, "Anna's"},
+                      {"Switch Network", "ben", {}, "Ben's"},
+                      {"Switch Guest", "", {}, "a guest's"},
+                      {"Login", "ANNA@b", {"You have another city"}, "Anna's"},
                       {"Switch Email", "eva@b", {"A new city?"}, "Eva's", true},
                       {"Network", "tom", {"You have another city"}, "Tom's"},
                       {"Switch Email", "eva@b", {}, "Eva's"},
+                      {"Switch Email", "mia@b", {"A new city?"}, "Mia's", true},
+                      {"Network", "tom", {"You have another city"}, "Tom's"},
+                      {"Switch Guest", "", {}, "a guest's"},
+                      {"Login", "Mia@b", {"You have another city"}, "Mia's"},
+                      {"Switch Guest", "", {}, "a guest's"},
+                      {"Create", "ada@b", {"Is this right?"}, "a guest's"},
                       {"Delete", "", {}, "a newcomer's"},
-                      {"Login", "eva@b", {"Is this right?", "No other city"}, "a newcomer's"},
+                      {"Login", "ada@b", {"Is this right?"}, "a newcomer's"},
                       {"Switch Email", "lena@b", {}, "Lena's"}};
   logIn();
   std::map<std::string, int32_t> cities = {{"Lena's", city()}};
   for (const Way& way : ways) {
     SCOPED_TRACE(std::string(way.buttons) + " " + way.login);
-    const bool isAskedFirst = !way.questions.empty() && way.questions.front() != "No other city";
-    if (isAskedFirst) {
+    if (!way.questions.empty()) {
       const int32_t before = city();
       begin(way);
       follow(way, End::AtQuestion);

@@ -108,19 +108,20 @@ TEST_F(SigningIn, TooManyWrongCodesMakeThePlayerWait) {
   game.run([&] { return words.text().starts_with("Too many wrong codes"); });
 }
 
-TEST_F(SigningIn, ThePlayerIsToldIfTheLoginHasNoCity) {
+// The simulated social network accepts any user.
+TEST_F(SigningIn, AMistypedLoginGetsNoCityUnasked) {
   const auto signing = Accounts::Current()->SignIn(sdk::TrackAuthenticationPromptSource::SettingsPage);
-  game.press("Login");
-  game.fillIn("Address/View", "ada@example.com");
-  game.press("SendCode");
-  game.press("Buttons/Yes");
-  game.awaitWidget("Code/View");
-  std::string code;
-  backend.loop().call([&] { code = backend.find<backend::Accounts>()->newCode("ada@example.com"); });
-  game.fillIn("Code/View", code);
-  game.press("Choices/Done");
+  game.press("Network");
+  for (const char* answer : {"Buttons/No", "Buttons/Yes"}) {
+    game.fillIn("Name/View", "ada");
+    game.fillIn("Secret/View", "long password");
+    game.press("SignIn");
+    game.awaitWords("No city belongs to this login yet.");
+    EXPECT_EQ(Accounts::Current()->GetState(), Accounts::State::Anonymous);
+    game.press(answer);
+  }
   game.run([&] { return signing.ended(); });
-  game.awaitWords("none for ada@example.com");
+  EXPECT_EQ(Accounts::Current()->GetState(), Accounts::State::QorvaneUserAccount);
 }
 
 TEST_F(SigningIn, ACodeThatHasExpiredIsNotShown) {
@@ -179,6 +180,7 @@ TEST_F(SigningIn, TheSocialNetworkIsThankedForAndCanBeLeft) {
     EXPECT_FALSE(InputDisablerSystem::IsDisabled());  // the network's page must take touches
     game.fillIn("Secret/View", "long password");
     game.press("SignIn");
+    if (accounts.GetState() == Accounts::State::Anonymous) game.press("Buttons/Yes");
     game.run([&] {
       EXPECT_FALSE(InputDisablerSystem::IsDisabled());  // the player goes on playing, however slow the services are
       return connectTask.ended();
@@ -256,6 +258,7 @@ TEST_F(SigningIn, SigningInAgainKeepsTheCity) {
     game.fillIn("Name/View", "ben");
     game.fillIn("Secret/View", "long password");
     game.press("SignIn");
+    if (!isSecond) game.press("Buttons/Yes");
     game.run([&] { return signInTask.ended(); });
     EXPECT_TRUE(root.ClientPackages->Login().IsOwnCity());
   }
@@ -302,6 +305,7 @@ TEST_F(SigningIn, APasswordThatTheNetworkWouldRefuseIsAnsweredAtOnce) {
     game.press("SignIn");
     if (password == std::string("1234567")) game.awaitWidget("Trouble");
   }
+  game.press("Buttons/Yes");
   game.run([&] { return connectTask.ended(); });
   EXPECT_EQ(Accounts::Current()->GetFacebookState(), Accounts::FacebookState::Connected);
 }
