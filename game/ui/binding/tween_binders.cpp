@@ -106,14 +106,17 @@ void UISliderBinder::OnBind() {
   const bool isEased =
       ease && !(isFirst && ignoreEaseOnFirstBind) &&
       (easeDirection == EaseDirection::Both || (easeDirection == EaseDirection::Positive) == (to > old));
-  slide_.Reset();
-  if (isEased) {
-    slide_.Number(object(), slider ? slider->value() : bar->amount(), to, duration, easeType, show, 0,
-                  [this] { reportSlideComplete(); });
-  } else {
+  if (!isEased) {
+    slide_.Reset();
     show(to);
-    reportSlideComplete();
+    return reportSlideComplete();
   }
+  if (slide_.IsRunning()) return;  // it continues to the new value, as each frame may bring another one
+  const float from = slider ? slider->value() : bar->amount();
+  slide_.Number(
+      object(), 0, 1, duration, easeType,
+      [this, show, from](float progress) { show(from + (target_ - from) * progress); }, 0,
+      [this] { reportSlideComplete(); });
 }
 
 // ---- animators -----------------------------------------------------------------------------------------------------

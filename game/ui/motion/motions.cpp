@@ -308,11 +308,15 @@ void UICountBinder::OnBind() {
   const auto to = static_cast<int64_t>(*number);
   if (to == targetNumber_) return;
   const bool isFirst = !std::exchange(targetNumber_, to);
-  countSequence_.Reset();
-  if (isFirst || duration <= 0 || !object().active()) return show(to);
-  countSequence_.Custom(object(), duration, {}, [this, from = shownNumber_, to](float share) {
+  if (isFirst || duration <= 0 || !object().active()) {
+    countSequence_.Reset();
+    return show(to);
+  }
+  if (countSequence_.IsRunning()) return;  // it continues to the new number, as each frame may bring another one
+  countSequence_.Custom(object(), duration, {}, [this, from = shownNumber_](float share) {
     const double progress = Eased(Ease::EaseOutQuad, 0, 1, share);
-    show(share >= 1 ? to : from + static_cast<int64_t>(static_cast<double>(to - from) * progress));
+    const int64_t target = *targetNumber_;
+    show(share >= 1 ? target : from + static_cast<int64_t>(static_cast<double>(target - from) * progress));
   });
 }
 

@@ -187,6 +187,20 @@ TEST_F(Widgets, CountToANewNumberButShowTheFirstAtOnce) {
   EXPECT_EQ(text(), "2,090");
 }
 
+TEST_F(Widgets, MoveAlthoughEachFrameBringsANewValue) {
+  const SceneObject& widget = show(
+      R"("Label": {}, "UICountBinder": {"bindProperty": "GetAngle"}, "Slider": {}, "UISliderBinder": {"bindProperty": "GetShare", "ease": true, "ignoreEaseOnFirstBind": true})");
+  for (int i = 0; i < 20; ++i) {
+    gauge->angle += 10;
+    gauge->share += 0.01f;
+    gauge->NotifyPropertyChanged("GetAngle");
+    gauge->NotifyPropertyChanged("GetShare");
+    shown.frame(0.1);
+  }
+  EXPECT_GT(std::stoi(widget.get<engine::Label>()->text()), 200);
+  EXPECT_GT(widget.get<engine::Slider>()->value(), 0.6f);
+}
+
 TEST_F(Widgets, GetTheirOwnMaterialBackWithoutAName) {
   const SceneObject& picture = show(R"("Picture": {}, "UIMaterialBinder": {"bindProperty": "GetMaterial"})");
   for (const base::OptText& without : {base::OptText(), base::OptText("")}) {
