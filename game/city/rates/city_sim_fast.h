@@ -63,7 +63,7 @@ class CitySimFast {
   engine::Routine simulate(Run* run);
   engine::Routine addOutings(Run* run);
   engine::Routine addDeliveries(Run* run);
-  void countStep(Run& run);
+  engine::Wait countStep(Run& run);  // wait for this before the next step
   void collectSources(Run& run) const;
   float coinsWith(const GameboardModelWrapper::Changes& changes) const;
   void showProgress(const Run& run);
@@ -90,6 +90,7 @@ class CitySimFast {
   std::unordered_map<int32_t, RouteMapPtr> assumedRoutes_;  // of buildings on open land
   float minProgress_ = 0;
   int32_t pendingReports_ = 0;
+  FrameSteps steps_;
   engine::RoutineRef computeRoutine_;
   base::Life life_;
 };

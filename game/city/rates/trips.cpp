@@ -53,7 +53,7 @@ engine::Routine CitySimFast::computeOutingJob(int32_t source) {
     co_return;
   }
   RouteMapPtr routes;
-  while (!(routes = routesFrom(source))) co_yield engine::NextFrame{};
+  while (!(routes = routesFrom(source))) co_yield steps_.Next();
   const int32_t farthest = db_.SettingAsInt("maxOutingDistance") + 1;
   job.outingTargets = routing_.FindValidTargets(source, assumedBoard_.OutingTargets(),
                                                 RoutingSystem::Reachable(routes, farthest), true);
@@ -94,7 +94,7 @@ engine::Routine CitySimFast::computeDeliveryJob(int32_t source) {
     float seconds = 0;  // sum over all tiles where a tour can start
     for (int32_t number = job.ground.size() - 1; number >= 0; --number) {
       RouteMapPtr routes;
-      while (!(routes = routesFrom(tileOfPart(source, job, number)))) co_yield engine::NextFrame{};
+      while (!(routes = routesFrom(tileOfPart(source, job, number)))) co_yield steps_.Next();
       float distances = 0, betweenSeconds = 0, homeSeconds = 0, targetCount = 0;
       RoutingSystem::ForEachTarget(
           *routes, targets, [&, sender = building](int32_t, const RoutingCoord& route, float share) {
@@ -134,9 +134,10 @@ engine::Routine CitySimFast::simulate(Run* run) {
   co_yield addDeliveries(run);
 }
 
-void CitySimFast::countStep(Run& run) {
+engine::Wait CitySimFast::countStep(Run& run) {
   showProgress(run);
   ++run.steps;
+  return steps_.Next();
 }
 
 engine::Routine CitySimFast::addOutings(Run* run) {
@@ -144,15 +145,13 @@ engine::Routine CitySimFast::addOutings(Run* run) {
   // The number of cars at each place...
   for (const int32_t source : run->outingSources) {
     co_yield computeOutingJob(source);
-    countStep(*run);
-    co_yield engine::NextFrame{};
-    while (!(routes = routesFrom(source))) co_yield engine::NextFrame{};
+    co_yield countStep(*run);
+    while (!(routes = routesFrom(source))) co_yield steps_.Next();
     const JobData& job = *jobs_.find(source);
     RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t tileIndex, const RoutingCoord&, float share) {
       run->tripSeconds[tileIndex] += job.carsSent * share * job.averageCommuteSeconds;
     });
-    countStep(*run);
-    co_yield engine::NextFrame{};
+    co_yield countStep(*run);
   }
   // ...reduces how many others come.
   for (const int32_t tileIndex : assumedBoard_.OutingTargets()) {
@@ -162,9 +161,8 @@ engine::Routine CitySimFast::addOutings(Run* run) {
         maxGuests > 0 ? std::pow(kShareDespiteCrowd, run->tripSeconds[tileIndex] / 3600 / maxGuests) : 0;
   }
   for (const int32_t source : run->outingSources) {
-    countStep(*run);
-    co_yield engine::NextFrame{};
-    while (!(routes = routesFrom(source))) co_yield engine::NextFrame{};
+    co_yield countStep(*run);
+    while (!(routes = routesFrom(source))) co_yield steps_.Next();
     JobData& job = *jobs_.find(source);
     float averageComingShare = 0;
     RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t tileIndex, const RoutingCoord&, float share) {
@@ -177,8 +175,7 @@ engine::Routine CitySimFast::addOutings(Run* run) {
       run->arrivingCars[tileIndex] += job.carsSent * share;
     });
     addCarsSent(source, job);
-    countStep(*run);
-    co_yield engine::NextFrame{};
+    co_yield countStep(*run);
   }
   for (const int32_t tileIndex : assumedBoard_.OutingTargets()) {
     const ProtoBuilding* building = assumedBoard_.Get(tileIndex).building;
@@ -194,8 +191,7 @@ engine::Routine CitySimFast::addDeliveries(Run* run) {
   RouteMapPtr routes;
   for (const int32_t source : run->deliverySources) {
     co_yield computeDeliveryJob(source);
-    countStep(*run);
-    co_yield engine::NextFrame{};
+    co_yield countStep(*run);
     const JobData job = *jobs_.find(source);
     addCarsSent(source, job);
     const ProtoBuilding* building = assumedBoard_.Get(source).building;
@@ -203,9 +199,8 @@ engine::Routine CitySimFast::addDeliveries(Run* run) {
     const ProtoBuildingRouting& routing = *building->RoutingData;
     for (int32_t number = job.ground.size() - 1; number >= 0; --number) {
       const int32_t start = tileOfPart(source, job, number);
-      countStep(*run);
-      co_yield engine::NextFrame{};
-      while (!(routes = routesFrom(start))) co_yield engine::NextFrame{};
+      co_yield countStep(*run);
+      while (!(routes = routesFrom(start))) co_yield steps_.Next();
       const std::vector<int32_t> targets =
           routing_.FindValidTargets(start, assumedBoard_.GetDeliveryTargets(routing.TargetTag), {}, true);
       float targetCount = 0;
@@ -216,8 +211,7 @@ engine::Routine CitySimFast::addDeliveries(Run* run) {
       for (const auto* drops : {&routing.LootDepart, &routing.LootArrive, &routing.LootReturn, &routing.LootArriveCar})
         addLoot(source, "", *drops, stops, CountFor::CityAndTile);
     }
-    countStep(*run);
-    co_yield engine::NextFrame{};
+    co_yield countStep(*run);
   }
 }
 

@@ -127,7 +127,7 @@ engine::Routine RoutingSystem::searchQueuedSources() {
     sourceQueue_.pop_front();
     Route(source);
     queuedSources_.remove(source);
-    co_yield engine::NextFrame{};
+    co_yield searchSteps_.Next();
   }
   isSearching_ = false;
 }

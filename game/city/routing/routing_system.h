@@ -13,6 +13,7 @@
 
 #include "game/city/board/board_tiles.h"
 #include "game/city/board/city_session.h"
+#include "game/city/routing/frame_steps.h"
 
 namespace game {
 
@@ -52,7 +53,7 @@ class RoutingSystem {
 
   RouteMapPtr Route(int32_t source);                                     // searches at once, however long it takes
   RouteMapPtr RouteIfBuilt(int32_t plot) { return search(plot, true); }  // for open land; not kept
-  // Null until the search is done; one search runs per frame.
+  // Null until the search is done; only a few run per frame.
   RouteMapPtr FindAllRoutes(int32_t source);
   void Enqueue(int32_t source);
   void ClearRoutes();
@@ -97,6 +98,7 @@ class RoutingSystem {
   std::deque<int32_t> sourceQueue_;
   TileSet queuedSources_;
   bool isSearching_ = false;
+  FrameSteps searchSteps_;
   engine::RoutineRef searchRoutine_;
 };
 

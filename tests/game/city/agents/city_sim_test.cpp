@@ -447,6 +447,7 @@ TEST(CitySim, CarsDoNotWaitForAnEmptyStreet) {
   town.device.blob().Flags.Set("cars", 0);
   town.runSeconds(3);
   sendAllOut();  // now their routes are known
+  town.runSeconds(30);
   town.mostAgents = 0;
   town.device.blob().Flags.Set("cars", 1);
   sendAllOut();

@@ -87,6 +87,16 @@ TEST(Rates, StoreWhatTheCityEarnsPerHour) {
   EXPECT_EQ(rates.Items().valueOr("EPWhite", 0), 0) << "the player does not know these points yet";
 }
 
+TEST(Rates, AreKnownAsEarlyOnASlowDevice) {
+  QuietTown town({std::string(40, 'H'), std::string(40, '#') + "S"});
+  double seconds = 0;
+  for (; town.rates.Simulating() && seconds < 60; seconds += 1.0 / 12) {
+    town.rates.Update();
+    town.stage.frame(1.0 / 12);
+  }
+  EXPECT_LT(seconds, 6) << "five steps for each home, and a second before them";
+}
+
 TEST(Rates, AForecastWithoutTheParkExpectsFewerCars) {
   QuietTown town({"P##S", " H"});
   EXPECT_LT(town.rates.CoinsPerHourGained({{District::at(0, 0), ""}}), 0);
