@@ -45,13 +45,12 @@ static bool takesTouches() {
 
 Place Fingers::find(const Target& target, double patience, std::optional<glm::vec3> grip) {
   std::optional<Place> before;
-  for (double waitedSeconds = 0; waitedSeconds <= patience; waitedSeconds += 1.0 / 60) {
+  for (double waitedSeconds = 0; waitedSeconds <= patience; waitedSeconds += game_.runFrame()) {
     skipDialogue();
     const auto now = findPlace(target, grip);
     const bool isStill = now && before && glm::distance(now->point, before->point) < 0.5f;
     if (isStill && takesTouches()) return *now;
     before = now;
-    game_.runFrame();
   }
   if (before) throw base::NotFound(target.text + " never stops moving");
   throw base::NotFound("there is no " + target.text);
@@ -143,10 +142,7 @@ void Fingers::tap(const Place& place) {
   if (const auto coverName = whatCovers(place)) throw base::BadOperation("it is covered by " + *coverName);
   const std::string targetName = place.object ? place.object->name() : "the city";
   const size_t soundsBefore = game_.sounds().count();
-  postTouch(InputEvent::Kind::TouchDown, place.point);
-  game_.runFrame();
-  game_.runFrame();
-  postTouch(InputEvent::Kind::TouchUp, place.point);
+  touchBriefly(place.point, 2 * kTickSeconds);
   game_.runFrame();
   game_.runFrame();
   game_.sounds().touched(targetName, soundsBefore);
@@ -207,19 +203,19 @@ void Fingers::catchMoving(const std::string& name) {
   throw base::NotFound("no " + (name.empty() ? "car" : name) + errorEnding);
 }
 
-void Fingers::slide(glm::vec2 from, glm::vec2 to, int frames) {
-  for (int i = 1; i <= frames; ++i) {
-    postTouch(InputEvent::Kind::TouchMove, glm::mix(from, to, static_cast<float>(i) / static_cast<float>(frames)));
-    game_.runFrame();
+void Fingers::slide(glm::vec2 from, glm::vec2 to, int steps) {
+  for (int i = 1; i <= steps; ++i) {
+    postTouch(InputEvent::Kind::TouchMove, glm::mix(from, to, static_cast<float>(i) / static_cast<float>(steps)));
+    game_.passTime();
   }
 }
 
 void Fingers::drag(glm::vec2 from, glm::vec2 to, double holdSeconds, double restSeconds) {
   postTouch(InputEvent::Kind::TouchDown, from);
-  game_.runFrame();
+  game_.passTime();
   game_.passTime(holdSeconds);
   slide(from, to, 24);
-  game_.runFrame();
+  game_.passTime();
   game_.passTime(restSeconds);
   postTouch(InputEvent::Kind::TouchUp, to);
   game_.runFrame();
@@ -267,10 +263,10 @@ void Fingers::pinch(float factor) {
     for (const int finger : {0, 1}) postTouch(kind, middle + glm::vec2(finger == 0 ? -half : half, 0), finger);
   };
   postBoth(InputEvent::Kind::TouchDown, from);
-  game_.runFrame();
+  game_.passTime();
   for (int i = 1; i <= kSteps; ++i) {
     postBoth(InputEvent::Kind::TouchMove, glm::mix(from, to, static_cast<float>(i) / kSteps));
-    game_.runFrame();
+    game_.passTime();
   }
   postBoth(InputEvent::Kind::TouchUp, to);
   game_.passTime(0.5);
@@ -342,7 +338,7 @@ void Fingers::skipDialogue() {
   const base::Hold cleanup([this] { isSkipping_ = false; });
   isSkipping_ = true;
   constexpr const char* kAnswerButtons[] = {"Ask/Sheet/Begin", "Done/Sheet/Done", "Sheet/Go"};
-  for (double waitedSeconds = 0; waitedSeconds < 60; waitedSeconds += 1.0 / 60) {
+  for (double waitedSeconds = 0; waitedSeconds < 60;) {
     const auto answerButton = std::ranges::find_if(
         kAnswerButtons, [](const char* name) { return engine::World::current().find(name) != nullptr; });
     const game::QuestStory* story = game::QuestStory::Instance();
@@ -351,12 +347,12 @@ void Fingers::skipDialogue() {
       game_.passTime(0.5);
       waitedSeconds += 0.5;                                     // another dialog may cover it and take every touch
     } else if (game::ToDoList::OuterInstance().Controller()) {  // a tip: any touch will do
-      touchBriefly(middleOfScreen(), 1.0 / 60);
-      game_.runFrame();
+      touchBriefly(middleOfScreen(), kTickSeconds);
+      waitedSeconds += game_.runFrame();
     } else if (!story || !story->IsPlaying() || game::ToDoList::Busy()) {
       return;
     } else {
-      game_.runFrame();
+      waitedSeconds += game_.runFrame();
     }
   }
 }

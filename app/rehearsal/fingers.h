@@ -56,7 +56,7 @@ class Fingers {
   void waitForPassersby(const Place& place);
   void tap(const Place& place);
   void touchBriefly(glm::vec2 point, double seconds, int finger = 0);
-  void slide(glm::vec2 from, glm::vec2 to, int frames);
+  void slide(glm::vec2 from, glm::vec2 to, int steps);
   void drag(glm::vec2 from, glm::vec2 to, double holdSeconds, double restSeconds = 0);
 
   RehearsedGame& game_;

@@ -19,7 +19,8 @@
 namespace {
 
 constexpr char kHelp[] =
-    R"(rehearsal SCRIPT [--pictures FOLDER] [--tape 5m] [--words german|arabic] [--notch PIXELS] [options of the game]
+    R"(rehearsal SCRIPT [--pictures FOLDER] [--tape 5m] [--words german|arabic] [--notch PIXELS]
+          [--fps FRAMES] [options of the game]
 
 Plays the real game without a display, from a script of touches. Fails if a step cannot be done, or if the game logs an
 error or shows a placeholder for something missing. tests/rehearsals/README.md explains the scripts and the options.
@@ -150,6 +151,8 @@ Rehearsal readCommandLine(int count, char** words, std::string freshFolder) {
       setup.language = words[++i];
     else if (!std::strcmp(words[i], "--notch") && i + 1 < count)
       setup.notch = std::atoi(words[++i]);
+    else if (!std::strcmp(words[i], "--fps") && i + 1 < count)
+      setup.frameSeconds = 1 / std::stod(words[++i]);
     else if (file.empty() && words[i][0] != '-')
       file = words[i];
     else {

@@ -36,6 +36,7 @@ base::Subscription printFaults() {
 RehearsedGame::RehearsedGame(const Options& options, const std::string& content, const RehearsalSetup& setup,
                              RehearsalState& state)
     : state_(state),
+      frameSeconds_(setup.frameSeconds),
       pictures_(setup.pictures),
       clock_(std::make_shared<base::ManualClock>(beginning())),
       clockHold_(base::useClock(clock_)),
@@ -78,7 +79,7 @@ void RehearsedGame::advance(double seconds, Picture picture) {
   base::waitUntilIdle();
   clock_->advance(seconds);
   const game::ModelRoot* root = game::ModelRoot::Current();
-  if (root && root->FrameRateSystem && seconds > 1.0 / 50)
+  if (root && root->FrameRateSystem && seconds > frameSeconds_ * 1.2)
     root->FrameRateSystem->IgnoreThisFrame();  // a long step is not a slow frame
   if (wavRecorder_) wavRecorder_->advance(seconds);
   run_.frame(seconds, picture);
@@ -89,15 +90,25 @@ void RehearsedGame::advance(double seconds, Picture picture) {
   if (run_.leaving()) throw GameEnded();
 }
 
+double RehearsedGame::runFrame() {
+  runFrame(frameSeconds_);
+  return frameSeconds_;
+}
+
 void RehearsedGame::runFrame(double seconds) {
+  secondsSinceFrame_ = 0;
   advance(seconds, Picture::Skipped);
   secondsSinceFilmPicture_ += seconds;
   if (filmIntervalSeconds_ > 0 && secondsSinceFilmPicture_ >= filmIntervalSeconds_) takeFilmPicture();
 }
 
 void RehearsedGame::passTime(double seconds) {
-  const double step = seconds > 20 ? 0.1 : 1.0 / 60;
-  for (double passedSeconds = 0; passedSeconds < seconds; passedSeconds += step) runFrame(step);
+  constexpr double kRoundingSeconds = 1e-6;
+  const double step = seconds > 20 ? 0.1 : kTickSeconds;
+  for (double passedSeconds = 0; passedSeconds < seconds; passedSeconds += step) {
+    secondsSinceFrame_ += step;
+    if (secondsSinceFrame_ > frameSeconds_ - kRoundingSeconds) runFrame(secondsSinceFrame_);
+  }
 }
 
 void RehearsedGame::leaveFor(double seconds) {

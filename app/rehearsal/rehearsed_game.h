@@ -32,12 +32,15 @@ struct RehearsalState {
   std::atomic<uint64_t> frames{0};     // frames played; the watching process checks that it rises
 };
 
+constexpr double kTickSeconds = 1.0 / 60;  // fingers move this often, however slowly the game draws
+
 // What the rehearsal shows and records.
 struct RehearsalSetup {
   std::string pictures;        // folder for screenshots; empty: none are saved
   std::string language;        // "german" or "arabic", see pseudo_localization.h; empty: English
   double recordedSeconds = 0;  // length of the sound file to save with the screenshots
   int notch = 0;               // height of a camera notch in pixels; the home bar at the bottom gets a third of it
+  double frameSeconds = kTickSeconds;
 };
 
 // The game has been asked to end, for instance by the back key.
@@ -52,9 +55,10 @@ class RehearsedGame {
   RehearsedGame(const Options& options, const std::string& content, const RehearsalSetup& setup, RehearsalState& state);
   ~RehearsedGame();
 
-  void runFrame(double seconds = 1.0 / 60);  // throws GameEnded
-  void passTime(double seconds);
-  void leaveFor(double seconds);  // puts the game in the background
+  // Until the game has drawn its next frame; returns its length in seconds. Throws GameEnded.
+  double runFrame();
+  void passTime(double seconds = kTickSeconds);  // may end between two frames; the next one sees all touches since then
+  void leaveFor(double seconds);                 // puts the game in the background
 
   bool savesPictures() const { return !pictures_.empty(); }
   void saveScreenshot(const std::string& name);  // without a folder for it, only draws
@@ -69,9 +73,12 @@ class RehearsedGame {
  private:
   using Picture = engine::GameRun::Picture;
   void advance(double seconds, Picture picture);
+  void runFrame(double seconds);
   void takeFilmPicture();
 
   RehearsalState& state_;
+  const double frameSeconds_;
+  double secondsSinceFrame_ = 0;
   const std::string pictures_;
   double filmIntervalSeconds_ = 0;
   double secondsSinceFilmPicture_ = 0;

@@ -70,7 +70,7 @@ static void expectCity(RehearsedGame& game, Fingers& fingers) {
 // Until nothing is left to send, and the services hold the very same save.
 static void waitForEqualSaves(RehearsedGame& game) {
   constexpr double kMaxWaitSeconds = 300;
-  for (double waitedSeconds = 0; waitedSeconds < kMaxWaitSeconds; waitedSeconds += 1.0 / 60, game.runFrame()) {
+  for (double waitedSeconds = 0; waitedSeconds < kMaxWaitSeconds; waitedSeconds += game.runFrame()) {
     const game::ModelRoot* root = game.services().isPlayable() ? game::ModelRoot::Current() : nullptr;
     if (!root || root->TransactionProcessor->Batcher.GetFirstTransaction()) continue;
     const game::PlayerBlob& ours = root->LocalPlayerInfo->Blob;
