@@ -85,6 +85,7 @@ void CitySystems::onBound() {
   HappinessSystem->FloodHappiness();
   CitySimFast->Recalculate();
   RoutingSystem->ClearRoutes();
+  if (!GameboardModel->IsVisiting()) CitySimFast->ComputeJobsAtOnce();
   CitySim->Reset();
   for (const auto& [tileIndex, tileData] : *GameboardModel->AllTiles())
     replaceCars(TileCoordinates(tileIndex), nullptr, &*tileData);

@@ -36,7 +36,11 @@ void CitySim::Update(float seconds) {
   Taxis.Update(*this);
   if (paused_.held()) return;
   Earnings.CountRunning(engine::frameTime().realDelta);
-  if (std::exchange(addsUnseenTime_, false)) seconds += kUnseenSeconds;
+  base::Hold searches;
+  if (std::exchange(addsUnseenTime_, false)) {
+    seconds += kUnseenSeconds;
+    searches = Trips.Routing.SearchAtOnce();  // cars must not wait for the next frame to learn their way
+  }
   for (; seconds > 0; seconds -= kStepSeconds) step(std::min(seconds, kStepSeconds));
 }
 

@@ -71,14 +71,24 @@ static void runToEnd(engine::Routine& work) {
   }
 }
 
+void CitySimFast::simulateAtOnce() {
+  skipsWaiting_ = true;
+  Run run;
+  collectSources(run);
+  engine::Routine routine = simulate(&run);
+  runToEnd(routine);
+}
+
+void CitySimFast::ComputeJobsAtOnce() {
+  CitySimFast trial(session_, board_, routing_, happiness_);
+  trial.simulateAtOnce();
+  jobs_ = std::move(trial.jobs_);
+}
+
 float CitySimFast::coinsWith(const GameboardModelWrapper::Changes& changes) const {
   CitySimFast trial(session_, board_, routing_, happiness_);
   trial.assumedBoard_.Assume(changes);
-  trial.skipsWaiting_ = true;
-  Run run;
-  trial.collectSources(run);
-  engine::Routine routine = trial.simulate(&run);
-  runToEnd(routine);
+  trial.simulateAtOnce();
   return trial.totals_.valueOr(kCoin, 0.0f);
 }
 
@@ -99,6 +109,7 @@ engine::Routine CitySimFast::computeRates() {
   }
   minProgress_ = Progress.Value();
   run.startedAt = base::steadyNow();
+  jobs_.clear();
   co_yield simulate(&run);
   while (run.Seconds() < Run::kMinSeconds) {
     showProgress(run);

@@ -40,6 +40,8 @@ class CitySimFast {
 
   void Recalculate();
   void Update();  // call each frame
+  // Lets cars leave before the first run has ended, which then replaces this data.
+  void ComputeJobsAtOnce();
   bool Simulating() const { return isSimulating_; }
   // Coins an hour that the city gains if these buildings replace what is on their tiles; negative for a loss. Computed
   // at once, by the rules of a run.
@@ -61,6 +63,7 @@ class CitySimFast {
   engine::Routine computeOutingJob(int32_t source);
   engine::Routine computeDeliveryJob(int32_t source);
   engine::Routine simulate(Run* run);
+  void simulateAtOnce();  // in a single frame
   engine::Routine addOutings(Run* run);
   engine::Routine addDeliveries(Run* run);
   engine::Wait countStep(Run& run);  // wait for this before the next step

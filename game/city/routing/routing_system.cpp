@@ -110,6 +110,7 @@ RouteMapPtr RoutingSystem::Route(int32_t source) {
 
 RouteMapPtr RoutingSystem::FindAllRoutes(int32_t source) {
   if (const auto found = routes_.find(source); found != routes_.end()) return found->second;
+  if (searchesAtOnce_.held()) return Route(source);
   Enqueue(source);
   return nullptr;
 }

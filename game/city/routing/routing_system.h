@@ -11,6 +11,7 @@
 #include <functional>
 #include <unordered_map>
 
+#include "base/data/hold.h"
 #include "game/city/board/board_tiles.h"
 #include "game/city/board/city_session.h"
 #include "game/city/routing/frame_steps.h"
@@ -55,6 +56,7 @@ class RoutingSystem {
   RouteMapPtr RouteIfBuilt(int32_t plot) { return search(plot, true); }  // for open land; not kept
   // Null until the search is done; only a few run per frame.
   RouteMapPtr FindAllRoutes(int32_t source);
+  [[nodiscard]] base::Hold SearchAtOnce() { return searchesAtOnce_.take(); }  // while it lives, no search waits
   void Enqueue(int32_t source);
   void ClearRoutes();
   // Call when open land is built on, as its stored result has no routes.
@@ -99,6 +101,7 @@ class RoutingSystem {
   TileSet queuedSources_;
   bool isSearching_ = false;
   FrameSteps searchSteps_;
+  base::HoldCounter searchesAtOnce_;
   engine::RoutineRef searchRoutine_;
 };
 

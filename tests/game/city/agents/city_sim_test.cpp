@@ -78,6 +78,14 @@ TEST(CitySim, CarsBringMoneyToTheShopAndComeHome) {
   EXPECT_GT(town.device.blob().GetInventoryAmount("Cone"), 0);
 }
 
+// Else each start would cost the player the first half minute's income.
+TEST(CitySim, CarsAreOnTheirWayWhenTheCityAppears) {
+  Town town({"H###S"});
+  town.reloadBoard();
+  town.sim.Update(0.01f);
+  EXPECT_GT(town.sim.Agents().size(), 0u);
+}
+
 TEST(CitySim, OnlyOneTripWaitsWhileAllCarsAreOut) {
   Town town({"H###S"});
   for (int car = 0; car < 2; ++car) town.sim.UseCar(District::at(0, 0));
@@ -220,7 +228,7 @@ TEST(CitySim, ATruckThatFindsNoRouteMakesRoomForTheNext) {
 
 TEST(CitySim, PeopleLeaveATruckOnceThereIsAHomeForThem) {
   for (const bool hasHome : {false, true}) {
-    District town({"#######", hasHome ? "H.H.H.H" : "......."}, [](ContentMaker& content) {
+    District town({"#######", hasHome ? "......H" : "......."}, [](ContentMaker& content) {
       addTrucks(content);
       addRewardedQuest(content, BuffType::CAR_TAPS);
       auto& walker = content.add<ProtoCitizen>("CitizenMeeple");
@@ -457,6 +465,7 @@ TEST(CitySim, CarsDoNotWaitForAnEmptyStreet) {
 TEST(CitySim, CarsDriveOnlyOnceTheyAreUnlocked) {
   Town town({"H###S"});
   town.device.blob().Flags.Set("cars", 0);
+  town.reloadBoard();
   town.runSeconds(120);
   EXPECT_EQ(town.mostAgents, 0u);
 }

@@ -243,17 +243,16 @@ TEST(LivingCity, AHeroWithANewRouteWaitsUntilTheWayIsFree) {
 TEST(LivingCity, ATapTakesTheMoneyOutOfTheCar) {
   LivingTown town(80, 1, LivingTown::Won::Everything);
   town.runUntilRatesAreKnown();
+  CarTapReminder& reminder = *town.systems.CarTapReminder;
   std::shared_ptr<Car> rich;
   for (int i = 0; i < 600 && !rich; ++i) {
     town.live(0.5);
     for (const auto& agent : town.sim.Agents()) {
-      const auto car = std::dynamic_pointer_cast<Car>(agent);
-      if (car && car->VisualState() == Car::State::MONEY) rich = car;
+      if (agent.get() == reminder.TaggedCar()) rich = std::static_pointer_cast<Car>(agent);
     }
   }
-  ASSERT_TRUE(rich);
-  CarTapReminder& reminder = *town.systems.CarTapReminder;
-  EXPECT_TRUE(reminder.TaggedCar()) << "the player has never tapped a car";
+  ASSERT_TRUE(rich) << "the player has never tapped a car";
+  EXPECT_EQ(rich->VisualState(), Car::State::MONEY);
   const int64_t before = town.collected("Coin");
   const CarTapResult tap = TapCar(town.sim, *rich);
   ASSERT_EQ(tap.outcome, CarTapOutcome::Collected);

@@ -49,6 +49,7 @@ TEST(Routing, GoesRoundThePavementBetweenParallelRoadsIfThatIsNotFar) {
 
 TEST(Routing, SearchesOneSourceAFrame) {
   District city({"H#H", ".#H"});
+  city.routing.ClearRoutes();
   EXPECT_FALSE(city.routing.FindAllRoutes(District::at(0, 0))) << "the search may take a frame";
   EXPECT_TRUE(city.routing.FindAllRoutes(District::at(0, 0)));
   EXPECT_FALSE(city.routing.FindAllRoutes(District::at(2, 0)));

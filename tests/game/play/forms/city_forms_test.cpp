@@ -98,6 +98,7 @@ TEST(CityForms, TwoParallelStreetsAreRecognised) {
 TEST(CityForms, ACarDrivesToItsStopsUnlessTheTripIsKilled) {
   Town city;
   const forms::RoutingSystem ways{city.routing, city.board};
+  city.routing.ClearRoutes();
   EXPECT_EQ(ways.FindRoute(city.home, city.shop), nullptr) << "the search is still running";
   ASSERT_TRUE(ways.FindRoute(city.home, city.shop));
   EXPECT_EQ(ways.FindRoute(city.home, city.shop)->distance, 4);
