@@ -366,6 +366,18 @@ TEST(BuildTool, AStrokeReportsOnceWhyItBuildsNothing) {
   }
 }
 
+TEST(BuildTool, ASecondTapKeepsABuildingThatWasToBeCleared) {
+  District city({"B.H", "..#"});
+  BuildTool tool(city.db, city.board, city.plan, city.land);
+  tool.SelectTool(BuildModeType::ERASE);
+  for (const TileCoordinates tile : {TileCoordinates(0, 0), {2, 0}, {1, 1}}) tool.Tap(tile);
+  for (const TileCoordinates tile : {TileCoordinates(0, 0), {0, 1}, {1, 0}, {1, 1}})
+    EXPECT_FALSE(city.plan.AnyChanges(tile)) << tile.x << " " << tile.y;
+  EXPECT_TRUE(city.plan.AnyChanges(TileCoordinates(2, 0)));
+  tool.Undo();
+  EXPECT_TRUE(city.plan.AnyChanges(TileCoordinates(0, 0)));
+}
+
 // An older game opens a city with a building that only newer content has.
 TEST(BuildTool, ReplacesNoUnknownBuilding) {
   Town town({"H#."}, 1000);

@@ -1208,9 +1208,10 @@ TEST_F(Merging, AToolWithoutRoomSaysHowToGetMore) {
     EXPECT_EQ(
         std::ranges::count(engine::World::current().all<FlyoffTextSimple>(), "NothingToClear", &Flyoff::GetLocKey),
         isBare)
-        << "the first one is being cleared, and the answer to a second tap replaces the last one";
+        << "the second tap keeps the first one, and its answer replaces the last one";
   }
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipErase"));
+  root->GameboardInputSystem->OnClick.raise({-5, 2});
   root->GameboardModel->AddCurrency("Coin", 1'000'000);
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipPurseFull"));
 }
