@@ -626,6 +626,12 @@ TEST_F(Hud, ASheetThatClosesCannotBeClosedOnceMore) {
   EXPECT_EQ(closed, 1);
   EXPECT_FALSE(ToDoList::Busy());
   EXPECT_NEAR(city.root->GameboardCameraSystem->Offset.Value().y, 0, 1e-3f);
+
+  ShowSubdivisionPurchase(land);
+  city.stage.frames(30);
+  kit::Fingers(city.stage).tap({200, 1200});
+  city.stage.frames(30);
+  EXPECT_FALSE(ToDoList::Busy()) << "a tap beside it closes it, too";
 }
 
 TEST_F(Hud, TimesNameTheirLargestParts) {
