@@ -171,6 +171,7 @@ void ServiceClient::reportLostSession(const StringResult& result) {
   const base::OptText category = result.Response->GetHeader("ERROR-CATEGORY");
   Logger& log = Log<ServiceClientBase>::Instance();
   if (headerEquals(category, "pbr.auth.Expired") || headerEquals(category, "pbr.auth.NetworkTokenInvalid")) {
+    log.Warn("The session has ended. Log in again.");
     EventsUtil::SafeInvoke(SessionExpired, log);
   } else if (headerEquals(category, "pbr.auth.Exception") &&
              headerEquals(result.Response->GetHeader("ERROR-MESSAGE"), "qis.account.accountNotFound")) {
