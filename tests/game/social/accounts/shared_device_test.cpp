@@ -1,5 +1,5 @@
-// Several people play on one device, and the game may be closed at any question. Whoever signs in gets the city that
-// was played with that login, and no new city begins unasked.
+// Several people play on one device, and the game may be closed at any question. A login leads to the city that was
+// played with it, and no new city begins unasked.
 #include <gtest/gtest.h>
 
 #include <map>
