@@ -64,6 +64,8 @@ struct DetailText {
 };
 
 // Requests contain passwords, codes and tokens, so without encryption they may only go to this machine.
+constexpr const char* kInsecureAddress =
+    "The services' address must begin with https://, or with http:// on this computer.";
 bool mayReceiveSecrets(const ServiceClientBase& client) {
   const auto settings = client.Settings();
   return settings && IsEncryptedOrLocal(settings->QorvaneServiceUrl);
@@ -109,7 +111,7 @@ std::string IdentityServiceError::ToString() const { return JsonText(ToJson(*thi
 
 IdentityService::Operation IdentityService::newRequest(WebMethod method, const char* path) const {
   Operation operation(client_, method, "qis/v2/app/{app}/{}", RawPathPart{path});
-  if (client_) operation.Needs(mayReceiveSecrets(*client_), "The identity service must be reached over https.");
+  if (client_) operation.Needs(mayReceiveSecrets(*client_), kInsecureAddress);
   return operation;
 }
 
@@ -179,7 +181,7 @@ Task<IdentityResult<AccountUpdated>> IdentityService::RefreshToken(InstallCreden
 Task<IdentityResult<AccountImpersonated>> IdentityService::Impersonate(Pid playerId) {
   Operation operation(client_, WebMethod::Post, "qis/v1/token/impersonate");
   const auto settings = client_ ? client_->Settings() : nullptr;
-  if (client_) operation.Needs(mayReceiveSecrets(*client_), "The identity service must be reached over https.");
+  if (client_) operation.Needs(mayReceiveSecrets(*client_), kInsecureAddress);
   operation.With("app_id", settings ? settings->QorvaneAppId : base::OptText()).With("qid", playerId);
   return readResponse(operation, [](const Value& data) {
     const Value &account = data["account"], &token = data["token"];

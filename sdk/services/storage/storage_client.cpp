@@ -130,8 +130,9 @@ Task<Result<T, StorageError>> StorageService::sendOne(BlobId blobId, StorageErro
   Value response = call.ResponseValue;
   if (!call.IsSuccessful()) {  // an error response may still contain the blob's status
     response = call.Response ? Json::TryDeserialize(call.Response->Text) : Value();
-    if (!response.isMap())
-      co_return R::Error(StorageError::InternalError, "Response data was not JSON.", call.ErrorInfo());
+    const base::OptText reason = call.Response ? call.Response->GetHeader("ERROR-MESSAGE") : std::nullopt;
+    if (!response.isMap() || (reason && response["data"].isNull()))
+      co_return R::Error(StorageError::InternalError, reason.value_or("Response data was not JSON."), call.ErrorInfo());
   }
   try {
     const Value& entry = entryOf(response, blobId);

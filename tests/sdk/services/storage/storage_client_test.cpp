@@ -78,6 +78,8 @@ TEST_F(StorageClient, StrangersReadNothingPrivateAndDeleteNothing) {
   EXPECT_EQ(ada.wait(ofAda.GetBlob(secret, BlobType::Private, {})).SuccessOrDefault().Blob, "one");
   EXPECT_EQ(ada.wait(ofAda.GetBlob(open, BlobType::Regular, {})).SuccessOrDefault().Blob, "two")
       << "only the owner can delete what is read";
+  EXPECT_EQ(stranger.wait(ofStranger.SaveBlob(open, "three", {}, false, {}, true)).ErrorInfo()->Message,
+            "This belongs to another player.");
 }
 
 TEST_F(StorageClient, TellsWhatIsWrongWithAnAnswer) {
