@@ -254,8 +254,11 @@ EnhancementDialogController* openBooks() {
 
 void ShowProjectBooks(const ProtoProjectSchedule* schedule) {
   if (!schedule) return;  // there may be no book
-  if (EnhancementDialogController* open = openBooks())
-    return open->Shows(*schedule) ? open->Close() : open->Focus(*schedule);
+  if (EnhancementDialogController* open = openBooks()) {
+    if (!open->Shows(*schedule)) return open->Focus(*schedule);
+    if (!InputSystem::Instance().IsDoubleTap()) open->Close();
+    return;
+  }
   ToDoList::Instance().Add(std::make_shared<EnhancementDialogController>(ModelRoot::Instance(), *schedule));
 }
 

@@ -49,13 +49,17 @@ TEST_F(ProjectBooks, ACardOpensItsOwnBookWhileOneBeforeItIsLocked) {
 
 TEST_F(ProjectBooks, TheCountersAndTheBuildButtonAnswerBesideABook) {
   const auto tap = [&](const char* name) {
-    const engine::SceneObject& button = *city.find(name);
+    const engine::SceneObject& button = *engine::World::current().find(name);
     const glm::vec3 middle = button.transform().toWorld(glm::vec3(button.need<engine::Rect>().box().centre(), 0));
     kit::Fingers(city.stage).tap(UIContext::Instance().UICamera->worldToScreen(middle));
   };
+  blob.Flags.Set("jobs", 1);
   unlockBooks({"EPYellow"});
-  ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow"));
+  UIRootViewModel::Instance()->ShowCityPanel();
   city.stage.frames(60);
+  for (int taps = 0; taps < 2; ++taps) tap("Cards/Yellow");
+  city.stage.frames(60);
+  EXPECT_EQ(top(), "EnhancementDialog") << "a double tap opens the book";
   tap("HUD/Safe/TopBar/People");
   EXPECT_EQ(top(), "PopulationInfoDialog");
   ToDoList::Instance().Controller()->OnBackButton();
