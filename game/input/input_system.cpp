@@ -111,7 +111,7 @@ bool InputSystem::createGesture(TouchData& touch, Object object) {
     callHandlers(Limits, object, &engine::IDragStartHandler::OnDragStarted, touch.eventData);
     if (touch.isIgnored || !object) return touch.isIgnored;
   }
-  // Nobody sees so soon what has taken the place of the button or house that they have just tapped.
+  // The player cannot have seen yet what has replaced the button or house that they have just tapped.
   const bool isUnseen = touch.isSecondTap && object != clicked_;
   if (const auto* click = object->get<engine::IClickHandler>(); click && !touch.buttonHandler && !isUnseen) {
     const bool letsDragPass = dynamic_cast<const engine::IAllowsDragInput*>(click);

@@ -52,9 +52,9 @@ class InputSystem {
   void CancelPotentialClick(int touchId);
   void ContinueDrag(const Object& object);                 // takes over the current drag once it is cancelled
   bool IsAnsweringTap() const { return answers_.held(); }  // true within the handlers of a click
-  // For what a click has started, but happens later: the hold extends the answer.
+  // Extends the answer as long as the hold lives, for what the click has started but happens later.
   [[nodiscard]] base::Hold AnswerTap() { return answers_.take(); }
-  // Within the handlers of the second click of a double one: it should not undo what the first one did.
+  // True within the handlers of a double click's second click, which should not undo what the first one did.
   bool IsDoubleTap() const { return isDoubleTap_; }
   bool CheckEnabledUI(const engine::SceneObject* object) const;
 

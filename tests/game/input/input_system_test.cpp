@@ -240,7 +240,7 @@ TEST_F(Touches, TheWheelScrollsWhatIsUnderTheMouse) {
   }
 }
 
-// The second click of a double one was not meant for what comes to light by the first.
+// The second click of a double click is not meant for what the first one has uncovered.
 TEST_F(Touches, AreNotForWhatHasJustReplacedAButton) {
   addInMiddle<Button>();
   engine::SceneObject& button = *engine::World::current().find("Building");
@@ -259,6 +259,13 @@ TEST_F(Touches, AreNotForWhatHasJustReplacedAButton) {
   };
   EXPECT_EQ(tapTwice(6), "drag-start drag drag-stop ") << "the city can still be moved";
   EXPECT_EQ(tapTwice(30), "press hold click release ");
+  stage.frames(30);
+  button.setActive(true);
+  behind.transform().setPosition({2, 0, 0});
+  for (const glm::vec2 place : {kTouchPoint, kTouchPoint, kFarPoint, kTouchPoint}) {
+    fingers.tap(place);
+    EXPECT_EQ(takeEvents(), "press hold click release ") << "players may tap one button or its neighbours quickly";
+  }
 }
 
 TEST_F(Touches, AndTheMouseTakeTurns) {
