@@ -303,9 +303,12 @@ bool Accounts::useCode(const std::string& id, const std::string& code) { return 
 
 // A right password does not end the lock: it may be that of another user with the same name.
 std::optional<std::string> Accounts::identifyNetworkUser(const std::string& nameAndPassword) {
-  const std::string name = hashOf("name " + nameAndPassword.substr(0, nameAndPassword.find('/')));
+  const size_t slash = nameAndPassword.find('/');
+  const std::string lowerName = base::lowerInvariant(nameAndPassword.substr(0, slash));
+  const std::string name = hashOf("name " + lowerName);
   if (isLocked(name)) return std::nullopt;
-  std::string user = hashOf("network " + nameAndPassword);
+  std::string user = hashOf("network " + nameAndPassword);  // older versions distinguished capital letters
+  if (!findLogin("FB", user)) user = hashOf("network " + lowerName + nameAndPassword.substr(slash));
   // The game asks several times for a new user before it creates the account: that counts as one guess.
   if (!findLogin("FB", user) && std::exchange(lastUnknownUser_, user) != user) countWrongGuess(name);
   return user;

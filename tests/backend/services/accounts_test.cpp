@@ -173,7 +173,7 @@ TEST(Accounts, AllowOnlyFewGuessesOfACode) {
   EXPECT_LE(passwords, 50);
   EXPECT_FALSE(accounts->identifyNetworkUser("Ada/right password"));
   clock->advance(86400);
-  EXPECT_TRUE(accounts->findLogin("FB", accounts->identifyNetworkUser("Ada/right password").value()));
+  EXPECT_TRUE(accounts->findLogin("FB", accounts->identifyNetworkUser("ada/right password").value()));
   EXPECT_TRUE(accounts->useCode("ada@city", accounts->newCode("ada@city")));
 }
 
