@@ -307,6 +307,12 @@ base::Task<> Accounts::switchTo(std::optional<Method> login, Source source) {
     const auto entering = isMember ? logInToOtherCity(*login, source) : attach(*login, source);
     co_await base::within(life_, entering);
   } else if (isMember) {
+    const auto accounts = packages_.Sdk().Authentication()->AccountStore()->GetAccounts();
+    const auto isWaiting = [](const sdk::AccountDetails& a) { return a.IsComplete() && !a.CanBeRecovered(); };
+    if (std::ranges::none_of(accounts, isWaiting)) {  // no guest has played here: a new city would begin
+      const auto confirmation = AskToConfirm(AuthQuestion::NewCity, T("Dialogs", "Account_AGuest"));
+      if (!(co_await base::within(life_, confirmation)).value_or(false)) co_return;
+    }
     const auto loggingOut = Flow()->Logout();
     const auto loggedOut = co_await base::within(life_, loggingOut);
     if (!loggedOut.IsSuccessful()) co_return SetError(ErrorState::Unknown);
@@ -387,6 +393,8 @@ base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
       co_return tracking().RecoverPrompt(&conflict, Cancel);
     }
   }
+  const auto proofTask = ProveAddress();
+  if (!co_await base::within(life_, proofTask)) co_return SetError(ErrorState::AddressUnproven);
   if (!Flow()->Account()) co_return SetError(ErrorState::Unknown);  // the services have lost it meanwhile
   Log::Info("recovering {0}", base::nameOf(method));
   tracking().RecoverPrompt(&conflict, Submit, asksPlayer ? "manual" : "automatic");

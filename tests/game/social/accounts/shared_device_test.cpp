@@ -76,8 +76,11 @@ struct SharedDevice : kit::ServedGame {
     if (dialog == "email_login") fill("Address/View", way.login);
     if (dialog == "email_verify" && !way.skipsCode) {
       backend.loop().call([&] {
+        const Accounts& current = *Accounts::Current();  // an unverified address is asked for first
+        const bool isUnverified = current.GetEmailState() == Accounts::EmailState::Unverified;
         auto* accounts = backend.find<backend::Accounts>();
-        fill("Code/View", accounts->newCode(accounts->storedAddress(way.login)));
+        fill("Code/View",
+             accounts->newCode(accounts->storedAddress(isUnverified ? current.GetEmailAddress() : way.login)));
       });
     }
     if (dialog == "network_login") {
@@ -128,7 +131,7 @@ struct SharedDevice : kit::ServedGame {
 
 TEST_F(SharedDevice, LeadsEverybodyToTheirOwnCity) {
   const Way ways[] = {{"Create", "lena@b", {"Is this right?"}, "Lena's"},
-                      {"Switch Guest", "", {}, "Ben's"},
+                      {"Switch Guest", "", {"A new city?"}, "Ben's"},
                       {"Login", "Lena@B", {"You have another city"}, "Lena's"},
                       {"Switch Email", "anna@b", {"A new city?"}, "Anna's"},
                       {"Switch Guest", "", {}, "Ben's"},
@@ -136,8 +139,8 @@ TEST_F(SharedDevice, LeadsEverybodyToTheirOwnCity) {
                       {"AddAddress", "anna@b", {"You have another city"}, "Anna's"},
                       {"Switch Email", "lena@b", {}, "Lena's"},
                       {"Switch Network", "tom", {"A new city?"}, "Tom's"},
-                      {"Switch Network", "ben", {}, "Ben's"},
-                      {"Switch Guest", "", {}, "a guest's"},
+                      {"Switch Network", "Ben", {}, "Ben's"},
+                      {"Switch Guest", "", {"A new city?"}, "a guest's"},
                       {"Login", "ANNA@b", {"You have another city"}, "Anna's"},
                       {"Switch Email", "eva@b", {"A new city?"}, "Eva's", true},
                       {"Network", "tom", {"You have another city"}, "Tom's"},

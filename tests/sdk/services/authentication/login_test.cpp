@@ -387,6 +387,35 @@ TEST_F(Accounts, ANewAddressTakesThePlaceOfTheOld) {
   EXPECT_EQ(changed.SuccessValue().UserAccount->Email->Id, "new@example.org");
 }
 
+// Earlier versions of the game let others play before the address was verified.
+TEST_F(Accounts, AnUnverifiedAddressLeadsBackToItsPlayerOnThisDevice) {
+  using enum AuthenticationMethod;
+  const auto device = phone();
+  ASSERT_TRUE(device->login().IsSuccessful());
+  const Pid guest = device->player();
+  ASSERT_TRUE(device->line->wait(device->flow().LoginNew(false)).IsSuccessful());
+  const Pid anna = device->player();
+  device->skipsCodes = true;
+  ASSERT_TRUE(device->attach(QorvaneEmailUnverified).IsSuccessful());
+  AccountDetails newest = *device->flow().Account();
+  newest.QisToken->IssuedAt.ticks += 60 * base::TimeSpan::kSecond;
+  device->package->AccountStore()->Save(newest);
+  device->networkUser = "tom/long password";
+  ASSERT_TRUE(device->line->wait(device->flow().Login(Facebook, true)).IsSuccessful());
+  ASSERT_TRUE(device->line->wait(device->flow().Logout()).IsSuccessful());
+  ASSERT_TRUE(device->login().IsSuccessful());
+  EXPECT_EQ(device->player(), guest) << "a guest has no other way back";
+
+  device->skipsCodes = false;
+  const AttachResult conflict = device->attach(QorvaneEmailUnverified);
+  ASSERT_FALSE(conflict.IsSuccessful());
+  const auto [login, owner] = std::get<AttachConflict>(conflict.ErrorInfo()->Error);
+  EXPECT_EQ(owner, anna);
+  ASSERT_TRUE(device->line->wait(device->flow().Login(login, false)).IsSuccessful());
+  EXPECT_EQ(device->player(), anna);
+  EXPECT_TRUE(device->flow().Account()->UserAccount->Email->Verified);
+}
+
 TEST_F(Accounts, RunOneOperationAtATime) {
   const auto anna = phone();
   const auto first = anna->flow().Login(true), second = anna->flow().Login(true);
