@@ -225,6 +225,7 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
     const auto close = engine::safely([this](const auto&...) { Close(); });
     subscriptions_ += root_.ScreenRequests->BuildRequested.on(close);
     subscriptions_ += root_.ScreenRequests->TwinsRequested.on(close);
+    subscriptions_ += root_.ScreenRequests->MilestoneReached.on(close);
     Screen::Enter();
     // The counters, the build button and the other books' cards stay active, and so does the city: a touch there closes
     // the books.

@@ -19,6 +19,7 @@
 #include "game/data/records/daily_task.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_root.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/play/projects/project_result.h"
 #include "game/play/projects/project_screens.h"
 #include "game/play/quests/quest_screens.h"
@@ -64,7 +65,15 @@ TEST_F(ProjectBooks, TheCountersAndTheBuildButtonAnswerBesideABook) {
   EXPECT_EQ(top(), "PopulationInfoDialog");
   ToDoList::Instance().Controller()->OnBackButton();
   until([&] { return top() == "EnhancementDialog"; });
-  city.stage.frames(30);
+  city.root->ScreenRequests->MilestoneReached.raise();
+  until([&] { return top() == "ProjectCompleteDialog"; });
+  city.stage.frames(60);
+  EXPECT_FALSE(city.find("Panels")->below<EnhancementDialogViewModel>())
+      << "a new title is celebrated without the book";
+  ToDoList::Instance().Controller()->OnBackButton();
+  until([&] { return top().empty(); });
+  ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow"));
+  city.stage.frames(60);
   for (int taps = 0; taps < 2; ++taps) tap("HUD/Safe/Build");
   until([&] { return top() == "BuildAll"; });
   ToDoList::Instance().Controller()->OnBackButton();
