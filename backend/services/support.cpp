@@ -21,7 +21,8 @@ class Support : public Service {
                    "game, as its README explains."
                  : "";
     const std::string answers =
-        "<h2>My city is gone!</h2><p>No, it isn't. Sign in with your email address, and it will come back." +
+        "<h2>My city is gone!</h2><p>No, it isn't. Sign in as you did before, and it will come back. If you played "
+        "as a guest, open your account in the settings, tap \"Let somebody else play\", and choose \"A guest\"." +
         whereCityIsSaved + "</p><h2>Do I have to pay?</h2><p>No. Everything can be built in time.</p>";
     const std::string privacyNote = isAtHome ? "<p>What you write here stays on this computer too.</p>" : "";
     on("POST", "support/v1/apps/{app}/conversations", [this](const Call& call) {
