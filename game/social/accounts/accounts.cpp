@@ -50,7 +50,6 @@ Accounts::Accounts(ClientPackages& packages, ClientTransactionProcessor& process
   prompts.ConfirmCreate = [this](std::string address) -> base::Task<bool> {
     if (HasGivenUp()) co_return false;
     const bool isLeaving = GetState() == State::QorvaneUserAccount;  // else the address is for this city
-    if (address.empty()) address = T("Dialogs", "Account_ThisLogin");
     const auto confirmation =
         AskToConfirm(isLeaving ? AuthQuestion::NewCity : AuthQuestion::EmailCreate, std::move(address));
     const std::optional<bool> agreed = co_await confirmation.inlined();

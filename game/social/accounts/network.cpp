@@ -1,7 +1,6 @@
 // The social network of a player who also has another login: connecting, logging out there, and the one-time reward.
 #include "game/account/client_packages.h"
 #include "game/data/records/i_proto_database.h"
-#include "game/shell/translate.h"
 #include "game/social/accounts/account_screens.h"
 #include "game/social/accounts/accounts.h"
 #include "game/social/network/social_manager.h"
@@ -83,7 +82,7 @@ base::Task<base::OptText> Accounts::askNetworkUser() {
     const auto lookup = packages_.Sdk().Identity()->Service()->UserAccountExists({Method::Facebook, {}, *user});
     const auto hasCity = co_await base::within(life_, lookup);
     if (!hasCity.IsSuccessful() || hasCity.SuccessValue()) co_return user;
-    const auto confirmation = AskToConfirm(AuthQuestion::EmailCreate, T("Dialogs", "Account_ThisLogin"));
+    const auto confirmation = AskToConfirm(AuthQuestion::EmailCreate);
     if ((co_await base::within(life_, confirmation)).value_or(false)) co_return user;
   }
 }

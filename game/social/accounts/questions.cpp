@@ -1,4 +1,5 @@
 // Dialogs that ask who will play, and whether the player is sure.
+#include "game/shell/translate.h"
 #include "game/social/accounts/account_screens.h"
 #include "game/social/accounts/accounts.h"
 #include "game/social/accounts/question.h"
@@ -22,7 +23,7 @@ class AuthConfirmViewModel final : public QuestionModel<std::optional<bool>> {
   std::string account;
 
   int32_t GetState() const { return static_cast<int32_t>(question); }
-  std::string GetAccountName() const { return account; }
+  std::string GetAccountName() const { return account.empty() ? T("Dialogs", "Account_ThisLogin") : account; }
   std::string TitleLocKey() const { return key("_Title"); }
   std::string BodyLocKey() const { return key("_Text"); }
   std::string YesLocKey() const { return key("_Yes"); }
