@@ -86,7 +86,8 @@ void FrameThreadDispatcher::invoke(base::Job action) {
 }
 
 void FrameThreadDispatcher::Update() {
-  if (IsDisposed()) return;
+  const bool isOnItsThread = std::this_thread::get_id() == thread_;
+  if (IsDisposed() || !Preconditions::True(isOnItsThread, "Only the thread that created it may update it.")) return;
   const auto self = shared_from_this();  // an action may drop the last handle
   std::vector<base::Job> actions = std::move(spare_);
   {

@@ -40,6 +40,9 @@ TEST_F(Dispatchers, FrameRunsWhatOtherThreadsSentBeforeIt) {
     main->Invoke([] { throw base::BadOperation("broken"); });
     main->Invoke([&] { callOrder_.push_back(3); });
   });
+  runOnWorker([&] { main->Update(); });
+  EXPECT_EQ(log_.take(), Lines{"ERROR Precondition Failed! Statement is not true. Only the thread that created it may "
+                               "update it."});
   EXPECT_TRUE(callOrder_.empty());
   main->Update();
   EXPECT_EQ(callOrder_, (std::vector<int>{1, 2, 3, 0}));
