@@ -74,11 +74,11 @@ std::optional<glm::vec2> HeldDrag::placeAt(glm::vec2 point, float height) const 
 }
 
 // The tile where the building would be put down. Usually this is the ground under the building. But the floating
-// building seems to cover what is behind that ground. If this is a matching building, or the finger points at one, the
-// player means that; unless the held one is exactly over free land, or far away from it, as in a low view.
+// building seems to cover what is behind that ground. If it covers a matching building better than that ground, or the
+// finger points at one, the player means that; unless the held one is exactly over free land, or far away from it, as
+// in a low view.
 TileCoordinates HeldDrag::targetTileAt(const HeldBuilding& held, glm::vec2 finger) const {
   constexpr float kExactTiles = 0.25f, kFarTiles = 2;
-  constexpr float kCoversTiles = 0.5f;  // between their centres on the screen
   const auto tileBelow = [&](glm::vec2 middle) {
     const glm::vec2 first = middle - 0.5f * glm::vec2(held.Width() - 1, held.Depth() - 1);
     return TileCoordinates::At(first.x, first.y);
@@ -97,7 +97,9 @@ TileCoordinates HeldDrag::targetTileAt(const HeldBuilding& held, glm::vec2 finge
       root_.ShownBoard->root.transform().toWorld({place_.x, HeldModel::HoverHeight(camera.get()), place_.y});
   const auto covered = placeAt(glm::vec2(camera->worldToScreen(floats)), 0);
   const TileCoordinates hidden = covered ? tileBelow(*covered) : tile;
-  return isMeant(hidden) && glm::distance(*covered, MiddleAt(held, hidden)) < kCoversTiles ? hidden : tile;
+  const bool isNearer =
+      covered && glm::distance(*covered, MiddleAt(held, hidden)) < glm::distance(place_, MiddleAt(held, tile));
+  return isNearer && isMeant(hidden) ? hidden : tile;
 }
 
 }  // namespace game

@@ -485,6 +485,7 @@ TEST_F(Merging, AHouseLandsOnTheMatchingOneThatItCoversOrTheFingerPointsAt) {
   };
   for (const Case& test :
        {Case{"the finger points at the twin", 0.8f, 0.1f, true}, Case{"the house covers the twin", 0.5f, -0.2f, true},
+        Case{"free land in front of the twin is nearer", 0, -0.5f, false},
         Case{"both are far in front of the twin", 0, -2.5f, false}}) {
     MergeHandleViewModel* handle = pickUp(kHeld);
     ASSERT_TRUE(handle) << test.what;
