@@ -64,12 +64,8 @@ static glm::vec3 touchableAt(game::TileCoordinates tile, const engine::Camera& c
 static std::optional<Place> findTile(game::TileCoordinates tile, const std::optional<glm::vec3>& grip) {
   const engine::Camera* camera = engine::Camera::main();
   if (!camera) return std::nullopt;
-  const glm::vec3 middle = middleOf(tile);
-  if (grip) return Place{camera->worldToScreen(middle + *grip)};
-  Place place{camera->worldToScreen(middle + touchableAt(tile, *camera))};
-  const engine::Ray ray = camera->ray(place.point);
-  if (ray.direction.y < 0) place.grip = ray.from - ray.direction * (ray.from.y / ray.direction.y) - middle;
-  return place;
+  const glm::vec3 part = grip ? *grip : touchableAt(tile, *camera);
+  return Place{.point = camera->worldToScreen(middleOf(tile) + part), .grip = part};
 }
 
 static std::optional<Place> findText(const std::string& text) {

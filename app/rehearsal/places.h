@@ -18,8 +18,7 @@ namespace app {
 struct Place {
   glm::vec2 point{0};                     // pixels from the bottom-left
   engine::SceneObject* object = nullptr;  // null: the ground
-  // Of a tile: the ground behind the finger, relative to the middle of the tile. The finger touches the roof of a
-  // house.
+  // Of a tile: what the finger touches, relative to the middle of the tile's ground, such as the roof of a house.
   glm::vec3 grip{0};
 };
 
