@@ -105,16 +105,13 @@ struct SharedDevice : kit::ServedGame {
       const GameController* screen = ToDoList::Instance().Controller();
       const std::string top = screen ? screen->Name() : "";
       if (top != answered) answered.clear();
-      const bool isQuestion = top == "AuthConfirm" || top == "GenericDialog";
+      const bool isQuestion = top == "AuthConfirm";
       if (isQuestion && answered.empty() && find("Title")) {
         questions.push_back(find("Title")->need<engine::Label>().text());
         if (end == End::AtQuestion) return true;
       }
       const bool isLogin = top == "email_login" || top == "network_login";
-      if (top == "GenericDialog") {
-        ToDoList::Instance().Controller()->OnBackButton();
-        answered = top;
-      } else if (answered.empty() && !(isLogin && hasLogin) && (isQuestion || isLogin || top == "email_verify")) {
+      if (answered.empty() && !(isLogin && hasLogin) && (isQuestion || isLogin || top == "email_verify")) {
         if (answer(top, way)) answered = top;
         hasLogin = hasLogin || (isLogin && !answered.empty());
         hasSkippedCode = way.skipsCode && answered == "email_verify";
