@@ -243,8 +243,8 @@ Task<StringResult> ServiceClient::transmit(ServiceCall call, base::OptText body)
   const Task<bool> waiting = EndsWithin(sendTask, settings->ServiceTimeoutTimeSpan, settings->ThreadDispatcher);
   const bool isInTime = co_await waiting.inlined();
   if (!isInTime) {
-    ClientLog::Info("Response #{1} - Service Call to {0} timed out.", ForLog(uri), number);
-    co_return StringResult(TransportError::Timeout, request, nullptr, std::nullopt, nullptr, true);
+    ClientLog::Warn("Response #{1} - Service Call to {0} timed out.", ForLog(uri), number);
+    co_return StringResult(TransportError::Timeout, request, nullptr, "The call timed out", nullptr, true);
   }
   co_return resultOf(sendTask, request, uri, number);
 }

@@ -119,6 +119,7 @@ TEST_F(Calls, TimeOutAlthoughTheAnswerComesLater) {
     clock->advance(0.2);
     const StringResult result = wait(call);
     EXPECT_EQ(result.ErrorValue().ErrorType, TransportError::Timeout);
+    EXPECT_EQ(result.ErrorInfo()->Message, "The call timed out");
     EXPECT_TRUE(result.IsRetryable);
     EXPECT_EQ(result.Response, nullptr);
     request = result.Request;
