@@ -16,7 +16,7 @@ namespace {
 
 constexpr char kHelp[] = R"(city_backend [options]
   --port N            the default is any free port
-  --secret FILE       keeps the address after a restart: the file with its secret, created if it is missing
+  --secret FILE       the address's secret, created if it is missing; with --port, a restart keeps the address
   --folder FOLDER     where players and their cities are saved; without it, only in memory
   --definitions FILE  the game's definitions: build/release/content/data/game.protodb
   --content FOLDER    the release that players download: build/release/content/packaged
