@@ -360,7 +360,7 @@ TEST(Milestones, WaitForThePeople) {
   EXPECT_EQ(RewardSurplus::Of(town.blob), 30) << "and the purse filled";
 }
 
-// So a new release can add some between others, and no city loses the one that it has.
+// So a new release can add titles between others, and no city loses its own.
 TEST(Milestones, ComeInTheOrderOfTheirPeopleNotOfTheList) {
   ActionTown town([](ContentMaker& content) {
     content.add<ProtoPopulationMilestones>("city1_population").Milestones = {{}, {10}, {30}, {20}, {5}};
