@@ -207,6 +207,7 @@ void CityHand::inspect(const Tap& tap) const {
   // Land whose score is reached opens at any touch, not only through its sign.
   const auto sign = isLocked ? systems_->LandSubdivisionSystem->GetReadySign(tap.origin.index) : std::nullopt;
   if (sign) return input_->LandRequested.raise(TileCoordinates(*sign));
+  if (!IsBuilt(*tap.tileData)) return input_->UnfinishedBuildingTouched.raise(tap.origin);
   if (isBuilding || isLocked) input_->Inspect(tap.origin);
 }
 

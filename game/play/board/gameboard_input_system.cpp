@@ -79,7 +79,7 @@ void GameboardInputSystem::PointerHeld() {
     // This may still become a tap, and a dialogue may end before the hold time is over.
     if (share < 1 && (isSite || !canPickUpNow())) return;
     HoldPercent.SetValue(1);
-    if (isSite) UnfinishedBuildingHeld.raise(HoldCoord);
+    if (isSite) UnfinishedBuildingTouched.raise(HoldCoord);
     return;
   }
   HoldPercent.SetValue(share);

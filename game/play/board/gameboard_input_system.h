@@ -30,7 +30,7 @@ class GameboardInputSystem {
   base::Event<TileCoordinates, float> OnHold;  // the share of the hold time that has passed
   base::Event<> OnPressed, OnReleased;
   base::Event<TileCoordinates> OnPickedUp, OnSetDown;
-  base::Event<TileCoordinates> UnfinishedBuildingHeld;
+  base::Event<TileCoordinates> UnfinishedBuildingTouched;
   base::Event<TileCoordinates> ClickedOutsideLesson;  // a lesson allows only clicks on other tiles
   base::Event<TileCoordinates> ClickedOutsideCity;    // clicked beyond the land that can ever belong to the city
   base::Event<TileCoordinates, glm::vec2> OnDragBegin;

@@ -59,7 +59,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
     if (isCollecting_) return false;  // already collecting; a second tap inspects the building
     if (!earnings().HasRoomFor(TileCoordinates(tile_))) {
       if (showsSum) showSum(0);  // the purse is full, the coins stay
-      return true;
+      return false;              // the building's card opens
     }
     showsSum_ = showsSum;
     wasTapped_ = true;

@@ -34,7 +34,7 @@ base::Subscriptions ConnectMergeScreens(CityRoot& root) {
   };
   subscriptions += input.OnHold.on(
       engine::safely([stretch](TileCoordinates tile, float share) { stretch(tile, share < 1 ? share : 0); }));
-  subscriptions += input.UnfinishedBuildingHeld.on(engine::safely([&root](TileCoordinates tile) {
+  subscriptions += input.UnfinishedBuildingTouched.on(engine::safely([&root](TileCoordinates tile) {
     const TilePtr site = root.GameboardModel->GetWithOffsets(tile);
     const double hours = site ? (site->ConstructionTime - base::offsetNow()).totalHours() : 0;
     if (hours < 1) return ShowRefusal(root.ShownBoard, tile, "StillBuilt");

@@ -25,6 +25,7 @@
 #include "game/shell/sound.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/ui/context/free_room.h"
+#include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/scrim.h"
 #include "game/ui/screens/simple_dialog.h"
@@ -230,6 +231,23 @@ TEST_F(Play, AHouseIsCarriedOnFromTheEdgeOfTheScreen) {
   root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest012");  // from then on buildings can be lifted
   stage.frames(120);
   EXPECT_GT(cameraShiftWhileDragging({-8, -2}), 0.2f);
+}
+
+TEST_F(Play, ABuildingSiteAnswersATap) {
+  start.startAt("Quest012");
+  start.place({-5, 0}, "BuildingPostOffice", 36000);
+  stage.frames(60);
+  fingers.tap(at(-5, 0));
+  start.until([] { return Flyoff::IsShowing("BuiltInHours"); });
+}
+
+TEST_F(Play, AHouseOpensThoughItsCoinsDoNotFitIntoThePurse) {
+  start.startAt("Quest012");
+  root->GameboardModel->AddCurrency("Coin", 1'000'000);
+  root->GameboardModel->GetTapToCollectObservable(TileCoordinates(-8, -2).index).Set("Coin", 50);
+  stage.frames(60);
+  fingers.tap(at(-8, -2));
+  start.until([&] { return root->GameboardInputSystem->IsInspecting(); });
 }
 
 TEST_F(Play, ATapOnTheSeaClosesTheCardOfABuilding) {

@@ -863,7 +863,7 @@ TEST_F(Merging, AHouseThatIsStillBeingBuiltSaysSo) {
   startAt("Quest004");                        // merging is unlocked
   GameboardInputSystem& input = *root->GameboardInputSystem;
   int eventCount = 0;
-  const base::Subscription subscription = input.UnfinishedBuildingHeld.on([&](TileCoordinates) { ++eventCount; });
+  const base::Subscription subscription = input.UnfinishedBuildingTouched.on([&](TileCoordinates) { ++eventCount; });
   const auto holdFor = [&](int frames) {
     input.PointerPressed(kSite, {});
     for (int frame = 0; frame < frames; ++frame) {
