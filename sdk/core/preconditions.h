@@ -3,7 +3,7 @@
 //   MultiPreconditions checks;
 //   checks.NotNull(player, "player");
 //   checks.True(amount > 0, "amount {0}", amount);
-//   if (!checks.IsSuccessful()) return Result<Unit, BankError>::Error(BankError::Precondition, checks.ErrorMessage());
+//   if (!checks.IsSuccessful()) return Result<BankError>::Error(BankError::Precondition, checks.ErrorMessage());
 //
 // A check that passes costs one comparison. The custom message is a pattern for the arguments after it.
 #pragma once
