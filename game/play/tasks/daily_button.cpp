@@ -273,6 +273,7 @@ engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
     });
     co_yield reading;
     HUDTween::Hide(pieces::kDynamicQuestToast);
+    if (news_ == News::Yesterday) break;  // the prizes have come, even if the note was covered soon
   }
   if (std::exchange(news_, News::Task) == News::Task && !hasLooked_) saveNotifiedGoals();
   isShowingNote_ = false;

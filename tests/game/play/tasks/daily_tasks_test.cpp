@@ -502,7 +502,11 @@ TEST_F(DailyTasks, YesterdaysPrizesAreCountedOnceHoweverLateTheyAreSeen) {
   EXPECT_EQ(coins.Value(), before + 250);
   dialog.release();
   until([] { return engine::World::current().first<UIDoober>() != nullptr; });
-  EXPECT_EQ(pass(20, [] { return false; }), before + 250);
+  dialog = CityCoverHolds().take();  // the player opens another one at once
+  pass(2, [] { return false; });
+  dialog.release();
+  EXPECT_EQ(pass(20, [] { return HUDTween::Showing("DynamicQuestToast"); }), before + 250);
+  EXPECT_FALSE(HUDTween::Showing("DynamicQuestToast")) << "it would announce prizes that have come already";
   EXPECT_TRUE(taskDay.UnshownPrizes.empty());
 }
 
