@@ -60,7 +60,7 @@ Place Fingers::find(const Target& target, double patience, std::optional<glm::ve
 Place Fingers::reach(const Target& target, Touch touch) {
   if (target.text.starts_with('@') && !target.isQuoted) bringIntoView(target.text, touch);
   const Place place = find(target);
-  if (touch == Touch::Tap) waitForPassersby(place);
+  waitForPassersby(place);
   return place;
 }
 
