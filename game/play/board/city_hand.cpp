@@ -93,6 +93,19 @@ std::optional<TileCoordinates> CityHand::plotAt(const glm::vec2& point) const {
   return ground ? std::optional(game::TileAt(shown_->root.transform(), *ground)) : std::nullopt;
 }
 
+// Clear removes a building at once, and shows what was behind it. A second tap at the same place still means the first
+// building.
+std::optional<TileCoordinates> CityHand::tileToTap(const engine::Camera& camera, const glm::vec2& point) {
+  const BuildModeModel& plan = *systems_->BuildModeModel;
+  if (plan.BuildMode.Value() != BuildModeType::ERASE) return tileAt(point);
+  if (clearedTile_ && plan.AnyChanges(*clearedTile_) &&
+      engine::isClick({.position = point, .pressPosition = glm::vec2(camera.worldToScreen(clearedPoint_))}))
+    return clearedTile_;
+  const engine::Ray ray = camera.ray(point);
+  clearedPoint_ = ray.from + ray.direction * camera.farthest;  // elsewhere on the screen if the camera moves
+  return clearedTile_ = tileAt(point);
+}
+
 void CityHand::OnPointerPressed(PointerEvent& event) {
   wasScreenOpen_ = !screens_ || hasOpenScreen();
   if (const auto tile = tileAt(event.position)) input_->PointerPressed(*tile, event.position);
@@ -122,7 +135,7 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   const bool wasScreenOpen = std::exchange(wasScreenOpen_, true);
   const bool isScreenOpen = hasOpenScreen() && (wasScreenOpen || !screens_->Controller()->CoversCity());
   camera_->OnGameboardClick();
-  const auto tile = tileAt(event.position);
+  const auto tile = tileToTap(*camera, event.position);
   // The open screen: a card or the project books close, a tool plans, or the held building moves there. Outside the
   // city or a lesson's tiles, a tool only says why it cannot, and the tap goes on.
   if (tile && input_->PointerClicked(*tile)) return;

@@ -10,6 +10,7 @@
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
+#include "game/city/land/land_subdivision_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/loot.h"
 #include "game/input/input_system.h"
@@ -20,6 +21,7 @@
 #include "game/play/city/city_life.h"
 #include "game/play/markers/screen_box.h"
 #include "game/play/quests/quest_screens.h"
+#include "game/play/tools/tool_screens.h"
 #include "game/shell/city_covered.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/sound.h"
@@ -231,6 +233,30 @@ TEST_F(Play, AHouseIsCarriedOnFromTheEdgeOfTheScreen) {
   root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest012");  // from then on buildings can be lifted
   stage.frames(120);
   EXPECT_GT(cameraShiftWhileDragging({-8, -2}), 0.2f);
+}
+
+TEST_F(Play, WithClearASecondTapOnATowerKeepsItAndWhatStandsBehindIt) {
+  root->LocalPlayerInfo->Blob.Flags.Set("MaxCaps", 100);
+  start.startAt("Quest015");
+  std::vector<int32_t> plots;
+  for (const int32_t plot : root->GameboardModel->empty) {
+    if (root->LandSubdivisionSystem->IsUnlocked(plot)) plots.push_back(plot);
+  }
+  for (const int32_t plot : plots) start.place(TileCoordinates(plot), "BuildingOffice_3");
+  stage.frames(100, 0.1);
+  while (GameController* dialog = ToDoList::Instance().Controller()) {  // about the grown town
+    dialog->OnBackButton();
+    stage.frames(100, 0.1);
+  }
+  ShowBuildTools({BuildModeType::ERASE, ZoneType::EMPTY});
+  root->GameboardCameraSystem->LookAtMe({-4, 1}, 0.1f);
+  stage.frames(60);
+  const glm::vec2 wall = glm::vec2(engine::screenSize()) * glm::vec2(0.5f, 0.45f);
+  for (const int32_t plannedCount : {1, 0, 1}) {
+    fingers.tap(wall);
+    stage.frames(30);
+    EXPECT_EQ(root->BuildModeModel->GetPlanningCount(), plannedCount);
+  }
 }
 
 TEST_F(Play, ABuildingSiteAnswersATap) {
