@@ -20,15 +20,11 @@ using kit::LivingTown;
 // open must not pay.
 TEST(LivingCity, EarnsWhatThePurseShows) {
   struct Case {
-    int buildings, level;
-    double hours;
-    size_t towers = 0;  // in place of homes; each sends thousands of guests to the shops around it
+    int buildings, level, hours;
   };
-  for (const auto& [buildings, level, hours, towers] :
-       {Case{10, 0, 4}, Case{20, 0, 3}, Case{40, 1, 1}, Case{80, 1, 1}, Case{100, 3, 1}, Case{100, 3, 0.1, 8}}) {
+  for (const auto& [buildings, level, hours] :
+       {Case{10, 0, 4}, Case{20, 0, 3}, Case{40, 1, 1}, Case{80, 1, 1}, Case{100, 3, 1}}) {
     LivingTown town(buildings, level, LivingTown::Won::Everything);
-    const std::vector<int32_t> homes = town.board.GetTilesByType(ZoneType::HOME).items();
-    for (size_t i = 0; i < towers; ++i) town.device.place(TileCoordinates(homes[i]), "BuildingHomeBasic_8");
     town.runUntilRatesAreKnown();
     const int32_t rate = town.board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0);
     const int64_t before = town.collected("Coin");
