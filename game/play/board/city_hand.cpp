@@ -242,8 +242,8 @@ void CityHand::OnDragStarted(PointerEvent& event) {
 
 void CityHand::OnDragMoved(PointerEvent& event) {
   if (!camera_ || !shown_) return;
-  // While planning, lines are drawn on the ground, even behind a roof.
-  const auto tile = systems_->BuildModeModel->IsBuildPanel.Value() ? plotAt(event.position) : tileAt(event.position);
+  // Lines are planned on the ground, even behind a roof. Only a swipe over offered houses needs what is drawn there.
+  const auto tile = swipeStart_ ? tileAt(event.position) : plotAt(event.position);
   if (swipeStart_ && tile && !(*tile == *swipeStart_)) {
     systems_->OfferedHouses->Accept(*tile);
     systems_->OfferedHouses->Accept(*swipeStart_);
