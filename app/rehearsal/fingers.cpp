@@ -233,8 +233,9 @@ void Fingers::drag(const Target& from, const Target& to) {
 }
 
 void Fingers::carry(const Target& from, const Target& to) {
+  constexpr double kLookSeconds = 0.1;  // people look where the building is before they let it go
   const Place start = reach(from, Touch::Carry);
-  drag(start.point, find(to, kPatienceSeconds, start.grip).point, kHoldSeconds);
+  drag(start.point, find(to, kPatienceSeconds, start.grip).point, kHoldSeconds, kLookSeconds);
 }
 
 void Fingers::putDown(const Target& target) {

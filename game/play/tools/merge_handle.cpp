@@ -157,13 +157,16 @@ void MergeHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
 void MergeHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
   if (!drag_->IsActive() || !drag_->Follows(event)) return;
   isResting.SetValue(false);
-  wasMovedByTap_ = false;
-  if (drag_->Move(*held_, event)) refresh();
+  isPriceUnseen_ = false;
+  if (!drag_->Move(*held_, event)) return;
+  refresh();
+  isPriceUnseen_ = true;  // until the next frame
 }
 
 void MergeHandleViewModel::OnDragStopped(engine::PointerEvent&) {
   if (!drag_->End()) return;
   hasArrived_ = false;
+  BuildTipViewModel::Refresh();
   const auto touches = engine::input().touches();
   const bool wasTakenAway = std::ranges::any_of(
       touches, [](const engine::Touch& touch) { return touch.phase == engine::TouchPhase::Cancelled; });
@@ -191,7 +194,7 @@ void MergeHandleViewModel::moveToTap(TileCoordinates tile) {
   root_->GameboardInputSystem->ConsumeClick();
   isResting.SetValue(false);
   refusedTile_.reset();
-  wasMovedByTap_ = true;
+  isPriceUnseen_ = true;
   held_->MoveTo(tile);
   refresh();
   RaiseAudio("Move");
@@ -269,7 +272,7 @@ bool MergeHandleViewModel::IsCostly() const {
          !confirmedCostly->contains(held_->Data().Building(*root_->ProtoDB).ConstructionData.UpgradeTo);
 }
 
-bool MergeHandleViewModel::NeedsConfirmation() const { return IsCostly() || (wasMovedByTap_ && costsAtLeast(0)); }
+bool MergeHandleViewModel::NeedsConfirmation() const { return IsCostly() || (isPriceUnseen_ && costsAtLeast(0)); }
 
 // ---- results
 

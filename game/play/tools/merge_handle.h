@@ -36,7 +36,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   // Whether a merge here would cost most of the player's coins, for a building they have never made. A merge cannot be
   // undone, so this one waits for a second tap.
   bool IsCostly() const;
-  // The same for a merge by a tap, which has not shown the price on its way there.
+  // The same for a merge whose price has not been on the screen yet: by a tap, or by a drag that ended too soon.
   bool NeedsConfirmation() const;
   const glm::vec2& FocusBefore() const { return focusBefore_; }  // of the camera, when the building was picked up
   glm::vec3 Top() const { return transform().position() + glm::vec3(0, model_->RoofHeight(), 0); }
@@ -94,7 +94,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   glm::vec2 focusBefore_{0};
   Phase phase_ = Phase::InHand;
   bool hasArrived_ = false;     // it has arrived above its place
-  bool wasMovedByTap_ = false;  // a tap has sent it to its place
+  bool isPriceUnseen_ = false;  // nothing has been drawn since it was sent to its place
   bool hasCityChanged_ = false;
   std::optional<TileCoordinates> refusedTile_;  // already told why not there
 };

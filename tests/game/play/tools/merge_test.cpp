@@ -737,25 +737,29 @@ TEST_F(Merging, TheFirstMergeThatCostsMostOfThePurseNeedsASecondTap) {
   setPrices();
   PlayerBlob& blob = root->LocalPlayerInfo->Blob;
   constexpr int32_t kPrice = 1500;
-  const auto dragToTwin = [] {
+  const auto dragToTwin = [&](bool isSeen) {
     const engine::Camera& camera = *UIContext::Instance().CityCamera;
     engine::PointerEvent finger =
         pressed(*MergeHandleViewModel::Active(), glm::vec2(camera.worldToScreen({-4.5f, 0, 2.5f})));
     MergeHandleViewModel::Active()->OnDragStarted(finger);
     finger.position = glm::vec2(camera.worldToScreen({-3.5f, 0, 2.5f}));
     finger.delta = finger.position - finger.pressPosition;
-    MergeHandleViewModel::Active()->OnDragMoved(finger);
+    for (int frame = 0; frame < (isSeen ? 2 : 1); ++frame) {
+      if (frame > 0) stage.frame();
+      MergeHandleViewModel::Active()->OnDragMoved(finger);
+    }
     MergeHandleViewModel::Active()->OnDragStopped(finger);
   };
   struct Case {
     const char* what;
     int32_t coins;
-    bool isDragged, waits;
+    bool isDragged, waits, isSeen = true;
   };
-  for (const auto& [what, coins, isDragged, waits] :
+  for (const auto& [what, coins, isDragged, waits, isSeen] :
        {Case{"a rich player is not asked, which does not count as a yes", 4000, true, false},
         Case{"the first tap", 1910, false, true}, Case{"a drag after the yes", 1910, true, false},
-        Case{"another tap", 1910, false, true}}) {
+        Case{"another tap", 1910, false, true},
+        Case{"a drag that ends before its price was drawn", 1910, true, true, false}}) {
     SCOPED_TRACE(what);
     for (const int32_t x : {-5, -4}) place({x, 2}, "BuildingHomeBasic_1");
     RewardSurplus::Forget(blob);  // the worth of the house that was replaced
@@ -764,7 +768,7 @@ TEST_F(Merging, TheFirstMergeThatCostsMostOfThePurseNeedsASecondTap) {
     skipLessons();
     const base::Hold pause = root->GameboardModel->PauseGoldAccumulation();
     ASSERT_TRUE(pickUp({-5, 2}));
-    isDragged ? dragToTwin() : root->GameboardInputSystem->OnClick.raise({-4, 2});
+    isDragged ? dragToTwin(isSeen) : root->GameboardInputSystem->OnClick.raise({-4, 2});
     stage.frames(120);
     EXPECT_EQ(buildingAt({-4, 2}), waits ? "BuildingHomeBasic_1" : "BuildingHomeBasic_2");
     if (waits) {
