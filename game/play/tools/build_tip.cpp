@@ -10,7 +10,7 @@
 #include "game/city/board/road_access.h"
 #include "game/city/city_systems.h"
 #include "game/city/planning/build_mode_model.h"
-#include "game/city/rates/city_sim_fast.h"
+#include "game/city/tools/merge_gain.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/data/save/player_blob.h"
@@ -218,17 +218,23 @@ bool BuildTipViewModel::coversHeldBuilding() const {
          top.y > corners[0].y && foot.y < corners[2].y;
 }
 
-// Coins an hour from the planned shops and offices; none if other buildings are planned, too.
-static std::optional<int32_t> gainOfShops(const CitySystems& systems) {
+// Empty if other buildings than shops and offices are planned, or none.
+static std::string promiseOfShops(const CitySystems& systems) {
   GameboardModelWrapper::Changes changes;
   for (const auto& [tileIndex, tileData] : systems.BuildModeModel->Planned()) {
     if (tileData->IsEmptyPlot()) continue;
     const ZoneType zone = tileData->ZoneType(systems.Session.ProtoDB);
-    if (zone != ZoneType::SHOP && zone != ZoneType::OFFICE) return std::nullopt;
+    if (zone != ZoneType::SHOP && zone != ZoneType::OFFICE) return "";
     changes.set(tileIndex, tileData->Id.value_or(""));
   }
-  if (changes.empty()) return std::nullopt;
-  return systems.CitySimFast->CoinsPerHourGained(changes);
+  if (changes.empty()) return "";
+  const ShopAdvice advice = AdviseShops(systems.Session.ProtoDB, *systems.CitySimFast, changes);
+  const char* key = !advice.paysFromLevel ? "BuildModeTipNeverPays"
+                    : advice.gain > 0     ? "BuildModeTipGain"
+                    : advice.gain < 0     ? "BuildModeTipLoss"
+                                          : "BuildModeTipNoGain";
+  const std::string sum = base::toText(RoundNumber(std::abs(advice.gain)), "N0", PlayersCulture());
+  return T("Dialogs", key, {{"gain", base::Any(sum)}, {"level", base::Any(advice.paysFromLevel.value_or(0))}});
 }
 
 static const char* mergeTipKey(const MergeOutlook& outlook) {
@@ -241,12 +247,8 @@ static const char* mergeTipKey(const MergeOutlook& outlook) {
 
 static std::string textForZoneTool(const CitySystems& systems) {
   if (bothersHomes(systems)) return T("Dialogs", "BuildModeTipSmoke");
-  if (const auto gain = gainOfShops(systems)) {
-    const char* key = *gain > 0 ? "BuildModeTipGain" : *gain < 0 ? "BuildModeTipLoss" : "BuildModeTipNoGain";
-    const std::string sum = base::toText(RoundNumber(std::abs(*gain)), "N0", PlayersCulture());
-    const std::string promise = T("Dialogs", key, {{"gain", base::Any(sum)}});
+  if (const std::string promise = promiseOfShops(systems); !promise.empty())
     return isFull(systems) ? promise + "\n" + T("Dialogs", "BuildModeTipPlaced") : promise;
-  }
   if (isFull(systems)) return T("Dialogs", TextKeyWhenFull(systems));
   return T("Dialogs", ToolTextKey(*systems.BuildModeModel, "BuildModeTip"));
 }

@@ -12,6 +12,7 @@
 #include "engine/ui/pointer/pick.h"
 #include "game/city/city_systems.h"
 #include "game/city/complaints/complaint_system.h"
+#include "game/city/tools/merge_gain.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/board/gameboard_input_system.h"
@@ -260,7 +261,6 @@ void MergeHandleViewModel::arrive() {
 
 // Results of costly merges that the player has confirmed: a drag, which shows the price on its way, need not ask again.
 static base::PerRun<std::set<std::string>> confirmedCostly;
-constexpr int32_t kHighPriceCoins = 1000;  // no merge below this price waits
 
 bool MergeHandleViewModel::costsAtLeast(int32_t coins) const {
   if (!isInHand() || held_->PutDownOutcome() != HeldBuilding::Outcome::Merge) return false;

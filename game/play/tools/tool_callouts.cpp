@@ -203,23 +203,28 @@ int32_t MergePanelViewModel::GetUpgradeCost() const {
   return building() ? building()->GetUpgradeCost(systems_->Session.ProtoDB, *systems_->GameboardModel->Blob()) : 0;
 }
 
-// A cheap merge only mentions a loss.
 std::string MergePanelViewModel::GetPromise() const {
-  constexpr int32_t kHighCostCoins = 1000;
-  const base::Any level(static_cast<double>(GetNextDensity()));
+  const auto level = std::pair("next", base::Any(static_cast<double>(GetNextDensity())));
   if (mergeHandle_ && !mergeHandle_->IsMerging() && building()) {
-    if (IsCutOff(systems_->Session.ProtoDB, *systems_->GameboardModel, mergeCoords_))
-      return T("Dialogs", "MergePanelNoRoad", {{"next", level}});
     std::vector<int32_t> group = mergeHandle_->Held().MergeTargets();
     if (group.empty())
       group = {mergeCoords_.index, mergeHandle_->Held().Origin().index};  // while the player cannot pay
-    const int32_t gain = MergeGain(systems_->Session.ProtoDB, *systems_->GameboardModel, *systems_->CitySimFast, group);
-    if (gain < 0 || (gain > 0 && GetUpgradeCost() >= kHighCostCoins))
-      return T(
-          "Dialogs", gain < 0 ? "MergePanelLoss" : "MergePanelGain",
-          {{"next", level}, {"gain", base::Any(base::toText(RoundNumber(std::abs(gain)), "N0", PlayersCulture()))}});
+    const IProtoDatabase& db = systems_->Session.ProtoDB;
+    const MergeAdvice advice = AdviseMerge(db, *systems_->GameboardModel, *systems_->CitySimFast, group);
+    if (!advice.carriesTwin && IsCutOff(db, *systems_->GameboardModel, mergeCoords_))
+      return T("Dialogs", "MergePanelNoRoad", {level});
+    if (advice.gain) {
+      const MergeYield yield = MergeYield::Of(static_cast<int32_t>(group.size()));
+      const int32_t freed = yield.merged - yield.results;
+      const char* key = advice.carriesTwin ? "MergePanelTwin"
+                        : *advice.gain < 0 ? "MergePanelLoss"
+                        : freed > 1        ? "MergePanelPlots"
+                                           : "MergePanelPlot";
+      const std::string sum = base::toText(RoundNumber(std::abs(*advice.gain)), "N0", PlayersCulture());
+      return T("Dialogs", key, {level, {"gain", base::Any(sum)}, {"plots", base::Any(freed)}});
+    }
   }
-  return T("Dialogs", "MergePanel", {{"name", base::Any(GetNextName())}, {"next", level}});
+  return T("Dialogs", "MergePanel", {{"name", base::Any(GetNextName())}, level});
 }
 
 void MergePanelViewModel::OnUpgradButtonPressed() {

@@ -15,7 +15,6 @@
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/city/tools/build_tool.h"
 #include "game/city/tools/held_building.h"
-#include "game/city/tools/merge_gain.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/progress/quest_helper.h"
@@ -63,7 +62,7 @@ double secondsPerDeed() {
 
 }  // namespace
 
-Resident::Resident() {
+Resident::Resident(Trusts trusts) : trusts_(trusts) {
   const char* seed = std::getenv("CITY_SEED");
   base::random() = base::Random(seed ? std::strtoull(seed, nullptr, 10) : 7);
   RegisterGameTypes();
@@ -165,6 +164,8 @@ void Resident::play(double seconds) {
     day_.longestWait = std::max(day_.longestWait, waitedSeconds_ += deedSeconds);
   }
   day_.coinsLeft = coins();
+  day_.richVisits += coins() > 3 * coinsAnHour();
+  tags_.clear(), tips_.clear();
 }
 
 void Resident::passTime(double seconds) {
@@ -320,7 +321,10 @@ bool Resident::collectTask() {
   const bool isOver = (world_.now() - blob().DailyTaskStartTime.Value()).totalHours() >= 24;
   if (isOver || (std::exchange(hasSlept_, false) && RefreshDailyTasks::HasOutgrownReward(db, blob()))) {
     constexpr int kMidnight = -10 * 60;  // the tasks change at 10:00 UTC
-    return commit<RefreshDailyTasks>(isOver ? "day of tasks" : "better rewards", world_.now().withOffset(kMidnight));
+    if (!commit<RefreshDailyTasks>(isOver ? "day of tasks" : "better rewards", world_.now().withOffset(kMidnight)))
+      return false;
+    noteTasks();
+    return true;
   }
   bool areAllCollected = !blob().DailyTasks.empty();
   for (int32_t i = 0; i < static_cast<int32_t>(blob().DailyTasks.size()); ++i) {
@@ -331,6 +335,16 @@ bool Resident::collectTask() {
   }
   return areAllCollected && !blob().DailyTasksRewardCollected.Value() &&
          commit<CompleteDailyTask>("all tasks", -1, world_.now());
+}
+
+void Resident::noteTasks() {
+  day_.taskMinutes.clear();
+  for (const auto& task : blob().DailyTasks) {
+    const auto* reward = db.GetDataByTypeAndId<ProtoDailyTaskReward>(task->RewardId.value_or(""));
+    for (const auto& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
+      if (grant.item == kCoin && coinsAnHour() > 0) day_.taskMinutes.push_back(60.0 * grant.amount / coinsAnHour());
+    }
+  }
 }
 
 bool Resident::hasTaskFor(DailyTaskGoalType goal) {
@@ -421,7 +435,7 @@ bool Resident::followQuest() {
   if (!quest) return false;
   // If no buildings can merge yet, it builds some.
   const auto buyOr = [&](const std::optional<Purchase>& merge, ZoneType zone) {
-    const std::optional<Purchase> purchase = merge ? merge : buildingPurchase(zone);
+    const std::optional<Purchase> purchase = merge ? merge : buildingPurchase(zone, true);
     savesCoins_ = purchase && purchase->price > coins() && purchase->price < purse() &&
                   purchase->price - coins() < coinsAnHour() / 6;
     return buy(purchase);
@@ -435,11 +449,11 @@ bool Resident::followQuest() {
       if (blob().QuestProgress.Value() + rising >= quest->goalAmount) return countDeed("looked at a site");
       if (kind.ZoneData->Type == ZoneType::ROAD) return buy(roadPurchase());
       if (!kind.ConstructionData.UpgradeFrom.empty())
-        return buyOr(mergePurchase(kind.ZoneData->Type, kind.id), kind.ZoneData->Type);
-      return buy(buildingPurchase(kind.ZoneData->Type));
+        return buyOr(mergePurchase(kind.ZoneData->Type, true, kind.id), kind.ZoneData->Type);
+      return buy(buildingPurchase(kind.ZoneData->Type, true));
     }
     case QuestGoalType::MERGE_ZONE:
-      return buyOr(mergePurchase(quest->GoalZoneType), quest->GoalZoneType);
+      return buyOr(mergePurchase(quest->GoalZoneType, true), quest->GoalZoneType);
     case QuestGoalType::MINIGAME:
       return playBall(true);
     case QuestGoalType::PROJECT_VIEW:
@@ -571,11 +585,12 @@ std::optional<int32_t> Resident::bestRoadPlot() {
   return best;
 }
 
-std::optional<Resident::Purchase> Resident::buildingPurchase(ZoneType zone) {
+std::optional<Resident::Purchase> Resident::buildingPurchase(ZoneType zone, bool isAskedFor) {
   if (roomInZone(zone) < 1) return {};
   const std::vector<int32_t> places = plotsForZone(zone);
   if (places.empty()) return roadPurchase();
   const ProtoBuilding* kind = ProtoBuilding::GetCake2(db, zone, 0);
+  if (trusts_ == Trusts::TheGame && !isAskedFor && !isAdvisable(*kind, places.front())) return {};
   const int32_t price = kind->GetCost(db, blob());
   const int64_t row =
       std::clamp<int64_t>(coins() / std::max(price, 1), 1,
@@ -628,9 +643,33 @@ std::optional<Resident::Purchase> Resident::roadPurchase() {
   return {};
 }
 
+// The first of these groups that its tag doesn't talk the player out of, in the order that the tag names.
+std::vector<int32_t> Resident::groupByTag(const std::string& id, const std::vector<int32_t>& twins, size_t size,
+                                          int32_t price) {
+  constexpr int32_t kPatienceHours = 14 * 24;  // until a merge has earned its price
+  for (size_t i = 0; i + size <= twins.size(); i += size) {
+    std::vector<int32_t> group(twins.begin() + static_cast<ptrdiff_t>(i),
+                               twins.begin() + static_cast<ptrdiff_t>(i + size));
+    auto [tag, isNew] = tags_.try_emplace({id, group});
+    if (isNew) tag->second = AdviseMerge(db, board(), *systems_->CitySimFast, group);
+    if (tag->second.carriesTwin) std::swap(group[0], group[1]);
+    const std::optional<int32_t> gain = tag->second.gain;
+    if (!gain || (*gain > 0 && price / *gain < kPatienceHours)) return group;
+  }
+  return {};
+}
+
+bool Resident::isAdvisable(const ProtoBuilding& kind, int32_t plot) {
+  if (kind.ZoneData->Type != ZoneType::SHOP && kind.ZoneData->Type != ZoneType::OFFICE) return true;
+  auto [tip, isNew] = tips_.try_emplace({kind.id, plot});
+  if (isNew) tip->second = AdviseShops(db, *systems_->CitySimFast, {{plot, kind.id}}).paysFromLevel.has_value();
+  return tip->second;
+}
+
 // Merges two equal buildings, or five: the cheapest or, before it leaves, the dearest that it can pay. They count as
 // already moved side by side.
-std::optional<Resident::Purchase> Resident::mergePurchase(std::optional<ZoneType> zone, const std::string& wantedId) {
+std::optional<Resident::Purchase> Resident::mergePurchase(std::optional<ZoneType> zone, bool isAskedFor,
+                                                          const std::string& wantedId) {
   if (board().MergeCap() < 2) return {};
   std::optional<Purchase> best;
   for (const ProtoBuilding& kind : db.GetDataByType<ProtoBuilding>()) {
@@ -646,9 +685,16 @@ std::optional<Resident::Purchase> Resident::mergePurchase(std::optional<ZoneType
     if (twins.size() < 2) continue;
     const bool mayMergeFive = twins.size() >= 5 && board().MergeCap() >= 5;
     const int32_t pair = kind.GetUpgradeCost(db, blob());
-    twins.resize(mayMergeFive && pair * 5 / 2 <= coins() ? 5 : 2);
-    const int32_t price = pair * static_cast<int32_t>(twins.size()) / 2;
+    const size_t size = mayMergeFive && pair * 5 / 2 <= coins() ? 5 : 2;
+    const int32_t price = pair * static_cast<int32_t>(size) / 2;
     if (best && (isLeavingSoon_ ? price > coins() || best->price >= price : best->price <= price)) continue;
+    const bool readsTag = trusts_ == Trusts::TheGame && wantedId.empty() && price <= coins();
+    if (readsTag) {
+      const std::vector<int32_t> advised = groupByTag(kind.id, twins, size, price);
+      if (advised.empty() && !isAskedFor) continue;
+      if (!advised.empty()) twins = advised;
+    }
+    twins.resize(size);
     if (!wantedId.empty() && plan.UpgradeTo == wantedId) {
       return Purchase{plan.UpgradeTo, pair,
                       [this, two = std::vector{twins[0], twins[1]}] { systems_->BuildModeModel->Merge(two, {}); }};
@@ -656,7 +702,7 @@ std::optional<Resident::Purchase> Resident::mergePurchase(std::optional<ZoneType
     best = Purchase{plan.UpgradeTo, price, [=, this]() mutable {
                       // The card names the gain, so players merge where it is highest.
                       int32_t bestGain = INT32_MIN;
-                      for (size_t i = 0; i < twins.size(); ++i) {
+                      for (size_t i = 0; i < (readsTag ? 1 : twins.size()); ++i) {
                         std::vector<int32_t> group = twins;
                         std::swap(group[0], group[i]);
                         const int32_t gain = MergeGain(db, board(), *systems_->CitySimFast, group);

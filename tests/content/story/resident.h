@@ -1,7 +1,7 @@
 // A simulated player of the shipped content. It does one thing every few seconds, within the rules of the game, as
 // people would: it collects from the roofs, does the tasks of the day, follows the quests, begins projects, builds
 // while there is room, merges the cheapest buildings, and moves sad homes to better streets. While it is away the game
-// is closed.
+// is closed. It either knows which of its merges pays most, or believes what the game says about them.
 //
 //   Resident resident;
 //   resident.play(3600);
@@ -11,6 +11,7 @@
 
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
+#include "game/city/tools/merge_gain.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/daily_task.h"
 #include "tests/kit/game_server/world.h"
@@ -23,7 +24,8 @@ class Resident {
   kit::World world_;
 
  public:
-  Resident();
+  enum class Trusts : uint8_t { OwnSums, TheGame };
+  explicit Resident(Trusts trusts = Trusts::OwnSums);
   ~Resident();
 
   void play(double seconds);
@@ -50,7 +52,9 @@ class Resident {
     std::map<std::string, double> waited;        // seconds without anything to do, by what was missing
     std::map<std::string, double> questPayback;  // hours until what a quest asked for has earned its price
     std::map<std::string, double> payback;       // days until a merge has earned its price, the longest for each result
+    std::vector<double> taskMinutes;             // in which the town earned what a new task of the day pays
     int32_t coinsLeft = 0;                       // at the end of the last visit
+    int richVisits = 0;                          // that left three hours of income unspent
     double longestWait = 0;
     double longestStill = 0;  // without progress: only tapping cars and waiting for coins
   };
@@ -82,6 +86,7 @@ class Resident {
   bool placeGift();
   bool openLand();
   bool collectTask();
+  void noteTasks();
   int32_t tasksDone();  // steps of today's tasks
   bool hasTaskFor(game::DailyTaskGoalType goal);
   bool paintHouse();
@@ -93,8 +98,11 @@ class Resident {
   bool cheerUp();
 
   bool buy(const std::optional<Purchase>& purchase);
-  std::optional<Purchase> buildingPurchase(game::ZoneType zone);
-  std::optional<Purchase> mergePurchase(std::optional<game::ZoneType> zone, const std::string& wantedId = {});
+  std::optional<Purchase> buildingPurchase(game::ZoneType zone, bool isAskedFor = false);
+  std::optional<Purchase> mergePurchase(std::optional<game::ZoneType> zone, bool isAskedFor = false,
+                                        const std::string& wantedId = {});
+  std::vector<int32_t> groupByTag(const std::string& id, const std::vector<int32_t>& twins, size_t size, int32_t price);
+  bool isAdvisable(const game::ProtoBuilding& kind, int32_t plot);
   std::optional<Purchase> roadPurchase();
   std::vector<int32_t> plotsForZone(game::ZoneType zone);
   bool isNearRoad(int32_t tile);
@@ -109,6 +117,9 @@ class Resident {
     return countDeed(deed);
   }
 
+  const Trusts trusts_;
+  std::map<std::pair<std::string, std::vector<int32_t>>, game::MergeAdvice> tags_;  // read during this visit
+  std::map<std::pair<std::string, int32_t>, bool> tips_;
   engine::SceneObject* host_ = nullptr;
   std::unique_ptr<game::CitySystems> systems_;
   const game::ProtoQuest* trackedQuest_ = nullptr;  // the last one whose end was not noted yet

@@ -26,17 +26,6 @@ void printAmounts(const char* title, const std::map<std::string, Amount>& amount
   std::fputs("\n", stderr);
 }
 
-// How many of today's tasks pay less than the town earned in ten minutes when the player came.
-int countPoorTasks(Resident& resident, int32_t coinsAnHour) {
-  return static_cast<int>(std::ranges::count_if(resident.blob().DailyTasks, [&](const auto& task) {
-    const auto* reward = resident.db.GetDataByTypeAndId<game::ProtoDailyTaskReward>(task->RewardId.value_or(""));
-    int32_t coins = 0;
-    for (const auto& grant : reward ? reward->grant : std::vector<game::ProtoDailyTaskRewardPair>())
-      coins += grant.item == "Coin" ? grant.amount : 0;
-    return coins < coinsAnHour / 6;
-  }));
-}
-
 void printDay(const Resident::Day& day, Resident& resident, const std::string& title) {
   if (!std::getenv("CITY_STORY")) return;
   std::fprintf(
@@ -44,7 +33,10 @@ void printDay(const Resident::Day& day, Resident& resident, const std::string& t
       title.c_str(), resident.currentQuest() ? resident.currentQuest()->id.c_str() : "story told", day.coinsLeft,
       resident.purse(), resident.coinsAnHour(), resident.board().CityScore.Value(), resident.board().Population.Value(),
       resident.happyHomes());
-  std::fprintf(stderr, "    tasks not worth ten minutes: %d\n", countPoorTasks(resident, resident.coinsAnHour()));
+  std::fprintf(stderr, "    visits that left three hours of income unspent: %d\n    minutes of income for tasks:",
+               day.richVisits);
+  for (const double minutes : day.taskMinutes) std::fprintf(stderr, " %.0f", minutes);
+  std::fputs("\n", stderr);
   for (const auto& [quest, times] : day.quests)
     std::fprintf(stderr, "    %s: %d of %d when it was told, done after %.0f minutes of play, %d visits, %.1f days\n",
                  quest.c_str(), times.had, times.asked, times.minutes, times.visits, times.days);
@@ -75,7 +67,8 @@ void playWeeks(const Visits& visits, int firstDay, int lastDay) {
   const char* setting = std::getenv("CITY_DAYS");
   const bool isUsual = !std::getenv("CITY_VISITS");
   const int days = setting ? std::atoi(setting) : std::min(lastDay, kMaxDays);
-  Resident resident;
+  const bool believes = std::getenv("CITY_TRUST") ? std::atoi(std::getenv("CITY_TRUST")) != 0 : visits.believes;
+  Resident resident(believes ? Resident::Trusts::TheGame : Resident::Trusts::OwnSums);
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
   resident.play(visits.first * kMinute);
   Resident::Day day = resident.endDay();
@@ -90,7 +83,6 @@ void playWeeks(const Visits& visits, int firstDay, int lastDay) {
   double idleMinutes = 0;
   int quiet = 0, poor = 0, slow = 0;
   for (int number = 1; number <= days; ++number) {
-    const int32_t coinsAnHour = resident.coinsAnHour();
     const double away = 24 * kHour - visits.aDay * visits.each * kMinute, night = std::min(away, 9.3 * kHour);
     for (int visit = 1; visit <= visits.aDay; ++visit) {
       resident.play(visits.each * kMinute);
@@ -111,7 +103,7 @@ void playWeeks(const Visits& visits, int firstDay, int lastDay) {
     slow += static_cast<int>(std::ranges::count_if(day.payback, [](const auto& merge) { return merge.second > 21; }));
     quiet += !hasNews(day);
     EXPECT_TRUE(number < 15 || hasNews(day)) << "nothing was new on day " << number;
-    poor += countPoorTasks(resident, coinsAnHour);
+    poor += static_cast<int>(std::ranges::count_if(day.taskMinutes, [](double minutes) { return minutes < 10; }));
     for (const auto& [quest, times] : day.quests) {
       const bool isLast = resident.db.GetDataByTypeAndId<game::ProtoQuest>(quest)->nextQuestId.empty();
       EXPECT_TRUE(isLast ? times.days < 6 : times.visits <= 4 || times.days < 2 || !isUsual)

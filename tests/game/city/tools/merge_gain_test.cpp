@@ -52,6 +52,9 @@ TEST(MergeGain, IsWhatTheMergeAddsToTheEarningsOfTheCity) {
       if (reversed) std::swap(pair[0], pair[1]);
       const int32_t before = town.coinsPerHour(), promised = MergeGain(town.db, town.board, town.rates, pair);
       EXPECT_EQ(promised < 0, isApart && !reversed);
+      const MergeAdvice advice = AdviseMerge(town.db, town.board, town.rates, pair);
+      EXPECT_GT(advice.gain, 0) << "one of the two ways always pays";
+      EXPECT_TRUE(!isApart || advice.carriesTwin != reversed);
       town.systems.BuildModeModel->Merge(pair, {});
       const ProtoBuilding& next = *ProtoBuilding::GetCake2(town.db, ProtoBuilding::Find(town.db, id).ZoneData->Type, 0);
       const TileCoordinates free(pair[1]);
@@ -70,6 +73,11 @@ TEST(RatesOfAPlan, IncludeAShopThatIsNotBuiltYet) {
     const int32_t before = town.coinsPerHour(), promised = town.rates.CoinsPerHourGained({{tile, "BuildingShop_0"}});
     town.build(TileCoordinates(tile), "BuildingShop_0");
     EXPECT_NE(promised, 0);
+    const ShopAdvice advice = AdviseShops(town.db, town.rates, {{tile, "BuildingShop_0"}});
+    ASSERT_TRUE(advice.paysFromLevel);
+    const std::string better = "BuildingShop_" + std::to_string(*advice.paysFromLevel - 1);
+    EXPECT_GT(town.rates.CoinsPerHourGained({{tile, better}}), 0);
+    EXPECT_EQ(*advice.paysFromLevel == 1, promised > 0);
     EXPECT_NEAR(promised, town.coinsPerHour() - before, std::abs(promised) / 10 + 1);
     return;
   }
