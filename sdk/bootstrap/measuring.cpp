@@ -45,7 +45,7 @@ void ZarediVireve::buildAnalytics() {
       analytics_->OnAppResumed();
   }));
   analyticsSubscriptions_ += Frame.on(whileEnabled(feature, [this, running](float seconds) {
-    if (running()) analytics_->DoTrackFrameTime(phase_, phaseData_, static_cast<double>(seconds) * 1000);
+    if (running()) analytics_->DoTrackFrameTime(phase_, phaseData_, static_cast<double>(seconds * 1000));
   }));
   analyticsSubscriptions_ += net_->NetStatus()->StatusChanged.on(whileEnabled(feature, [this, running] {
     if (running()) analytics_->SetOfflineStatus(!net_->NetStatus()->IsOnline());

@@ -143,7 +143,7 @@ class SharedState {
   analytics::GamePhase CurrentGamePhase = analytics::GamePhase::InGame;
   std::string CurrentUserData;
 
-  base::Date UtcNow() const { return UtcNowFunction(); }
+  base::Date UtcNow() const { return UtcNowFunction ? UtcNowFunction() : TimeUtil::CurrentDateTime(); }
   std::shared_ptr<analytics::LogServiceBase> LogServiceFacade() const {
     return Settings ? Settings->LogServiceFacade : nullptr;
   }

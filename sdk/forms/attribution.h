@@ -150,6 +150,11 @@ struct AdjustSettings : Settings {
   static constexpr std::string_view FullName = "Qorvane.Metrics.UserAcquisition.AdjustSettings";
   base::OptText GetEventToken(const std::string& name) const;
   bool HasEventDefinition(const std::string& name) const { return GetEventToken(name).has_value(); }
+  int64_t SecretID() const { return Secret[0]; }
+  int64_t Info1() const { return Secret[1]; }
+  int64_t Info2() const { return Secret[2]; }
+  int64_t Info3() const { return Secret[3]; }
+  int64_t Info4() const { return Secret[4]; }
   class Builder;
 
  protected:
@@ -169,6 +174,11 @@ class AdjustSettings::Builder : public AdjustSettings, public UsualTokens<Adjust
     return *this;
   }
   Builder& AddEvent(TrackerEvent event, const std::string& token) { return AddEvent(base::nameOf(event), token); }
+  bool AddCustomEvent(const std::string& name, const std::string& token) {
+    const bool isAdded = AdjustSettings::AddCustomEvent(name, token);
+    if (isAdded) AddEvent(name, token);
+    return isAdded;
+  }
   AdjustSettings Build() const {
     Log<AdjustSettings>::Trace("Building the AdjustSettings");
     return *this;

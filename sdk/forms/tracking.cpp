@@ -1,5 +1,7 @@
 #include "sdk/forms/tracking.h"
 
+#include "base/data/json.h"
+
 namespace sdk::forms {
 
 Task<Result<track::EventError>> TrackServiceJson::LogEvent(track::EventPtr event) {
@@ -61,7 +63,7 @@ std::shared_ptr<TrackEvent> TrackEvent::Make(const std::string& eventName, const
   checks.NotNullOrEmpty(eventVersion, "eventVersion");
   checks.True(serializedData.starts_with('{') && serializedData.ends_with('}'), "serializedData is valid");
   if (!checks.IsSuccessful()) return nullptr;
-  (void)Json::Deserialize(serializedData);  // throws if it is invalid
+  (void)base::parseJson(serializedData);  // throws if it is invalid
   return std::make_shared<TrackEvent>(track::Event{.Name = eventName,
                                                    .Version = eventVersion,
                                                    .Data = serializedData.substr(1, serializedData.size() - 2),
@@ -72,6 +74,7 @@ JsonTrackCall::JsonTrackCall(const std::string& json, const std::string& type, T
   if (!Preconditions::True(!type.empty(), "!string.IsNullOrEmpty(type)") ||
       !Preconditions::True(json.empty() || json.starts_with('"'), "serializedData is valid"))
     return;
+  (void)base::parseJson("{" + json + "}");  // throws if it is invalid
   Name = type;
   Data = json;
   HighPriority = track::isHighPriority(type);

@@ -256,7 +256,8 @@ void Telemetry::report(const Key& key, const Outcomes& outcomes) {
   for (const auto& [outcome, count] : outcomes) total += count;
   std::vector<Figure> figures;
   for (const auto& [outcome, count] : outcomes) {
-    const std::string label = outcome.back() == '_' ? outcome.substr(0, outcome.size() - 1) : outcome;
+    const std::string state = outcome.substr(0, outcome.size() - 1);
+    const std::string& label = base::parseName<CodeFlowState>(state) ? state : outcome;  // without further information
     figures.push_back({"codeFlow_" + key.name + "_" + outcome, static_cast<double>(count), key.levels(label, total)});
   }
   send(key, "code_flow", total, figures);

@@ -109,9 +109,9 @@ bool AdjustStrategy::StartTrackingSession(const Session& session) {
   }
   AdjustLog::Trace("Tracking Install/DAU stat for Adjust and qTrack.");
   const std::string now = std::to_string(TimeUtil::CurrentTimestamp());
-  const bool isTracked = TrackEvent(kDeviceEvent, {{"client_device_ts", now}}, 0, {}, nullptr);
-  if (isTracked) AdjustLog::Trace("Succesfully dispatched the {0} stat to Adjust.", kDeviceEvent);
-  return isTracked;
+  if (TrackEvent(kDeviceEvent, {{"client_device_ts", now}}, 0, {}, nullptr))
+    AdjustLog::Trace("Succesfully dispatched the {0} stat to Adjust.", kDeviceEvent);
+  return true;
 }
 
 void AdjustStrategy::SetEnabled(bool enabled) {

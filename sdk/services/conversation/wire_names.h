@@ -29,8 +29,9 @@ inline base::ValueList BitPositionsOf(ReportCategoryCode mask) {
 
 inline base::Value JsonOf(const Range& range) {
   base::Value object = base::Value::map();
-  if (range.Begin) object.asMap().set("begin", *range.Begin);
-  if (range.End) object.asMap().set("end", *range.End);
+  using Limits = std::numeric_limits<int64_t>;
+  if (range.Begin.value_or(Limits::min()) != Limits::min()) object.asMap().set("begin", *range.Begin);
+  if (range.End.value_or(Limits::max()) != Limits::max()) object.asMap().set("end", *range.End);
   if (range.Limit > 0) object.asMap().set("limit", range.Limit);
   return object;
 }

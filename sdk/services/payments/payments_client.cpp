@@ -21,7 +21,9 @@ E statusOf(const PaymentsResponse& response, E otherwise) {
 }  // namespace
 
 std::string GetUserAgent() { return "IAP/" + std::string(PackageInfo::kPaymentsVersion); }
-std::string ToServiceDate(const base::Date& date) { return base::toText(date, "yyyy-MM-ddTHH:mm:ss") + "Z"; }
+std::string ToServiceDate(const base::Date& date) {
+  return base::toText(date.kind == base::DateKind::Local ? date.toUtc() : date, "yyyy-MM-ddTHH:mm:ss") + "Z";
+}
 
 InAppPurchaseService::InAppPurchaseService(ServiceClientPtr client, InAppPurchaseSettingsPtr settings)
     : client_(std::move(client)), settings_(std::move(settings)) {

@@ -60,6 +60,8 @@ PurchasableItemPtr ReadPurchasableItem(const Value& json) {
   if (!Preconditions::True(json.isMap(), "itemMap")) return nullptr;
   const auto item = std::make_shared<PurchasableItem>(FromJson<PurchasableItem>(json).value());
   item->ProductCode = codeIn(json);
+  if (item->CatalogInfo) item->CatalogInfo->ProductCode = codeIn(json["catalog_info"]);
+  if (item->StoreInfo && item->StoreInfo->Currency.empty()) item->StoreInfo->Currency = StoreProduct().Currency;
   if (!item->ProductCode.empty() && !item->ProductId.empty()) return item;
   ItemLog::Warn("PurchasableItem is not valid. PurchasableItem={0}", json);
   return nullptr;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/text/decimal.h"
+#include "sdk/core/convert.h"
 #include "sdk/core/record_json.h"
 
 namespace sdk::payments {
@@ -143,7 +144,8 @@ template <class E>
 struct StrictName {
   static base::Value Write(E value) { return base::nameOf(value); }
   static void Read(const base::Value& json, E& value) {
-    const auto parsed = json.isText() ? base::parseNameIgnoringCase<E>(json.asText()) : std::optional(E(json.asInt()));
+    auto parsed = json.isText() ? base::parseNameIgnoringCase<E>(json.asText()) : std::nullopt;
+    if (!parsed) parsed = E(Convert<int32_t>(json));
     if (!parsed || !base::isDeclared(*parsed)) throw base::BadFormat("Unknown member: " + JsonText(json));
     value = *parsed;
   }

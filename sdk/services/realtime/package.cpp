@@ -10,13 +10,10 @@ using Published = TesselServiceBase::Published;
 
 namespace {
 
-// Uses an unencrypted connection only inside this machine, or if the settings allow it.
 std::shared_ptr<tessel::TransportBase> transportFor(std::shared_ptr<ThreadDispatcherBase> dispatcher,
                                                     const TesselSettingsPtr& settings) {
   if (!settings || !dispatcher) return nullptr;
-  const std::string& host = settings->Host;
-  const bool isLocal = host.starts_with("127.") || host == "::1" || host == "localhost";
-  if (!settings->UseWebSocket && (isLocal || settings->AllowPlainLine)) {
+  if (!settings->UseWebSocket && settings->MayUsePlainLine()) {
     return std::make_shared<tessel::TransportTcp>(std::make_shared<TcpTransportFactory>(), std::move(dispatcher),
                                                   settings);
   }
@@ -65,9 +62,10 @@ Task<Published> TesselService::PublishToApp(std::string type, std::string messag
   ServiceOperation<TransportError> call(client_, WebMethod::Post, "tessel/publish-to-app");
   call.Checks.HasInternalAuth(client_.get());
   call.With("type", type).With("msg", message);
-  return publish(call, &ServiceRequest::SendJson, [](const JsonResult& result) {
-    if (!result.IsSuccessful()) return failed(0, "service.failed", "Service returned unsuccessful ");
-    const Value& response = result.ResponseValue;
+  return publish(call, &ServiceRequest::SendText, [](const StringResult& result) {
+    // The body of a refusal says why, too.
+    const Value response = Json::TryDeserialize(result.Response ? result.Response->Text : base::OptText());
+    if (!response.isMap()) return failed(0, "service.failed", "Service returned unsuccessful ");
     const int64_t code = response["http_code"].isNull() ? 0 : response["http_code"].asInt();
     if (code < 200 || code > 299)
       return Published::Error(FromJson<TesselServiceError>(response["error_data"]).value_or(TesselServiceError()));

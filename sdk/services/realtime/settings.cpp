@@ -2,6 +2,10 @@
 
 namespace sdk {
 
+bool TesselSettings::MayUsePlainLine() const {
+  return AllowPlainLine || Host.starts_with("127.") || Host == "::1" || Host == "localhost";
+}
+
 void TesselSettings::Check(MultiPreconditions& checks) const {
   const auto positive = [&](bool holds, const char* name) {
     checks.True(holds, "\"" + std::string(name) + "\" is not greater than 0.");
@@ -9,6 +13,8 @@ void TesselSettings::Check(MultiPreconditions& checks) const {
   checks.NotNullOrEmpty(Host, "\"Host\" is empty or null.");
   checks.True(Port > 0, "\"Port\" is 0 or negative number.");
   checks.NotNullStruct(WebSocketUri, "\"WebSocketUri\" is null.");
+  checks.True(UseWebSocket || MayUsePlainLine() || WebSocketUri != TesselSettings().WebSocketUri,
+              "\"Host\" is another machine, which needs \"WebSocketUri\" or \"AllowPlainLine\".");
   checks.True(ServiceTimeout.ticks >= 0, "\"ServiceTimeout\" is negative.");
   positive(PingTimeout.ticks > 0, "PingTimeout");
   positive(PingInterval.ticks > 0, "PingInterval");

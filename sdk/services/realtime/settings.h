@@ -39,6 +39,7 @@ struct TesselSettings : Buildable<TesselSettings> {
   // Allows an unencrypted connection to other machines. It would expose the token and all chat messages.
   bool AllowPlainLine = false;
 
+  bool MayUsePlainLine() const;  // inside this machine, or if allowed
   void Check(MultiPreconditions& checks) const;
 };
 using TesselSettingsPtr = std::shared_ptr<const TesselSettings>;

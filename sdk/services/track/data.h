@@ -87,7 +87,8 @@ class Data {
     } else if constexpr (std::is_convertible_v<const T&, std::string_view>) {
       quoted(value);
     } else if constexpr (base::Named<T>) {
-      quoted(base::nameOf(value));
+      const auto number = static_cast<int32_t>(value);
+      quoted(Preconditions::True(base::isDeclared(value), "unknown member: {0}", number) ? base::nameOf(value) : "");
     } else if constexpr (requires { value.begin(); }) {
       text_ += '[';
       for (const auto& item : value) {

@@ -114,11 +114,11 @@ bool DirectCalls::writeSender(Data& data, SenderIds sender, const SenderOptions&
   switch (sender) {
     case SenderIds::Standard:
     case SenderIds::OwnIds:
-      writeStandardProps_(data, *client_, options.writesSnid, options.writesQid);
+      if (!writeStandardProps_(data, *client_, options.writesSnid, options.writesQid)) return false;
       putPlayer();
       break;
     case SenderIds::WithoutPlayerId:
-      writeStandardProps_(data, *client_, kWithSnid, kWithQid);
+      if (!writeStandardProps_(data, *client_, kWithSnid, kWithQid)) return false;
       break;
     case SenderIds::Auth:
       writeIds(data);
@@ -141,7 +141,7 @@ bool DirectCalls::writeSender(Data& data, SenderIds sender, const SenderOptions&
       putAccount("fromPrimarySn", "fromPrimaryQid");
       break;
     case SenderIds::ClickSendKey:
-      writeStandardProps_(data, *client_, kWithSnid, kWithQid);
+      if (!writeStandardProps_(data, *client_, kWithSnid, kWithQid)) return false;
       putAccount("targetPrimarySn", "targetPrimaryQid");
       break;
     case SenderIds::Click:

@@ -148,7 +148,7 @@ std::string Sender::bodyOf(Endpoint endpoint, const std::vector<EventPtr>& event
   std::string body = "{\"batches\":[";
   for (const auto& [id, records] : batches) {
     if (body.back() == '}') body += ',';
-    (((body += "{\"batchUuid\":\"") += id) += "\",\"records\":[") += records;
+    (((body += "{\"batchUuid\":") += Json::Serialize(id)) += ",\"records\":[") += records;
     body += "]}";
   }
   Data tail;

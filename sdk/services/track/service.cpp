@@ -1,6 +1,7 @@
 #include "sdk/services/track/service.h"
 
 #include "base/data/guid.h"
+#include "base/data/json.h"
 #include "base/io/files.h"
 #include "sdk/services/track/call_words.h"
 #include "sdk/tasks/task.h"
@@ -120,14 +121,23 @@ void Service::SetLimits(const FloodLimits& limits) {
   if (std::exchange(limits_, limits) != limits) SettingsChanged.raise();
 }
 
-static bool checkName(const Event& event) {
+// The service refuses a whole batch if one of its events is damaged.
+static bool isWritable(const Event& event) {
   if (event.Name.empty()) {
     ServiceLog::Error("Track {0} is null or empty", event.IsCall() ? "type" : "name");
     return false;
   }
-  if (event.Name.find('\0') == std::string::npos) return true;
-  ServiceLog::Error("Track type contains char(s) with code 0x00 : {0}", event.Name);
-  return false;
+  if (event.Name.find('\0') != std::string::npos) {
+    ServiceLog::Error("Track type contains char(s) with code 0x00 : {0}", event.Name);
+    return false;
+  }
+  try {
+    (void)base::parseJson("{" + event.Data + "}");
+    return true;
+  } catch (const base::Error& error) {
+    ServiceLog::Error(error, "The data of {0} is no valid JSON: {1}", event.Name, event.Data);
+    return false;
+  }
 }
 
 bool Service::enqueue(EventQueue& queue, const EventPtr& event) {
@@ -135,7 +145,7 @@ bool Service::enqueue(EventQueue& queue, const EventPtr& event) {
     drop(queue, event, DropCause::CallsQueuedMaxFloodControl);
     return true;
   }
-  if (!checkName(*event)) return true;
+  if (!isWritable(*event)) return true;
   queue.keep(event);
   queue.batcher->Add(event);
   return true;
@@ -144,7 +154,7 @@ bool Service::enqueue(EventQueue& queue, const EventPtr& event) {
 void Service::WhenLoggedIn(std::function<void(std::optional<Pid>)> callback) {
   if (!Preconditions::False(isDisposed_, "disposed")) return;
   const auto ready = needs_.Client->WaitForReady();
-  if (!ready) return;
+  if (!ready) return callback(std::nullopt);
   ready.onEnd([this, alive = life_.ref(), callback = std::move(callback)] {
     if (!alive) return;
     const ServiceSessionPtr session = needs_.Client->Session();

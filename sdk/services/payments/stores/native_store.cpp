@@ -160,8 +160,7 @@ void NativeStore::onProducts(const Response& response) {
     const base::OptText data = rawResponse_->Data();
     NativeLog::Error("OnGetProductsCallback: Invalid callback response, data={0} error={1}.", data,
                      rawResponse_->Error());
-    return endProducts(data && !data->empty() ? productsFailure(CouldNotReachStore, texts_.Unreadable, *data)
-                                              : StoreProductsResult::Error(EmptyResponse));
+    return endProducts(productsFailure(CouldNotReachStore, texts_.Unreadable, data.value_or("")));
   }
   if (!Util::GetBool(response, "status"))
     return endProducts(productsFailure(InvalidResponse, texts_.Refused, JsonText(response)));

@@ -246,6 +246,18 @@ TEST_F(Tracking, SendsAgainWhatTheServerCouldNotTakeAndOnlyOnce) {
   nextRun.run([&] { return received("count").size() == 1; });
 }
 
+TEST_F(Tracking, ADamagedEventDoesNotSpoilTheOthers) {
+  ProgramRun run(backend.url(), preferences, settings);
+  run.login();
+  for (const char* data : {"x", R"("a":1,)", R"("a":nan)"})
+    run.service().Add(std::make_shared<Event>(Event{.Name = "damaged", .Version = "1", .Data = data}));
+  auto quoted = std::make_shared<Event>(Event{.Name = "quoted", .Version = "1", .BatchUuid = "\"", .BatchIndex = 0});
+  run.service().Add(quoted, /*isNew=*/false, true);
+  run.service().Log(Level{.Reached = 4});
+  run.run([&] { return received("level").size() == 1 && received("quoted.1").size() == 1; });
+  EXPECT_EQ(received("damaged.1").size(), 0u);
+}
+
 TEST_F(Tracking, DropsAFloodAndTellsHowMuch) {
   settings.MaxCallsSentBeforeFlood = 25;
   settings.FloodTime = base::TimeSpan::exactSeconds(3600);

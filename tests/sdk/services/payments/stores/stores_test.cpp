@@ -154,7 +154,7 @@ TEST_F(Stores, OfferOnlyCompleteProducts) {
   EXPECT_EQ(found.Invalid.size(), 1u);
   const auto silent = store.FetchProducts({"gems"});
   answer(2, "");
-  EXPECT_EQ(silent.value().ErrorValue(), StoreProductsError::EmptyResponse);
+  EXPECT_EQ(silent.value().ErrorValue(), StoreProductsError::CouldNotReachStore);
   plugin->calls.clear();
   EXPECT_EQ(store.FetchProducts({}).value().ErrorValue(), StoreProductsError::EmptyResponse);
   EXPECT_EQ(plugin->calls.size(), 1u) << "the plugin must be asked all the same";
