@@ -1,6 +1,7 @@
 #include "game/data/save/save_values.h"
 
 #include "base/text/number.h"
+#include "sdk/core/convert.h"
 
 namespace game {
 
@@ -110,8 +111,8 @@ void SaveValues::throwKey(Key key, std::string_view type) {
 }
 
 void SaveValues::throwValue(const Value& value, std::string_view type, const std::string& cause) {
-  const std::string valueText =
-      value.isText() ? std::string(value.asText()) : std::string(base::kindName(value.kind()));
+  const bool isPlain = value.isText() || value.isNumber() || value.kind() == base::Kind::Bool;
+  const std::string valueText = isPlain ? sdk::Convert<std::string>(value) : std::string(base::kindName(value.kind()));
   throw base::WrongType("Could not convert " + valueText + " to a " + std::string(type) + ": " + cause);
 }
 

@@ -11,31 +11,42 @@
 #include <optional>
 #include <vector>
 
+#include "base/data/event.h"
 #include "base/tasks/clock.h"
 #include "base/text/date.h"
 
 namespace game {
 
-// Two actions are equal if one is a copy of the other and their times are the same. A repeating action is stored with
-// its next time, so the original value can cancel it only before its first repetition.
+// Two actions are equal if their times are the same, and one is a copy of the other or both call the same method. A
+// repeating action is stored with its next time, so the original value can cancel it only before its first repetition.
 class ScheduledAction {
  public:
   ScheduledAction(base::TimeSpan time, std::function<void()> action) : ScheduledAction(time, {}, std::move(action)) {}
   // Throws BadArgument for a missing action or a period of 0 or less.
   ScheduledAction(base::TimeSpan time, std::optional<base::TimeSpan> autoRepeatPeriod, std::function<void()> action);
+  // A method of an object, so that a second action made of the same values can cancel the first:
+  // {time, period, base::handler<&City::Save>(this)}.
+  ScheduledAction(base::TimeSpan time, std::optional<base::TimeSpan> autoRepeatPeriod, base::Handler<> method)
+      : ScheduledAction(time, autoRepeatPeriod, [method] { method.call(method.object); }) {
+    method_ = method;
+  }
 
   base::TimeSpan Time() const { return dueAt_; }
   std::optional<base::TimeSpan> AutoRepeatPeriod() const { return period_; }
   // The first repetition after `after`; empty for actions that run once.
   std::optional<base::TimeSpan> GetNextRepeatTime(base::TimeSpan after) const;
 
-  friend bool operator==(const ScheduledAction&, const ScheduledAction&) = default;
+  friend bool operator==(const ScheduledAction& a, const ScheduledAction& b) {
+    return a.dueAt_ == b.dueAt_ && a.period_ == b.period_ && a.method_ == b.method_ &&
+           (a.method_.call || a.action_ == b.action_);
+  }
 
  private:
   friend class UnsortedListScheduler;
   base::TimeSpan dueAt_;
   std::optional<base::TimeSpan> period_;
   std::shared_ptr<const std::function<void()>> action_;
+  base::Handler<> method_;  // of which the action was made, if any
 };
 
 enum class ScheduleResult : int32_t { Executed, Scheduled, ExecutedAndScheduled };

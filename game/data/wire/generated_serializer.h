@@ -57,6 +57,8 @@ class GeneratedSerializer {
         object.release();
         return std::unique_ptr<T>(exact);
       }
+    } else if constexpr (base::detail::isOptional<T>) {
+      return T(Deserialize<typename T::value_type>(bytes));
     } else {
       T value;
       if constexpr (base::HasFields<T>)

@@ -30,7 +30,9 @@ class ProtoReader {
   int32_t ReadFieldHeader() {
     if (!isTagPending_) readTag();
     isTagPending_ = false;
-    return fieldNumber_ = static_cast<int32_t>(tag_ >> 3);
+    const auto number = static_cast<int32_t>(tag_ >> 3);
+    if (number) fieldNumber_ = number;
+    return number;
   }
   // Reads the next header only if it has this number, as for further elements of a repeated field.
   bool TryReadFieldHeader(int32_t number) {

@@ -1,5 +1,6 @@
 #include "game/transactions/processor/transaction.h"
 
+#include "base/error/demangled.h"
 #include "base/tasks/clock.h"
 #include "base/text/format.h"
 #include "game/data/save/player_blob.h"
@@ -56,7 +57,7 @@ sdk::LogLevel Transaction::GetLogLevelForResult(const TransactionResult& result)
                                                                                     : sdk::LogLevel::Error;
 }
 
-std::string Transaction::ToString() const { return "TransactionSystem.Transaction"; }
+std::string Transaction::ToString() const { return "TransactionSystem." + base::shortName(typeid(*this)); }
 
 void Transaction::VerifyAboveModifyBelowCheckpoint(OperationContext& operation) const {
   if (operation.TransactionContext().IsServer()) return;

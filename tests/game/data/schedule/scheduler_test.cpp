@@ -58,6 +58,9 @@ TEST_F(SchedulerTest, CancelsByValueUntilTheFirstRepeat) {
   scheduler.Schedule(again);
   EXPECT_EQ(scheduler.Cancel(once), CancelResult::Cancelled);
   EXPECT_EQ(scheduler.Cancel(once), CancelResult::WasNotScheduled);
+  const auto clear = base::handler<&std::string::clear>(&log);
+  scheduler.Schedule({seconds(7), {}, clear});
+  EXPECT_EQ(scheduler.Cancel({seconds(7), {}, clear}), CancelResult::Cancelled);
   scheduler.advanceTo(5);
   EXPECT_EQ(log, "");
   scheduler.advanceTo(6);
