@@ -19,6 +19,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/social/accounts/account_screens.h"
+#include "game/social/accounts/accounts.h"
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/compliance_screens.h"
 #include "game/social/social_screens.h"
@@ -166,7 +167,7 @@ void showRareScreen(const std::string& name) {
       {"Points", [] { ShowDiagram("EP"); }},
       {"Fair", [] { ShowMinigameConfirm("Pachinko", [] {}); }},
       {"Offline", [] { TellIfOffline(false); }},
-      {"CityReturned", ShowCityReturned},
+      {"CityReturned", [] { ShowCityReturned(Accounts::Current()->Owner()); }},
       {"SaveMended", ShowSaveMended},
       {"SaveLost", ShowSaveLost},
       {"DiskFull", [] { ShowLocalSaveFailure(); }},

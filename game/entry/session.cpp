@@ -265,7 +265,7 @@ struct PlayerServices {
       if (processor.Unsaved.Value()) return;  // the city's notices cover a lasting problem
       ShowLocalSaveFailure(processor.WhyUnsaved() == SaveTrouble::Disk);
     }));
-    subscriptions += processor.CityReturned.on(engine::safely(ShowCityReturned));
+    subscriptions += processor.CityReturned.on(engine::safely([&root] { ShowCityReturned(root.Accounts->Owner()); }));
     subscriptions += synchronisation.SaveLost.on(engine::safely(ShowSaveLost));
     subscriptions += synchronisation.AccountLost.on(
         engine::safely([&login = packages.Login()] { ShowAccountLost([&login] { login.LogInWithNewAccount(); }); }));

@@ -215,7 +215,9 @@ void TextField::handleShortcut(Key key) {
   }
 }
 
-void TextField::OnUpdateSelected() {
+void TextField::OnUpdateSelected() { type(input().typing()); }
+
+void TextField::type(std::span<const InputEvent> events) {
   const std::string textBefore = editor_.text();
   const Ref<TextField> self(this);
   selectsByMouse_ = selectsByMouse_ && input().mouse().down[0];
@@ -223,7 +225,8 @@ void TextField::OnUpdateSelected() {
     editor_.select(pressedByte_, to);
     updateText();
   }
-  for (const InputEvent& event : input().typing()) {
+  for (size_t i = 0; i < events.size(); ++i) {
+    const InputEvent& event = events[i];
     if (event.kind == InputEvent::Kind::Text)
       editor_.type(event.text);
     else if (event.kind == InputEvent::Kind::Compose)
@@ -231,9 +234,12 @@ void TextField::OnUpdateSelected() {
     else if (event.kind == InputEvent::Kind::KeyDown && !editor_.composing())
       handleKey(event);
     if (!self) return;  // handling Enter may have closed the dialog
-    if (!isSelected_) break;
+    if (isSelected_) continue;
+    if (wantsKeyboard()) editedField->type(events.subspan(i + 1));  // Tab has selected another field
+    if (!self) return;
+    break;
   }
-  if (!input().typing().empty()) {
+  if (!events.empty()) {
     typedAt_ = frameTime().realNow;
     updateText();
   }

@@ -51,6 +51,7 @@ class TextField : public Graphic, public IPressHandler, public IClickHandler, pu
   void setStartText(const std::string& text) { editor_.setText(text); }
   void updateText();
   void keepCursorInView();
+  void type(std::span<const InputEvent> events);
   void handleKey(const InputEvent& event);
   void handleShortcut(Key key);                  // with Ctrl
   void selectNextField(bool isBackwards) const;  // only one that no other screen covers

@@ -36,7 +36,7 @@ class SocialLoginViewModel : public ScreenModel {
   int32_t GetEmailState() const { return accounts() ? static_cast<int32_t>(accounts()->GetEmailState()) : 0; }
   std::string GetEmailAddress() const { return accounts() ? accounts()->GetEmailAddress() : ""; }
   bool HasAddress() const { return GetEmailState() != 0; }
-  std::string LoginName() const { return HasAddress() ? GetEmailAddress() : T("Dialogs", "Account_Network"); }
+  std::string LoginName() const { return accounts() ? accounts()->Owner() : std::string(); }
   std::string GetErrorLocKey() const {
     return HasError() ? "AuthError_" + base::nameOf(accounts()->Error()) : std::string();
   }
@@ -183,9 +183,8 @@ class QISProfileCenterViewModel final : public SocialLoginViewModel {
     if (package) package->Tracking()->SettingsAction(sdk::TrackSettingsAction::Logout);
     ShowLoginDialog();
   }
-  void OnTap_ChangeAddress() {
-    if (accounts()) sdk::LogExceptions(accounts()->ChangeAddress());
-  }
+  void OnTap_ChangeAddress() { editAddress(Accounts::AddressStep::Change); }
+  void OnTap_ConfirmAddress() { editAddress(Accounts::AddressStep::Confirm); }
   void Refresh() override {
     SocialLoginViewModel::Refresh();
     const auto screen = Controller.lock();
@@ -193,6 +192,11 @@ class QISProfileCenterViewModel final : public SocialLoginViewModel {
   }
   std::vector<int32_t> GetConnectedGames() const { return {QISGameCardViewModel::Tavrin}; }
   std::vector<int32_t> GetOtherGames() const { return {QISGameCardViewModel::Brackwell, QISGameCardViewModel::Ostrel}; }
+
+ private:
+  static void editAddress(Accounts::AddressStep step) {
+    if (accounts()) sdk::LogExceptions(accounts()->EditAddress(step));
+  }
 };
 
 void ShowProfileCenter() { ShowScreen<QISProfileCenterViewModel>({"qis_profile", GameController::HIGH}); }
@@ -207,8 +211,8 @@ BINDABLE(SocialLoginViewModel, ScreenModel, GetState, PlayerID, GetFacebookState
          AttachEmail, OnTap_QorvaneAuth, OnTap_QisProfileCenter);
 BINDABLE(AuthInterstitialViewModel, SocialLoginViewModel, Email, HasEmail, TitleLocKey, TextLocKey, StatClass,
          OnTap_ContinueWithEmail, OnTap_GoOn, OnTap_Close);
-BINDABLE(QISProfileCenterViewModel, SocialLoginViewModel, OnTap_Logout, OnTap_ChangeAddress, GetConnectedGames,
-         GetOtherGames);
+BINDABLE(QISProfileCenterViewModel, SocialLoginViewModel, OnTap_Logout, OnTap_ChangeAddress, OnTap_ConfirmAddress,
+         GetConnectedGames, GetOtherGames);
 BINDABLE(QISGameCardViewModel, ViewModelBase, GetGame, NameLocKey);
 
 namespace game {

@@ -174,14 +174,21 @@ base::Task<> Accounts::Connect(Method method, Source source) {
                                           : ErrorState::ChannelFailedLoginEmail);
 }
 
-// The player keeps the account; the new address counts once it is verified.
-base::Task<> Accounts::ChangeAddress() {
+// The player keeps the account; a new address counts once it is verified.
+base::Task<> Accounts::EditAddress(AddressStep step) {
   const auto beginTask = tryBegin();
   if (!co_await base::within(life_, beginTask) || !Flow()) co_return;
   const base::Hold cleanup([this, alive = life_.ref()] {
     if (alive) Finish();
   });
   Begin();
+  if (step == AddressStep::Confirm) {
+    const auto verifying = Flow()->VerifyAccount();
+    const auto verified = co_await base::within(life_, verifying);
+    const bool hasFailed = !verified.IsSuccessful() && verified.ErrorInfo()->Error.ErrMesg;  // not just cancelled
+    if (hasFailed) SetError(ErrorState::Unknown);
+    co_return;
+  }
   tracking().SettingsAction(sdk::TrackSettingsAction::EmailUpdate);
   const auto updateTask = Flow()->UpdateEmail();
   (co_await base::within(life_, updateTask)).PreventUncheckedError();  // already shown to the player

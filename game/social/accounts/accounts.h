@@ -31,7 +31,9 @@ class Accounts : public AccountStatus {
   static Accounts* Current();  // of the session
 
   FacebookState GetFacebookState();  // the first call starts the network; `Changed` follows once it has answered
-  void OnScreenOpened();             // call when a screen that shows this opens; clears old errors
+  // Whose city this is, and who can come back to it: a login or "a guest on this device". For texts with {owner}.
+  std::string Owner();
+  void OnScreenOpened();  // call when a screen that shows this opens; clears old errors
   void TrackView(Source source);
   void TrackButtons(Source source);   // the screen offers the social network to a player without it
   bool ShouldHideEmailLogin() const;  // from guests, if the definitions say so
@@ -39,8 +41,9 @@ class Accounts : public AccountStatus {
   base::Task<> SignIn(Source source);  // for a guest; asks how
   base::Task<> Switch(Source source);  // asks who will play
   base::Task<> Connect(sdk::AuthenticationMethod method, Source source);
-  base::Task<> ToggleFacebook(Source source);  // connects, or disconnects after a question
-  base::Task<> ChangeAddress();                // corrects or replaces it
+  base::Task<> ToggleFacebook(Source source);            // connects, or disconnects after a question
+  enum class AddressStep : uint8_t { Confirm, Change };  // asks for its code; corrects or replaces it
+  base::Task<> EditAddress(AddressStep step);
   // Asks for the code if only an unverified address leads back to this city. False if none does afterwards.
   base::Task<bool> ProveAddress();
   base::Event<> FacebookConnectedChanged;

@@ -217,11 +217,20 @@ std::function<std::string(const std::string&)>& LocalEmailCode() {
 }
 
 base::Task<base::OptText> AskCode(sdk::AuthCodeFlowPtr flow) {
+  if (flow->AuthContext() == sdk::AuthContext::ChangeEmail) {  // from now on, only the new address leads back
+    const auto confirmation = AskToConfirm(AuthQuestion::EmailCreate, flow->Identifier());
+    const std::optional<bool> isRight = co_await confirmation.inlined();
+    if (!isRight.value_or(false)) {
+      flow->Cancel();
+      co_return std::nullopt;
+    }
+  }
   // The dialog for the address stays open behind it, in case of a typo. Without that, the terms come first.
   const bool hasAddressDialog = flow->AuthContext() != sdk::AuthContext::Verify;
-  return Ask<EmailVerifyViewModel>(
+  const auto entering = Ask<EmailVerifyViewModel>(
       "email_verify", std::nullopt, [=](auto& model) { model.flow = flow; },
       hasAddressDialog ? GameController::SUPERMAX : GameController::MAX);
+  co_return co_await entering.inlined();
 }
 
 }  // namespace game

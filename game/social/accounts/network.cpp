@@ -1,6 +1,8 @@
 // The social network of a player who also has another login: connecting, logging out there, and the one-time reward.
+#include "engine/ui/text/markup.h"
 #include "game/account/client_packages.h"
 #include "game/data/records/i_proto_database.h"
+#include "game/shell/translate.h"
 #include "game/social/accounts/account_screens.h"
 #include "game/social/accounts/accounts.h"
 #include "game/social/network/social_manager.h"
@@ -23,6 +25,16 @@ Accounts::FacebookState Accounts::GetFacebookState() {
     return settings.FacebookWrapper->IsLoggedIn() ? FacebookState::Connected : FacebookState::Disconnected;
   if (!std::exchange(hasRequestedNetwork_, true)) sdk::LogExceptions(startNetwork());
   return FacebookState::NotInitialized;
+}
+
+std::string Accounts::Owner() {
+  if (GetState() != State::QorvaneUserAccount) return T("Dialogs", "Account_GuestHere");
+  if (GetEmailState() != EmailState::None) return GetEmailAddress();
+  const auto token = GetFacebookState() == FacebookState::Connected
+                         ? packages_.Sdk().Settings()->FacebookSettings.FacebookWrapper->CurrentAccessToken()
+                         : std::nullopt;
+  if (!token) return T("Dialogs", "Account_Network");
+  return T("Dialogs", "Account_NetworkUser", {{"name", base::Any(engine::escapeMarkup(token->UserId))}});
 }
 
 base::Task<> Accounts::startNetwork() {
@@ -81,8 +93,14 @@ base::Task<base::OptText> Accounts::askNetworkUser() {
     // The simulated network accepts any user, so a mistyped one would get the guest's city.
     const auto lookup = packages_.Sdk().Identity()->Service()->UserAccountExists({Method::Facebook, {}, *user});
     const auto hasCity = co_await base::within(life_, lookup);
-    if (!hasCity.IsSuccessful() || hasCity.SuccessValue()) co_return user;
-    const auto confirmation = AskToConfirm(AuthQuestion::EmailCreate);
+    if (!hasCity.IsSuccessful()) {
+      SetError(ErrorState::ChannelFailedLoginFacebook);
+      co_return std::nullopt;
+    }
+    if (hasCity.SuccessValue()) co_return user;
+    const std::string name = engine::escapeMarkup(user->substr(0, user->find('/')));
+    const auto confirmation =
+        AskToConfirm(AuthQuestion::EmailCreate, T("Dialogs", "Account_NetworkLogin", {{"name", base::Any(name)}}));
     if ((co_await base::within(life_, confirmation)).value_or(false)) co_return user;
   }
 }

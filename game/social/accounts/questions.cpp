@@ -6,11 +6,14 @@
 
 namespace game {
 
+static std::string cityOwner() { return Accounts::Current() ? Accounts::Current()->Owner() : std::string(); }
+
 class LoginViewModel final : public QuestionModel<LoginChoice> {
  public:
   enum class ErrorState { None, FailedError, CanceledError, UnknownError };
   std::optional<ErrorState> error;  // why the question is repeated
   int32_t GetErrorState() const { return static_cast<int32_t>(error.value_or(ErrorState::None)); }
+  std::string GetOwner() const { return cityOwner(); }
   void OnTap_Cancel() { Answer(LoginChoice::Cancel); }
   void OnTap_Anonymous() { Answer(LoginChoice::Anonymous); }
   void OnTap_Facebook() { Answer(LoginChoice::Facebook); }
@@ -24,6 +27,7 @@ class AuthConfirmViewModel final : public QuestionModel<std::optional<bool>> {
 
   int32_t GetState() const { return static_cast<int32_t>(question); }
   std::string GetAccountName() const { return account.empty() ? T("Dialogs", "Account_ThisLogin") : account; }
+  std::string GetOwner() const { return cityOwner(); }
   std::string TitleLocKey() const { return key("_Title"); }
   std::string BodyLocKey() const { return key("_Text"); }
   std::string YesLocKey() const { return key("_Yes"); }
@@ -43,6 +47,7 @@ class QISEntryViewModel final : public QuestionModel<EntryChoice> {
  public:
   bool ShouldHideEmailLogin() const { return Accounts::Current() && Accounts::Current()->ShouldHideEmailLogin(); }
   std::string BodyLocKey() const { return LocalEmailCode() ? "QisEntry_Home" : "QisEntry_Text"; }
+  std::string GetOwner() const { return cityOwner(); }
   void OnCreateAccount() { Answer(EntryChoice::CreateAccount); }
   void OnLogin() { Answer(EntryChoice::Login); }
   void OnLearnMore() { Answer(EntryChoice::LearnMore); }
@@ -81,11 +86,12 @@ base::Task<EntryChoice> AskHowToSignIn() {
 
 }  // namespace game
 
-BINDABLE(LoginViewModel, ScreenModel, GetErrorState, OnTap_Cancel, OnTap_Anonymous, OnTap_Facebook, OnTap_QorvaneAuth);
-BINDABLE(AuthConfirmViewModel, ScreenModel, GetState, GetAccountName, TitleLocKey, BodyLocKey, YesLocKey, NoLocKey,
-         OnConfirmPressed, OnCloseClicked);
-BINDABLE(QISEntryViewModel, ScreenModel, ShouldHideEmailLogin, BodyLocKey, OnCreateAccount, OnLogin, OnLearnMore,
-         OnNetwork, OnClose);
+BINDABLE(LoginViewModel, ScreenModel, GetErrorState, GetOwner, OnTap_Cancel, OnTap_Anonymous, OnTap_Facebook,
+         OnTap_QorvaneAuth);
+BINDABLE(AuthConfirmViewModel, ScreenModel, GetState, GetAccountName, GetOwner, TitleLocKey, BodyLocKey, YesLocKey,
+         NoLocKey, OnConfirmPressed, OnCloseClicked);
+BINDABLE(QISEntryViewModel, ScreenModel, ShouldHideEmailLogin, BodyLocKey, GetOwner, OnCreateAccount, OnLogin,
+         OnLearnMore, OnNetwork, OnClose);
 BINDABLE(RecoverAccountViewModel, ScreenModel, OnConfirmPressed, OnCloseClicked);
 
 namespace game {

@@ -5,10 +5,12 @@
 
 namespace game {
 
-static void showNews(const std::string& title, const std::string& body, const std::string& button) {
+static void showNews(const std::string& title, const std::string& body, const std::string& button,
+                     sdk::localization::NamedReplacements words = {}) {
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = title,
               .BodyKey = body,
+              .BodyTextReplacements = std::move(words),
               .Buttons = {{"Dialogs", button}},
               .WaitsForLessons = true});
 }
@@ -21,7 +23,9 @@ void ShowLocalSaveFailure(bool isDiskFull) {
 
 void ShowSaveMended() { showNews("SaveMended"); }
 void ShowSaveLost() { showNews("SaveLost"); }
-void ShowCityReturned() { showNews("CityReturned"); }
+void ShowCityReturned(const std::string& owner) {
+  showNews("CityReturned_Title", "CityReturned_Text", "Okay", {{"owner", base::Any(owner)}});
+}
 
 void ShowAccountLost(std::function<void()> accept) {
   ShowDialog({.TextBundle = "Dialogs",

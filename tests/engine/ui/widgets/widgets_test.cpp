@@ -242,8 +242,8 @@ TEST_F(Widgets, TextFieldsAreFilledFromTheKeyboard) {
   EXPECT_FALSE(wantsKeyboard());
   EXPECT_FALSE(input().wentDown(Key::Back)) << "the text stays, and so does the screen";
   EventSystem::current().select(&ui.find("Name"));
-  pressKey(Key::Tab);
-  typeText("geheim");
+  for (const Kind kind : {Kind::KeyDown, Kind::KeyUp}) input().post({.kind = kind, .key = Key::Tab});
+  typeText("geheim");  // in the same frame, as on a slow computer
   pressKey(Key::Tab);  // must not reach what is under the cover
   typeText("!");
   EXPECT_EQ(ui.find("Name").get<TextField>()->text(), "anna!");

@@ -22,14 +22,20 @@ namespace game {
 namespace {
 
 struct SharedDevice : kit::ServedGame {
-  struct Way {
-    const char* buttons;                 // on the account's page or, for a guest, on the page that offers a login
-    const char* login;                   // an address, or a user of the social network
-    std::vector<std::string> questions;  // their titles; all are answered with yes
-    const char* city;                    // the one where the way leads
-    bool skipsCode = false;              // and leaves the new address unverified
+  enum class Manner : uint8_t {
+    Agrees,     // to every question
+    Declines,   // reads the first question, and leaves the dialogs
+    SkipsCode,  // agrees, and leaves the new address unverified
+    LosesCall   // agrees, but the services fail as they look for the login
   };
-  enum class End : uint8_t { AtQuestion, AtCity };
+  struct Way {
+    const char* buttons;                // on the account's page or, for a guest, on the page that offers a login
+    const char* login;                  // an address, or a user of the social network
+    std::vector<std::string> messages;  // the titles of what the player is asked or told
+    const char* city;                   // the one where the way leads
+    Manner manner = Manner::Agrees;
+  };
+  enum class End : uint8_t { AtMessage, AtCity };
 
   static engine::SceneObject* find(std::string_view path) {
     const auto dialogs = ModelRoot::Instance().UIContext->DialogRoot->children();
@@ -68,13 +74,15 @@ struct SharedDevice : kit::ServedGame {
     const auto fill = [](const char* field, const std::string& text) {
       find(field)->need<engine::TextField>().setText(text);
     };
+    const bool skipsCode = way.manner == Manner::SkipsCode;
     const char* button = dialog == "email_login"     ? "SendCode"
-                         : dialog == "email_verify"  ? (way.skipsCode ? "Close" : "Choices/Done")
+                         : dialog == "email_verify"  ? (skipsCode ? "Close" : "Choices/Done")
                          : dialog == "network_login" ? "SignIn"
-                                                     : "Buttons/Yes";
+                         : dialog == "GenericDialog" ? "Buttons/Only"
+                                                     : (way.manner == Manner::Declines ? "Buttons/No" : "Buttons/Yes");
     if (!find(button)) return false;
     if (dialog == "email_login") fill("Address/View", way.login);
-    if (dialog == "email_verify" && !way.skipsCode) {
+    if (dialog == "email_verify" && !skipsCode) {
       backend.loop().call([&] {
         const Accounts& current = *Accounts::Current();  // an unverified address is asked for first
         const bool isUnverified = current.GetEmailState() == Accounts::EmailState::Unverified;
@@ -86,63 +94,69 @@ struct SharedDevice : kit::ServedGame {
     if (dialog == "network_login") {
       fill("Name/View", way.login);
       fill("Secret/View", "long password");
+      if (way.manner == Manner::LosesCall) backend.fault("identity", "503", 1);
     }
     engine::PointerEvent tap;
     find(button)->need<engine::Button>().OnPointerClicked(tap);
     return true;
   }
 
-  // Returns the questions on the way.
+  // Returns the messages on the way.
   std::vector<std::string> follow(const Way& way, End end) {
     constexpr int kSettledFrames = 50;  // in which another question may come
-    std::vector<std::string> questions;
+    std::vector<std::string> messages;
     std::string answered;
     bool hasLogin = !*way.login, hasSkippedCode = false;
     int settled = 0;
     game.expectRestart();
     game.run([&] {
       if (!isPlayable()) return false;
-      const GameController* screen = ToDoList::Instance().Controller();
+      GameController* screen = ToDoList::Instance().Controller();
       const std::string top = screen ? screen->Name() : "";
       if (top != answered) answered.clear();
-      const bool isQuestion = top == "AuthConfirm";
-      if (isQuestion && answered.empty() && find("Title")) {
-        questions.push_back(find("Title")->need<engine::Label>().text());
-        if (end == End::AtQuestion) return true;
+      const bool isMessage = top == "AuthConfirm" || top == "GenericDialog";
+      if (isMessage && answered.empty() && find("Title")) {
+        messages.push_back(find("Title")->need<engine::Label>().text());
+        if (end == End::AtMessage) return true;
       }
       const bool isLogin = top == "email_login" || top == "network_login";
-      if (answered.empty() && !(isLogin && hasLogin) && (isQuestion || isLogin || top == "email_verify")) {
+      if (isLogin && way.manner == Manner::Declines && !messages.empty()) screen->OnBackButton();
+      if (answered.empty() && !(isLogin && hasLogin) && (isMessage || isLogin || top == "email_verify")) {
         if (answer(top, way)) answered = top;
         hasLogin = hasLogin || (isLogin && !answered.empty());
-        hasSkippedCode = way.skipsCode && answered == "email_verify";
+        hasSkippedCode = way.manner == Manner::SkipsCode && answered == "email_verify";
       }
       const Accounts& accounts = *Accounts::Current();
       const bool isSettled = hasLogin && answered.empty() && !accounts.IsWorking() &&
+                             messages.size() >= way.messages.size() &&
                              (hasSkippedCode || accounts.GetEmailState() != Accounts::EmailState::Unverified);
       settled = isSettled ? settled + 1 : 0;
       return settled == kSettledFrames;
     });
-    return questions;
+    return messages;
   }
 };
 
 TEST_F(SharedDevice, LeadsEverybodyToTheirOwnCity) {
-  const Way ways[] = {{"Create", "lena@b", {"Is this right?"}, "Lena's"},
+  const Way ways[] = {{"Create", "lean@b", {"Is this right?"}, "Lena's", Manner::Declines},
+                      {"Network", "ben", {"That didn't work"}, "Lena's", Manner::LosesCall},
+                      {"Create", "lena@b", {"Is this right?"}, "Lena's"},
                       {"Switch Guest", "", {"A new city?"}, "Ben's"},
                       {"Login", "Lena@B", {"You have another city"}, "Lena's"},
                       {"Switch Email", "anna@b", {"A new city?"}, "Anna's"},
                       {"Switch Guest", "", {}, "Ben's"},
                       {"Network", "ben", {"Is this right?"}, "Ben's"},
-                      {"AddAddress", "anna@b", {"You have another city"}, "Anna's"},
+                      {"Email/AddAddress", "anna@b", {"You have another city"}, "Anna's"},
                       {"Switch Email", "lena@b", {}, "Lena's"},
                       {"Switch Network", "tom", {"A new city?"}, "Tom's"},
                       {"Switch Network", "Ben", {}, "Ben's"},
                       {"Switch Guest", "", {"A new city?"}, "a guest's"},
                       {"Login", "ANNA@b", {"You have another city"}, "Anna's"},
-                      {"Switch Email", "eva@b", {"A new city?"}, "Eva's", true},
+                      {"Switch Email", "eva@b", {"A new city?"}, "Eva's", Manner::SkipsCode},
                       {"Network", "tom", {"You have another city"}, "Tom's"},
                       {"Switch Email", "eva@b", {}, "Eva's"},
-                      {"Switch Email", "mia@b", {"A new city?"}, "Mia's", true},
+                      {"Switch Email", "mia@b", {"A new city?"}, "Mia's", Manner::SkipsCode},
+                      {"Email/ConfirmAddress", "", {}, "Mia's"},
                       {"Network", "tom", {"You have another city"}, "Tom's"},
                       {"Switch Guest", "", {}, "a guest's"},
                       {"Login", "Mia@b", {"You have another city"}, "Mia's"},
@@ -150,20 +164,28 @@ TEST_F(SharedDevice, LeadsEverybodyToTheirOwnCity) {
                       {"Create", "ada@b", {"Is this right?"}, "a guest's"},
                       {"Delete", "", {}, "a newcomer's"},
                       {"Login", "ada@b", {"Is this right?"}, "a newcomer's"},
-                      {"Switch Email", "lena@b", {}, "Lena's"}};
+                      {"Switch Guest", "", {"A new city?"}, "the next guest's"},
+                      {"Login", "ada@b", {"You have another city"}, "a newcomer's"},
+                      {"Delete", "", {"A city was waiting here"}, "the next guest's"},
+                      {"Login", "lena@b", {"You have another city"}, "Lena's"},
+                      {"Email/ChangeAddress", "nena@b", {"Is this right?"}, "Lena's", Manner::Declines},
+                      {"Email/ChangeAddress", "lena@new", {"Is this right?"}, "Lena's"},
+                      {"Switch Guest", "", {}, "the next guest's"},
+                      {"Login", "lena@b", {"Is this right?"}, "the next guest's", Manner::Declines},
+                      {"Login", "lena@new", {"You have another city"}, "Lena's"}};
   logIn();
   std::map<std::string, int32_t> cities = {{"Lena's", city()}};
   for (const Way& way : ways) {
     SCOPED_TRACE(std::string(way.buttons) + " " + way.login);
-    if (!way.questions.empty()) {
+    if (!way.messages.empty() && way.buttons != std::string("Delete")) {
       const int32_t before = city();
       begin(way);
-      follow(way, End::AtQuestion);
+      follow(way, End::AtMessage);
       logIn();
-      EXPECT_EQ(city(), before) << "the game was closed at the question";
+      EXPECT_EQ(city(), before) << "the game was closed at the message";
     }
     begin(way);
-    EXPECT_EQ(follow(way, End::AtCity), way.questions);
+    EXPECT_EQ(follow(way, End::AtCity), way.messages);
     EXPECT_EQ(city(), cities.emplace(way.city, city()).first->second);
     const auto salt = [](const auto& entry) { return entry.second; };
     EXPECT_EQ(std::ranges::count(cities, city(), salt), 1) << "another one has the same city";

@@ -116,7 +116,7 @@ TEST_F(SigningIn, AMistypedLoginGetsNoCityUnasked) {
     game.fillIn("Name/View", "ada");
     game.fillIn("Secret/View", "long password");
     game.press("SignIn");
-    game.awaitWords("No city belongs to this login yet.");
+    game.awaitWords("No city belongs to Ada with that password yet.");
     EXPECT_EQ(Accounts::Current()->GetState(), Accounts::State::Anonymous);
     game.press(answer);
   }
