@@ -11,7 +11,8 @@
 
 namespace backend {
 
-// The browser opens these without the secret. Those that show a player's data need a key in their address instead.
+// The player's browser opens these without the secret. Those that show a player's data need a key in their address
+// instead.
 static constexpr std::string_view kPagesWithoutSecret[] = {"help", "portal", "privacy-policy", "terms-of-service"};
 
 static bool isLoopback(std::string_view host) {
@@ -30,8 +31,8 @@ bool Gate::admit(Request& head) const {
   const std::string first = head.path.substr(0, head.path.find('/'));
   // The time that this takes must not tell how many digits are right.
   const bool isKnown = first.size() == secret_.size() && CRYPTO_memcmp(first.data(), secret_.data(), first.size()) == 0;
-  if (!isKnown && std::ranges::find(kPagesWithoutSecret, first) == std::end(kPagesWithoutSecret))
-    throw Refusal({404, "", "text/plain"});
+  const bool isPage = std::ranges::find(kPagesWithoutSecret, first) != std::end(kPagesWithoutSecret);
+  if (!isKnown && !(isPage && head.isFromOwnUser)) throw Refusal({404, "", "text/plain"});
   // Other web pages must not reach the services through the player's browser, even from another port of this computer.
   const std::string_view host = head.header("Host"), origin = head.header("Origin");
   if (!isLoopback(host) || (!origin.empty() && origin != "http://" + std::string(host)))

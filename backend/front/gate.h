@@ -1,5 +1,5 @@
 // Who may call the services: programs that know the secret in their address, and the player's browser, which may open a
-// few pages without it.
+// few pages without it. Programs of other users of the computer are turned away before that, by the HTTP server.
 #pragma once
 
 #include "backend/front/message.h"

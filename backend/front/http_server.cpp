@@ -16,6 +16,7 @@
 #include <limits>
 #include <list>
 
+#include "backend/front/caller.h"
 #include "backend/front/peer_connections.h"
 #include "backend/front/report.h"
 #include "backend/front/responses.h"
@@ -51,6 +52,7 @@ struct Session {
   boost::beast::tcp_stream stream;
   boost::beast::flat_buffer buffer{kReadPieceBytes};
   bool isGuest = true;  // until it has made a call that was admitted
+  bool isFromOwnUser = false;
 };
 using Sessions = std::list<std::shared_ptr<Session>>;
 
@@ -192,8 +194,14 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
         co_await pause(0.01);  // too many files are open
         continue;
       }
+      const std::optional<uid_t> user = userBehind(socket.native_handle());
+      if (user && user != ::geteuid()) {
+        report("A program of another user was turned away. Its user id is " + std::to_string(*user) + ".");
+        continue;
+      }
       socket.set_option(tcp::no_delay(true), code);
       const auto session = std::make_shared<Session>(std::move(socket));
+      session->isFromOwnUser = user.has_value();
       if (self->guests.size() >= self->limits.connections) {
         self->guests.front()->stream.close();
         self->guests.pop_front();
@@ -254,6 +262,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
     if (code == http::error::header_limit) co_return Response{431, "", "text/plain"};
     throwIf(code, session);
     request = requestOf(parser.get());
+    request.isFromOwnUser = session.isFromOwnUser;
     if (std::optional<Response> refusal = admitOrRefuse(session, parser, request)) co_return refusal;
     if (base::equalIgnoringCase(request.header("Expect"), "100-continue"))
       co_await asio::async_write(session.stream, asio::buffer(kContinueResponse), asio::use_awaitable);

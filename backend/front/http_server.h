@@ -1,5 +1,5 @@
-// An HTTP server for this computer only. It answers calls on the loop's thread, one after another, in the order in
-// which they arrive.
+// An HTTP server for programs of its own user on this computer. It answers calls on the loop's thread, one after
+// another, in the order in which they arrive.
 #pragma once
 
 #include <functional>

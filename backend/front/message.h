@@ -16,7 +16,8 @@ struct Request {
   std::string path;         // without the secret, the slash in front and the query; otherwise as sent
   base::HttpHeaders query;  // decoded
   base::HttpHeaders headers;
-  std::string body;  // unpacked
+  std::string body;            // unpacked
+  bool isFromOwnUser = false;  // sent by a program of the user who runs the services, beyond doubt
 
   std::string_view header(std::string_view name) const;  // empty when missing
   std::string_view queryValue(std::string_view name) const;

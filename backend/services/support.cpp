@@ -2,7 +2,7 @@
 // address that opens only that player's page.
 #include "backend/front/backend.h"
 #include "backend/front/page.h"
-#include "backend/players/records.h"
+#include "backend/players/players.h"
 #include "base/data/guid.h"
 #include "base/data/json.h"
 
@@ -14,7 +14,7 @@ constexpr size_t kMaxMetadataBytes = 20000;
 
 class Support : public Service {
  public:
-  explicit Support(Backend& backend) : Service("support") {
+  explicit Support(Backend& backend) : Service("support"), players_(*backend.find<Players>()) {
     const bool isAtHome = backend.options().restored;  // a game's own services store the city only on its machine
     const std::string whereCityIsSaved =
         isAtHome ? " It is saved only on this computer: to move it to another one, copy the folder of the "
@@ -24,12 +24,13 @@ class Support : public Service {
         "<h2>My city is gone!</h2><p>No, it isn't. Sign in as you did before, and it will come back. If you played "
         "as a guest, open your account in the settings, tap \"Let somebody else play\", and choose \"A guest\"." +
         whereCityIsSaved + "</p><h2>Do I have to pay?</h2><p>No. Everything can be built in time.</p>";
-    const std::string privacyNote = isAtHome ? "<p>What you write here stays on this computer too.</p>" : "";
+    const std::string privacyNote =
+        isAtHome ? "<p>Nobody can answer you here: what you write stays on this computer, with your data.</p>" : "";
     on("POST", "support/v1/apps/{app}/conversations", [this](const Call& call) {
       std::string metadata = base::writeJson(call.json()["metadata"]);
       if (metadata.size() > kMaxMetadataBytes)
         return envelopeError(400, 1, "support.invalid", "The metadata is too long.");
-      std::erase_if(pages_, [&](const auto& entry) { return entry.second.player == call.player(); });
+      forgetPlayer(call.player());
       const std::string key = base::Guid::random().text();
       pages_[key] = {call.player(), std::move(metadata)};
       return envelopeResponse(Value::map({{"page", "help?key=" + key}}));
@@ -52,22 +53,26 @@ class Support : public Service {
       const std::string key(call.request.queryValue("key"));
       if (key.empty()) return page("Help", answers);  // the game can't ask for a page while it is blocked
       if (!pages_.contains(key)) return page("Help", kExpired);
-      return page("Help",
-                  answers + "<h2>Something else?</h2>" + privacyNote +
-                      "<form method=\"post\" action=\"help/write?key=" + key +  // our own key, so no escaping needed
-                      "\"><textarea name=\"words\" rows=\"6\" style=\"width:100%\" maxlength=\"2000\"></textarea>"
-                      "<p><button>Send</button></p></form>");
+      return page("Help", answers + "<h2>Something else?</h2>" + privacyNote +
+                              "<form method=\"post\"><label>Your message<br><textarea name=\"words\" rows=\"6\" "
+                              "maxlength=\"2000\" required></textarea></label><p><button>Send</button></p></form>");
     });
-    on("POST", "help/write", [this, &backend, isAtHome](const Call& call) {
+    on("POST", "help", [this, &backend](const Call& call) {
       const auto found = pages_.find(std::string(call.request.queryValue("key")));
       if (found == pages_.end()) return page("Help", kExpired);
+      const std::string words = decodeForm(call.request.body.substr(call.request.body.find('=') + 1));
+      players_.writeBlob(sdk::Pid(found->second.player), sdk::BlobType::Private,
+                         {.Name = "Message to us, " + base::toText(base::utcNow(), "u"), .Text = words});
       backend.recordReceived(name(), Value::map({{"player", found->second.player},
                                                  {"metadata", base::parseJson(found->second.metadata)},
-                                                 {"words", call.request.body}}));
+                                                 {"words", words}}));
       pages_.erase(found);
-      return page("Help", isAtHome ? "<p>Your message is saved in the folder of the game.</p>"
-                                   : "<p>Thank you! Somebody will read your message and reply.</p>");
+      return page("Help", "<p>Your message is saved.</p>");
     });
+  }
+
+  void forgetPlayer(const std::string& player) override {
+    std::erase_if(pages_, [&](const auto& entry) { return entry.second.player == player; });
   }
 
  private:
@@ -76,6 +81,7 @@ class Support : public Service {
     std::string player;
     std::string metadata;  // kept as JSON text, since parsed values use many times as much memory
   };
+  Players& players_;
   std::map<std::string, HelpPage> pages_;  // by key
 };
 

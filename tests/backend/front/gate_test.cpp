@@ -24,6 +24,7 @@ TEST(Gate, AdmitsOnlyLocalRequestsWithTheSecret) {
   const struct {
     std::string path, host, origin;
     std::string outcome;  // the path that the services see, or the status
+    bool isFromOwnUser = true;
   } cases[] = {{secret + "/track/events", here, "", "track/events"},
                {secret + "//track/events", "localhost:4711", "", "track/events"},
                {secret + "/", here, "http://" + here, ""},
@@ -36,11 +37,14 @@ TEST(Gate, AdmitsOnlyLocalRequestsWithTheSecret) {
                {secret.substr(1) + "/a", here, "", "404"},
                {secret + "0/a", here, "", "404"},
                {"", here, "", "404"},
-               {"help/write", here, "http://" + here, "guest: help/write"},
+               {"help", here, "http://" + here, "guest: help"},
+               {"help", here, "null", "403"},  // the form of another site
                {"portal", "evil.test", "", "403"},
+               {"portal", here, "", "404", false},
+               {secret + "/portal", here, "", "portal", false},
                {"portals", here, "", "404"}};
   for (const auto& testCase : cases) {
-    Request head{.path = testCase.path, .headers = {{"Host", testCase.host}}};
+    Request head{.path = testCase.path, .headers = {{"Host", testCase.host}}, .isFromOwnUser = testCase.isFromOwnUser};
     if (!testCase.origin.empty()) head.headers.emplace_back("Origin", testCase.origin);
     std::string outcome;
     try {

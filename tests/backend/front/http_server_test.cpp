@@ -8,6 +8,7 @@
 
 #include "backend/front/responses.h"
 #include "base/io/files.h"
+#include "tests/base/io/as_unprivileged_user.h"
 #include "tests/kit/fetch.h"
 #include "tests/kit/raw_client.h"
 #include "tests/kit/wait.h"
@@ -93,6 +94,26 @@ TEST(HttpServer, LimitsItsConnections) {
   EXPECT_TRUE(call().starts_with("HTTP/1.1 503"));
   callers[0]->send("GET /again" + end);
   EXPECT_TRUE(callers[0]->receiveSome().ends_with("again"));
+}
+
+TEST(HttpServer, TurnsAwayProgramsOfOtherUsers) {
+  if (::geteuid() != 0) GTEST_SKIP() << "Only root can be another user.";
+  Loop loop;
+  std::vector<std::string> callers;
+  HttpServer server(loop, 0, kAnswer, {}, [&](const Request& head) {
+    callers.push_back(head.path + (head.isFromOwnUser ? ": own user" : ": unknown"));
+    return true;
+  });
+  const auto callFor = [](const std::string& path) { return "GET /" + path + " HTTP/1.1\r\nHost: localhost\r\n\r\n"; };
+  std::optional<RawClient> stranger;
+  loop.call([&] {  // so that the server looks at the connections afterwards
+    RawClient(server.port(), callFor("hurried"));
+    const base::AsUnprivilegedUser other({});
+    stranger.emplace(server.port(), callFor("strange"));
+  });
+  EXPECT_EQ(stranger->receiveAll(), "");
+  EXPECT_EQ(ask(server), "question");
+  loop.call([&] { EXPECT_THAT(callers, testing::ElementsAre("hurried: unknown", "question: own user")); });
 }
 
 TEST(HttpServer, RefusesLargeBodies) {

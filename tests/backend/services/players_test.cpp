@@ -422,7 +422,7 @@ TEST_F(PlayersServices, ForgetEverythingOfADeletedPlayer) {
   const auto askForPage = [&](const Value& account) {
     return send("POST", "compliance/v1/apps/1/players/" + player(ada) + "/pin", Value::map(), token(account));
   };
-  sendAndHangUp("portal/delete?pin=" + std::string(askForPage(ada)["data"]["pin"].asText()), "", "");
+  sendAndHangUp("portal?pin=" + std::string(askForPage(ada)["data"]["pin"].asText()), "", "");
   kit::waitUntil([&] { return left() == 0 && askForPage(ada)["http_code"].asInt() == 410; });
   const auto expectNothingNew = [&] {  // though the game is still running on a device
     const Value key = Value::map({{"install_credentials", ada["data"]["install_credentials"]}, {"token", "x"}});
@@ -483,7 +483,7 @@ struct DeletedPlayer : PlayersServices {
     const Value page = send("POST", "compliance/v1/apps/1/players/" + adaId + "/pin", Value::map(), token(ada));
     base::HttpCall call;
     call.method = "POST";
-    call.url = backend->url() + "portal/delete?pin=" + std::string(page["data"]["pin"].asText());
+    call.url = backend->url() + "portal?pin=" + std::string(page["data"]["pin"].asText());
     if (isDiskFullAtFirst) {  // the second try must still find what the first could not delete
       const kit::FullDisk full;
       EXPECT_EQ(kit::fetch(call).status, 503);
@@ -821,7 +821,7 @@ TEST_F(PlayersServices, ReadEachLetterToSupportOnce) {
   for (int twice = 0; twice < 2; ++twice) {
     base::HttpCall call;
     call.method = "POST";
-    call.url = backend->url() + "help/write" + page.substr(page.find('?'));
+    call.url = backend->url() + "help" + page.substr(page.find('?'));
     call.body = "words=Hello";
     EXPECT_EQ(kit::fetch(std::move(call)).status, 200);
   }

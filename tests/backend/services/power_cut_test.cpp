@@ -178,7 +178,7 @@ TEST(FullDisk, LetsTheServicesAcceptNothing) {
   EXPECT_EQ(messages.find("Hello"), messages.rfind("Hello")) << messages;
 
   const kit::Response pin = send("compliance/v1/apps/1/players/20000000001/pin", base::Value::map());
-  const std::string deletion = "portal/delete?pin=" + std::string(base::parseJson(pin.text)["data"]["pin"].asText());
+  const std::string deletion = "portal?pin=" + std::string(base::parseJson(pin.text)["data"]["pin"].asText());
   isFull = true;
   EXPECT_EQ(send(deletion, {}).status, 503);
   isFull = false;

@@ -187,7 +187,7 @@ TEST_F(Asking, ForHelpOpensThePlayersOwnPage) {
       "support/v1/apps/1/conversations", sdk::WebMethod::Post, SupportConfiguration(player)));
   const std::string page(base::parseJson(*opened.Response->Text)["data"]["page"].asText());
   const std::string key = page.substr(page.find("key="));
-  base::HttpRequest letter({.method = "POST", .url = backend.url() + "help/write?" + key, .body = "words=Hello"});
+  base::HttpRequest letter({.method = "POST", .url = backend.url() + "help?" + key, .body = "words=Hello"});
   letter.send();
   game.run([&] { return letter.isDone(); });
   ASSERT_EQ(backend.received("support").size(), 1u);

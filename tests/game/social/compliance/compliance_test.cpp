@@ -262,7 +262,7 @@ TEST_F(Compliance, TheServicesForgetAPlayerWhoAsksForIt) {
   const auto result =
       wait(root.ClientPackages->Client()->RequestJson(path, sdk::WebMethod::Post, base::Value::map({})));
   const auto pin = ComplianceHelper::DecodePin(result.Response->Text, "1", ada.Value());
-  base::HttpRequest deletion({.method = "POST", .url = backend.url() + "portal/delete?pin=" + pin.value_or("")});
+  base::HttpRequest deletion({.method = "POST", .url = backend.url() + "portal?pin=" + pin.value_or("")});
   deletion.send();
   game.run([&] { return deletion.isDone(); });
   EXPECT_EQ(deletion.status(), 200);
