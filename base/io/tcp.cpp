@@ -75,7 +75,6 @@ struct TcpClient::State : std::enable_shared_from_this<State> {
   }
 
   void write(Piece piece) {
-    if (isClosed) return (void)piece.written.tryDone();
     queue.push_back(std::move(piece));
     if (queue.size() == 1) writeFirst();
   }
@@ -126,6 +125,11 @@ Task<std::string> TcpClient::read(size_t maxBytes) {
 Task<> TcpClient::write(std::string bytes) {
   State::Piece piece{std::move(bytes), {}};
   const auto task = piece.written.task();
+  // Checked here, not on the socket thread, or a write just before `close` could be dropped.
+  if (state_->isClosed) {
+    piece.written.tryDone();
+    return task;
+  }
   state_->run([piece = std::move(piece)](State& self) mutable { self.write(std::move(piece)); });
   return task;
 }

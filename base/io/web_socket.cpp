@@ -63,7 +63,7 @@ struct WebSocket::Connection : std::enable_shared_from_this<Connection> {
   const ServerUrl server;
   const std::string protocols;
   std::atomic<SocketState> state{SocketState::Connecting};
-  std::recursive_mutex callLock;  // held while handlers run, so that `abort` can wait for them; they may call us back
+  std::recursive_mutex callLock;  // held while handlers run, so that the destructor waits; they may call us back
   WebSocketHandlers handlers;
 
   struct Message {
@@ -166,7 +166,9 @@ struct WebSocket::Connection : std::enable_shared_from_this<Connection> {
       return finishAbnormally();
     }
     state = SocketState::Closing;
-    closeNotice = CloseNotice{code, std::string(shortened(reason, 120).substr(0, 123))};
+    size_t size = std::min<size_t>(reason.size(), 123);
+    while (size < reason.size() && (reason[size] & 0xC0) == 0x80) --size;  // no part of a character
+    closeNotice = CloseNotice{code, reason.substr(0, size)};
     if (queue.empty()) sendCloseNotice();  // else after the queued messages
   }
   void sendCloseNotice() {
@@ -187,7 +189,13 @@ struct WebSocket::Connection : std::enable_shared_from_this<Connection> {
 WebSocket::WebSocket(const std::string& url, std::vector<std::string> protocols, WebSocketHandlers handlers)
     : connection_(std::make_shared<Connection>(parseUrl(url), protocols, std::move(handlers))) {}
 
-WebSocket::~WebSocket() { abort(); }
+WebSocket::~WebSocket() {
+  {
+    std::lock_guard guard(connection_->callLock);
+    connection_->handlers = {};
+  }
+  close(1000, "");
+}
 
 void WebSocket::connect() { connection_->resolve(); }
 
@@ -201,15 +209,6 @@ void WebSocket::send(std::string data, FrameKind kind) {
 
 void WebSocket::close(uint16_t code, std::string reason) {
   connection_->run([code, reason = std::move(reason)](Connection& connection) { connection.close(code, reason); });
-}
-
-void WebSocket::abort() {
-  {
-    std::lock_guard guard(connection_->callLock);
-    connection_->handlers = {};
-  }
-  connection_->state = SocketState::Closed;
-  connection_->run([](Connection& connection) { connection.stream.abort(); });
 }
 
 SocketState WebSocket::state() const { return connection_->state; }

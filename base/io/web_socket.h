@@ -1,4 +1,5 @@
-// A web-socket client. Its calls may come from any thread; its handlers run on the socket thread, never after `abort`.
+// A web-socket client. Its calls may come from any thread; its handlers run on the socket thread, and no longer
+// once it is destroyed.
 #pragma once
 
 #include <cstdint>
@@ -24,13 +25,12 @@ class WebSocket {
  public:
   // "ws://host:port/path", or wss with a verified certificate. Throws BadFormat for anything else.
   WebSocket(const std::string& url, std::vector<std::string> protocols, WebSocketHandlers handlers);
-  ~WebSocket();  // calls `abort`
+  ~WebSocket();  // closes normally, after sending what is queued
   WebSocket(const WebSocket&) = delete;
 
   void connect();
   void send(std::string data, FrameKind kind);  // dropped unless open
   void close(uint16_t code, std::string reason);
-  void abort();  // at once, without a closing handshake
   SocketState state() const;
 
   struct Connection;

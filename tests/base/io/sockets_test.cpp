@@ -52,6 +52,17 @@ TEST_F(Tcp, WritesWholeBuffersInOrder) {
   EXPECT_EQ(received, expected);
 }
 
+TEST_F(Tcp, SendsWhatWasWrittenJustBeforeItCloses) {
+  constexpr int kClients = 200;
+  wantedBytes = kClients;
+  for (int i = 0; i < kClients; ++i) {
+    TcpClient client;
+    waitFor(client.connect("127.0.0.1", server.port())).value();
+    (void)client.write("x");
+  }
+  EXPECT_EQ(allReceived.get_future().wait_for(std::chrono::seconds(10)), std::future_status::ready) << received.size();
+}
+
 TEST_F(Tcp, ReadsUntilTheOtherSideCloses) {
   TcpClient client(TcpClient::Send::AtOnce);
   waitFor(client.connect("127.0.0.1", server.port())).value();
@@ -91,21 +102,28 @@ TEST(Hosts, RefusedAndUnknownHostsFault) {
 }
 
 TEST(WebSockets, SendEverythingBeforeTheyClose) {
-  backend::Loop loop;
-  int receivedMessages = 0;
-  std::promise<void> disconnected;
-  const auto handlers = std::make_shared<const backend::PeerHandlers>(
-      backend::PeerHandlers{.connected = [](const auto&) {},
-                            .received = [&](const auto&, auto) { ++receivedMessages; },
-                            .disconnected = [&](const auto&) { disconnected.set_value(); }});
-  const backend::HttpServer server(loop, 0, [&](const auto&) { return backend::Response{.webSocket = handlers}; });
-  WebSocket socket("ws://localhost:" + std::to_string(server.port()), {}, {.open = [&] {
-                     for (int i = 0; i < 50; ++i) socket.send(std::string(1000, 'a'), FrameKind::Text);
-                     socket.close(1000, "");
-                   }});
-  socket.connect();
-  disconnected.get_future().wait();
-  EXPECT_EQ(receivedMessages, 50);
+  for (const bool isDestroyed : {false, true}) {
+    backend::Loop loop;
+    int receivedMessages = 0;
+    std::promise<void> opened, disconnected;
+    const auto handlers = std::make_shared<const backend::PeerHandlers>(
+        backend::PeerHandlers{.connected = [](const auto&) {},
+                              .received = [&](const auto&, auto) { ++receivedMessages; },
+                              .disconnected = [&](const auto&) { disconnected.set_value(); }});
+    const backend::HttpServer server(loop, 0, [&](const auto&) { return backend::Response{.webSocket = handlers}; });
+    std::optional<WebSocket> socket;
+    socket.emplace("ws://localhost:" + std::to_string(server.port()), std::vector<std::string>(),
+                   WebSocketHandlers{.open = [&] { opened.set_value(); }});
+    socket->connect();
+    opened.get_future().wait();
+    for (int i = 0; i < 50; ++i) socket->send(std::string(1000, 'a'), FrameKind::Text);
+    if (isDestroyed)
+      socket.reset();
+    else
+      socket->close(1000, "");
+    disconnected.get_future().wait();
+    EXPECT_EQ(receivedMessages, 50);
+  }
 }
 
 TEST(SecureWebSockets, OpenOnlyToServersWithATrustedCertificate) {

@@ -102,9 +102,17 @@ class EchoServer {
         stream.text(stream.got_text());
         stream.write(buffer.data(), code);
       }
+      const auto& end = stream.reason();
+      farewell_ = std::to_string(end.code) + " " + std::string(end.reason.data(), end.reason.size());
     });
   }
-  ~EchoServer() { thread_.join(); }
+  ~EchoServer() {
+    if (thread_.joinable()) thread_.join();
+  }
+  std::string waitForFarewell() {  // of the client
+    thread_.join();
+    return farewell_;
+  }
   int port() const { return acceptor_.local_endpoint().port(); }
   std::string url() const { return "ws://127.0.0.1:" + std::to_string(port()) + "/line"; }
 
@@ -112,6 +120,7 @@ class EchoServer {
   boost::asio::io_context context_;
   boost::asio::ip::tcp::acceptor acceptor_;
   std::thread thread_;
+  std::string farewell_;
 };
 
 struct SocketLog {
@@ -188,6 +197,15 @@ TEST(WebSockets, CarryTextsAndBytes) {
   farewell.wait(1);
   left.Send("leave");
   EXPECT_EQ(farewell.wait(2).back(), "close 1005  clean") << "a close message needs no reason";
+
+  EchoServer polite;
+  WebSocketPackageWrapper brief;
+  SocketLog beginning(brief);
+  brief.Connect(polite.url(), {});
+  beginning.wait(1);
+  brief.Close(1000, "Schönen Abend! " + std::string(106, '.') + "ööö");  // 123 bytes end within the first of these
+  brief.Dispose();
+  EXPECT_EQ(polite.waitForFarewell(), "1000 Schönen Abend! " + std::string(106, '.'));
 
   WebSocketPackageWrapper refusedSocket;
   SocketLog refusedEvents(refusedSocket);
