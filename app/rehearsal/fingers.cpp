@@ -17,7 +17,7 @@
 #include "game/city/agents/city_sim.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/input/locks.h"
+#include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/quests/quest_story.h"
@@ -36,20 +36,13 @@ static glm::vec2 middleOfScreen() { return glm::vec2(engine::screenSize()) / 2.0
 
 // ---- finding --------------------------------------------------------------------------------------------------------
 
-// Touches may be disabled at first, and a dialog that opens by itself has to be noticed.
-static bool takesTouches() {
-  const game::ModelRoot* root = game::ModelRoot::Current();
-  return !game::InputDisablerSystem::IsDisabled() &&
-         !(root && root->InnerToDoList && root->InnerToDoList->IsTopUnnoticed());
-}
-
 Place Fingers::find(const Target& target, double patience, std::optional<glm::vec3> grip) {
   std::optional<Place> before;
   for (double waitedSeconds = 0; waitedSeconds <= patience; waitedSeconds += game_.runFrame()) {
     skipDialogue();
     const auto now = findPlace(target, grip);
     const bool isStill = now && before && glm::distance(now->point, before->point) < 0.5f;
-    if (isStill && takesTouches()) return *now;
+    if (isStill && game::InputSystem::Instance().TakesTouches()) return *now;
     before = now;
   }
   if (before) throw base::NotFound(target.text + " never stops moving");

@@ -5,6 +5,7 @@
 #include <map>
 #include <tuple>
 
+#include "engine/device/facts.h"
 #include "engine/draw/camera.h"
 #include "engine/scene/faults.h"
 #include "engine/scene/frame_time.h"
@@ -273,14 +274,15 @@ void Canvas::addModel(Visible& model, const Inherited& inherited, Frame& frame) 
 
 // ---- touching -----------------------------------------------------------------------------------------------------
 
-// How far beside the box the point is; empty if further than a finger reaches. Small boxes answer within 9 mm on a
-// phone, which shows 800 units, even if a neighbour leaves room on one side only.
+// How far beside the box the point is; empty if further than a finger reaches. For fingers, small boxes answer within 9
+// mm on a phone, which shows 800 units, even if a neighbour leaves room on one side only. A mouse needs no margin.
 static std::optional<float> distanceBeside(const Rect& rect, const glm::vec2& point) {
-  constexpr float kMinTouchSize = 107, kMaxMargin = 46, kMinScale = 0.5f;  // smaller ones are just appearing
+  constexpr float kMinTouchSize = 107, kMinScale = 0.5f;  // smaller ones are just appearing
+  const float maxMargin = deviceFacts().touchScreen ? 46 : 0;
   const float scale = std::max(glm::length(glm::vec3(rect.transform().matrix()[0])), kMinScale);
   const Box box = rect.box();
   const glm::vec2 away = glm::max(glm::max(box.low - point, point - box.high), glm::vec2(0));
-  const glm::vec2 margin = glm::clamp(kMinTouchSize / scale - box.size(), 0.0f, kMaxMargin / scale);
+  const glm::vec2 margin = glm::clamp(kMinTouchSize / scale - box.size(), 0.0f, maxMargin / scale);
   return away.x <= margin.x && away.y <= margin.y ? std::optional(std::max(away.x, away.y)) : std::nullopt;
 }
 

@@ -77,16 +77,26 @@ InputSystem::TouchData* InputSystem::find(int touchId) const {
 
 // ---- a single touch -----------------------------------------------------------------------------------------------
 
+constexpr double kReactionSeconds = 0.5;
+
+void InputSystem::NoteScreenChange(bool hasOpenedByItself) {
+  clicked_ = nullptr;
+  surprisedAt_ = hasOpenedByItself ? engine::frameTime().now : -INFINITY;
+}
+
+bool InputSystem::TakesTouches() const {
+  return !InputDisablerSystem::IsDisabled() && engine::frameTime().now >= surprisedAt_ + kReactionSeconds;
+}
+
 void InputSystem::CreateTouch(int touchId, glm::vec2 position) {
-  if (InputDisablerSystem::IsDisabled()) return;
+  if (!TakesTouches()) return;
   TouchData* touch = find(touchId);
   if (!touch) touch = touches_.emplace_back(new TouchData{touchId}).get();
   touch->eventData.position = touch->eventData.pressPosition = position;
   touch->eventData.delta = {0, 0};
   touch->isIgnored = false;
-  constexpr double kDoubleTapSeconds = 0.3;
-  touch->isSecondTap = engine::frameTime().now < clickedAt_ + kDoubleTapSeconds &&
-                       engine::isClick({.position = position, .pressPosition = clickedPosition_});
+  touch->eventData.isRepeated = engine::frameTime().now < clickedAt_ + kReactionSeconds &&
+                                engine::isClick({.position = position, .pressPosition = clickedPosition_});
   AnyTouch.raise(touch->eventData);
 
   hits_.clear();
@@ -111,9 +121,8 @@ bool InputSystem::createGesture(TouchData& touch, Object object) {
     callHandlers(Limits, object, &engine::IDragStartHandler::OnDragStarted, touch.eventData);
     if (touch.isIgnored || !object) return touch.isIgnored;
   }
-  // The player cannot have seen yet what has replaced the button or house that they have just tapped.
-  const bool isUnseen = touch.isSecondTap && object != clicked_;
-  if (const auto* click = object->get<engine::IClickHandler>(); click && !touch.buttonHandler && !isUnseen) {
+  const bool mayClick = !touch.eventData.isRepeated || object == clicked_;
+  if (const auto* click = object->get<engine::IClickHandler>(); click && !touch.buttonHandler && mayClick) {
     const bool letsDragPass = dynamic_cast<const engine::IAllowsDragInput*>(click);
     touch.buttonHandler = object;
     callHandlers(Limits, object, &engine::IPressHandler::OnPointerPressed, touch.eventData);
@@ -168,9 +177,7 @@ void InputSystem::releaseButton(TouchData& touch, ButtonEnd end) {
     clicked_ = button;
     clickedPosition_ = touch.eventData.position;
     clickedAt_ = engine::frameTime().now;
-    isDoubleTap_ = touch.isSecondTap;
     callHandlers(Limits, button, &engine::IClickHandler::OnPointerClicked, touch.eventData, &AnyClick);
-    isDoubleTap_ = false;
   } else {
     callHandlers(Limits, button, &engine::IAntiClickHandler::OnAntiClick, touch.eventData);
   }

@@ -43,6 +43,15 @@ class InputSystem {
   void ProcessMouseWheel(float mouseWheel);
   void UpdateSelected();
 
+  // ---- which touches count ----
+  // Many players click twice where once is enough, and nobody means what they have not seen yet. So for half a second:
+  // - the place of a click takes further clicks only for the same button. Fast taps on one button all count.
+  // - it takes none if that click has opened or closed a screen or a tip.
+  // - nothing takes a new touch after a dialog has opened by itself.
+  // With a tool, the city also ignores a repeated click on the same plot: `CityHand::OnPointerClicked`.
+  void NoteScreenChange(bool hasOpenedByItself = false);  // call when a screen or a tip opens or closes
+  bool TakesTouches() const;
+
   // ---- for handlers ----
   // `ignoreUntilLifted`: ignore the touch until it is lifted.
   void ReleaseTouch(TouchData& touch, bool ignoreUntilLifted);
@@ -54,8 +63,6 @@ class InputSystem {
   bool IsAnsweringTap() const { return answers_.held(); }  // true within the handlers of a click
   // Extends the answer as long as the hold lives, for what the click has started but happens later.
   [[nodiscard]] base::Hold AnswerTap() { return answers_.take(); }
-  // True within the handlers of a double click's second click, which should not undo what the first one did.
-  bool IsDoubleTap() const { return isDoubleTap_; }
   bool CheckEnabledUI(const engine::SceneObject* object) const;
 
   Object CatchAllObject;
@@ -77,17 +84,15 @@ class InputSystem {
   base::HoldCounter answers_;
   Object clicked_;  // the last click
   glm::vec2 clickedPosition_{0};
-  double clickedAt_ = -INFINITY;
-  bool isDoubleTap_ = false;
+  double clickedAt_ = -INFINITY, surprisedAt_ = -INFINITY;
 };
 
 // State of a touch id, kept for the whole run.
 struct InputSystem::TouchData {
   const int id;
   PointerEvent eventData;
-  bool released = true;      // reset when the touch is seen in this frame
-  bool isIgnored = false;    // ignored until it lifts
-  bool isSecondTap = false;  // right after a click at the same place
+  bool released = true;    // reset when the touch is seen in this frame
+  bool isIgnored = false;  // ignored until it lifts
   Object pendingDragHandler, buttonHandler, dragHandler;
   TouchData* otherFinger = nullptr;
 

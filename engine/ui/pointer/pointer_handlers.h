@@ -26,6 +26,7 @@ struct PointerEvent {
   glm::vec2 delta{0};
   Button button = Button::Primary;
   Hit currentRaycast;
+  bool isRepeated = false;  // right after a click at the same place
 };
 
 // The whole game uses these function names, so keep them.

@@ -1,7 +1,6 @@
 #include "game/city/tools/build_tool.h"
 
 #include "base/data/random.h"
-#include "game/city/board/footprint.h"
 #include "game/city/board/road_access.h"
 #include "game/data/records/building.h"
 #include "game/data/records/currencies.h"
@@ -63,7 +62,7 @@ void BuildTool::applyTool(TileCoordinates tile) {
   if (!shownTile || !land_.IsUnlocked(tile.index)) return;
   switch (mode()) {
     case BuildModeType::ERASE:
-      if (shownTile->ZoneType(db_) == ZoneType::EMPTY) return keepBuilding(tile);
+      if (shownTile->ZoneType(db_) == ZoneType::EMPTY) return;
       if (IsUnknown(db_, *shownTile)) return Refused.raise(Refusal::Taken, tile);
       plan_.Erase(tile);
       return RaiseAudio("PlanErase");
@@ -74,16 +73,6 @@ void BuildTool::applyTool(TileCoordinates tile) {
     default:
       return;
   }
-}
-
-// A second tap takes its demolition back.
-void BuildTool::keepBuilding(TileCoordinates tile) {
-  if (!plan_.AnyChanges(tile)) return;
-  const TileCoordinates origin = board_.GetOriginTile(tile);
-  const TilePtr building = board_.Get(origin);
-  const Footprint ground(building->Building(db_), building->Rotation);
-  for (int32_t i = 0; i < ground.size(); ++i) plan_.Revert(origin + ground.OffsetAt(i), false);
-  RaiseAudio("PlanZone");
 }
 
 void BuildTool::tapRoad(TileCoordinates tile, const TileData& shownTile) {

@@ -39,7 +39,6 @@ class BuildTool {
   const ProtoBuilding* building() const;
   std::shared_ptr<TileData> makeTile(const ProtoBuilding& building, int32_t rotation) const;
   void applyTool(TileCoordinates tile);
-  void keepBuilding(TileCoordinates tile);
   void tapRoad(TileCoordinates tile, const TileData& shownTile);
   void tapZone(TileCoordinates tile, const TileData& shownTile);
   void planTile(TileCoordinates tile);

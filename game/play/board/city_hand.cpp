@@ -47,9 +47,7 @@ void CityHand::Initialize(const CityRoot& root, GameboardCameraController& contr
 }
 
 // The screen of a visit does not count: a neighbour's city can be touched like the player's own.
-bool CityHand::hasOpenScreen() const {
-  return screens_->Controller() && !screens_->IsOnTop(screens::kVisit) && !screens_->IsTopUnnoticed();
-}
+bool CityHand::hasOpenScreen() const { return screens_->Controller() && !screens_->IsOnTop(screens::kVisit); }
 
 // The building or sign that is visible at this point, even if the ground behind it belongs to another plot. While
 // planning, the ground counts instead; except for buildings that match the held one, and when clearing, which takes
@@ -93,19 +91,6 @@ std::optional<TileCoordinates> CityHand::plotAt(const glm::vec2& point) const {
   return ground ? std::optional(game::TileAt(shown_->root.transform(), *ground)) : std::nullopt;
 }
 
-// Clear removes a building at once, and shows what was behind it. A second tap at the same place still means the first
-// building.
-std::optional<TileCoordinates> CityHand::tileToTap(const engine::Camera& camera, const glm::vec2& point) {
-  const BuildModeModel& plan = *systems_->BuildModeModel;
-  if (plan.BuildMode.Value() != BuildModeType::ERASE) return tileAt(point);
-  if (clearedTile_ && plan.AnyChanges(*clearedTile_) &&
-      engine::isClick({.position = point, .pressPosition = glm::vec2(camera.worldToScreen(clearedPoint_))}))
-    return clearedTile_;
-  const engine::Ray ray = camera.ray(point);
-  clearedPoint_ = ray.from + ray.direction * camera.farthest;  // elsewhere on the screen if the camera moves
-  return clearedTile_ = tileAt(point);
-}
-
 void CityHand::OnPointerPressed(PointerEvent& event) {
   wasScreenOpen_ = !screens_ || hasOpenScreen();
   if (const auto tile = tileAt(event.position)) input_->PointerPressed(*tile, event.position);
@@ -135,7 +120,12 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   const bool wasScreenOpen = std::exchange(wasScreenOpen_, true);
   const bool isScreenOpen = hasOpenScreen() && (wasScreenOpen || !screens_->Controller()->CoversCity());
   camera_->OnGameboardClick();
-  const auto tile = tileToTap(*camera, event.position);
+  // A second click on one plot would undo the first, or clear the building that has just come into sight. From far
+  // away, the same place may be another plot.
+  const auto plot = plotAt(event.position);
+  const bool isSamePlot = std::exchange(clickedPlot_, plot) == plot;
+  if (event.isRepeated && isSamePlot && screens_->IsOnTop(screens::kTools)) return;
+  const auto tile = tileAt(event.position);
   // The open screen: a card or the project books close, a tool plans, or the held building moves there. Outside the
   // city or a lesson's tiles, a tool only says why it cannot, and the tap goes on.
   if (tile && input_->PointerClicked(*tile)) return;

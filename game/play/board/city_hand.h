@@ -55,7 +55,6 @@ class CityHand final : public engine::Component,
   std::optional<TileCoordinates> buildingThatHidesNoPlot(const engine::Ray& ray, const glm::vec2& point) const;
   std::optional<TileCoordinates> tileAt(const glm::vec2& point) const;
   std::optional<TileCoordinates> plotAt(const glm::vec2& point) const;
-  std::optional<TileCoordinates> tileToTap(const engine::Camera& camera, const glm::vec2& point);
 
   struct Tap {
     std::optional<TileCoordinates> tile;  // null in the sky
@@ -88,8 +87,7 @@ class CityHand final : public engine::Component,
   engine::Ref<BuildingMarkers> markers_;
   std::optional<TileCoordinates> swipeStart_;  // the drag began on an offered building: it accepts all that it crosses
   base::Hold cameraLock_;
-  std::optional<TileCoordinates> clearedTile_;  // the last one tapped with Clear
-  glm::vec3 clearedPoint_{0};                   // in the world, far behind it
+  std::optional<TileCoordinates> clickedPlot_;  // the last one
   bool wasScreenOpen_ = true;  // when the finger went down; a dialog that opens meanwhile must not take the tap
 };
 

@@ -39,7 +39,6 @@ void InspectScreen::Enter() {
   GameboardInputSystem& input = *root_.GameboardInputSystem;
   subscriptions_ += input.OnClick.on(engine::safely([this, &input](TileCoordinates) {
     input.ConsumeClick();
-    if (root_.InputSystem->IsDoubleTap()) return;
     RaiseAudio("ButtonBackClick");  // the panel's own sound comes later
     Close();
   }));

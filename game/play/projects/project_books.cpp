@@ -256,9 +256,7 @@ EnhancementDialogController* openBooks() {
 void ShowProjectBooks(const ProtoProjectSchedule* schedule) {
   if (!schedule) return;  // there may be no book
   if (EnhancementDialogController* open = openBooks()) {
-    if (!open->Shows(*schedule)) return open->Focus(*schedule);
-    if (!InputSystem::Instance().IsDoubleTap()) open->Close();
-    return;
+    return open->Shows(*schedule) ? open->Close() : open->Focus(*schedule);
   }
   ToDoList::Instance().Add(std::make_shared<EnhancementDialogController>(ModelRoot::Instance(), *schedule));
 }

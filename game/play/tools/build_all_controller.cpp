@@ -198,7 +198,6 @@ void BuildAllController::clickTile(TileCoordinates tile) {
   const BuildModeType mode = plan.BuildMode.Value();
   if (IsClosing() || mode == BuildModeType::NONE) return;  // no tool takes the tap
   root_.GameboardInputSystem->ConsumeClick();
-  if (root_.InputSystem->IsDoubleTap()) return;  // it would undo the first tap
   if (!root_.LandSubdivisionSystem->IsUnlocked(tile.index)) return ShowRefusal(root_.ShownBoard, tile, "LandLocked");
   const TilePtr tileInPlan = plan.Get(tile);
   const bool isEmpty = !tileInPlan || tileInPlan->ZoneType(*root_.ProtoDB) == ZoneType::EMPTY;
@@ -343,8 +342,7 @@ void ShowBuildTools(const ToolSelection::Target& tool) {
   root.ToolBox->Choose(tool.zone);
   if (tool.mode != BuildModeType::NONE) plan.BuildModeTarget.SetValue(tool);  // an open toolbox switches to it
   if (!plan.IsBuildPanel.Value()) {
-    if (!root.InnerToDoList->Contains(screens::kTools))  // a double tap opens them once
-      root.InnerToDoList->Add(std::make_shared<BuildAllController>(root));
+    root.InnerToDoList->Add(std::make_shared<BuildAllController>(root));
     return;
   }
   plan.BuildModeTarget.SetValue(std::nullopt);  // reset, or it would open later if a building is held now

@@ -48,10 +48,6 @@ ScreenSystems::ScreenSystems(ModelRoot& root, engine::SceneObject& host, const I
     if (const GameController* outer = Outer.Controller()) {
       if (const auto* roots = outer->EnabledUI()) return roots;
     }
-    if (Inner.IsTopUnnoticed()) {
-      behindDialog_ = {Context.HUDRoot, Context.GuitarPickRoot, InputSystem::Instance().CatchAllObject};
-      return &behindDialog_;
-    }
     return Inner.Controller() ? Inner.Controller()->EnabledUI() : nullptr;
   };
   limits.Filter = [this](InputRole role, engine::SceneObject& object) {

@@ -31,7 +31,6 @@ class ScreenSystems {
 
  private:
   void openFor(const UIDialogSpawnBinder& binder, const std::string& screen) const;
-  InputLimits::Roots behindDialog_;
   base::Subscription screenSubscription_, addressSubscription_;
   struct InputDisabledHandler final : IBackButtonHandler {
     bool OnBackButton() override;

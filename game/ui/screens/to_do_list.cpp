@@ -1,7 +1,6 @@
 #include "game/ui/screens/to_do_list.h"
 
 #include "engine/scene/faults.h"
-#include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
 #include "game/input/input_system.h"
 #include "game/shell/model_root.h"
@@ -43,11 +42,9 @@ bool ToDoList::Contains(std::string_view name) const {
   return (top_ && named(top_)) || std::ranges::any_of(suspended_, named) || std::ranges::any_of(pending_, named);
 }
 
-bool ToDoList::IsTopUnnoticed() const { return top_ && engine::frameTime().now < noticedAt_; }
-
-void ToDoList::setTop(Pointer top) {
+void ToDoList::setTop(Pointer top, bool hasOpenedByItself) {
   top_ = std::move(top);
-  noticedAt_ = 0;
+  InputSystem::Instance().NoteScreenChange(hasOpenedByItself);
   (outerList_ ? backButton_.InnerToDoListHandler : backButton_.OuterToDoListHandler) = top_.get();
 }
 
@@ -58,7 +55,7 @@ void ToDoList::Add(Pointer controller) {
   const auto index = it - pending_.begin();
   controller->list_ = this;
   controller->answersTap_ = InputSystem::Instance().IsAnsweringTap();
-  if (controller->answersTap_) noticedAt_ = 0;  // a second tap would ask for the same screen again
+  if (controller->answersTap_) InputSystem::Instance().NoteScreenChange();  // although it may have to wait
   pending_.insert(pending_.begin() + index, std::move(controller));
   startIfReady();
 }
@@ -117,10 +114,7 @@ void ToDoList::enter(const Pointer& next) {
     break;
   }
   if (!next->list_) return resumeSuspended();
-  setTop(next);
-  constexpr double kReactionSeconds = 0.5;
-  if (next->CoversCity() && suspended_.empty() && !next->answersTap_)
-    noticedAt_ = engine::frameTime().now + kReactionSeconds;
+  setTop(next, next->CoversCity() && !next->answersTap_);
   for (const Pointer& waiting : pending_) waiting->History.push_back(next);
   OnControllerChanged.raise();
   if (next != top_) return;

@@ -48,7 +48,7 @@ class GameController : public IBackButtonHandler, public std::enable_shared_from
  private:
   friend class ToDoList;
   ToDoList* list_ = nullptr;
-  bool answersTap_ = false;  // the player has asked for it
+  bool answersTap_ = false;  // a click has asked for it
 };
 
 class ToDoList {
@@ -69,8 +69,6 @@ class ToDoList {
 
   GameController* Controller() const { return top_.get(); }
   bool IsLessonOpen() const { return outerList_ && outerList_->top_; }  // or the developer's menu is open
-  // A dialog has just opened by itself: the player has not noticed it yet, so touches are for what it covers.
-  bool IsTopUnnoticed() const;
   bool IsOnTop(std::string_view name) const { return top_ && top_->Name() == name; }
   bool Contains(std::string_view name) const;  // it runs, was interrupted, or waits
   base::Event<> OnControllerChanged;           // another one may be running now
@@ -84,7 +82,7 @@ class ToDoList {
   bool isSettled() const;
   void startNextReady();
   void enter(const Pointer& next);
-  void setTop(Pointer top);
+  void setTop(Pointer top, bool hasOpenedByItself = false);
   void resumeSuspended();
   bool blocksPriority(int32_t priority) const { return top_ && top_->GetPriority() >= priority; }
 
@@ -96,7 +94,6 @@ class ToDoList {
   std::vector<Pointer> suspended_;  // the one interrupted last is first
   std::vector<Pointer> pending_;    // the most important first, equal ones in order of arrival
   bool isEnabled_ = false, isStarting_ = false;
-  double noticedAt_ = 0;  // when the player has seen the top dialog
 };
 
 }  // namespace game

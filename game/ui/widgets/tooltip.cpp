@@ -29,10 +29,10 @@ base::Event<>& Tooltip::OnTooltipHidden() {
 
 void Tooltip::Show(SceneObject& target, const glm::vec3& offset, const std::string& prefabId,
                    const std::string& headerKey, const std::string& bodyKey) {
+  InputSystem::Instance().NoteScreenChange();
   if (bodyKey.empty()) return Hide();
   const auto* shownModel = Shown() ? Shown()->get<TooltipViewModel>() : nullptr;
   const bool isSameTooltip = shownModel && shownModel->Compare(target, headerKey, bodyKey);
-  if (isSameTooltip && InputSystem::Instance().IsDoubleTap()) return;
   Hide();
   if (isSameTooltip || Shown()) return;  // a listener of `OnTooltipHidden` may have opened its own
   SceneObject* instance =
@@ -56,8 +56,8 @@ void Tooltip::Hide() {
 // Starts one frame late, so that the tap that opened it doesn't close it.
 void Tooltip::onStarted() {
   InputSystem& input = InputSystem::Instance();
-  const auto hide = [this, &input](const auto&) {
-    if (Shown() == &object() && !input.IsDoubleTap()) Hide();
+  const auto hide = [this](const auto&) {
+    if (Shown() == &object()) Hide();
   };
   listen(input.AnyClick, hide);
   listen(input.AnyTiltPeek, hide);
@@ -146,10 +146,7 @@ void TooltipButton::OnPointerClicked(engine::PointerEvent&) {
   RaiseAudio("ButtonClick");
   if (touchTrackingBinder) touchTrackingBinder->OnGesture();
   // Another button on the same object may have been told first; then this tap has closed the tooltip already.
-  if (std::exchange(wasOpen_, false) && !InputSystem::Instance().IsDoubleTap())
-    Tooltip::Hide();
-  else
-    Tooltip::Show(object(), {offset, 0}, prefabId, headerKey, locKey);
+  Tooltip::Show(object(), {offset, 0}, prefabId, headerKey, std::exchange(wasOpen_, false) ? "" : locKey);
   OnClicked.raise();
 }
 

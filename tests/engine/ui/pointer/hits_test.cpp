@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/device/facts.h"
 #include "engine/ui/opacity_group.h"
 #include "engine/ui/pointer/event_system.h"
 #include "engine/ui/pointer/pick.h"
@@ -112,6 +113,7 @@ TEST_F(TouchTargets, AreAtLeastAsWideAsAFinger) {
     {"name": "Bubble", "Rect": {"place": [95, 90], "size": [40, 40]}, "NonDrawingGraphic": {}}]})");
   for (const char* button : {"Pencil", "Cross", "Bubble"}) ui.find(button).add<Note>();
   ui.frame();
+  deviceFacts().touchScreen = true;
   EXPECT_EQ(hitsAt({-50, 0}), "Pencil Panel");
   EXPECT_EQ(hitsAt({-70, 0}), "Panel") << "too far";
   EXPECT_EQ(hitsAt({30, 0}), "Pencil Panel") << "the nearer one";
@@ -121,6 +123,8 @@ TEST_F(TouchTargets, AreAtLeastAsWideAsAFinger) {
   EXPECT_EQ(hitsAt({-50, 0}), "Pencil Panel") << "although the card below takes touches, too";
   EXPECT_EQ(hitsAt({0, 45}), "Cover Panel") << "a neighbour keeps its own area";
   EXPECT_EQ(hitsAt({60, 90}), "Cover Panel") << "also what is left of it beside a bubble";
+  deviceFacts().touchScreen = false;
+  EXPECT_EQ(hitsAt({-50, 0}), "Panel") << "a mouse points exactly";
 }
 
 TEST_F(TouchTargets, WorkWithoutADispatcher) {

@@ -366,16 +366,17 @@ TEST(BuildTool, AStrokeReportsOnceWhyItBuildsNothing) {
   }
 }
 
-TEST(BuildTool, ASecondTapKeepsABuildingThatWasToBeCleared) {
+TEST(BuildTool, UndoKeepsABuildingThatWasToBeClearedButASecondTapDoesNot) {
   District city({"B.H", "..#"});
   BuildTool tool(city.db, city.board, city.plan, city.land);
   tool.SelectTool(BuildModeType::ERASE);
-  for (const TileCoordinates tile : {TileCoordinates(0, 0), {2, 0}, {1, 1}}) tool.Tap(tile);
-  for (const TileCoordinates tile : {TileCoordinates(0, 0), {0, 1}, {1, 0}, {1, 1}})
-    EXPECT_FALSE(city.plan.AnyChanges(tile)) << tile.x << " " << tile.y;
-  EXPECT_TRUE(city.plan.AnyChanges(TileCoordinates(2, 0)));
-  tool.Undo();
-  EXPECT_TRUE(city.plan.AnyChanges(TileCoordinates(0, 0)));
+  for (const TileCoordinates tile : {TileCoordinates(2, 0), {0, 0}, {1, 1}}) tool.Tap(tile);
+  for (const bool isCleared : {true, false}) {
+    for (const TileCoordinates tile : {TileCoordinates(0, 0), {0, 1}, {1, 0}, {1, 1}})
+      EXPECT_EQ(city.plan.AnyChanges(tile), isCleared) << tile.x << " " << tile.y;
+    EXPECT_TRUE(city.plan.AnyChanges(TileCoordinates(2, 0)));
+    if (isCleared) tool.Undo();
+  }
 }
 
 // An older game opens a city with a building that only newer content has.

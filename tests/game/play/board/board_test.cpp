@@ -235,7 +235,7 @@ TEST_F(Play, AHouseIsCarriedOnFromTheEdgeOfTheScreen) {
   EXPECT_GT(cameraShiftWhileDragging({-8, -2}), 0.2f);
 }
 
-TEST_F(Play, WithClearASecondTapOnATowerKeepsItAndWhatStandsBehindIt) {
+TEST_F(Play, WithClearADoubleClickTakesOneTowerAndLaterTapsTakeWhatTheyShow) {
   root->LocalPlayerInfo->Blob.Flags.Set("MaxCaps", 100);
   start.startAt("Quest015");
   std::vector<int32_t> plots;
@@ -252,11 +252,29 @@ TEST_F(Play, WithClearASecondTapOnATowerKeepsItAndWhatStandsBehindIt) {
   root->GameboardCameraSystem->LookAtMe({-4, 1}, 0.1f);
   stage.frames(60);
   const glm::vec2 wall = glm::vec2(engine::screenSize()) * glm::vec2(0.5f, 0.45f);
-  for (const int32_t plannedCount : {1, 0, 1}) {
-    fingers.tap(wall);
+  for (int taps = 0; taps < 2; ++taps) fingers.tap(wall), stage.frames(6);
+  EXPECT_EQ(root->BuildModeModel->GetPlanningCount(), 1) << "the building behind it has only just come into sight";
+  for (const int32_t plannedCount : {2, 3}) {
     stage.frames(30);
+    fingers.drag(wall, wall + glm::vec2(300, 0), 12);
+    stage.frames(60);
+    fingers.tap(wall);
     EXPECT_EQ(root->BuildModeModel->GetPlanningCount(), plannedCount);
   }
+}
+
+// From far away, they are nearer to each other than the clicks of a double click may be.
+TEST_F(Play, QuickTapsOnNeighbouringPlotsAllPlanAndADoubleClickPlansOnce) {
+  start.startAt("Quest007");
+  root->GameboardCameraSystem->IsHeldByTutorial = {};
+  ShowBuildTools({BuildModeType::ROAD, ZoneType::ROAD});
+  engine::setScreenSize({144, 256});
+  stage.frames(60);
+  const std::vector<TileCoordinates> plots{{-4, 0}, {-5, -1}, {-5, 0}};
+  ASSERT_LT(glm::distance(at(-5, 0), at(-4, 0)), 16);
+  for (const TileCoordinates plot : plots) fingers.tap(at(plot.x, plot.y));
+  for (int taps = 0; taps < 2; ++taps) fingers.tap(at(-5, 0));
+  for (const TileCoordinates plot : plots) EXPECT_TRUE(root->BuildModeModel->AnyChanges(plot)) << plot.x;
 }
 
 TEST_F(Play, ABuildingSiteAnswersATap) {
@@ -641,6 +659,7 @@ TEST_F(Play, ADialogThatOpensByItselfDoesNotTakeTheCurrentTap) {
   const auto close = [&] {
     ToDoList::Instance().Controller()->OnBackButton();
     start.until([&] { return start.top() != "GenericDialog"; });
+    stage.frames(30);
   };
   start.startAt("Quest007");
   root->GameboardCameraSystem->LookAtMe({kShop.x, kShop.y}, 0.1f);
@@ -654,38 +673,26 @@ TEST_F(Play, ADialogThatOpensByItselfDoesNotTakeTheCurrentTap) {
   fingers.up(place);
   stage.frame();
   EXPECT_EQ(shop.tappedTiles.size(), 1) << "the finger was already down";
-  fingers.tap(place);
-  EXPECT_EQ(shop.tappedTiles.size(), 2) << "the player has not noticed the dialog yet";
-  stage.frames(30);
-  fingers.tap(place);
-  EXPECT_EQ(shop.tappedTiles.size(), 2);
-  EXPECT_EQ(start.top(), "GenericDialog");
-  close();
-
-  stage.frames(60);
   const auto onScreen = [](const engine::SceneObject& button) {
     const glm::vec3 middle = button.transform().toWorld(glm::vec3(button.need<engine::Rect>().box().centre(), 0));
     return engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle);
   };
-  const glm::vec2 build = onScreen(*start.find("Build"));
-  open();
-  for (int taps = 0; taps < 2; ++taps) fingers.tap(build);  // opens it once
-  EXPECT_EQ(start.top(), "GenericDialog");
-  close();
-  start.until([&] { return start.top() == "BuildAll"; });
-  ToDoList::Instance().Controller()->OnBackButton();
+  stage.frames(20);  // it no longer moves
+  const glm::vec2 okay = onScreen(*start.find("Only"));
+  fingers.tap(place), fingers.tap(okay);
+  stage.frames(60);
+  EXPECT_EQ(start.top(), "GenericDialog") << "nobody has read it yet";
+  fingers.tap(place);
+  EXPECT_EQ(shop.tappedTiles.size(), 1) << "it covers the shop";
+  fingers.tap(okay);
   start.until([&] { return start.top().empty(); });
 
-  // The player asks for these.
+  // The player asks for these, so they answer at once.
   const auto expectNoticed = [&](const char* why) {
     ASSERT_EQ(start.top(), "GenericDialog");
-    EXPECT_FALSE(InputSystem::Instance().CheckEnabledUI(InputSystem::Instance().CatchAllObject.get())) << why;
+    EXPECT_TRUE(InputSystem::Instance().TakesTouches()) << why;
     close();
   };
-  open();
-  stage.frames(60);
-  const glm::vec2 okay = onScreen(*start.find("Only"));
-  close();
   stage.frames(60);
   base::Subscription answer = root->InputSystem->AnyClick.on([&](const auto&) { open(); });
   fingers.tap(okay);
