@@ -40,6 +40,8 @@ static void watchSignals(void (*handler)(int)) {
   for (const int signal : {SIGTERM, SIGINT, SIGHUP}) std::signal(signal, handler);
 }
 
+static bool isLeftDown(uint32_t buttons) { return (buttons & SDL_BUTTON_LMASK) != 0; }
+
 struct Window::Inner {
   Handlers handlers;
   SDL_Window* window = nullptr;
@@ -51,12 +53,28 @@ struct Window::Inner {
   std::optional<glm::vec4> typingArea;
   glm::vec4 insets{0};
 
+  static void cancelMouse() {
+    for (const int button : {0, 1, 2}) input().post({.kind = InputEvent::Kind::MouseCancel, .number = button});
+  }
+
+  // If another window gets the release of a held button, the library misses the next press, too.
+  enum class Missed : uint8_t { Nothing, Release, Press } missed = Missed::Nothing;
+  void postMissedPress(bool isDown) {
+    if (missed == Missed::Release && !isDown) missed = Missed::Press;
+    if (missed != Missed::Press || !isDown || !deviceFacts().focused) return;
+    missed = Missed::Nothing;
+    glm::ivec2 place{0};
+    SDL_GetMouseState(&place.x, &place.y);
+    input().post({.kind = InputEvent::Kind::MouseDown,
+                  .position = toPixels(static_cast<float>(place.x), static_cast<float>(place.y))});
+  }
+
   void setPaused(bool now) {
     if (std::exchange(isPaused, now) == now) return;
     // Releases during the pause are not reported.
     for (const auto& [id, number] : std::exchange(fingers, {}))
       input().post({.kind = InputEvent::Kind::TouchCancel, .number = number});
-    for (const int button : {0, 1, 2}) input().post({.kind = InputEvent::Kind::MouseCancel, .number = button});
+    cancelMouse();
     if (placement) placement->saveSize();
     if (handlers.pause) handlers.pause(now);
   }
@@ -181,7 +199,11 @@ void Window::Inner::handle(const SDL_Event& event) {
       if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED || event.window.event == SDL_WINDOWEVENT_DISPLAY_CHANGED)
         measure();
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) deviceFacts().focused = true;
-      if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) deviceFacts().focused = false;
+      if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
+        deviceFacts().focused = false;
+        cancelMouse();
+        if (isLeftDown(SDL_GetMouseState(nullptr, nullptr))) missed = Missed::Release;
+      }
       break;
     case SDL_DISPLAYEVENT:
       keepInSight();
@@ -197,6 +219,8 @@ void Window::Inner::handle(const SDL_Event& event) {
       break;
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP:
+      if (event.type == SDL_MOUSEBUTTONUP) postMissedPress(true);
+      missed = Missed::Nothing;
       if (const auto button = buttonOf(event.button.button)) {
         input().post({.kind = event.type == SDL_MOUSEBUTTONDOWN ? Kind::MouseDown : Kind::MouseUp,
                       .number = *button,
@@ -303,6 +327,8 @@ Window::~Window() {
 void Window::poll() {
   SDL_Event event;
   while (SDL_PollEvent(&event)) inner_->handle(event);
+  if (inner_->missed != Inner::Missed::Nothing)
+    inner_->postMissedPress(isLeftDown(SDL_GetGlobalMouseState(nullptr, nullptr)));
   inner_->quitIfAsked();
   if (inner_->placement && inner_->placement->takeRoomChange()) inner_->keepInSight();
 }

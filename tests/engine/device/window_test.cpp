@@ -153,6 +153,15 @@ TEST_F(Windows, ForgetAButtonThatIsLetGoDuringAPause) {
   EXPECT_FALSE(input().mouse().cancelled) << "otherwise no later click would count";
 }
 
+TEST_F(Windows, EndAHeldButtonWhenAnotherWindowIsChosen) {
+  mouse(SDL_BUTTON_LEFT);
+  input().nextFrame();
+  changeWindowState(SDL_WINDOWEVENT_FOCUS_LOST);
+  input().nextFrame();
+  changeWindowState(SDL_WINDOWEVENT_FOCUS_GAINED);
+  EXPECT_TRUE(input().mouse().cancelled) << "otherwise the city would keep following the mouse";
+}
+
 // Some laptops have both a touch screen and a mouse.
 TEST_F(Windows, LetThePlayerChangeBetweenScreenAndMouse) {
   finger(SDL_FINGERDOWN, 1);
