@@ -36,11 +36,15 @@ void CitySim::Update(float seconds) {
   Taxis.Update(*this);
   if (paused_.held()) return;
   Earnings.CountRunning(engine::frameTime().realDelta);
-  base::Hold searches;
   if (std::exchange(addsUnseenTime_, false)) {
-    seconds += kUnseenSeconds;
-    searches = Trips.Routing.SearchAtOnce();  // cars must not wait for the next frame to learn their way
+    const base::Hold unpaid = Earnings.SkipEarnings();
+    const base::Hold searches = Trips.Routing.SearchAtOnce();  // cars must not wait for a frame to learn their way
+    run(kUnseenSeconds);
   }
+  run(seconds);
+}
+
+void CitySim::run(float seconds) {
   for (; seconds > 0; seconds -= kStepSeconds) step(std::min(seconds, kStepSeconds));
 }
 

@@ -48,6 +48,7 @@ class CitySim : public AgentContext {
 
  private:
   bool comesFrom(const ITrafficEntity& entity, int32_t origin) const;  // a car of that building
+  void run(float seconds);
   void step(float seconds);
   void searchDeliveryRoutes();
   void onPauseChanged(bool isPaused);
@@ -56,7 +57,7 @@ class CitySim : public AgentContext {
   std::unordered_map<int32_t, std::shared_ptr<BuildingAction>> actions_;
   base::Date pausedAt_;
   base::HoldCounter paused_{[this](bool isPaused) { onPauseChanged(isPaused); }};
-  bool addsUnseenTime_ = true;  // the next update adds time for the unseen part
+  bool addsUnseenTime_ = true;  // the next update first puts cars on their way
   bool searchesRoutesEarly_ = false;
 };
 

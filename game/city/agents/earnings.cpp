@@ -56,7 +56,7 @@ CityEarnings::Payload CityEarnings::drawLoot(const std::string& item, float amou
 }
 
 void CityEarnings::Earn(const Earner& earner, const std::string& item, float amount) {
-  if (!board_.Blob()) return;
+  if (!board_.Blob() || skipped_.held()) return;
   for (const auto& [id, count] : drawLoot(item, amount)) {
     if (count == 0) continue;
     // While offline earnings wait for the player, they include what the city earns.

@@ -36,6 +36,8 @@ class CityEarnings {
   // The running city earns this, after its loot tables are resolved. What is not collected automatically waits at the
   // building.
   void Earn(const Earner& earner, const std::string& item, float amount);
+  // While a hold lives, the running city earns nothing: the simulation catches up with time that nobody waited for.
+  [[nodiscard]] base::Hold SkipEarnings() { return skipped_.take(); }
   // Adds what a car will earn. The fraction of an amount is the chance of one more item.
   void AddLoot(Payload& payload, const std::vector<ProtoCityLootDrop>& drops) const;
   // The player gets this at once, for an action of their own, such as a tap on a car. Resolves loot tables, too.
@@ -81,7 +83,7 @@ class CityEarnings {
   bool isLeavingSurplus_ = false;              // an action is on its way
   std::deque<TileCoordinates> toAutoCollect_;  // buildings still to be collected from, in this order
   float untilAutoCollectSeconds_ = 0, autoCollectPauseSeconds_ = 0;
-  base::HoldCounter suspended_;
+  base::HoldCounter suspended_, skipped_;
   base::Life life_;
 };
 

@@ -234,7 +234,11 @@ DynamicQuestDialogViewModel::ChestState DynamicQuestDialogViewModel::GetChestSta
 }
 
 bool DynamicQuestDialogViewModel::ShowsChestSum() const {
-  if (dailyState_ != DailyTaskState::NORMAL || !root_) return false;
+  return dailyState_ == DailyTaskState::NORMAL && root_ && isChestWorthASum();
+}
+
+// False once a single task pays more.
+bool DynamicQuestDialogViewModel::isChestWorthASum() const {
   return std::ranges::none_of(root_->LocalPlayerInfo->Blob.DailyTasks, [this](const TaskPtr& task) {
     return coinsFor(*root_->ProtoDB, task.get()) > GetChestCoins();
   });
@@ -284,7 +288,7 @@ void DynamicQuestDialogViewModel::collectCrate() {
                     if (self && self->deliveryState_ == State::NORMAL) self->Close();
                   });
                 });
-  if (DooberAnchor) ShowFlyOff(*DooberAnchor, "DailyTaskFlyoff_Coin", GetChestCoins());
+  if (DooberAnchor && isChestWorthASum()) ShowFlyOff(*DooberAnchor, "DailyTaskFlyoff_Coin", GetChestCoins());
   taskDay()->Collect(TaskDay::kChest);
 }
 

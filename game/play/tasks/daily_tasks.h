@@ -82,7 +82,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   bool HasThree() const { return GetCollected() >= 3; }
   bool ChestWaits() const { return dailyState_ == DailyTaskState::READY; }
   ChestState GetChestState() const;
-  bool ShowsChestSum() const;  // whether to show its sum; not if it looks small beside the prizes
+  bool ShowsChestSum() const;  // not if it looks small beside the prizes
   void RefreshDailyTasks();
   void HandleDailyTaskCompleted() { updateDay(); }
   void HandleDailyTaskCollect(int32_t index);
@@ -132,6 +132,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   void makeRadials();
   void updateHint() const;
   void questChanged(const base::OptText& before);
+  bool isChestWorthASum() const;
   void collectCrate();
   void showTooltip(bool isShown);
   engine::Routine countdown();

@@ -213,7 +213,7 @@ std::string MergePanelViewModel::GetPromise() const {
     const MergeAdvice advice = AdviseMerge(db, *systems_->GameboardModel, *systems_->CitySimFast, group);
     if (!advice.carriesTwin && IsCutOff(db, *systems_->GameboardModel, mergeCoords_))
       return T("Dialogs", "MergePanelNoRoad", {level});
-    if (advice.gain) {
+    if (advice.gain.value_or(0) != 0) {
       const MergeYield yield = MergeYield::Of(static_cast<int32_t>(group.size()));
       const int32_t freed = yield.merged - yield.results;
       const char* key = advice.carriesTwin ? "MergePanelTwin"

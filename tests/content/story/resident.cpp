@@ -224,9 +224,13 @@ bool Resident::doNextDeed() {
 
 // ---- small things --------------------------------------------------------------------------------------------------
 
+// Not what the town collects by itself.
 bool Resident::collectFromRoof() {
+  const auto needsTap = [&](const auto& item) { return !board().IsAutoCollectEnabled(item.first); };
   for (const auto& [tile, income] : board().City()->TapToCollect) {
-    if (income->Payload.empty() || !systems_->CitySim->Earnings.HasRoomFor(TileCoordinates(tile))) continue;
+    if (std::ranges::none_of(income->Payload, needsTap) ||
+        !systems_->CitySim->Earnings.HasRoomFor(TileCoordinates(tile)))
+      continue;
     return commit<CollectTapToCollectCurrency>("roof", "0", TileCoordinates(tile), world_.now());
   }
   return false;
@@ -311,7 +315,8 @@ bool Resident::openLand() {
     if (!part->SignCoordinate || board().CityScore.Value() < part->UnlockAmount) continue;
     systems_->LandSubdivisionSystem->TryUnlockSubdivision(
         TileCoordinates(part->SignCoordinate->X, part->SignCoordinate->Z));
-    if (board().City()->UnlockedSubdivisions.Contains(part->SubdivisionId)) return countDeed("land");
+    if (board().City()->UnlockedSubdivisions.Contains(part->SubdivisionId))
+      return countDeed("land") && countDeed(part->SubdivisionId);
   }
   return false;
 }

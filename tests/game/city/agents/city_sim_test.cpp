@@ -78,12 +78,19 @@ TEST(CitySim, CarsBringMoneyToTheShopAndComeHome) {
   EXPECT_GT(town.device.blob().GetInventoryAmount("Cone"), 0);
 }
 
-// Else each start would cost the player the first half minute's income.
-TEST(CitySim, CarsAreOnTheirWayWhenTheCityAppears) {
+// Without cars, each start would cost the player the first half minute's income; if it paid for them, starting the game
+// again and again would earn more than playing.
+TEST(CitySim, CarsAreOnTheirWayWhenTheCityAppearsButHaveEarnedNothing) {
   Town town({"H###S"});
+  town.runSeconds(60);
+  town.sim.Earnings.CollectAccumulatedGold();
+  const int32_t before = town.device.blob().GetInventoryAmount("Cone");
+  EXPECT_GT(before, 0);
   town.reloadBoard();
   town.sim.Update(0.01f);
+  town.sim.Earnings.CollectAccumulatedGold();
   EXPECT_GT(town.sim.Agents().size(), 0u);
+  EXPECT_EQ(town.device.blob().GetInventoryAmount("Cone"), before);
 }
 
 TEST(CitySim, OnlyOneTripWaitsWhileAllCarsAreOut) {

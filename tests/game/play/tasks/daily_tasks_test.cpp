@@ -197,7 +197,7 @@ TEST_F(DailyTasks, AGrownTownDrawsOnlyItsLatestGifts) {
 TEST_F(DailyTasks, ATaskLeftFromTheFirstEveningIsWorthMoreTheNextMorning) {
   city.skipDialogs();
   unlockBooks({"EPYellow"});
-  blob.Flags.Set("largegifts", 1);
+  blob.Flags.Set("dreams", 1);
   beginDay({"task_score", "task_merge"});
   for (const auto& task : blob.DailyTasks) task->RewardId = "reward_coins_250";
   blob.DailyTasks[0]->Progress.SetValue(2);
