@@ -17,6 +17,8 @@ static bool hasEnded(const Touch& touch) {
   return touch.phase == TouchPhase::Ended || touch.phase == TouchPhase::Cancelled;
 }
 
+bool Input::isTouched() const { return mouse_.down[0] || !std::ranges::all_of(touches_, hasEnded); }
+
 void Input::nextFrame() {
   std::erase_if(touches_, hasEnded);
   for (Touch& touch : touches_) touch.phase = TouchPhase::Still;

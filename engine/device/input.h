@@ -89,6 +89,7 @@ class Input {
 
   std::span<const Touch> touches() const { return touches_; }  // in the order in which they went down
   const Mouse& mouse() const { return mouse_; }
+  bool isTouched() const;  // a finger or the left mouse button is down
   bool isDown(Key key) const { return down_[static_cast<size_t>(key)]; }
   bool wentDown(Key key) const { return wentDown_[static_cast<size_t>(key)]; }  // in this frame, ignoring key repeat
   std::span<const InputEvent> typing() const { return typing_; }  // keys, texts and compositions in their order

@@ -6,6 +6,7 @@
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/hud/hud_room.h"
 #include "game/play/projects/project_screens.h"
+#include "game/play/quests/notice_order.h"
 #include "game/shell/model_root.h"
 #include "game/social/chat_row.h"
 #include "game/social/social_screens.h"
@@ -90,7 +91,7 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
   State CheckState() override {
     if (!AnyCompletedContests(root_.LocalPlayerInfo->Blob)) return State::ABORT;
     const bool isKnown = serverHasAnswered_ && root_.PlayerNameCache->AreContestsReady();
-    return isKnown && !root_.GameboardModel->IsVisiting() ? Screen::CheckState() : State::PENDING;
+    return isKnown && turn_.ready() && !root_.GameboardModel->IsVisiting() ? Screen::CheckState() : State::PENDING;
   }
   void Exit() override {
     Screen::Exit();
@@ -123,6 +124,7 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
   const ModelRoot& root_;
   int32_t contest_ = -1, rank_ = 0;  // as shown: points may still arrive while it is open
   bool serverHasAnswered_ = false;
+  const engine::Wait turn_ = TurnOf(Notice::ContestResult, root_);
   base::Life life_;
 };
 

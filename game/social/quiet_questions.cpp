@@ -2,9 +2,8 @@
 
 #include "base/tasks/clock.h"
 #include "engine/scene/frame_time.h"
-#include "game/data/schedule/timeline.h"
+#include "game/city/city_systems.h"
 #include "game/play/quests/notice_order.h"
-#include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
@@ -14,29 +13,22 @@
 
 namespace game {
 
-void QuietQuestions::AskSoon() const {
-  constexpr int kPatienceSeconds = 90;
-  askWhenQuiet(0, kPatienceSeconds);
+void QuietQuestions::AskSoon() {
+  routine_.stop();
+  routine_ = root_.Systems->Session.StartRoutine(askWhenQuiet());
 }
 
-void QuietQuestions::AskForMissingName() const {
+void QuietQuestions::AskForMissingName() {
   if (IsNameMissing(*root_.LocalPlayerInfo)) AskSoon();
 }
 
-// The question must interrupt neither a dialog nor a tool in use, and not cover what the player is shown.
-void QuietQuestions::askWhenQuiet(int quietSeconds, int patienceSeconds) const {
-  constexpr int kQuietSeconds = 5;
-  constexpr double kAwaySeconds = 30, kRestSeconds = 1;
-  if (patienceSeconds <= 0) return;
-  root_.BogTimeline->Insert(1, [this, alive = life_.ref(), quietSeconds, patienceSeconds, asked = base::utcNow()] {
-    if (!alive) return;
-    // After an absence, the player first sees what happened meanwhile.
-    const bool wasAway = (base::utcNow() - asked).totalSeconds() > kAwaySeconds;
-    const bool isQuiet = !wasAway && IsTimeFor(Notice::Question, root_);
-    const bool isTouching = root_.QuestStory && engine::frameTime().now < root_.QuestStory->TouchedAt() + kRestSeconds;
-    if (isQuiet && quietSeconds >= kQuietSeconds && !isTouching) return askNextQuestion();
-    askWhenQuiet(isQuiet ? quietSeconds + 1 : 0, patienceSeconds - 1);
-  });
+engine::Routine QuietQuestions::askWhenQuiet() const {
+  constexpr double kPatienceSeconds = 90;
+  const engine::Wait turn = TurnOf(Notice::Question, root_);
+  for (const double latestAt = engine::frameTime().now + kPatienceSeconds; engine::frameTime().now < latestAt;) {
+    if (turn.ready()) co_return askNextQuestion();
+    co_yield engine::NextFrame{};
+  }
 }
 
 // None but the name for new players, and the next one after two days at the earliest.

@@ -2,7 +2,7 @@
 // a quiet moment, and new players are only asked for their name.
 #pragma once
 
-#include "base/tasks/life.h"
+#include "engine/scene/routine.h"
 
 namespace game {
 
@@ -11,14 +11,15 @@ struct ModelRoot;
 class QuietQuestions {
  public:
   explicit QuietQuestions(const ModelRoot& root) : root_(root) {}
-  void AskSoon() const;            // a success; if no moment is quiet for a while, the next one is another chance
-  void AskForMissingName() const;  // the same, but only if the player has yet to choose a name
+  ~QuietQuestions() { routine_.stop(); }
+  void AskSoon();            // a success; if no moment is quiet for a while, the next one is another chance
+  void AskForMissingName();  // the same, but only if the player has yet to choose a name
 
  private:
-  void askWhenQuiet(int quietSeconds, int patienceSeconds) const;
+  engine::Routine askWhenQuiet() const;
   void askNextQuestion() const;
   const ModelRoot& root_;
-  base::Life life_;
+  engine::RoutineRef routine_;
 };
 
 }  // namespace game

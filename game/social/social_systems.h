@@ -33,7 +33,7 @@ class SocialSystems {
   JXSocialPictureCache pictures_;
   SocialManager friends_;
   PlayerNews news_;
-  const QuietQuestions questions_;
+  QuietQuestions questions_;
   base::Subscriptions subscriptions_;
   RootEntries entries_;
 };

@@ -1,19 +1,16 @@
 // Tells the player when the score opens new land.
 #include <set>
 
-#include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/play/city/city_news.h"
-#include "game/play/quests/newest_building.h"
 #include "game/play/quests/notice_order.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
 #include "game/transactions/processor/save_replaced.h"
 #include "game/ui/screens/forced_dialog.h"
-#include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board/shown_board.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -53,41 +50,29 @@ class LandAnnouncer {
       announcements_.push_back(shown_.root.start(announce(root_, area->SubdivisionId, sign)));
     }
   }
-  // Waits until the building that made the score has been unwrapped, shown and, if it is a special one, celebrated.
   static engine::Routine announce(CityRoot& root, std::string land, ProtoTileCoordinate sign) {
-    constexpr float kUnpackedSeconds = 0.5f, kSeenSeconds = 2.5f;
     kUnansweredLand.Set(land);
-    co_yield engine::Seconds{kUnpackedSeconds};
-    const engine::Wait quiet([&root] { return IsTimeFor(Notice::News, root); });
-    co_yield quiet;
-    const auto newest = root.ShownBoard ? root.ShownBoard->buildings.GetNewest() : std::nullopt;
-    if (const double left = newest ? newest->paintedAt + kSeenSeconds - engine::frameTime().now : 0; left > 0)
-      co_yield engine::Seconds{left};
-    co_yield UntilBuildingSeen(root.ShownBoard);
-    while (IsCelebrationPending()) {
-      const engine::Wait celebrated([] { return !IsCelebrationPending(); });
-      co_yield celebrated;
-      co_yield engine::Seconds{kSeenSeconds};  // time to look at the building itself
-    }
+    co_yield TurnOf(Notice::NewLand, root);
     // It may have been opened meanwhile, or the player may be in another city.
     if (!root.LandSubdivisionSystem->IsActiveSign(sign.ToTileCoordinates().index)) co_return;
     RaiseAudio("SubdivisionReady");
-    const auto show = [&root, land, sign] {
+    // From now on, nothing may come between the player and the land.
+    const auto presentation = std::make_shared<base::Hold>(root.GameboardCameraSystem->Present());
+    const auto show = [&root, land, sign, presentation] {
       if (kUnansweredLand.Value() == land) kUnansweredLand.Set("");  // more land may have opened meanwhile
-      if (root.ShownBoard) root.ShownBoard->root.start(present(root, sign));
+      if (root.ShownBoard) root.ShownBoard->root.start(present(root, sign, presentation));
     };
     ShowForcedDialog(show, "ForcedDialog_SubdivisionReady_Title", "ForcedDialog_SubdivisionReady_Desc", "ShowMe",
                      "icon_expansion_ready");
   }
 
   // Waits until the dialog has left, as its end would stop the camera.
-  static engine::Routine present(CityRoot& root, ProtoTileCoordinate sign) {
+  static engine::Routine present(CityRoot& root, ProtoTileCoordinate sign, std::shared_ptr<base::Hold> /*kept*/) {
     constexpr float kPresentsSeconds = 4;
     const auto* dialog = root.InnerToDoList->Controller();
     while (dialog && root.InnerToDoList->Controller() == dialog) co_yield engine::NextFrame{};
     GameboardCameraSystem& camera = *root.GameboardCameraSystem;
     camera.LookAtMe({static_cast<float>(sign.X) + 0.5f, static_cast<float>(sign.Z) + 0.5f}, 0.5f);
-    const base::Hold presentation = camera.Present();
     SceneObject* signObject = root.ShownBoard ? root.ShownBoard->land.SignAt(sign.ToTileCoordinates()) : nullptr;
     if (signObject) signObject->start(hopRepeatedly(Ref<SceneObject>(signObject)));
     co_yield engine::Seconds{kPresentsSeconds};

@@ -3,12 +3,12 @@
 #include "base/data/saturating_add.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
-#include "engine/scene/world.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/currencies.h"
 #include "game/data/records/loot.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/model_root.h"
+#include "game/ui/pickups/flyoff.h"
 
 namespace game {
 
@@ -69,17 +69,12 @@ void BuildingCollectViewModel::Collect(const std::function<bool(const std::strin
     icons.emplace_back(&icon);
     areDiscoveries.push_back(isFirst(icon.Item()));
   });
-  showsDiscovery_ = std::ranges::find(areDiscoveries, true) != areDiscoveries.end();
   start(collectIcons(engine::Ref<BuildingCollectViewModel>(this), std::move(icons), std::move(areDiscoveries)));
-}
-
-bool BuildingCollectViewModel::AnyShowsDiscovery() {
-  return std::ranges::any_of(engine::World::current().all<BuildingCollectViewModel>(),
-                             [](const BuildingCollectViewModel* bubble) { return bubble->showsDiscovery_; });
 }
 
 engine::Routine BuildingCollectViewModel::collectIcons(engine::Ref<BuildingCollectViewModel> self, Icons icons,
                                                        std::vector<bool> areDiscoveries) {
+  const Flyoff::DialogDelay dialogDelay(false);  // the player sees what they have found before it is celebrated
   for (size_t i = 0; i < icons.size(); ++i) {
     if (i > 0) co_yield engine::Seconds{self->secondsBetweenFlyoffs};
     if (!self) co_return;

@@ -44,7 +44,6 @@ class BuildingCollectViewModel final : public ViewModelBase {
   using ViewModelBase::Initialize;
   void Initialize(const BoardWallet::WaitingItems& waitingItems);
   void Collect(const std::function<bool(const std::string& item)>& isFirst);  // then removes the bubble
-  static bool AnyShowsDiscovery();  // an item found for the first time is fading now
 
   std::vector<std::string> GetItems() const;          // coins first
   int32_t AmountOf(std::string_view currency) const;  // coins may have another item id
@@ -58,7 +57,6 @@ class BuildingCollectViewModel final : public ViewModelBase {
                                       std::vector<bool> areDiscoveries);
   void onWaitingModified();
   const BoardWallet::WaitingItems* waitingItems_ = nullptr;
-  bool showsDiscovery_ = false;
   base::Subscription waitingSubscription_;
 };
 

@@ -1,19 +1,16 @@
 // Opens a celebration when something new is discovered, or when the city has grown.
 #include <set>
 
-#include "engine/scene/frame_time.h"
 #include "game/city/city_systems.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/city.h"
 #include "game/data/records/loot.h"
 #include "game/play/hud/screen_requests.h"
-#include "game/play/markers/collect_bubble.h"
 #include "game/play/quests/quest_screens.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/transactions/processor/save_replaced.h"
-#include "game/ui/pickups/flyoff.h"
 
 namespace game {
 
@@ -35,23 +32,13 @@ class Announcer final : public engine::Component {
       const std::string id = change.SingleItem.value_or("");
       if (!known_.insert(id).second || root->TransactionProcessor->IsRerunningActions()) return;
       const auto* item = root->ProtoDB->GetDataByTypeAndId<ProtoCityItem>(id);
-      if (item && item->Celebrate) start(announceDiscovery(id));
+      if (item && item->Celebrate) ShowAnnouncement(AnnouncementType::EPDiscovered, id);
       if (root->ProtoDB->GetDataByTypeAndId<ProtoCritter>(id))
         ShowAnnouncement(AnnouncementType::CritterDiscovered, id);
     });
   }
 
  private:
-  // Waits until its icon has faded over the roof, but not for long, as another screen may hide that.
-  static engine::Routine announceDiscovery(std::string id) {
-    constexpr double kLongestWaitSeconds = 2;
-    const double latestAt = engine::frameTime().now + kLongestWaitSeconds;
-    const engine::Wait faded(
-        [latestAt] { return !BuildingCollectViewModel::AnyShowsDiscovery() || engine::frameTime().now > latestAt; });
-    const Flyoff::DialogDelay dialogDelay;  // the story waits, too
-    co_yield faded;
-    ShowAnnouncement(AnnouncementType::EPDiscovered, std::move(id));
-  }
   // A save from the server reports everything again; what only that one knows was celebrated on another device.
   std::set<std::string> known_;
 };

@@ -15,7 +15,7 @@
 #include "game/play/hud/city_titles.h"
 #include "game/play/hud/hud_room.h"
 #include "game/play/quests/advisor.h"
-#include "game/play/quests/newest_building.h"
+#include "game/play/quests/notice_order.h"
 #include "game/play/quests/quest_screens.h"
 #include "game/play/quests/reward_cells.h"
 #include "game/shell/local_player_info.h"
@@ -307,15 +307,13 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
         whenClosed_(std::move(whenClosed)),
         purseHold_(type == Type::CityPopulationMilestone
                        ? std::make_shared<base::Hold>(root.GameboardModel->FreezeInventory({kCoin}))
-                       : nullptr) {}
-
-  // Discoveries wait until the merge that caused them has been shown.
-  State CheckState() override {
-    const bool isFound =
-        type_ == Type::EPDiscovered || type_ == Type::CritterDiscovered || type_ == Type::BuildingDiscovered;
-    if (isFound && !untilSeen_) untilSeen_ = UntilBuildingSeen(root_.ShownBoard);
-    return untilSeen_ && !untilSeen_->ready() ? State::PENDING : State::READY;
+                       : nullptr) {
+    if (type == Type::CritterDiscovered) turn_ = TurnOf(Notice::DiscoveredAnimal, root);
+    if (type == Type::EPDiscovered || type == Type::BuildingDiscovered) turn_ = TurnOf(Notice::Discovery, root);
   }
+
+  // Discoveries wait for their turn; the player has asked for the others.
+  State CheckState() override { return turn_ && !turn_->ready() ? State::PENDING : State::READY; }
 
   void Exit() override {
     ProjectCompleteViewModel* model = model_.getUntilRemoved();
@@ -359,7 +357,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
   std::shared_ptr<base::Hold> purseHold_;  // until the dialog is shown
   engine::Ref<ProjectCompleteViewModel> model_;
   bool hasFinished_ = false;
-  std::optional<engine::Wait> untilSeen_;
+  std::optional<engine::Wait> turn_;
 };
 
 }  // namespace

@@ -7,7 +7,6 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
 #include "game/data/records/building.h"
-#include "game/ui/pickups/flyoff.h"
 #include "game/view/board/shown_board.h"
 
 namespace game {
@@ -20,19 +19,6 @@ std::optional<GameboardViewCity::Newest> FindUnseenBuilding(const ShownBoard* sh
 }
 
 bool IsNewestBuildingSeen(const ShownBoard* shown) { return !FindUnseenBuilding(shown); }
-
-// Also waits for the building's name and earnings, or for collected coins. In a busy city something always rises, so
-// there is a limit.
-engine::Wait UntilBuildingSeen(const ShownBoard* shown) {
-  constexpr double kRiseSeconds = 2.4, kReadSeconds = 6;
-  const auto newest = FindUnseenBuilding(shown);
-  return engine::Wait([seenAt = newest ? newest->paintedAt + kSeenSeconds : engine::frameTime().now] {
-    const double elapsedSeconds = engine::frameTime().now - seenAt;
-    if (elapsedSeconds < 0) return false;
-    return elapsedSeconds > kReadSeconds ||
-           !(elapsedSeconds > kRiseSeconds ? Flyoff::IsAnyUnread() : Flyoff::IsAnyRising());
-  });
-}
 
 double SecondsUntilBuilt(const CitySystems& systems, double begunWithinSeconds) {
   constexpr double kShortSeconds = 25, kTogetherSeconds = 15;  // constructions begun together end one after the other

@@ -1,11 +1,8 @@
-// Delays dialogs until the latest building is shown completely and the texts over the city have been read.
-//
-//   co_yield UntilBuildingSeen(root.ShownBoard);
+// The latest building, until the player has seen it, and those that will be finished soon.
 #pragma once
 
 #include <optional>
 
-#include "engine/scene/routine.h"
 #include "game/view/board/gameboard_view_city.h"
 
 namespace game {
@@ -14,8 +11,7 @@ class CitySystems;
 struct ShownBoard;
 
 // `shown` is null while no city is loaded.
-engine::Wait UntilBuildingSeen(const ShownBoard* shown);
-bool IsNewestBuildingSeen(const ShownBoard* shown);  // only checks the building
+bool IsNewestBuildingSeen(const ShownBoard* shown);
 std::optional<GameboardViewCity::Newest> FindUnseenBuilding(
     const ShownBoard* shown);            // empty once the player has seen it
 constexpr double kJustBegunSeconds = 5;  // a construction begun within this time is shown before an advisor speaks

@@ -1,62 +1,157 @@
 #include "game/play/quests/notice_order.h"
 
+#include "base/tasks/clock.h"
+#include "engine/device/input.h"
 #include "engine/scene/frame_time.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/buff_helper.h"
+#include "game/data/progress/quest_helper.h"
 #include "game/play/critters/balloon.h"
 #include "game/play/quests/newest_building.h"
+#include "game/play/quests/quest_card.h"
+#include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "sdk/tasks/logging/log.h"
 
 namespace game {
 
-bool IsTimeFor(Notice notice, const CityRoot& root) {
-  const QuestStory* story = root.QuestStory;
-  if (story && !story->HasLookedAround()) return false;
-  if (notice == Notice::OfflineEarnings) return true;
-  if (root.GameboardModel->AreOfflineEarningsWaiting()) return false;
-  if (notice == Notice::Quest) return true;
-  const GameboardCameraSystem& camera = *root.GameboardCameraSystem;
-  if (notice == Notice::Outro) return !camera.IsPresenting();
-  if (story && story->IsPlaying()) return false;
-  if (notice == Notice::News) return true;
-  if (ToDoList::Busy() || camera.IsPresenting()) return false;
-  if (notice == Notice::QuestPoints) return camera.IsFree();
-  if (SecondsUntilBuilt(*root.Systems, INFINITY) > 0) return false;  // the player waits for a house
-  if (notice == Notice::Lesson) return true;
-  return camera.IsFree() && !Flyoff::IsAnyUnread() && !HotAirBalloon::IsWaitingForTap(*root.Systems, *root.UIContext);
+namespace {
+
+using Root = const CityRoot&;
+
+struct Cause {
+  const char* name;
+  bool (*holds)(Root);
+  // How long a notice waits for it once the causes before it have ended. If the player has asked for a quest's reward,
+  // causes with a limit don't count.
+  double limitSeconds = INFINITY;
+};
+constexpr Cause withoutLimit(Cause cause) { return {cause.name, cause.holds}; }
+
+// The player looks at the city, then takes what it has earned meanwhile.
+bool isVisitBeginning(Root root) {
+  return !root.QuestStory || !root.QuestStory->HasLookedAround() || root.GameboardModel->AreOfflineEarningsWaiting();
 }
 
-// An advisor waits for an open lesson, which would block the scene, for the tools, with which the player may be
-// building what the advisor asks for, and for what the scene would cover: a balloon in sight and its coins, or a
-// building that was just paid for. Then the player must stop touching or moving the city, unless they have asked for
-// the reward.
-engine::Wait UntilAdvisorMaySpeak(const CityRoot& root) {
-  constexpr double kRestSeconds = 0.7, kLongestWaitSeconds = 5,  // the player may continue
-      kLongestBuildSeconds = 15, kBalloonSeconds = 6;            // an untapped balloon waits behind the scene
-  const GameboardCameraSystem& camera = *root.GameboardCameraSystem;
-  const double calledAt = engine::frameTime().now;
-  return engine::Wait([&root, &camera, startedAt = calledAt, freeAt = calledAt, focus = camera.FocusPoint.Value(),
-                       movedAt = calledAt - kRestSeconds]() mutable {
+bool isCardHidden(Root) {
+  const QuestViewModel* card = QuestViewModel::Instance();
+  return card && card->GetState() == QuestViewModel::State::HIDDEN;
+}
+
+// The camera may follow a car for long.
+bool isPlayerMoving(Root root) {
+  constexpr double kRestSeconds = 0.7;
+  return root.GameboardCameraSystem->IsMoving() ||
+         engine::frameTime().now < root.QuestStory->TouchedAt() + kRestSeconds;
+}
+
+// The player is building what a quest asks for, or looks for a few points; hundreds take days.
+bool isBusyWithQuest(Root root) {
+  constexpr int32_t kFewPoints = 10;
+  const QuestHints* hints = QuestHints::Instance();
+  const ProtoQuest* quest = root.QuestStory->Current();
+  return quest && ((hints && hints->IsUnderWay(*quest)) ||
+                   (QuestHelper::AsksForPoints(*quest) && quest->goalAmount <= kFewPoints));
+}
+
+// The city then loses its earnings, and asks for something to be built where a lesson would explain the hourly rate.
+bool isPurseFull(Root root) {
+  const PlayerBlob& blob = root.LocalPlayerInfo->Blob;
+  return blob.GetInventoryAmount(kCoin) >= BuffHelper::GetMaxGold(*root.ProtoDB, blob);
+}
+
+constexpr Cause kFinger{"a finger", [](Root) { return engine::input().isTouched(); }},
+    kStart{"the start of the visit", isVisitBeginning},
+    kStory{"the story", [](Root root) { return root.QuestStory->IsPlaying(); }},
+    kReward{"the joy about a reward", [](Root root) { return root.QuestStory->IsEnjoyingReward(); }, 8},
+    kQuest{"the quest", isBusyWithQuest}, kCard{"the quest's card", isCardHidden},
+    kScreen{"a screen", [](Root root) { return root.InnerToDoList->Controller() || root.OuterToDoList->Controller(); }},
+    kCelebration{"a celebration", [](Root) { return IsCelebrationPending(); }},
+    kShow{"what the camera shows", [](Root root) { return root.GameboardCameraSystem->IsPresenting(); }},
+    kCamera{"the camera", [](Root root) { return !root.GameboardCameraSystem->IsFree(); }},
+    kHands{"the player's hands", isPlayerMoving, 5},
+    kBalloon{"a balloon", [](Root root) { return HotAirBalloon::IsWaitingForTap(*root.Systems, *root.UIContext); }, 6},
+    kCoins{"a balloon's coins", [](Root root) { return HotAirBalloon::IsShowingReward(*root.Systems); }, 6},
+    kSites{"a construction", [](Root root) { return SecondsUntilBuilt(*root.Systems, INFINITY) > 0; }},
+    kNewSite{"a new construction", [](Root root) { return SecondsUntilBuilt(*root.Systems, kJustBegunSeconds) > 0; },
+             15},
+    kBuilding{"a new building", [](Root root) { return !IsNewestBuildingSeen(root.ShownBoard); }, 15},
+    kText{"a rising text", [](Root) { return Flyoff::IsAnyRising(); }, 2.4},
+    kUnread{"an unread text", [](Root) { return Flyoff::IsAnyUnread(); }, 3.6},
+    kFullPurse{"room in the purse", isPurseFull};
+
+// All notices also wait for a finger to be lifted.
+constexpr struct Row {
+  Notice notice;
+  const char* name;
+  double calmSeconds;  // without any of the causes
+  Cause causes[10];    // in their order
+} kRows[] = {
+    {Notice::NextQuest, "The next quest", 0, {kStart, kShow, kCard, kReward}},
+    {Notice::QuestEnd, "The end of a quest", 0, {kStart, kShow, kCard}},
+    {Notice::QuestEndWhenIdle, "The end of a quest", 0, {kStart, kShow, kCard, kScreen, kCelebration}},
+    {Notice::QuestBuilding, "A quest's building", 0, {kBuilding, kText, kUnread}},
+    {Notice::QuestGift, "A quest's gift", 0, {kScreen}},
+    {Notice::Advisor, "An advisor", 0, {kScreen, kShow, kBalloon, kCoins, kNewSite, kBuilding, kHands}},
+    {Notice::Discovery, "A discovery", 0, {kScreen, kShow, kBuilding, kText, kUnread, kHands}},
+    {Notice::DiscoveredAnimal, "A discovered animal", 0, {kScreen, kShow, kText, kUnread, kHands}},
+    {Notice::NewLand, "New land", 1.6, {kStart, kStory, kScreen, kCelebration, kShow, kBuilding, kText, kUnread}},
+    {Notice::TaskNote, "A task's note", 0.4, {kStart, kStory, kScreen, kCelebration, kShow, kBuilding, kText, kUnread}},
+    {Notice::YesterdaysPrizes, "Yesterday's prizes", 1, {kStart, kScreen, kShow, kBuilding, kText, kUnread}},
+    {Notice::WantedPoint, "A wanted point", 3, {kStart, kStory, kScreen, kCamera}},
+    {Notice::ContestResult, "The result of a contest", 0, {kScreen, kShow, kHands}},
+    {Notice::Lesson, "A lesson", 14, {kStart, kStory, kScreen, kShow, kSites, kQuest, kFullPurse}},
+    {Notice::Question,
+     "A question",
+     6,
+     {kStart, kStory, kScreen, kCamera, kSites, withoutLimit(kUnread), withoutLimit(kBalloon)}}};
+
+class Turn {
+ public:
+  Turn(Notice notice, const CityRoot& root) : row_(*std::ranges::find(kRows, notice, &Row::notice)), root_(root) {
+    heldAt_.fill(engine::frameTime().now);
+  }
+
+  bool hasCome() {
     const double now = engine::frameTime().now;
-    if (std::exchange(focus, camera.FocusPoint.Value()) != camera.FocusPoint.Value()) movedAt = now;
-    const bool isBusy = AreToolsOnTop() || root.OuterToDoList->Controller();
-    if (isBusy) startedAt = now;
-    if (!isBusy && root.QuestStory->IsRewardAsked()) return true;
-    const bool balloonInvites =
-        now < startedAt + kBalloonSeconds && HotAirBalloon::IsWaitingForTap(*root.Systems, *root.UIContext);
-    const bool isBuilding =
-        now < startedAt + kLongestBuildSeconds &&
-        (SecondsUntilBuilt(*root.Systems, kJustBegunSeconds) > 0 || !IsNewestBuildingSeen(root.ShownBoard));
-    if (isBusy || balloonInvites || HotAirBalloon::IsShowingReward(*root.Systems) || isBuilding) {
-      freeAt = now;
-      return false;
+    // After an absence, the player first sees what has happened meanwhile, so the calm begins again.
+    constexpr double kAwaySeconds = 5;
+    const base::TimeSpan clock = base::steadyNow();
+    if ((clock - std::exchange(askedAt_, clock)).totalSeconds() > kAwaySeconds) heldAt_.fill(now);
+    const bool isAsked = root_.QuestStory && root_.QuestStory->IsRewardAsked();
+    double endedAt = 0;  // when the causes so far have ended
+    const char* reason = nullptr;
+    for (size_t i = 0; i < heldAt_.size() && !reason; ++i) {
+      const Cause& cause = i == 0 ? kFinger : row_.causes[i - 1];
+      if (!cause.holds) break;
+      const bool counts = cause.limitSeconds == INFINITY || (!isAsked && now - endedAt < cause.limitSeconds);
+      if (counts && cause.holds(root_)) reason = cause.name, heldAt_[i] = now;
+      endedAt = std::max(endedAt, heldAt_[i]);
     }
-    return now - std::max(movedAt, root.QuestStory->TouchedAt()) >= kRestSeconds || now - freeAt >= kLongestWaitSeconds;
-  });
+    if (reason && reason != kFinger.name && std::exchange(reason_, reason) != reason)
+      sdk::Log<Notice>::Info("{0} waits for {1}.", row_.name, reason);
+    return !reason && (isAsked || now - endedAt >= row_.calmSeconds);
+  }
+
+ private:
+  const Row& row_;
+  const CityRoot& root_;
+  std::array<double, std::size(Row().causes) + 1> heldAt_;  // when each cause last kept the notice waiting
+  base::TimeSpan askedAt_ = base::steadyNow();
+  const char* reason_ = nullptr;
+};
+
+}  // namespace
+
+engine::Wait TurnOf(Notice notice, const CityRoot& root) {
+  return engine::Wait([turn = std::make_shared<Turn>(notice, root)] { return turn->hasCome(); });
 }
 
 // The player sees the city for a moment before the chest covers it. A player who has begun to build since the return is
@@ -66,6 +161,7 @@ engine::Wait UntilOfflineEarningsMayShow(const CityRoot& root, std::function<boo
   constexpr double kLongestLoadingSeconds = 8;  // until the city is on the screen
   return engine::Wait([&root, catchesUp = std::move(catchesUp), returnedAt = engine::frameTime().now,
                        coveredAt = engine::frameTime().now, wereToolsLeftOpen = true]() mutable {
+    if (engine::input().isTouched()) return false;
     const double now = engine::frameTime().now;
     const bool isBuilding = AreToolsOnTop() || IsMergeScreenOnTop();
     wereToolsLeftOpen = wereToolsLeftOpen && isBuilding;
@@ -73,7 +169,7 @@ engine::Wait UntilOfflineEarningsMayShow(const CityRoot& root, std::function<boo
     if (ToDoList::Busy() || root.OuterToDoList->Controller()) coveredAt = now;
     if (isBuilding && !wereToolsLeftOpen)
       returnedAt = coveredAt = now - kSeesCitySeconds + kCalmSeconds;  // they have seen the city
-    if (!IsTimeFor(Notice::OfflineEarnings, root)) return now - returnedAt > kLongestLoadingSeconds;
+    if (root.QuestStory && !root.QuestStory->HasLookedAround()) return now - returnedAt > kLongestLoadingSeconds;
     if (catchesUp() && now - returnedAt < kServerAnswersSeconds) return false;
     return now - coveredAt >= kSeesCitySeconds || now - returnedAt > kLongestWaitSeconds;
   });

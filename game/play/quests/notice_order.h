@@ -1,8 +1,9 @@
-// What the game tells the player on its own comes one after the other, once they have looked at their city. `Notice`
-// lists it in order; each kind waits for those before it, and some for what the player sees or does:
+// Decides when the game may speak to the player on its own. Each notice has a row in the table of notice_order.cpp,
+// which lists what it waits for. To add a notice, add a row, and wait for its turn:
 //
-//   const engine::Wait free([&root] { return IsTimeFor(Notice::News, root); });
-//   co_yield free;
+//   co_yield TurnOf(Notice::NewLand, root);
+//
+// If a notice doesn't come, the log tells why: "New land waits for a celebration."
 //
 // While you present something in the city, keep a `Flyoff::DialogDelay`, and the hold of
 // `GameboardCameraSystem::Present` if the camera must stay there: notices that would disturb it then wait.
@@ -20,19 +21,26 @@ namespace game {
 struct CityRoot;
 
 enum class Notice : uint8_t {
-  OfflineEarnings,  // what the city has earned since the last visit
-  Quest,            // its intro
-  Outro,            // the end of a quest
-  News,             // finished tasks, land that can be opened
-  QuestPoints,      // the camera shows where a point waits that the quest asks for
-  Lesson,           // for an idle player
-  Question          // for the player's name, or for stars
+  NextQuest,
+  QuestEnd,
+  QuestEndWhenIdle,  // for quests whose outro begins with WAIT_FOR_IDLE
+  QuestBuilding,     // the camera shows what was built for the quest
+  QuestGift,         // the camera shows new land or a balloon
+  Advisor,
+  Discovery,
+  DiscoveredAnimal,
+  NewLand,
+  TaskNote,
+  YesterdaysPrizes,
+  WantedPoint,  // the camera shows where a point waits that the quest asks for
+  ContestResult,
+  Lesson,
+  Question  // for the player's name, for messages or for stars
 };
 
-bool IsTimeFor(Notice notice, const CityRoot& root);
+// Ready in each frame in which the notice may come. Ask in every frame, as `co_yield` does.
+engine::Wait TurnOf(Notice notice, const CityRoot& root);
 
-// Even when it is their time, these wait for what they would cover or interrupt:
-engine::Wait UntilAdvisorMaySpeak(const CityRoot& root);
 // `catchesUp`: the server has not told yet whether the player has opened the chest on another device.
 engine::Wait UntilOfflineEarningsMayShow(const CityRoot& root, std::function<bool()> catchesUp);
 

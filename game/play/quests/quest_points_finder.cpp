@@ -92,11 +92,8 @@ void QuestPointsFinder::checkForPoints() {
 }
 
 engine::Routine QuestPointsFinder::showPoints() {
-  constexpr double kFindSeconds = 3;  // for the player to find it
   constexpr float kCameraMoveSeconds = 0.8f;
-  co_yield engine::Seconds{kFindSeconds};
-  const engine::Wait free([this] { return IsTimeFor(Notice::QuestPoints, root_); });
-  co_yield free;
+  co_yield TurnOf(Notice::WantedPoint, root_);
   const ProtoQuest* quest = questForPoints(root_.Systems->Session);
   const UIContext& context = *root_.UIContext;
   if (!quest || root_.GameboardModel->IsVisiting() || !context.CityCamera || !context.UICamera) co_return;

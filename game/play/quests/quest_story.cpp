@@ -57,7 +57,7 @@ engine::Wait untilStepMayPlay(const ProtoQuestSequence& step, const CityRoot& ro
   using enum ProtoQuestSequenceType;
   const auto isAny = [&step](auto... types) { return ((step.type == types) || ...); };
   if (isAny(FOLLOW_CAR, FOCUS_TILE, RESET_CAMERA, RESET_ZOOM, ZOOM_CAMERA)) return engine::Wait(MayQuestMoveCamera);
-  if (isAny(ADVISOR_SCENE, ANNOUNCE)) return UntilAdvisorMaySpeak(root);
+  if (isAny(ADVISOR_SCENE, ANNOUNCE)) return TurnOf(Notice::Advisor, root);
   return engine::Wait([] { return true; });
 }
 
@@ -78,11 +78,6 @@ bool unlocksItem(const IProtoDatabase& db, const ProtoQuest& quest) {
     return !item.UnlockFlag.empty() &&
            std::ranges::find(quest.Rewards, item.UnlockFlag, &ProtoQuestReward::flag) != quest.Rewards.end();
   });
-}
-
-State cardState() {
-  const QuestViewModel* card = QuestViewModel::Instance();
-  return card ? card->GetState() : State::OFFSCREEN;
 }
 
 }  // namespace
@@ -206,14 +201,11 @@ void QuestStory::AfterStory(std::function<void()> act, bool opensScreen) {
   }
 }
 
-// After a reward, the player has a moment without a wish: until they have done nothing for a while, but not for long.
-// The first quests follow at once, as there is little else to do yet.
-bool QuestStory::isPauseAfterReward() const {
-  constexpr double kCalmSeconds = 3, kLongestSeconds = 8;
-  constexpr size_t kFirstQuests = 5;
-  if (!rewardedAt_ || completedQuests().size() <= kFirstQuests) return false;
-  return engine::frameTime().now <
-         std::min(*rewardedAt_ + kLongestSeconds, std::max(*rewardedAt_, touchedAt_) + kCalmSeconds);
+bool QuestStory::IsEnjoyingReward() const {
+  constexpr double kCalmSeconds = 3;
+  constexpr size_t kFirstQuests = 5;  // after them, the next one follows at once, as there is little else to do yet
+  return rewardedAt_ && engine::frameTime().now < std::max(*rewardedAt_, touchedAt_) + kCalmSeconds &&
+         completedQuests().size() > kFirstQuests;
 }
 
 // After the start, the player sees the city first: the camera lands, the counters appear, traffic passes.
@@ -264,10 +256,8 @@ engine::Routine QuestStory::playDueParts() {
   phase_ = Phase::WaitingToSpeak;
   HUDTween::Hide(pieces::kDynamicQuestButtonMaster);
   co_yield engine::NextFrame{};  // while a save is replayed, it passes old quests
-  const engine::Wait untilFree([this] {
-    return !unshownOutros_.IsEmpty() ||
-           (cardState() != State::HIDDEN && IsTimeFor(Notice::Quest, root_) && !isPauseAfterReward());
-  });
+  const engine::Wait untilFree(
+      [this, turn = TurnOf(Notice::NextQuest, root_)] { return !unshownOutros_.IsEmpty() || turn.ready(); });
   co_yield untilFree;
   if (unshownOutros_.IsEmpty() && (!isIntroduced() || !Current())) co_yield intro();
 }
@@ -361,7 +351,7 @@ void QuestStory::goalReached(const ProtoQuest& quest) {
 engine::Routine QuestStory::outro() {
   const bool waitsUntilIdle = waitsForIdle(*unshownOutros_.Waiting().front());
   phase_ = waitsUntilIdle ? Phase::WaitingForIdle : Phase::WaitingToSpeak;
-  const engine::Wait untilFree([this, waitsUntilIdle] { return mayConclude(waitsUntilIdle); });
+  const engine::Wait untilFree = TurnOf(waitsUntilIdle ? Notice::QuestEndWhenIdle : Notice::QuestEnd, root_);
   co_yield untilFree;
   if (unshownOutros_.IsEmpty()) co_return;  // its player has left
   const ProtoQuest& quest = unshownOutros_.TakeFirst();
@@ -392,11 +382,6 @@ engine::Routine QuestStory::outro() {
   FillViewWithTown(root_);
 }
 
-bool QuestStory::mayConclude(bool waitsUntilIdle) const {
-  const bool isBusy = ToDoList::Busy() || IsCelebrationPending();
-  return cardState() != State::HIDDEN && !(isBusy && waitsUntilIdle) && IsTimeFor(Notice::Outro, root_);
-}
-
 // Before the words about it, the camera shows what the player has built for the quest, unless they ask for the reward.
 engine::Routine QuestStory::showNewBuilding(const ProtoQuest& quest) {
   const bool leadsElsewhere = std::ranges::any_of(quest.Rewards, isShownElsewhere);
@@ -409,10 +394,7 @@ engine::Routine QuestStory::showNewBuilding(const ProtoQuest& quest) {
   Progressed.raise();            // removes the hints, as the goal is reached
   co_yield engine::NextFrame{};
   const bool hasJustBuilt = FindUnseenBuilding(root_.ShownBoard).has_value();
-  // The camera stays while the stars fly.
-  const engine::Wait seen(
-      [this, untilSeen = UntilBuildingSeen(root_.ShownBoard)] { return isRewardAsked_ || untilSeen.ready(); });
-  co_yield seen;
+  co_yield TurnOf(Notice::QuestBuilding, root_);  // the camera stays while the stars fly
   if (isRewardDue_) outroCamera_.ShowBuilding(quest, hasJustBuilt, root_.ShownBoard);
 }
 
@@ -448,13 +430,12 @@ void QuestStory::Complete(const ProtoQuest& quest) {
 
 // If the player has taken a tool or looks at something else by then, the camera stays there.
 engine::Routine QuestStory::presentGifts(const ProtoQuest& quest) {
-  const engine::Wait untilFree([] { return !ToDoList::Busy(); });
   if (root_.BuildModeModel->IsBuildPanel.Value() && root_.ShownBoard)
     root_.ShownBoard->land.FinishUnlocks();  // the player has been told and may want to build there
   for (const ProtoQuestReward& gift : quest.Rewards) {
     if (!PresentGift || !isShownElsewhere(gift)) continue;
     phase_ = Phase::WaitingForIdle;
-    co_yield untilFree;
+    co_yield TurnOf(Notice::QuestGift, root_);
     phase_ = Phase::Concluding;
     engine::RoutineRef presentation;
     engine::guarded("gift of " + quest.id, [&] { presentation = PresentGift(gift); });

@@ -44,6 +44,8 @@ class QuestStory {
   base::Event<> NoQuestLeft;  // raised after the last quest, and at each start since
   // The last frame in which a finger was down.
   double TouchedAt() const { return touchedAt_; }
+  // After a reward, the player has a moment without a wish: until they have done nothing for a while.
+  bool IsEnjoyingReward() const;
 
   // ---- the end of a quest ----
   // A goal is reached; its reward has yet to come.
@@ -105,7 +107,6 @@ class QuestStory {
   engine::Routine play();
   engine::Routine playDueParts();
   bool isIntroduced() const;
-  bool isPauseAfterReward() const;
   engine::Routine intro();
   engine::Routine playSteps(const ProtoQuest& quest, QuestPart part);
   engine::Routine playStep(const ProtoQuest& quest, const ProtoQuestSequence& step, QuestPart part);
@@ -113,7 +114,6 @@ class QuestStory {
 
   // The outro, and its parts in their order.
   engine::Routine outro();
-  bool mayConclude(bool waitsUntilIdle) const;
   engine::Routine showNewBuilding(const ProtoQuest& quest);
   engine::Routine bringCard(const ProtoQuest& quest);
   engine::Routine presentGifts(const ProtoQuest& quest);
@@ -132,7 +132,7 @@ class QuestStory {
   bool isRewardAsked_ = false;  // perhaps before the outro begins
   bool isCameraLockedByStep_ = false, areHintsBlocked_ = false;
   double lookedAroundAt_ = INFINITY;  // when the player has seen the city after the start
-  double touchedAt_ = 0;
+  double touchedAt_ = -INFINITY;
   std::optional<double> rewardedAt_;  // when the last reward had arrived, since this start
   std::vector<std::function<void()>> afterStoryCalls_;
   engine::RoutineRef storyRoutine_, growthRoutine_;

@@ -10,7 +10,6 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_tween.h"
-#include "game/play/quests/newest_building.h"
 #include "game/play/quests/notice_order.h"
 #include "game/play/tasks/daily_task_text.h"
 #include "game/play/tasks/delivery.h"
@@ -68,7 +67,6 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
   engine::Routine coolDown(float seconds);
   enum class News { Task, Yesterday, FirstDay };  // subject of the note
   void showNote(News news);
-  bool isItsTurn() const;
   engine::Routine showNoteWhenFree();
   void showYesterdaysPrizes();
 
@@ -228,12 +226,6 @@ void DynamicQuestButtonViewModel::showNote(News news) {
   start(showNoteWhenFree());
 }
 
-// Waits for anything more important, so that neither covers the other.
-bool DynamicQuestButtonViewModel::isItsTurn() const {
-  if (news_ == News::Yesterday) return IsTimeFor(Notice::Quest, *root_);  // belongs to the start, like the earnings
-  return IsTimeFor(Notice::News, *root_) && !IsCelebrationPending() && !ToDoList::OuterInstance().Controller();
-}
-
 static bool isButtonVisible() {
   const std::string panel = HUDPanels::Instance() ? HUDPanels::Instance()->GetTopId() : "";  // holds the button
   return HUDTween::Showing(pieces::kDynamicQuestButton) && !CityCoverHolds().held() && !ToDoList::Busy() &&
@@ -243,17 +235,13 @@ static bool isButtonVisible() {
 // Shown once per task, however long that waits to be collected: the button keeps its mark. Tasks finished meanwhile
 // need no note, as the player opens the list anyway.
 engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
-  constexpr double kPiecesReturnSeconds = 0.4;
   constexpr double kReadingSeconds = 5, kGlanceSeconds = 1.5;  // after kGlanceSeconds it counts as read
   isShowingNote_ = true;
   hasLooked_ = false;
-  if (news_ == News::Yesterday) co_yield engine::Seconds{1};  // wait for the camera
+  const Notice notice = news_ == News::Yesterday ? Notice::YesterdaysPrizes : Notice::TaskNote;
   for (bool wasRead = false; !wasRead;) {
-    const engine::Wait free([this] { return isItsTurn() && isButtonVisible(); });
+    const engine::Wait free([turn = TurnOf(notice, *root_)] { return turn.ready() && isButtonVisible(); });
     co_yield free;
-    co_yield engine::Seconds{kPiecesReturnSeconds};
-    co_yield UntilBuildingSeen(root_->ShownBoard);
-    if (!free.ready()) continue;
     if (news_ != News::Yesterday && hasLooked_) break;  // the player has seen it
     if (news_ == News::Task && reachedGoals().empty()) break;
     for (const char* name : {"GetToastLocKey", "GetToastText"}) NotifyPropertyChanged(name);

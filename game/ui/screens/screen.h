@@ -1,6 +1,7 @@
 // Most screens are a template, a view model and a call of `ShowScreen`. game/ui/README.md shows one, step by step.
 #pragma once
 
+#include "engine/device/input.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/screens/modal_controller.h"
 
@@ -19,7 +20,7 @@ struct ScreenOptions {
   std::string id;  // of the record with its template
   int32_t priority = GameController::MID;
   std::function<void()> onClosed = {};  // called however it ended, also if a lesson has dropped it
-  bool waitsForLessons = false;         // a running lesson would otherwise drop it
+  bool waitsForLessons = false;         // and for a finger to be lifted; a running lesson would otherwise drop it
   std::function<base::Hold()> makeRoom =
       {};  // what steps aside while it is shown: `HoldRoom`, game/play/hud/hud_room.h
 };
@@ -36,8 +37,8 @@ class Screen : public Base {
         makeRoom_(std::move(screen.makeRoom)) {}
 
   GameController::State CheckState() override {
-    return waitsForLessons_ && ToDoList::OuterInstance().Controller() ? GameController::State::PENDING
-                                                                      : Base::CheckState();
+    const bool isPlayerBusy = ToDoList::OuterInstance().Controller() || engine::input().isTouched();
+    return waitsForLessons_ && isPlayerBusy ? GameController::State::PENDING : Base::CheckState();
   }
   void Cleanup() override {
     Base::Cleanup();

@@ -80,6 +80,7 @@ class GameboardCameraSystem {
   void Damp();  // call while the finger rests
   void Kill();  // stops all motion, for a tap
   bool IsDraggedOrFollowing() const { return isFocusDragged_ || isFollowing_; }
+  bool IsMoving() const { return IsDraggedOrFollowing() || focus_.IsRunning(); }
 
   void LateTick(float seconds);  // call after each frame
 

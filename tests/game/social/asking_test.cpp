@@ -215,7 +215,7 @@ TEST(QuietQuestions, WaitUntilAPlayerWhoWasAwayHasSeenTheCity) {
   kit::PlayedCity city;
   city.root->GameboardCameraSystem->IsHeldByTutorial = {};
   PrefKey<std::string>("namelessPlayer").Set(city.root->LocalPlayerInfo->Pid.Value().ToString());
-  const QuietQuestions questions(*city.root);
+  QuietQuestions questions(*city.root);
   questions.AskSoon();
   city.stage.frames(55, 0.1);  // the question would come within the next second
   city.stage.clock->advance(60);

@@ -1,6 +1,6 @@
 #include "game/play/quests/tutorial/ftue_controller.h"
 
-#include "engine/scene/frame_time.h"
+#include "engine/device/input.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "engine/ui/pointer/event_system.h"
@@ -55,7 +55,6 @@ void FTUEController::Enter() {
   }));
   // If the player touches a button just as the lesson begins, they have not noticed it: it comes another time.
   subscriptions_ += root_.InputSystem->AnyTouch.on(engine::safely([this](const engine::PointerEvent& touch) {
-    if (!engine::isClick(touch)) draggedAt_ = engine::frameTime().now;
     const auto& hud = root_.UIContext->HUDRoot;
     // Stays true for later movements and taps. With a filter the lesson asks for this very touch.
     isNoticed_ = isNoticed_ || filterInput_ || IsUnderWay("ShowTooltip");
@@ -99,7 +98,7 @@ void FTUEController::Exit() {
   if (touchedButton) StartRoutine(press(touchedButton));
   if (!beginsAgain) return;
   if (touchedButton) {
-    system.TryLater(lesson);
+    system.TryStart(lesson);  // when the player is idle again
   } else {
     Show(system, lesson);
   }
@@ -146,12 +145,6 @@ std::vector<ProtoAction> FTUEController::expandMacros() const {
   return actions;
 }
 
-// A finger still dragging the city would close the text before it is read.
-bool FTUEController::isDragging() const {
-  constexpr double kLiftSeconds = 0.2;
-  return engine::frameTime().now - draggedAt_ < kLiftSeconds;
-}
-
 bool FTUEController::isSkipping() const { return isSkipped_ || wantsRestart_ || FTUESystem::IsFTUEDisabled(); }
 
 engine::Routine FTUEController::run(std::shared_ptr<FTUEController> /*self*/) {
@@ -166,7 +159,8 @@ engine::Routine FTUEController::run(std::shared_ptr<FTUEController> /*self*/) {
       step->Skipped = true;
       continue;
     }
-    while (step->Data().actionType == "ShowTooltip" && isDragging() && !isSkipping()) co_yield engine::NextFrame{};
+    while (step->Data().actionType == "ShowTooltip" && engine::input().isTouched() && !isSkipping())
+      co_yield engine::NextFrame{};
     if (isSkipping()) step->Skip();
     if (step->IsComplete) continue;
     runStep(*step, &ProtoActionController::Enter);
@@ -177,7 +171,6 @@ engine::Routine FTUEController::run(std::shared_ptr<FTUEController> /*self*/) {
     runStep(*step, &ProtoActionController::Finish);
   }
   undoEverything();
-  if (TouchedButton) system_.PostponeNext();  // otherwise the next lesson would begin before the button is pressed
   if (!wantsRestart_) {
     const base::Task<> completing = completeFTUE();
     while (!completing.ended()) co_yield engine::NextFrame{};

@@ -91,7 +91,6 @@ class FTUEController final : public GameController {
   engine::Routine run(std::shared_ptr<FTUEController> self);  // which it keeps alive
   base::Task<> completeFTUE();
   bool isSkipping() const;
-  bool isDragging() const;
 
   FTUESystem& system_;
   const CityRoot& root_;
@@ -102,7 +101,6 @@ class FTUEController final : public GameController {
   std::vector<std::shared_ptr<ProtoActionController>> steps_;
   base::Subscriptions subscriptions_;
   engine::RoutineRef lessonRoutine_;
-  double draggedAt_ = -1;
   bool wasChecked_ = false;
   bool isNoticed_ = false;     // the player has noticed the lesson
   bool isSkipped_ = false;     // it ends, and counts as done

@@ -1,18 +1,12 @@
 #include "game/play/quests/tutorial/ftue_system.h"
 
-#include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
+#include "game/city/city_systems.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/data/progress/buff_helper.h"
-#include "game/data/progress/quest_helper.h"
-#include "game/data/schedule/timeline.h"
 #include "game/input/input_system.h"
-#include "game/play/quests/newest_building.h"
 #include "game/play/quests/notice_order.h"
-#include "game/play/quests/quest_hints.h"
-#include "game/play/quests/quest_story.h"
 #include "game/play/quests/tutorial/ftue_controller.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
@@ -21,14 +15,10 @@
 #include "game/transactions/processor/detached.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/to_do_list.h"
-#include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
 
 static constexpr const char* kIdleMode = "Idle";
-static constexpr float kIdleSeconds = 14;  // for the player to follow the last instruction
-static constexpr double kNoTimeLimit = INFINITY;
-static constexpr int32_t kFewPoints = 10;
 
 FTUESystem* FTUESystem::Instance() { return ModelRoot::Current() ? ModelRoot::Current()->FTUESystem : nullptr; }
 
@@ -57,51 +47,24 @@ FTUESystem::FTUESystem(const CityRoot& root) : Root(root) {
       blob.ProjectScheduleProgress.CollectionModified.on(engine::safely([this](const auto&) { retryProjects(); }));
   subscriptions_ += blob.Cities.CollectionModified.on(engine::safely([this](const auto&) { retryProjects(); }));
   subscriptions_ += blob.DiscoveredIds.CollectionModified.on(engine::safely([this](const auto&) { retryProjects(); }));
-  subscriptions_ += root.QuestStory->Finished.on(engine::safely([this] { onStateChanged(); }));
   subscriptions_ += root.InputSystem->AnyClick.on(
       engine::safely([this](const engine::PointerEvent& finger) { completeLessonsAt(finger.position); }));
-  subscriptions_ += root.InnerToDoList->OnControllerChanged.on(engine::safely([this] { onStateChanged(); }));
+  subscriptions_ +=
+      root.InnerToDoList->OnControllerChanged.on(engine::safely([this] { retryBucket(byState_, currentState()); }));
 }
 
-FTUESystem::~FTUESystem() = default;
+FTUESystem::~FTUESystem() { idleRoutine_.stop(); }
 
-// The city then loses its earnings, and asks for something to be built where a tip would explain the hourly rate.
-static bool isPurseFull(const CityRoot& root) {
-  const PlayerBlob& blob = root.LocalPlayerInfo->Blob;
-  return blob.GetInventoryAmount(kCoin) >= BuffHelper::GetMaxGold(*root.ProtoDB, blob);
-}
-
-// The player counts as idle only after some time to do what was last asked.
 std::string FTUESystem::currentState() const {
   const GameController* top = Root.InnerToDoList->Controller();
-  if (top) return top->Name();
-  if (Root.QuestStory->IsPlaying()) return "Quest";
-  // Constructions for the quest will be finished soon.
-  const QuestHints* hints = QuestHints::Instance();
-  const ProtoQuest* quest = Root.QuestStory->Current();
-  const bool isUnderWay = hints && quest && hints->IsUnderWay(*quest);
-  // For a few points the player goes looking; hundreds take days.
-  const bool looksForPoints = quest && QuestHelper::AsksForPoints(*quest) && quest->goalAmount <= kFewPoints;
-  const bool isCalm = engine::frameTime().now - stateChangedAt_ >= kIdleSeconds && !isUnderWay && !looksForPoints &&
-                      IsTimeFor(Notice::Lesson, Root) && !isPurseFull(Root);
-  return isCalm ? kIdleMode : "Free";
+  return top ? top->Name() : isIdle_ ? kIdleMode : "";
 }
 
-void FTUESystem::onStateChanged() {
-  stateChangedAt_ = engine::frameTime().now;
-  checkLater(kIdleSeconds);
-  retryBucket(byState_, currentState());
-}
-
-// No event tells that a building is finished, the camera is free or the purse has room again, so check later.
-void FTUESystem::checkLater(double seconds) {
-  Root.BogTimeline->Insert(static_cast<float>(seconds) + 0.1f, [this, alive = life_.ref()] {
-    if (!alive) return;
-    const double secondsLeft = SecondsUntilBuilt(*Root.Systems, kNoTimeLimit);
-    if (secondsLeft > 0 || Root.GameboardCameraSystem->IsPresenting() || isPurseFull(Root))
-      checkLater(secondsLeft + kIdleSeconds);
-    retryBucket(byState_, currentState());
-  });
+engine::Routine FTUESystem::followIdleness() {
+  for (const engine::Wait turn = TurnOf(Notice::Lesson, Root);; co_yield engine::NextFrame{}) {
+    isIdle_ = (isIdle_ || byState_.contains(kIdleMode)) && turn.ready();
+    if (isIdle_) retryBucket(byState_, kIdleMode);
+  }
 }
 
 bool FTUESystem::addToBucket(Bucket& bucket, const std::string& key, const ProtoFTUE& lesson) {
@@ -178,7 +141,8 @@ void FTUESystem::retryEverything() {
 }
 
 void FTUESystem::Begin() {
-  onStateChanged();
+  idleRoutine_.stop();
+  idleRoutine_ = Root.Systems->Session.StartRoutine(followIdleness());
   retryEverything();
 }
 

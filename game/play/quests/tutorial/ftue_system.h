@@ -8,7 +8,7 @@
 #include <unordered_map>
 
 #include "base/data/event.h"
-#include "base/tasks/life.h"
+#include "engine/scene/routine.h"
 #include "game/data/records/tutorial.h"
 #include "game/shell/model_root.h"
 
@@ -23,11 +23,6 @@ class FTUESystem {
 
   bool CheckCriteriaAndBucket(const ProtoFTUE& lesson);  // true: not now
   void TryStart(const ProtoFTUE& lesson);
-  void TryLater(const ProtoFTUE& lesson) {  // when the player is idle again
-    PostponeNext();
-    TryStart(lesson);
-  }
-  void PostponeNext() { onStateChanged(); }  // the player is about to do something: others wait until that is done
   void SkipActiveFTUE() { OnFTUESkipped.raise(); }
   void ResetFTUE(const std::string& id);  // for developers: it is played again
 
@@ -49,13 +44,12 @@ class FTUESystem {
   bool isUnlocked(const ProtoFTUE& lesson) const;
   void completeLessonsAt(const glm::vec2& finger);
   std::string currentState() const;
-  void onStateChanged();
-  void checkLater(double seconds);
+  engine::Routine followIdleness();
 
   Bucket byState_, byParent_, byFlag_, byProject_;
-  double stateChangedAt_ = 0;
+  bool isIdle_ = false;  // a lesson may begin
+  engine::RoutineRef idleRoutine_;
   base::Subscriptions subscriptions_;
-  base::Life life_;
 };
 
 }  // namespace game

@@ -391,7 +391,7 @@ TEST_F(Markers, PointsForTheQuestGetTheirBubbleBeforeAnyCoins) {
     root->GameboardModel->GetTapToCollectObservable(tile).Set(earned.back().first, earned.back().second);
     earned.pop_back();
   }
-  ASSERT_EQ(shownBubbles("BuildingCollect").size(), 4u);
+  stage.frames(2);  // before they make room for each other
   std::set<std::string> marked;
   for (const GuitarPick* bubble : engine::World::current().all<GuitarPick>()) {
     const auto* model = bubble->object().below<BuildingCollectViewModel>(engine::Search::All);

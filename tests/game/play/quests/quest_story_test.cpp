@@ -23,7 +23,6 @@
 #include "game/play/projects/project_screens.h"
 #include "game/play/quests/earlier_progress.h"
 #include "game/play/quests/newest_building.h"
-#include "game/play/quests/notice_order.h"
 #include "game/play/quests/outro_camera.h"
 #include "game/play/quests/reward_cells.h"
 #include "game/play/tasks/task_screens.h"
@@ -72,26 +71,6 @@ TEST_F(Quests, TheNextQuestWaitsLongerWhileThePlayerIsBusy) {
     EXPECT_GE(engine::frameTime().now - paid, row.least);
     EXPECT_EQ(top(), "AdvisorScene");
   }
-}
-
-TEST_F(Quests, AnAdvisorDoesNotInterruptAPlayerWhoContinuesAfterBuilding) {
-  city.startAt("Quest008");
-  const engine::Wait maySpeak = UntilAdvisorMaySpeak(*city.root);
-  const auto keepTouching = [&](double seconds) {
-    engine::PointerEvent touch;
-    for (const double end = engine::frameTime().now + seconds; engine::frameTime().now < end; city.stage.frame()) {
-      InputSystem::Instance().AnyTouch.raise(touch);
-      ASSERT_FALSE(maySpeak.ready());
-    }
-  };
-  keepTouching(3);
-  const auto tools = std::make_shared<kit::EmptyScreen>("BuildAll");
-  ToDoList::Instance().Add(tools);
-  keepTouching(3);
-  tools->Exit();
-  keepTouching(4);
-  city.stage.frames(60);
-  EXPECT_TRUE(maySpeak.ready());
 }
 
 TEST_F(Quests, TheOnlyPointThatAQuestAsksForDoesNotDependOnLuck) {
@@ -664,6 +643,7 @@ TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
   city.stage.frames(2);
   changeOwner();  // the game was closed before it could tell, and has started again
   awaitAndClose("GenericForcedDialog");
+  until([&] { return !city.root->GameboardCameraSystem->IsPresenting(); });  // the player looks at the land
   beginDay({"task_score"});
   EXPECT_TRUE(showsTaskNoteWithin(1));
   EXPECT_FALSE(showsTaskNoteWithin(6));

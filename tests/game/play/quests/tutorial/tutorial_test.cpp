@@ -302,7 +302,7 @@ TEST_F(Tutorial, WaitsUntilTheCameraHasShownWhatIsNew) {
   addStep(lesson, "LogMessage");
   lesson.startState = ProtoFTUEStartState::Idle;
   base::Hold presentation = city.root->GameboardCameraSystem->Present();
-  system.TryLater(lesson);
+  system.TryStart(lesson);
   city.stage.frames(20 * 60);
   EXPECT_FALSE(blob.CompletedFTUEs.Contains(lesson.id));
   presentation.release();
@@ -313,7 +313,7 @@ TEST_F(Tutorial, WaitsUntilTheCameraHasShownWhatIsNew) {
 TEST_F(Tutorial, WaitsOnlyWhileAQuestNeedsAFewPoints) {
   addStep(lesson, "LogMessage");
   lesson.startState = ProtoFTUEStartState::Idle;
-  system.TryLater(lesson);
+  system.TryStart(lesson);
   for (const auto& [quest, waits] : {std::pair("Quest007", true), std::pair("Quest035", false)}) {
     city.startAt(quest);
     city.stage.frames(30 * 60);
