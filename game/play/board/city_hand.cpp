@@ -63,21 +63,27 @@ std::optional<TileCoordinates> CityHand::buildingOrSignAt(const glm::vec2& point
     case BuildModeType::MERGE:
       return twinAt(ray, *shown_, *systems_);
     case BuildModeType::ROAD:
-      return buildingThatHidesNoPlot(ray, point);
+      return tileToPlan(ray, point);
     case BuildModeType::ZONE:
       if (const auto offer = TouchedOffer(ray, *shown_)) return offer;
-      return buildingThatHidesNoPlot(ray, point);
+      return tileToPlan(ray, point);
     default:
       return std::nullopt;
   }
 }
 
-// A roof may cover the next plot, which must stay in reach. A planned building takes the touch in any case.
-std::optional<TileCoordinates> CityHand::buildingThatHidesNoPlot(const engine::Ray& ray, const glm::vec2& point) const {
-  const auto building = TouchedBuilding(ray, *shown_, *systems_), hidden = plotAt(point);
-  const bool hidesPlot = building && hidden && systems_->GameboardModel->empty.contains(hidden->index) &&
-                         systems_->LandSubdivisionSystem->IsUnlocked(hidden->index);
-  return hidesPlot && !systems_->BuildModeModel->AnyChanges(*building) ? std::nullopt : building;
+// What a road or a new building is meant for; null for the ground there. Roofs and trees may cover a free plot, which
+// must stay in reach. Where there is none, the tree of a free plot means that plot.
+std::optional<TileCoordinates> CityHand::tileToPlan(const engine::Ray& ray, const glm::vec2& point) const {
+  const auto isFree = [this](const std::optional<TileCoordinates>& tile) {
+    return tile && systems_->GameboardModel->empty.contains(tile->index) &&
+           systems_->LandSubdivisionSystem->IsUnlocked(tile->index);
+  };
+  const auto building = TouchedBuilding(ray, *shown_, *systems_);
+  if (building && systems_->BuildModeModel->AnyChanges(*building)) return building;
+  if (isFree(plotAt(point))) return std::nullopt;
+  const auto touched = TouchedTile(ray, *shown_);
+  return isFree(touched) ? touched : building;
 }
 
 std::optional<TileCoordinates> CityHand::tileAt(const glm::vec2& point) const {

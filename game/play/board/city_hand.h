@@ -52,7 +52,7 @@ class CityHand final : public engine::Component,
 
  private:
   std::optional<TileCoordinates> buildingOrSignAt(const glm::vec2& point) const;
-  std::optional<TileCoordinates> buildingThatHidesNoPlot(const engine::Ray& ray, const glm::vec2& point) const;
+  std::optional<TileCoordinates> tileToPlan(const engine::Ray& ray, const glm::vec2& point) const;
   std::optional<TileCoordinates> tileAt(const glm::vec2& point) const;
   std::optional<TileCoordinates> plotAt(const glm::vec2& point) const;
 

@@ -59,10 +59,6 @@ static bool isFull(const CitySystems& systems) {
 
 const char* TextKeyWhenFull(const CitySystems& systems) {
   const BuildModeModel& plan = *systems.BuildModeModel;
-  const auto isOfThisKind = [&](const auto& entry) {
-    return entry.second && entry.second->ZoneType(systems.Session.ProtoDB) == plan.BuildZone.Value();
-  };
-  if (std::ranges::any_of(plan.Planned(), isOfThisKind)) return "BuildModeTipPlaced";
   return plan.GetZoneCount(plan.BuildZone.Value()) < 2 ? "AtZoneLimitOfOne" : "AtZoneLimit";
 }
 
@@ -249,8 +245,12 @@ static std::string textForZoneTool(const CitySystems& systems) {
   if (bothersHomes(systems)) return T("Dialogs", "BuildModeTipSmoke");
   if (const std::string promise = promiseOfShops(systems); !promise.empty())
     return isFull(systems) ? promise + "\n" + T("Dialogs", "BuildModeTipPlaced") : promise;
-  if (isFull(systems)) return T("Dialogs", TextKeyWhenFull(systems));
-  return T("Dialogs", ToolTextKey(*systems.BuildModeModel, "BuildModeTip"));
+  const BuildModeModel& plan = *systems.BuildModeModel;
+  if (!isFull(systems)) return T("Dialogs", ToolTextKey(plan, "BuildModeTip"));
+  const bool isPlaced = std::ranges::any_of(plan.Planned(), [&](const auto& entry) {
+    return entry.second && entry.second->ZoneType(systems.Session.ProtoDB) == plan.BuildZone.Value();
+  });
+  return T("Dialogs", isPlaced ? "BuildModeTipPlaced" : TextKeyWhenFull(systems));
 }
 
 std::string BuildTipViewModel::GetText() const {

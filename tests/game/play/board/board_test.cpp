@@ -830,6 +830,61 @@ TEST_F(Play, WhilePlanningARoofHidesStreetsButNotFreeLand) {
   EXPECT_TRUE(plan.AnyPlanningChanges());
 }
 
+TEST_F(Play, TheTreeOfAFreePlotMeansThatPlot) {
+  const GameboardModel& board = *root->GameboardModel;
+  start.startAt("Quest007");
+  root->GameboardCameraSystem->IsHeldByTutorial = {};
+  constexpr TileCoordinates kPlot(-5, 0);
+  const glm::vec3 ahead = camera->transform().forward();
+  const TileCoordinates behind = kPlot + TileCoordinates(ahead.x > 0 ? 1 : -1, ahead.z > 0 ? 1 : -1);
+  start.place(behind, "BuildingHomeBasic_0");
+  tapButton("Build");
+  tapButton("Tools/Road");
+  stage.frames(60);
+  engine::SceneObject* plot = root->ShownBoard->buildings.GetBuilding(kPlot);
+  if (!plot) plot = root->ShownBoard->land.Find(kPlot)->object.get();
+  ASSERT_TRUE(plot && board.empty.contains(kPlot.index));
+  engine::SceneObject& tree = engine::copy(*engine::load<engine::SceneObject>("models/tree_street"), plot);
+  tree.transform().setPosition({kPlot.x + 0.5f, 0, kPlot.y + 0.5f});
+  tree.transform().setLocalScale(glm::vec3(4));
+  for (float height = 0.2f; height < 3; height += 0.05f) {
+    const glm::vec2 finger(camera->worldToScreen({kPlot.x + 0.5f, height, kPlot.y + 0.5f}));
+    const auto ground = camera->object().get<GameboardCameraController>()->GroundAt(finger);
+    if (!ground || !(TileAt(root->ShownBoard->root.transform(), *ground) == behind) ||
+        !DistanceToFaces(camera->ray(finger), tree))
+      continue;
+    fingers.tap(finger);
+    EXPECT_TRUE(root->BuildModeModel->AnyChanges(kPlot));
+    return;
+  }
+  FAIL() << "The tree hides no house.";
+}
+
+TEST_F(Play, TowersBeforeTheCameraStayFoldedExceptWithClear) {
+  start.startAt("Quest012");
+  root->GameboardCameraSystem->IsHeldByTutorial = {};
+  for (const TileCoordinates tile : {TileCoordinates(-5, 0), {-4, 0}, {-5, -1}, {-4, -1}})
+    start.place(tile, "BuildingHomeBasic_9");
+  root->GameboardCameraSystem->Zoom.SetValue(1);
+  root->GameboardCameraSystem->SetPitch(1);
+  const auto countFolded = [&] {
+    stage.frames(120);
+    int folded = 0;
+    for (const int32_t home : *root->GameboardModel->GetTilesById("BuildingHomeBasic_9"))
+      folded += root->ShownBoard->buildings.GetBuilding(TileCoordinates(home))->transform().localScale().y < 0.2f;
+    return folded;
+  };
+  const glm::vec3 ahead = camera->transform().forward();
+  root->GameboardCameraSystem->LookAtMe(glm::vec2(-4, 0) + glm::normalize(glm::vec2(ahead.x, ahead.z)) * 3.0f, 0.1f);
+  const int before = countFolded();
+  EXPECT_GT(before, 0);
+  root->BuildModeModel->IsBuildPanel.SetValue(true);
+  root->BuildModeModel->BuildMode.SetValue(BuildModeType::ROAD);
+  EXPECT_EQ(countFolded(), before);
+  root->BuildModeModel->BuildMode.SetValue(BuildModeType::ERASE);
+  EXPECT_EQ(countFolded(), 0);
+}
+
 TEST_F(Play, APlannedHomeTakesTouchesOnItsRoof) {
   constexpr TileCoordinates kHome(-5, 0), kNext(-4, 0);
   start.startAt("Quest007");  // there is room for homes
