@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <glm/geometric.hpp>
-#include <limits>
 
 #include "base/data/random.h"
 #include "engine/scene/assets.h"
@@ -36,9 +35,7 @@ namespace game {
 using engine::SceneObject;
 
 namespace {
-constexpr float kTouchRadius = 0.03f;        // around an agent's centre, as a share of the screen height
-constexpr float kAgentCentreHeight = 0.08f;  // height of that centre above the ground
-constexpr float kFlashSeconds = 0.5f;        // must end before the truck may disappear
+constexpr float kFlashSeconds = 0.5f;  // must end before the truck may disappear
 
 enum class Place : uint8_t { Inside, Outside };
 
@@ -228,25 +225,18 @@ void CityLife::forget(const Agent& agent) {
 }
 
 bool CityLife::Tap(const engine::Camera& camera, const glm::vec2& point) {
-  if (!root_) return false;
+  if (!root_ || !root_->ShownBoard) return false;
   CitySim::AgentPtr nearest;
-  float nearestDistance = std::numeric_limits<float>::max();
+  float nearestMiss = 1;
   for (const CitySim::AgentPtr& agent : root_->CitySim->Agents()) {
     const auto found = views_.find(&*agent);
     if (found == views_.end() || !found->second || !found->second->active()) continue;
     const auto* citizen = dynamic_cast<const Citizen*>(&*agent);
     if (citizen && citizen->IsRunning()) continue;  // a running hero cannot be tapped
-    const glm::vec3 middle = found->second->transform().position() + glm::vec3(0, kAgentCentreHeight, 0),
-                    centre = camera.worldToScreen(middle);
-    const float away = glm::distance(glm::vec2(centre), point);
-    const auto isOnTopAt = [&](const glm::vec2& position) {
-      return !root_->ShownBoard || IsFrontmost(camera.ray(position), *found->second, *root_->ShownBoard);
-    };
-    if (centre.z > 0 && away < std::min(nearestDistance, TouchRadius(camera, middle, kTouchRadius)) &&
-        (isOnTopAt(point) || isOnTopAt(centre))) {
-      nearestDistance = away;
-      nearest = agent;
-    }
+    const auto missedBy = MissedBy(camera, point, *found->second, *root_->ShownBoard, *root_->Systems);
+    if (!missedBy || *missedBy >= nearestMiss) continue;
+    nearestMiss = *missedBy;
+    nearest = agent;
   }
   if (nearest) reactToTap(*nearest, *views_.at(&*nearest));
   return nearest != nullptr;

@@ -38,8 +38,6 @@ using engine::SceneObject;
 namespace {
 
 constexpr float kBalloonHeight = 2.5f;
-constexpr float kMiddleHeight = 0.08f;  // of an animal, a glider, and about that of a balloon's basket
-constexpr float kTouchRadius = 0.035f;  // around that middle, as a share of the screen height
 
 TileCoordinates tileBelow(const glm::vec3& position) { return TileCoordinates::At(position.x, position.z); }
 
@@ -356,23 +354,14 @@ void GameboardViewCritters::OnInspect(std::optional<TileCoordinates> tile) {
 }
 
 bool GameboardViewCritters::Tap(const engine::Camera& cityCamera, const glm::vec2& point) {
-  const glm::vec3 from = cityCamera.transform().position();
   Critter* nearest = nullptr;
-  float nearestDistance = 1;
+  float nearestMiss = 1;
   const auto consider = [&](Critter* critter) {
     if (!critter || !critter->object().active()) return;
-    if (IsFrontmost(cityCamera.ray(point), critter->object(), *shown_)) {
-      nearestDistance = 0;
-      nearest = critter;
-      return;
-    }
-    const glm::vec3 middle = critter->transform().position() + glm::vec3(0, kMiddleHeight, 0),
-                    at = cityCamera.worldToScreen(middle);
-    const float away = glm::distance(glm::vec2(at), point) / TouchRadius(cityCamera, middle, kTouchRadius);
-    if (at.z > 0 && away < nearestDistance && !IsBehindBuilding(from, middle, *shown_, *systems_)) {
-      nearestDistance = away;
-      nearest = critter;
-    }
+    const auto missedBy = MissedBy(cityCamera, point, critter->object(), *shown_, *systems_);
+    if (!missedBy || *missedBy >= nearestMiss) return;
+    nearestMiss = *missedBy;
+    nearest = critter;
   };
   for (const auto& animal : wildAnimals_) consider(animal.get());
   for (const auto& balloon : balloons_) consider(balloon.get());

@@ -12,12 +12,6 @@
 
 namespace game {
 
-float TouchRadius(const engine::Camera& camera, const glm::vec3& position, float share) {
-  const glm::vec3 beside = position + camera.transform().right() * 0.5f;
-  const float halfTile = glm::distance(camera.worldToScreen(position), camera.worldToScreen(beside));
-  return std::min(share * camera.pixels().y, halfTile);
-}
-
 // Smoke and other particles have a mesh, too, but it isn't drawn at their object's position.
 template <class F>
 static void eachModel(const engine::SceneObject& object, F&& visit) {
@@ -117,10 +111,6 @@ std::optional<TileCoordinates> TouchedBuilding(const engine::Ray& ray, const Sho
   return nearestBuilding(ray, shown, systems).tile;
 }
 
-bool IsBehindBuilding(const glm::vec3& from, const glm::vec3& to, const ShownBoard& shown, const CitySystems& systems) {
-  return nearestBuilding({from, to - from}, shown, systems).distance < 1;
-}
-
 static NearestHit nearestHit(const engine::Ray& ray, const ShownBoard& shown) {
   NearestHit nearest{ray};
   const auto consider = [&](TileCoordinates tile, const GameboardView::Data& tileView) {
@@ -139,6 +129,23 @@ std::optional<TileCoordinates> TouchedTile(const engine::Ray& ray, const ShownBo
 bool IsFrontmost(const engine::Ray& ray, const engine::SceneObject& object, const ShownBoard& shown) {
   const auto face = DistanceToFaces(ray, object);
   return face && *face < nearestHit(ray, shown).distance;
+}
+
+// From far away, taps are meant for houses.
+std::optional<float> MissedBy(const engine::Camera& camera, const glm::vec2& point, const engine::SceneObject& object,
+                              const ShownBoard& shown, const CitySystems& systems) {
+  constexpr float kMiddleHeight = 0.08f, kShareOfPicture = 0.03f, kTiles = 0.35f;
+  const engine::Ray finger = camera.ray(point);
+  if (IsFrontmost(finger, object, shown)) return *DistanceToFaces(finger, object) - camera.farthest;
+  const glm::vec3 middle = object.transform().position() + glm::vec3(0, kMiddleHeight, 0);
+  const glm::vec3 centre = camera.worldToScreen(middle),
+                  beside = camera.worldToScreen(middle + camera.transform().right() * kTiles);
+  const float radius = std::min(kShareOfPicture * camera.pixels().y, glm::distance(centre, beside));
+  const float away = glm::distance(glm::vec2(centre), point) / radius;
+  if (centre.z <= 0 || away >= 1) return std::nullopt;
+  const engine::Ray sight = camera.ray(glm::vec2(centre));
+  const float distance = DistanceToFaces(sight, object).value_or(glm::distance(sight.from, middle));
+  return distance < nearestBuilding(sight, shown, systems).distance ? std::optional(away) : std::nullopt;
 }
 
 std::optional<TileCoordinates> TappedTile(const engine::Ray& ray, const ShownBoard& shown, const CitySystems& systems) {

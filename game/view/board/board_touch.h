@@ -11,10 +11,6 @@ namespace game {
 // Converts a length designed for a screen 1920 pixels high into pixels of this screen.
 inline float ToScreenPixels(float length) { return length * static_cast<float>(engine::screenSize().y) / 1920; }
 
-// How many pixels beside something small and moving a tap still counts for it: this share of the picture's height, but
-// at most half a tile as seen there. From far away, taps are meant for houses.
-float TouchRadius(const engine::Camera& camera, const glm::vec3& position, float share);
-
 // Distance along the ray to the object's meshes, tested by their boxes.
 std::optional<float> DistanceToBoxes(const engine::Ray& ray, const engine::SceneObject& object);
 
@@ -31,9 +27,6 @@ std::optional<TileCoordinates> TouchedOffer(const engine::Ray& ray, const ShownB
 std::optional<TileCoordinates> TouchedBuilding(const engine::Ray& ray, const ShownBoard& shown,
                                                const CitySystems& systems);
 
-// Whether a building stands between the two points.
-bool IsBehindBuilding(const glm::vec3& from, const glm::vec3& to, const ShownBoard& shown, const CitySystems& systems);
-
 // The tile of whatever is visible there: a building, an offer, a tree, a lamp or bare ground. Null beside the board.
 std::optional<TileCoordinates> TouchedTile(const engine::Ray& ray, const ShownBoard& shown);
 
@@ -43,5 +36,10 @@ std::optional<TileCoordinates> TappedTile(const engine::Ray& ray, const ShownBoa
 
 // Whether the ray meets the object in front of everything on the board.
 bool IsFrontmost(const engine::Ray& ray, const engine::SceneObject& object, const ShownBoard& shown);
+
+// How far a tap misses a person, a car or an animal; the lowest value takes it. Below 0 if that is drawn in front
+// there, up to 1 just beside its middle, and null if the tap means something else, such as a building in front of it.
+std::optional<float> MissedBy(const engine::Camera& camera, const glm::vec2& point, const engine::SceneObject& object,
+                              const ShownBoard& shown, const CitySystems& systems);
 
 }  // namespace game

@@ -495,13 +495,18 @@ TEST_F(Play, ACarTakesOnlyTapsWhereItIsSeen) {
   engine::destroyNow(&tree);
   EXPECT_TRUE(life.Tap(*camera, finger));
 
+  // Near the ground it is large, and all of it takes taps.
+  camera->transform().setPosition(position + toPlayer * 1.0f);
+  const glm::vec3 bonnet = car->transform().position() + car->transform().forward() * 0.1f + glm::vec3(0, 0.05f, 0);
+  EXPECT_TRUE(life.Tap(*camera, glm::vec2(camera->worldToScreen(bonnet))));
+
   // Seen from far away, houses begin a few pixels beside it.
   camera->transform().setPosition(position + toPlayer * 150.0f);
   const auto beside = [&](float tiles) {
     return glm::vec2(camera->worldToScreen(position + camera->transform().right() * tiles));
   };
   EXPECT_TRUE(life.Tap(*camera, beside(0.3f)));
-  EXPECT_FALSE(life.Tap(*camera, beside(0.7f)));
+  EXPECT_FALSE(life.Tap(*camera, beside(0.4f)));
 }
 
 TEST_F(Play, ASignThatHopsWhileItMakesWayComesBackWhole) {
