@@ -7,6 +7,7 @@
 #include "engine/draw/models_below.h"
 #include "engine/motion/particles.h"
 #include "engine/scene/frame_time.h"
+#include "engine/scene/layers.h"
 #include "game/city/board/footprint.h"
 #include "game/view/board/gameboard_view.h"
 #include "game/view/buildings/combined_scale.h"
@@ -193,16 +194,16 @@ void ViewClearer::onLateUpdate() {
   // Recomputed only when the camera moves: anything that appears later is what the player is looking at.
   const glm::vec3 cameraPosition = camera_->transform().position();
   const bool hasMoved = std::exchange(lastCameraPosition_, cameraPosition) != cameraPosition;
-  const bool isPlanning = systems_->BuildModeModel->IsBuildPanel.Value();
-  if (isPlanning)
-    inFrontOfFocus_.clear();
-  else if (hasMoved)
-    inFrontOfFocus_ = findInFrontOfFocus();
+  if (hasMoved) inFrontOfFocus_ = findInFrontOfFocus();
   Tiles folded = inFrontOfFocus_;
+  std::erase_if(folded, [this](TileCoordinates tile) {  // what the current tool is for, such as all buildings for Clear
+    const engine::SceneObject* object = shown_->buildings.GetBuilding(tile);
+    return object && object->layer() == engine::Layer::Overlay;
+  });
   const auto watch = Watched ? Watched() : std::nullopt;
   const auto watchedOrigin = watch ? addInFrontOfWatched(folded, *watch) : std::nullopt;
   addInFrontOfSites(folded);
-  if (!isPlanning) {
+  if (!systems_->BuildModeModel->IsBuildPanel.Value()) {
     addInFrontOfMergeHints(folded);
     addInFrontOfNewest(folded);
   }
