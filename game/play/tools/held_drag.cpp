@@ -78,7 +78,7 @@ std::optional<glm::vec2> HeldDrag::placeAt(glm::vec2 point, float height) const 
 // finger points at one, the player means that; unless the held one is exactly over free land, or far away from it, as
 // in a low view.
 TileCoordinates HeldDrag::targetTileAt(const HeldBuilding& held, glm::vec2 finger) const {
-  constexpr float kExactTiles = 0.25f, kFarTiles = 2;
+  constexpr float kExactTiles = 0.25f, kFarTiles = 2, kFarShare = 0.25f;  // of the twin's distance from the camera
   const auto tileBelow = [&](glm::vec2 middle) {
     const glm::vec2 first = middle - 0.5f * glm::vec2(held.Width() - 1, held.Depth() - 1);
     return TileCoordinates::At(first.x, first.y);
@@ -89,7 +89,9 @@ TileCoordinates HeldDrag::targetTileAt(const HeldBuilding& held, glm::vec2 finge
   const bool isExact = glm::distance(place_, MiddleAt(held, tile)) < kExactTiles;
   if (isExact && root_.GameboardModel->empty.contains(tile.index)) return tile;
   const auto isMeant = [&](TileCoordinates twin) {
-    return held.MatchesAt(twin) && glm::distance(place_, MiddleAt(held, twin)) < kFarTiles;
+    const glm::vec2 middle = MiddleAt(held, twin);
+    const float distance = glm::distance(camera->transform().position(), glm::vec3(middle.x, 0, middle.y));
+    return held.MatchesAt(twin) && glm::distance(place_, middle) < std::max(kFarTiles, kFarShare * distance);
   };
   const auto pointed = TouchedBuilding(camera->ray(finger), *root_.ShownBoard, *root_.Systems);
   if (pointed && isMeant(*pointed)) return *pointed;

@@ -120,9 +120,11 @@ void MergeHandleViewModel::showBubbles() {
 
 void MergeHandleViewModel::refresh() {
   if (IsMerging() || !heldGround_) return;
+  constexpr float kBelowGround = 0.2f, kLeastHeight = 1;
+  const float height = std::max(model_->RoofHeight(), kLeastHeight) + kBelowGround;
   auto* box = object().get<engine::PickBox>();
-  box->centre = {0, 0.4f, 0};
-  box->size = {static_cast<float>(held_->Width()), 1.2f, static_cast<float>(held_->Depth())};
+  box->centre = {0, height / 2 - kBelowGround, 0};
+  box->size = {static_cast<float>(held_->Width()), height, static_cast<float>(held_->Depth())};
   heldGround_->Refresh();
   numMergeTargets.SetValue(heldGround_->GroupSize());
   isHoveringAndCanMerge.SetValue(held_->CanMerge());
@@ -172,6 +174,13 @@ void MergeHandleViewModel::OnDragStopped(engine::PointerEvent&) {
   const bool wasTakenAway = std::ranges::any_of(
       touches, [](const engine::Touch& touch) { return touch.phase == engine::TouchPhase::Cancelled; });
   if (wasTakenAway) Interrupt();
+}
+
+// A matching building may be drawn in front of it.
+void MergeHandleViewModel::OnPointerClicked(engine::PointerEvent& event) {
+  const engine::Ray finger = root_->UIContext->CityCamera->ray(event.position);
+  const auto touched = TouchedBuilding(finger, *root_->ShownBoard, *root_->Systems);
+  if (touched && held_->MatchesAt(*touched) && !IsFrontmost(finger, object(), *root_->ShownBoard)) moveToTap(*touched);
 }
 
 void MergeHandleViewModel::Interrupt() {
@@ -348,11 +357,14 @@ static engine::Routine warnIfCutOff(const CityRoot& root, TileCoordinates tile) 
   if (IsCutOff(*root.ProtoDB, *root.GameboardModel, tile)) ShowRefusal(root.ShownBoard, tile, "NoRoadYet");
 }
 
-// Wait a frame, so that the confirming touch has ended. The camera may have followed the building to the edge of the
-// town; unless the player takes out the next one, it returns before it makes sure that the building is visible.
+// Wait a frame, so that the confirming touch has ended. If the camera has followed the building out of the town, it
+// returns before it makes sure that the building is visible, unless the player takes out the next one.
 static engine::Routine showPlaced(const CityRoot& root, TileCoordinates tile, float roofHeight) {
   co_yield engine::NextFrame{};
-  if (!root.BuildModeModel->IsBuildPanel.Value()) {
+  const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
+  const int32_t middle = TileCoordinates::At(focus.x, focus.y).index;
+  const bool isInTown = root.GameboardModel->Has(middle) && root.LandSubdivisionSystem->IsUnlocked(middle);
+  if (!isInTown && !root.BuildModeModel->IsBuildPanel.Value()) {
     FillViewWithTown(root);
     co_yield engine::Seconds{1};
   }

@@ -22,6 +22,7 @@ class MergeHandleViewModel final : public ViewModelBase,
                                    public engine::IDragStartHandler,
                                    public engine::IDragMoveHandler,
                                    public engine::IDragStopHandler,
+                                   public engine::IClickHandler,
                                    public engine::ITiltPeekHandler {
  public:
   static MergeHandleViewModel* Active();  // null if there is none
@@ -59,6 +60,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   void OnDragStarted(engine::PointerEvent& event) override;
   void OnDragMoved(engine::PointerEvent& event) override;
   void OnDragStopped(engine::PointerEvent& event) override;
+  void OnPointerClicked(engine::PointerEvent& event) override;
   void OnBeginTiltPeek(engine::PointerEvent&) override { Interrupt(); }
   void OnTiltPeek(engine::PointerEvent&) override {}
   void OnEndTiltPeek(engine::PointerEvent&) override {}

@@ -848,17 +848,39 @@ TEST_F(Merging, AGiftIsCountedOnce) {
 }
 
 // The camera may have followed it to the edge of the town.
-TEST_F(Merging, TheTownFillsThePictureAgainOnceAGiftHasItsPlace) {
+TEST_F(Merging, TheCameraLeavesAPlacedGiftOnlyIfItHasLeftTheTown) {
   skipLessons();
   root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);
   GameboardCameraSystem& camera = *root->GameboardCameraSystem;
-  ASSERT_TRUE(pickUp({-5, -1}, std::make_shared<TileData>("BuildingPark_0", 7)));
-  camera.LookAtMe({-5, -5}, 0.1f);
-  stage.frames(30);
-  const glm::vec2 atEdge = camera.FocusTarget();
-  MergeHandleViewModel::Active()->ConfirmButton();
-  stage.frames(50);
-  EXPECT_GT(glm::distance(camera.FocusTarget(), atEdge), 4);
+  for (const auto& [tile, lookedAt, returns] :
+       {std::tuple(TileCoordinates(-5, -1), glm::vec2(-5, -5), true), {{-8, 0}, {-7.5f, 0.5f}, false}}) {
+    ASSERT_TRUE(pickUp(tile, std::make_shared<TileData>("BuildingPark_0", 7)));
+    stage.frames(90);
+    camera.LookAtMe(lookedAt, 0.1f);
+    stage.frames(30);
+    const glm::vec2 before = camera.FocusTarget();
+    MergeHandleViewModel::Active()->ConfirmButton();
+    stage.frames(120);
+    EXPECT_EQ(glm::distance(camera.FocusTarget(), before) > 2, returns) << tile.x;
+    until([] { return !ToDoList::Busy(); });
+  }
+}
+
+TEST_F(Merging, ATowerInTheHandIsHeldByItsRoof) {
+  constexpr TileCoordinates kHeld(-5, 0), kTwin(-4, 0);
+  for (const TileCoordinates tile : {kHeld, kTwin}) place(tile, "BuildingHomeBasic_9");
+  skipLessons();
+  const MergeHandleViewModel* handle = pickUp(kHeld);
+  ASSERT_TRUE(handle);
+  stage.frames(60);
+  const engine::Camera& camera = *UIContext::Instance().CityCamera;
+  kit::Fingers fingers(stage);
+  for (const float share : {0.5f, 0.95f}) {
+    const glm::vec3 foot = handle->transform().position();
+    fingers.tap(glm::vec2(camera.worldToScreen(glm::mix(foot, handle->Top(), share))));
+    stage.frames(30);
+    EXPECT_EQ(handle->Held().Target(), kHeld) << share;
+  }
 }
 
 TEST_F(Merging, AHouseThatIsStillBeingBuiltSaysSo) {
@@ -1190,6 +1212,9 @@ TEST_F(Merging, AToolWithoutRoomSaysHowToGetMore) {
     plan.Set({-6 + home, -1}, std::make_shared<TileData>("BuildingHomeBasic_0", 0));
   }
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipPlaced")) << "there was room for the home";
+  root->GameboardInputSystem->OnClick.raise({-5, 0});
+  stage.frame();
+  EXPECT_TRUE(Flyoff::IsShowing("AtZoneLimit")) << "but not for one more";
   stage.frames(30);
   plan.BuildZone.SetValue(ZoneType::FACTORY);
   EXPECT_EQ(tip->GetText(), T("Dialogs", "AtZoneLimitOfOne")) << "there are no factories to merge";
