@@ -21,12 +21,12 @@ static constexpr float kHeightOverSign = 1.65f;  // even while its plate bounces
 
 void BuildingMarkers::Initialize(const MarkerContext& given) {
   const MarkerContext& context = context_.emplace(given);
+  kinds_.push_back(MakeWrappedMarkers(context));  // a building waits for it, while points can wait
   kinds_.push_back(MakeCitizenActionMarkers(context));
   kinds_.push_back(MakeVisitMarkers(context));
   kinds_.push_back(MakeCollectMarkers(context));
   kinds_.push_back(MakeLevelUpMarkers(context));
   kinds_.push_back(MakeUnlockMarkers(context));
-  kinds_.push_back(MakeWrappedMarkers(context));
   AddComplaintMarkers(
       context, [this] { Refresh(); }, kinds_);
   GameboardModel& board = *context.systems.GameboardModel;

@@ -4,6 +4,7 @@
 #include <glm/common.hpp>
 #include <tuple>
 
+#include "engine/device/input.h"
 #include "engine/scene/frame_time.h"
 #include "engine/ui/label.h"
 #include "game/ui/binding/show_animation.h"
@@ -76,10 +77,16 @@ void MakesRoom::checkSurroundings() {
     keepAwaySeconds_ = kAfterOthersSeconds;
 }
 
-// Bubbles that come first in this order keep their place; the others are only compared with those that stay.
+// Bubbles that come first in this order keep their place; the others are only compared with those that stay. While the
+// player taps, visible ones come first, as the next tap may be meant for them.
 void MakesRoom::arrange() {
+  constexpr double kStaysAfterTouchSeconds = 1;
+  static double touchedAt = -kStaysAfterTouchSeconds;
+  const double now = engine::frameTime().now;
+  if (engine::input().mouse().down[0] || !engine::input().touches().empty()) touchedAt = now;
+  const bool isTapping = now >= touchedAt && now < touchedAt + kStaysAfterTouchSeconds;
   struct Bubble {
-    std::tuple<bool, int32_t, float, size_t> order;
+    std::tuple<bool, bool, int32_t, float, size_t> order;
     engine::Box box;
     MakesRoom* self;
   };
@@ -94,8 +101,9 @@ void MakesRoom::arrange() {
     if (bubble.gone() || !bubble.pick().IsWanted() || bubble.TargetMoves) {
       bubble.givesWayTo_ = nullptr;
     } else {
-      wanted.push_back(
-          {{!bubble.isOpen(), -bubble.Weight, bubble.pick().Depth(), i}, bubble.boxAmongBubbles(), &bubble});
+      wanted.push_back({{!bubble.isOpen(), isTapping && !bubble.isShown(), -bubble.Weight, bubble.pick().Depth(), i},
+                        bubble.boxAmongBubbles(),
+                        &bubble});
     }
   }
   std::ranges::sort(wanted, {}, &Bubble::order);
@@ -113,7 +121,8 @@ void MakesRoom::arrange() {
   // More at once would hide the city. Visible ones have priority.
   constexpr int32_t kMaxBubblesInSight = 6;
   std::ranges::stable_sort(staying, {}, [](const Bubble& bubble) {
-    return std::tuple(std::get<0>(bubble.order), std::get<1>(bubble.order), !bubble.self->isShown());
+    return std::tuple(std::get<0>(bubble.order), std::get<1>(bubble.order), std::get<2>(bubble.order),
+                      !bubble.self->isShown());
   });
   int32_t inSight = 0, coming = 0;
   for (const Bubble& bubble : staying) {
