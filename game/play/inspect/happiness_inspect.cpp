@@ -54,7 +54,7 @@ class HappinessInspectController final : public InspectScreen {
     const float zoom = camera.Zoom.Value(), maxZoom = root_.ProtoDB->SettingAsFloat("viewAllHappinessTargetZoom");
     const float target =
         std::clamp(std::min(zoom + camera.ExtraZoom.Value() - kFartherZoom, maxZoom), kFarthestZoom, 1.0f);
-    camera.SetExtraZoom(target - zoom, kCameraMoveSeconds);
+    camera.SetExtraZoom(ExtraZoomFor(target), kCameraMoveSeconds);
   }
 
   // Lights run along the streets to the happy homes. All other homes show at once what is wrong.
