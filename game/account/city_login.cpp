@@ -16,6 +16,7 @@ namespace {
 using LoginLog = sdk::Log<CityLogin>;
 
 constexpr float kLongCooldownSeconds = 60;          // before the next login after an unanswered prompt
+constexpr float kLongestOfflineSeconds = 90;        // after a server has closed the connection for good
 constexpr int64_t kRenewAfterTenths = 9;            // tenths of a token's time
 constexpr float kSecondsWhenAccountLost = 20 * 60;  // before services that have lost the player are asked again
 
@@ -113,6 +114,12 @@ bool CityLogin::mayLogIn() const {
 
 void CityLogin::Update(float seconds) {
   if (cooldownSeconds_ > 0) cooldownSeconds_ -= seconds;
+  const auto& connection = sdk_.Tessel();
+  offlineSeconds_ = hasStarted_ && connection && connection->Client()->IsDisconnected() ? offlineSeconds_ + seconds : 0;
+  if (offlineSeconds_ > kLongestOfflineSeconds) {
+    offlineSeconds_ = 0;
+    connection->Client()->Reconnect();
+  }
   const bool isTokenOld = tokenAge().ticks / kRenewAfterTenths * 10 > tokenLifetime_.ticks;
   if (state_.LoggedIn.Value() && isTokenOld && mayLogIn()) sdk::LogExceptions(renewToken());
   if (state_.LoggedIn.Value() && !client_.HasUserAuth()) {  // the player has logged out, perhaps to log in as another

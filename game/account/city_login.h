@@ -74,7 +74,7 @@ class CityLogin {
   const CityAccount cityAccount_;
   bool hasStarted_ = false, isLoggingIn_ = false, isAccountLost_ = false;
   bool needsNewAccount_ = false;  // the next login makes a new account
-  float cooldownSeconds_ = 0;
+  float cooldownSeconds_ = 0, offlineSeconds_ = 0;
   base::TimeSpan tokenRenewedAt_, tokenLifetime_;  // 0: unknown
   base::Subscriptions subscriptions_;
 };

@@ -26,6 +26,15 @@ TEST_F(ForgottenToken, IsReplacedBeforeThePlayerNeedsIt) {
   EXPECT_LT((base::steadyNow() - before).totalSeconds(), 10) << "the expired token was only noticed at the next save";
 }
 
+TEST_F(ForgottenToken, AConnectionThatTheServerHasEndedBeginsAgain) {
+  sdk::TesselClientBase& line = *logIn().ClientPackages->Sdk().Tessel()->Client();
+  game.run([&] { return line.IsAuthenticated(); });
+  line.Disconnect();  // as at the server's request
+  game.run([&] { return line.IsDisconnected(); });
+  game.stage.frames(100, 1);
+  game.run([&] { return line.IsAuthenticated(); });
+}
+
 // A token lasts for a day. Each step leaves the services all the time that they need.
 TEST_F(ForgottenToken, IsRenewedBeforeItEnds) {
   const ModelRoot& root = logIn();
