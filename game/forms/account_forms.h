@@ -26,6 +26,12 @@ struct ComplianceHelper : game::ComplianceHelper {
   static bool IsComplianceState(GdprState state) {
     return GetComplianceState(ComplianceCategoryKeys::GDPR) == static_cast<int32_t>(state);
   }
+  void DeleteAllUserData() { deleteAllUserData(); }
+  base::Task<base::OptText> GetUserPin() { return getUserPin(); }
+  void ClearCachedPin() {}  // none is kept
+  static base::OptText DecodePinFromResonse(const base::OptText& reply, const std::string& appId, int64_t player) {
+    return DecodePin(reply, appId, player);
+  }
   static void ClearLocalNotifs() { game::NotificationManager::ClearPhone(); }
   static void ShowErrorDialag() { ShowDataProtectionError(); }
 };
@@ -146,6 +152,7 @@ struct NotificationHelper {
                               *CoinWalletFullKey = "local_notif_coin_wallet_full",
                               *AttractionReadyKey = "local_notif_attraction_ready",
                               *ProjectReadyKey = "local_notif_project_ready";
+  static std::span<const ComeBackReminder> RetentionNotifs() { return ComeBackReminders(); }
   static void QueueLocalNotifications(const ModelRoot& root, game::NotificationManager& manager,
                                       std::vector<game::NotificationItem>* planned = nullptr) {
     plan(root, manager, {.planned = planned});
@@ -196,6 +203,10 @@ struct NotificationItem : game::NotificationItem {
   }
   void SetupNotif(NotificationType kind, std::string id, std::string tracked, int64_t seconds, std::string text,
                   std::string item, std::string category, std::string subcategory, std::string imageKey);
+  bool Queue() {
+    const ModelRoot* root = ModelRoot::Current();
+    return root && root->NotificationManager && root->NotificationManager->Queue(*this);
+  }
   bool Expired() const { return state == State::Expired; }
   void SetExpired(bool expired) {  // false only restores expired items
     if (expired || Expired()) state = expired ? State::Expired : State::Available;
@@ -210,6 +221,7 @@ struct NotificationItemComparer {  // latest first
 // Phone reminders and messages to other players in one class, as they used to be.
 struct NotificationManager : game::NotificationManager {
   using game::NotificationManager::NotificationManager;
+  static constexpr int32_t DAILY_NOTIFICATION_MAX = DailyMax;
   struct DateSeconds {  // a day
     int64_t startSeconds, endSeconds;
     explicit DateSeconds(base::Date from)

@@ -41,11 +41,13 @@ class ComplianceHelper {
   // The pin in the service's answer, if it is for this game and player.
   static base::OptText DecodePin(const base::OptText& answer, const std::string& appId, int64_t player);
 
+ protected:
+  void deleteAllUserData();
+  base::Task<base::OptText> getUserPin();
+
  private:
   bool applyGdprFlag();
   base::Task<> checkWhenOnline();
-  void deleteAllUserData();
-  base::Task<base::OptText> getUserPin();
   base::Task<> watchPage();
 
   const Needs needs_;

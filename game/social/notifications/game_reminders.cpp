@@ -6,6 +6,7 @@
 #include "game/data/records/currencies.h"
 #include "game/data/records/project.h"
 #include "game/data/save/player_blob.h"
+#include "game/play/minigame/minigame_day.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/model_root.h"
 #include "game/shell/translate.h"
@@ -23,11 +24,6 @@ struct Kind {
   NotificationType type;
   const char *id, *category, *words;  // the words are two texts, _Title and _Body
 };
-constexpr Kind kComeBackReminders[] = {
-    {NotificationType::Retention1, "local_notif_retention", "retention", "Retention1"},
-    {NotificationType::Retention2, "local_notif_retention", "retention", "Retention2"},
-    {NotificationType::Retention3, "local_notif_retention", "retention", "Retention3"}};
-constexpr double kComeBackDays[] = {1, 2, 5};
 constexpr Kind kCoinsReminder{NotificationType::CoinWalletFull, "local_notif_coin_wallet_full", "coin_wallet_full",
                               "CoinWalletFull"};
 constexpr Kind kAttractionReminder{NotificationType::AttractionReady, "local_notif_attraction_ready",
@@ -82,17 +78,21 @@ struct Planner {
   }
 
   void planRetentionReminders() {
-    for (size_t i = 0; i < std::size(kComeBackReminders); ++i)
-      plan(kComeBackReminders[i], "_" + std::to_string(i),
-           options.testDelaySeconds ? *options.testDelaySeconds * static_cast<double>(i + 1)
-                                    : kComeBackDays[i] * kSecondsPerDay);
+    int count = 0;
+    for (const auto& [type, days, words] : ComeBackReminders()) {
+      const std::string suffix = "_" + std::to_string(count++);
+      plan({type, "local_notif_retention", "retention", words}, suffix,
+           options.testDelaySeconds ? *options.testDelaySeconds * count : days * kSecondsPerDay);
+    }
   }
   void planCoinsReminder() { plan(kCoinsReminder, "", timeFor(kCoin, BuffHelper::GetMaxGold(db, blob))); }
   void planAttractionReminders() {
     int count = 0;
-    for (const auto& [attraction, played] : blob.LastMinigameTimes)
+    for (const auto& [attraction, played] : blob.LastMinigameTimes) {
+      if (std::ranges::count(MinigameDay::MinigameIds(), attraction) > 0) continue;  // at a neighbour's
       plan(kAttractionReminder, "_" + attraction,
            options.testDelaySeconds ? *options.testDelaySeconds * ++count : games.GetCooldownSeconds(attraction));
+    }
   }
   void planProjectReminder() {
     double soonest = 0;
@@ -112,6 +112,13 @@ struct Planner {
 };
 
 }  // namespace
+
+std::span<const ComeBackReminder> ComeBackReminders() {
+  static constexpr ComeBackReminder reminders[] = {{NotificationType::Retention1, 1, "Retention1"},
+                                                   {NotificationType::Retention2, 2, "Retention2"},
+                                                   {NotificationType::Retention3, 5, "Retention3"}};
+  return reminders;
+}
 
 bool IsNotifExperimentGated(const std::string& uniqueId) {
   const ModelRoot* root = ModelRoot::Current();

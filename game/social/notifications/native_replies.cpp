@@ -54,11 +54,17 @@ void QorvaneKilnCallbacks::HandleCallbacks(const std::string& reply) {
   const auto found = read.isMap() ? pendingCallbacks_.find(sdk::CollectionsUtil::GetString(read, "callbackKey"))
                                   : pendingCallbacks_.end();
   if (found == pendingCallbacks_.end()) return;
-  const Callback callback = std::move(found->second);
-  pendingCallbacks_.erase(found);
-  if (const Value* data = read.find<base::Kind::Map>("response")) return callback(*data, std::nullopt);
-  const Value& error = read["responseError"];
-  if (!error.isNull()) callback({}, sdk::Json::Serialize(error));
+  const auto [key, callback] = *found;
+  const Value *data = read.find<base::Kind::Map>("response"), &error = read["responseError"];
+  try {
+    if (data)
+      callback(*data, std::nullopt);
+    else if (!error.isNull())
+      callback({}, sdk::Json::Serialize(error));
+    pendingCallbacks_.erase(key);
+  } catch (const base::Error& failure) {  // the phone may reply again
+    sdk::Log<Replies>::Error(failure, "The phone's reply could not be used.");
+  }
 }
 
 void QorvaneKilnCallbacks::PushNotificationReceivedCallback(const std::string& payload) {

@@ -79,7 +79,7 @@ void NotificationManager::RemoveLocalNotification(const std::string& uniqueId, b
 }
 
 void NotificationManager::ProcessExpiredLocalNotifications() {
-  const int64_t now = secondsNow();
+  const auto now = static_cast<int64_t>(base::deviceUtc().unixSeconds());  // by which the phone has shown them
   Log::Debug("****LocalNotification: RemovePassedNotifications nowSeconds = {0} CurrentUTCTime = {1}", now,
              sdk::QorvaneUtil::CurrentUTCTime());
   for (const auto& [id, item] : items_) {
@@ -138,7 +138,7 @@ void NotificationManager::scheduleReminders(int64_t now) {
     }
     Log::Debug("*****LocalNotification: Adding to active Notifications = {0}::{1}::{2}<{3}", dueText, item.message,
                item.triggerTimeSeconds, day);
-    trackStatus(item, scheduleItem(item) ? "scheduled" : "failure");
+    trackStatus(item, Queue(item) ? "scheduled" : "failure");
     if (++count >= DailyMax) {
       nextDay();
       Log::Debug("*****LocalNotification: New day! [due to max]");
@@ -149,10 +149,14 @@ void NotificationManager::scheduleReminders(int64_t now) {
   }
 }
 
-bool NotificationManager::scheduleItem(NotificationItem& item) {
+bool NotificationManager::Queue(NotificationItem& item) {
   if (!item.creativeId) {
     Log::Warn("*****LocalNotification: Queued Notif FAILED (null creativeId): {0}", item);
     JXCrashReportingManager::LeaveBreadcrumb("NotifManager creativeId == null");
+    return false;
+  }
+  if (item.state != State::Available) {
+    Log::Warn("*****LocalNotification: Queued Notif FAILED (invalid state): {0}", item);
     return false;
   }
   Log::Debug("*****LocalNotification: Queued Notif: {0}", item);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <span>
 
 #include "base/data/event.h"
 #include "base/data/names.h"
@@ -60,6 +61,7 @@ class NotificationManager {
   void ProcessExpiredLocalNotifications();  // removes those that are due, as they were shown
   void OnApplicationPause(bool paused);
   static void ClearPhone();
+  bool Queue(NotificationItem& item);  // gives it to the phone; false if that has already happened
 
   base::Event<const NotificationItem&> OnLocalNotificationScheduled;
   const NotificationItem* Find(const std::string& uniqueId) const;
@@ -67,7 +69,6 @@ class NotificationManager {
  private:
   void scheduleReminders(int64_t now);
   void expirePastReminders(int64_t now);
-  bool scheduleItem(NotificationItem& item);
   void trackStatus(const NotificationItem& item, const char* status) const;
 
   const std::function<void(NotificationManager&)> plan_;
@@ -76,6 +77,13 @@ class NotificationManager {
   int32_t shownToday_ = 0;
   int64_t dayOfPause_ = 0;
 };
+
+struct ComeBackReminder {
+  NotificationType type;
+  double days;        // since the player left
+  const char* words;  // the beginning of two text keys, which end in _Title and _Body
+};
+std::span<const ComeBackReminder> ComeBackReminders();
 
 enum class Reminders : uint8_t { All, Retention, Coins, Attractions, Projects };
 struct ReminderOptions {

@@ -49,9 +49,13 @@ TEST_F(OldNames, AccountsAndDevicesAnswerAsBefore) {
   EXPECT_EQ(phone->planned().size(), 1u);
 
   int answers = 0;
-  const std::string key = QorvaneCallbackHelper::AddCallbackObjectToCallbackDictionary(
-      [&](const base::Value&, const base::OptText& error) { answers += error ? 10 : 1; });
-  for (int twice = 0; twice < 2; ++twice)
+  bool fails = true;
+  const std::string key =
+      QorvaneCallbackHelper::AddCallbackObjectToCallbackDictionary([&](const base::Value&, const base::OptText& error) {
+        if (std::exchange(fails, false)) throw base::BadOperation("not ready");
+        answers += error ? 10 : 1;
+      });
+  for (int replies = 0; replies < 3; ++replies)
     QorvaneCallbackHelper::HandleCallbacks("{\"callbackKey\":\"" + key + "\",\"response\":{}}");
   EXPECT_EQ(answers, 1);
   struct Told : sdk::track::Tracker {

@@ -130,6 +130,10 @@ TEST(Reminders, CountTheTimeUntilThereIsSomethingToDo) {
   EXPECT_EQ(secondsTo(coins), 0);
   EXPECT_EQ(manager.Find(coins)->state, NotificationItem::State::Expired) << "the phone must not show the earlier one";
 
+  for (const char* game : {"Pachinko", "PachinkoVisit"}) blob.LastMinigameTimes.set(game, base::offsetNow());
+  EXPECT_EQ(secondsTo("local_notif_attraction_ready_Pachinko", 20), 20);
+  EXPECT_EQ(secondsTo("local_notif_attraction_ready_PachinkoVisit", 20), 0) << "it was played at a neighbour's";
+
   blob.ProjectScheduleProgress.Set("ScheduleYellow", 5);  // also for these points
   board.GetAverageCurrencyPerHourObservable("EPYellow").SetValue(1000);
   EXPECT_EQ(secondsTo("local_notif_project_ready"), 0) << "the player does not know these points yet";
