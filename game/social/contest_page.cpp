@@ -107,7 +107,8 @@ engine::Routine ContestPanelViewModel::showRow(engine::Ref<ChatMessageViewModel>
 void ContestPanelViewModel::findWinners() {
   PlayerNameCache& players = *root_->PlayerNameCache;
   const auto notify = [this] {
-    for (const char* name : {"GetPreviousWinners", "GetWinnerLabels", "GetNumPreviousWinners", "GetWinnerFigures"})
+    for (const char* name :
+         {"GetPreviousWinners", "GetWinnerLabels", "GetNumPreviousWinners", "GetWinnerFigures", "GetWinnerRanks"})
       NotifyPropertyChanged(name);
   };
   nameSubscriptions_.end();
@@ -140,6 +141,13 @@ std::vector<std::string> ContestPanelViewModel::GetWinnerFigures() const {
   std::vector<std::string> figures;
   for (const int64_t player : winners_) figures.push_back(PersonModelOf(player));
   return figures;
+}
+
+std::vector<int32_t> ContestPanelViewModel::GetWinnerRanks() const {
+  std::vector<int32_t> ranks{1, 2, 3};
+  for (size_t i = 0; i < std::min(ranks.size(), winners_.size()); ++i)
+    ranks[i] = previousContest().GetRank(winners_[i]);
+  return ranks;
 }
 
 int32_t ContestPanelViewModel::GetSecondsRemaining() const {

@@ -74,6 +74,7 @@ class ContestPanelViewModel final : public NeighbourList {
   std::vector<std::string> GetPreviousWinners() const;
   std::vector<std::string> GetWinnerLabels() const;  // their names; "You" for the player
   std::vector<std::string> GetWinnerFigures() const;
+  std::vector<int32_t> GetWinnerRanks() const;  // of the three steps
   void SpawnContents();
   void SetLastSeenRank();  // commits the action of this name if the rank has changed
 
@@ -137,7 +138,7 @@ BINDABLE(NeighbourList, ViewModelBase, ChatContent, Row);
 BINDABLE(ChatPanelViewModel, NeighbourList, ScrollView);
 BINDABLE(GamePanelViewModel, NeighbourList, IsEmpty);
 BINDABLE(ContestPanelViewModel, NeighbourList, ScrollView, GetSecondsRemaining, GetNumPreviousWinners,
-         GetPreviousWinners, GetWinnerLabels, GetWinnerFigures);
+         GetPreviousWinners, GetWinnerLabels, GetWinnerFigures, GetWinnerRanks);
 BINDABLE(SocialPanelViewModel, ScreenModel, Input, Chat, HasChatBadge, GetChatBadge, HasGameBadge, HasContestBadge,
          HasMinigameToPlay, SelectedPanel, IsInputValid, HasUnsentText, SelectChat, SelectGames, SelectContest,
          CloseDialog, OnInputChanged, OnChatSubmit);

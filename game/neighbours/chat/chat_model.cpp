@@ -113,6 +113,7 @@ void ChatModel::show(const sdk::Conversation* conversation) {
     messages.push_back(live);
     if (!isOwn(live->Sender)) ++unread;
   }
+  if (std::ssize(messages) > kMaxMessages) messages.erase(messages.begin(), messages.end() - kMaxMessages);
   LastChatMessageId = std::max(last, LastChatMessageId);
   Messages.Clear();
   UnreadMessages.SetValue(unread);

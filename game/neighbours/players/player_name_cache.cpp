@@ -62,9 +62,12 @@ void PlayerNameCache::followChats() {
   }
   for (ChatModel* notices : {names, scores}) {
     if (!notices) continue;
-    chatSubscriptions_ += notices->Messages.CollectionModified.on(engine::safely([this](const auto& change) {
+    chatSubscriptions_ += notices->Messages.CollectionModified.on(engine::safely([this, notices](const auto& change) {
       if (change.Modification == ListModification::AddRange) readNotices(change.MultipleItems);
-      if (change.Modification == ListModification::Add) readNotice(*change.SingleItem);
+      if (change.Modification == ListModification::Insert && nameIn(*change.SingleItem))
+        readNotices(notices->Messages.Items());  // it was missed, and there may be a newer one
+      else if (change.Modification == ListModification::Add || change.Modification == ListModification::Insert)
+        readNotice(*change.SingleItem);
     }));
   }
   if (localPlayerId() > 0) {

@@ -105,6 +105,10 @@ TEST_F(Neighbours, HaveTheNamesThatTheyAnnounce) {
   noticeChat.Messages.AddRange(
       std::vector{makeMessage(kBen, "NameChange", "Ben"), makeMessage(kBen, "NameChange", "Benjamin")});
   EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Benjamin");
+  noticeChat.Messages.Insert(0, makeMessage(kBen, "NameChange", "Benno"));
+  noticeChat.Messages.Insert(0, makeMessage(kCleo, "NameChange", "Cleo"));
+  EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Benjamin") << "the missed notice is older";
+  EXPECT_EQ(players.GetPlayerName(kCleo).Value(), "Cleo");
   noticeChat.Messages.Add(makeMessage(kBen, "NameChange", ""));
   EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Player20000000002");
   noticeChat.Messages.Add(makeMessage(kBen, "NameChange", std::string(500, 'n').c_str()));
