@@ -2,6 +2,7 @@
 
 #include "engine/device/facts.h"
 #include "game/shell/model_root.h"
+#include "game/shell/statistics.h"
 #include "sdk/core/device_info.h"
 
 namespace game {
@@ -31,10 +32,9 @@ void DeviceFlags::ToggleMidHighDPL(PerformanceSystem& system) {
   system.SetDevicePerformanceLevel(useMid ? DevicePerformanceLevel::DPL_Medium : DevicePerformanceLevel::DPL_High);
 }
 
-static std::string known(std::string text) { return text.empty() ? "NA" : text; }
-std::string DeviceNames::GetDeviceModel() { return known(sdk::DeviceInfo::DeviceModel()); }
-std::string DeviceNames::GetClientOS() { return known(sdk::DeviceInfo::OperatingSystem()); }
-std::string DeviceNames::GetGameVersion() { return known(engine::deviceFacts().appVersion); }
+std::string DeviceNames::GetDeviceModel() { return KnownOrNA(sdk::DeviceInfo::DeviceModel()); }
+std::string DeviceNames::GetClientOS() { return KnownOrNA(sdk::DeviceInfo::OperatingSystem()); }
+std::string DeviceNames::GetGameVersion() { return KnownOrNA(engine::deviceFacts().appVersion); }
 
 const FrameRateCounter* FrameRates::of(const base::OptText& mode) const {
   return mode ? system.FrameCounter(*mode) : system.Current();

@@ -36,9 +36,12 @@ void TrackCount(const CountStat& stat) {
                           .Attribute = lowerCase(stat.milestone)});
 }
 
+std::string KnownOrNA(std::string fact) { return fact.empty() || fact == sdk::DeviceInfo::UnknownValue ? "NA" : fact; }
+
 void TrackPerformance(std::string kingdom, base::OptText phylum, int64_t value, base::OptText milestone) {
-  TrackCount({"performance", std::move(kingdom), std::move(phylum), sdk::DeviceInfo::DeviceModel(),
-              sdk::DeviceInfo::OperatingSystem(), engine::deviceFacts().appVersion, std::move(milestone), value});
+  TrackCount({"performance", std::move(kingdom), std::move(phylum), KnownOrNA(sdk::DeviceInfo::DeviceModel()),
+              KnownOrNA(sdk::DeviceInfo::OperatingSystem()), KnownOrNA(engine::deviceFacts().appVersion),
+              std::move(milestone), value});
 }
 
 void TrackMessage(const MessageStat& stat) {

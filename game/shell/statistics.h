@@ -16,7 +16,8 @@ struct CountStat {
 };
 
 base::Event<const CountStat&>& CountTracked();
-void TrackCount(const CountStat& stat);  // names are converted to lower case
+void TrackCount(const CountStat& stat);   // names are converted to lower case
+std::string KnownOrNA(std::string fact);  // about the device, or "NA"
 // Adds to the counter "performance", with this device's model, system and app version.
 void TrackPerformance(std::string kingdom, base::OptText phylum, int64_t value, base::OptText milestone = {});
 

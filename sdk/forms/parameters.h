@@ -2,6 +2,7 @@
 #pragma once
 
 #include "sdk/services/authentication/account_details.h"
+#include "sdk/services/authentication/login_results.h"
 #include "sdk/services/conversation/conversation_service.h"
 #include "sdk/services/realtime/package.h"
 
@@ -64,6 +65,13 @@ SDK_RECORD(AccountImpersonated);
 SDK_RECORD(FolioAccount);
 SDK_RECORD(AccountDetails);
 #undef SDK_RECORD
+template <>
+struct std::hash<sdk::LoginErrorInfo> {
+  size_t operator()(const sdk::LoginErrorInfo& error) const {
+    const auto& login = error.LoginCredentials;
+    return static_cast<size_t>(error.LoginError) * 397 ^ (login ? sdk::hashOfRecord(sdk::ToJson(*login)) : 0);
+  }
+};
 template <>
 struct std::hash<sdk::TesselServiceError> {
   size_t operator()(const sdk::TesselServiceError& error) const {

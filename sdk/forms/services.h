@@ -63,6 +63,25 @@ using NativeCaptchaResult = CaptchaResult;
 using TesselServerError = TesselError;
 using MapQidsResult = Result<QidsService::Mappings, MapQidsError>;
 using GetPidsForPrimaryQidsResult = Result<PlayerIdService::Mappings, TransportError>;
+template <class R>
+const auto& QidMappings(const R& result) {  // of both results
+  return result.SuccessValue();
+}
+inline int64_t NewLength(const AppendResult& result) { return result.SuccessValue(); }
+inline int64_t ToLong(Cas cas) { return cas.Value; }
+inline Cas ToCas(const base::OptText& text) {
+  Cas cas;
+  const bool isRead = !text || text->empty() || base::parse(*text, cas.Value) == base::Parse::Ok;
+  return Preconditions::True(isRead, "unable to parse '{0}' as long", text.value_or("")) ? cas : Cas();
+}
+enum class NativeCaptchaResultStatusCode : int32_t {
+  Completed = 0,
+  Internal = -1,
+  Network = -2,
+  Cancel = -3,
+  NotSupported = -4,
+  Preconditions = -5
+};
 using GuildsNotifierCommon = GuildsNotifierBase;
 using QTrackBase = track::AreaBase;
 using UATrackerBase = attribution::UATracker;

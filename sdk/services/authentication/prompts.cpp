@@ -13,13 +13,11 @@ AttachResult refused(LoginError error, std::optional<LoginCredentials> login = {
 }  // namespace
 
 bool IsValidEmail(std::string_view email) {
-  const auto isBlank = [](char c) { return c == ' ' || (c >= '\t' && c <= '\r'); };
-  const auto isAllBlank = [&](std::string_view text) { return std::all_of(text.begin(), text.end(), isBlank); };
   const size_t atSign = email.find('@');
   if (atSign == std::string_view::npos || email.find('@', atSign + 1) != std::string_view::npos) return false;
-  if (isBlank(email.front()) || isBlank(email.back())) return false;
+  if (base::trim(email).size() != email.size()) return false;
   if (email.find_first_of("\"<") != std::string_view::npos) return false;
-  return !isAllBlank(email.substr(0, atSign)) && !isAllBlank(email.substr(atSign + 1));
+  return !base::trim(email.substr(0, atSign)).empty() && !base::trim(email.substr(atSign + 1)).empty();
 }
 
 // ---- captcha ----

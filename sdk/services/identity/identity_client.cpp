@@ -189,7 +189,8 @@ Task<IdentityResult<AccountImpersonated>> IdentityService::Impersonate(Pid playe
     result.GameAccount.Active = true;
     result.GameAccount.Logins.emplace();
     result.GameAccount.AppId = static_cast<int32_t>(CollectionsUtil::GetNullableInt(account, "app_id").value_or(0));
-    if (const Value& id = account["id"]; id.isText()) result.GameAccount.PlayerId = Pid(id.asText());
+    if (const Value& id = account["id"]; id.isText() || id.isNumber())
+      result.GameAccount.PlayerId = id.isText() ? Pid(id.asText()) : Pid(id.asInt());
     const Value& expires = token["expires_at"];
     int64_t seconds = expires.isNumber() ? detail::ClampedWholeNumber(expires, 0, INT64_MAX) : 0;
     if (expires.isText() && !detail::ParseWholeNumber(expires, seconds)) seconds = 0;
@@ -210,8 +211,8 @@ Task<IdentityResult<VerificationMethod>> IdentityService::RequestAuthCode(LoginC
                       [](const Value& data) {
                         logUnknown(data, "method", "RequestAuthCode response");
                         const Value& method = data["method"];
-                        return method.isText() ? IdentityServiceUtils::StringToVerificationMethod(method.asText())
-                                               : VerificationMethod::Code;
+                        return method.isNull() ? VerificationMethod::Code
+                                               : IdentityServiceUtils::StringToVerificationMethod(method.asText());
                       });
 }
 

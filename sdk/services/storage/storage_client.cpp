@@ -92,6 +92,7 @@ BlobData deletedBlobIn(const Value& entry) {
 }
 std::optional<int64_t> numberIn(const Value& data) {
   int64_t number = 0;
+  if (data["blob"].isNumber()) return detail::ClampedWholeNumber(data["blob"], INT64_MIN, INT64_MAX);
   if (data["blob"].isNull() || base::parse(textOf(data["blob"]), number) != base::Parse::Ok) return std::nullopt;
   return number;
 }

@@ -27,6 +27,7 @@ TEST(OldServiceNames, StillGiveTheSameResults) {
       {Identity::ToServiceString(Identity::SecurityChallengeLoginTypes().at("CAPTCHA")), "CAPTCHA"},
       {Identity::VerificationMethodToString(static_cast<VerificationMethod>(9)), "code"},
       {Identity::IdentityServiceErrors().front().code, "qis.request.invalidAppId"},
+      {toText(ToCas("42")) + toText(ToCas("x")) + toText(ToCas({})), "4200"},
       {AttachConflictDetails::Parse(R"({"game_account_id":"43"})")->RemotePlayerId.ToString(), "43"}};
   for (const auto& [given, wanted] : cases) EXPECT_EQ(given, wanted);
   EXPECT_FALSE(AttachConflictDetails::Parse(std::nullopt));

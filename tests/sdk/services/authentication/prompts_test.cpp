@@ -164,7 +164,8 @@ TEST(LoginPrompts, AreCancelledByAScreenThatGoesAway) {
 
 TEST(LoginPrompts, KnowMailAddresses) {
   for (const char* address : {"a@b", "a b@c", "anna@example.org"}) EXPECT_TRUE(IsValidEmail(address)) << address;
-  for (const char* bad : {"", "a", " a@b", "a@b ", "a@b@c", "@b", "a@", "a@ ", "\"a\"@b", "<a@b>"})
+  for (const char* bad :
+       {"", "a", " a@b", "a@b ", "a@b@c", "@b", "a@", "a@ ", "a@b\xC2\xA0", "a@\xE3\x80\x80", "\"a\"@b", "<a@b>"})
     EXPECT_FALSE(IsValidEmail(bad)) << bad;
 }
 
