@@ -35,7 +35,6 @@ class SocialLoginViewModel : public ScreenModel {
   }
   int32_t GetEmailState() const { return accounts() ? static_cast<int32_t>(accounts()->GetEmailState()) : 0; }
   std::string GetEmailAddress() const { return accounts() ? accounts()->GetEmailAddress() : ""; }
-  bool HasAddress() const { return GetEmailState() != 0; }
   std::string LoginName() const { return accounts() ? accounts()->Owner() : std::string(); }
   std::string GetErrorLocKey() const {
     return HasError() ? "AuthError_" + base::nameOf(accounts()->Error()) : std::string();
@@ -204,11 +203,11 @@ void ShowProfileCenter() { ShowScreen<QISProfileCenterViewModel>({"qis_profile",
 }  // namespace game
 
 BINDABLE(SocialLoginViewModel, ScreenModel, GetState, PlayerID, GetFacebookState, NetworkLocKey, GetEmailState,
-         HasAddress, GetEmailAddress, LoginName, GetErrorState, GetErrorLocKey, HasError, EnableAuthOptions,
-         IsAuthWorking, ShouldHideEmailLogin, GetTrackSourceString, GoldHideDelaySecs, GetHasFacebookChestToClaim,
-         GetGold, GetGoldAlpha, HandleFBIncentiveClaimed, HideGold, ShouldLogInitializeButtonStat, TrackView,
-         ShowLoginDialog, ConnectToFacebook, ToggleConnectedToFacebook, AttachWithSsoToken, LoginUsingEmail,
-         AttachEmail, OnTap_QorvaneAuth, OnTap_QisProfileCenter);
+         GetEmailAddress, LoginName, GetErrorState, GetErrorLocKey, HasError, EnableAuthOptions, IsAuthWorking,
+         ShouldHideEmailLogin, GetTrackSourceString, GoldHideDelaySecs, GetHasFacebookChestToClaim, GetGold,
+         GetGoldAlpha, HandleFBIncentiveClaimed, HideGold, ShouldLogInitializeButtonStat, TrackView, ShowLoginDialog,
+         ConnectToFacebook, ToggleConnectedToFacebook, AttachWithSsoToken, LoginUsingEmail, AttachEmail,
+         OnTap_QorvaneAuth, OnTap_QisProfileCenter);
 BINDABLE(AuthInterstitialViewModel, SocialLoginViewModel, Email, HasEmail, TitleLocKey, TextLocKey, StatClass,
          OnTap_ContinueWithEmail, OnTap_GoOn, OnTap_Close);
 BINDABLE(QISProfileCenterViewModel, SocialLoginViewModel, OnTap_Logout, OnTap_ChangeAddress, OnTap_ConfirmAddress,
