@@ -294,7 +294,7 @@ void main() {
   if (_GridFade * vExtra.y > 0.0) {  // a frame on each tile that the tool in hand may use
     vec2 grid = abs(fract(vWorld.xz) - 0.5);
     float frame = smoothstep(0.455, 0.465, max(grid.x, grid.y));
-    c = mix(c, vec3(1.0, 0.95, 0.85), _GridFade * vExtra.y * (0.14 + 0.41 * frame));
+    c = mix(c, vec3(1.0, 0.95, 0.85), _GridFade * vExtra.y * (0.34 + 0.56 * frame));
   }
 #endif
   c = mix(c, vec3(1.0, 0.96, 0.86), clamp(vFlash.w, 0.0, 1.0) * 0.8);

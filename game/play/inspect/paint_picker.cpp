@@ -10,6 +10,7 @@
 #include "game/play/hud/building_stat.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
+#include "game/shell/translate.h"
 #include "game/view/animation/random_start.h"
 #include "game/view/board/shown_board.h"
 #include "game/view/colors/mesh_painter.h"
@@ -33,6 +34,10 @@ bool InspectCakeViewModel::Show(const CityRoot& root, TileCoordinates tile) {
   OnPaintTabPressed();
   NotifyAllPropertiesChanged();
   return !palettes_.empty();
+}
+
+std::string InspectCakeViewModel::GetTitle() const {
+  return T("Dialogs", palette_ == savedPalette_ ? "InspectPaint" : palette_ + "_name");
 }
 
 int32_t InspectCakeViewModel::ChosenPlace() const {
@@ -70,6 +75,7 @@ void InspectCakeViewModel::OnPaintSelect(const std::string& palette) {
   palette_.clear();
   Deselect.raise();
   palette_ = palette;
+  NotifyPropertyChanged("GetTitle");
   if (engine::SceneObject* model = building()) PaintModel(*model, GetPaletteByProtoId(*root_->ProtoDB, palette));
   const TilePtr tileData = root_->GameboardModel->Get(tile_);  // null if the server has just replaced the save
   if (tileData) TrackBuildingUse(root_->Systems->Session, tileData->Id.value_or(""), "paint", palette);

@@ -35,7 +35,8 @@ class InspectCakeViewModel final : public ViewModelBase {
 
   std::vector<std::string> GetPalettes() const;
   const std::string& SelectedPalette() const { return palette_; }
-  int32_t ChosenPlace() const;  // its place in the row
+  std::string GetTitle() const;  // names a newly chosen colour
+  int32_t ChosenPlace() const;   // its place in the row
   void OnPaintSelect(const std::string& palette);
 
   std::vector<int32_t> GetIcons() const;
@@ -108,7 +109,7 @@ struct base::Names<game::InspectCakeViewModel::ContentState> {
   using E = game::InspectCakeViewModel::ContentState;
   static constexpr EnumName list[] = {{"None", E::None}, {"Paint", E::Paint}, {"Icon", E::Icon}};
 };
-BINDABLE(InspectCakeViewModel, ViewModelBase, _paintSwapSound, _iconSwapSound, SelectedTab, SelectedPalette,
+BINDABLE(InspectCakeViewModel, ViewModelBase, _paintSwapSound, _iconSwapSound, SelectedTab, SelectedPalette, GetTitle,
          ChosenPlace, SelectedIndex, ShouldShowPaintTab, ShouldShowIconTab, ShouldShowTab3, GetPalettes, GetIcons,
          OnPaintTabPressed, OnIconTabPressed);
 BINDABLE(InspectCell, ViewModelBase, _selectedBorderColor, _unselectedBorderColor, BorderColor, IsLocked, OnSelect);

@@ -101,7 +101,7 @@ TEST(Layout, RowsFollowTheirContentInOnePass) {
   kit::Interface ui({800, 1422});
   ui.show(R"({"name": "List", "Rect": {"anchors": "top", "size": [400, 0]}, "FitSize": {},
     "LineLayout": {"vertical": true, "spacing": 10, "padding": {"left": 20, "right": 20, "top": 5, "bottom": 5}}, "children": [
-      {"name": "Text", "Rect": {}, "Label": {"text": "one two three four five six seven eight nine ten eleven twelve"}},
+      {"name": "Text", "Rect": {}, "Label": {"size": 27, "text": "one two three four five six seven eight nine ten eleven twelve"}},
       {"name": "Row", "Rect": {}, "LineLayout": {"spacing": 4}, "children": [
         {"name": "Fixed", "Rect": {}, "LayoutWish": {"liked": [60, 40]}},
         {"name": "Rest", "Rect": {}, "LayoutWish": {"stretch": [1, 0], "liked": [0, 30]}},

@@ -794,7 +794,7 @@ TEST_F(Merging, AMergeThatIsTooExpensiveSaysItsPrice) {
   const base::Hold pause = root->GameboardModel->PauseGoldAccumulation();
   ASSERT_TRUE(pickUp({-5, 2}));
   const auto* tip = UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
-  EXPECT_EQ(tip->GetText(), "Merging costs 1,500 coins");
+  EXPECT_EQ(tip->GetText(), "Not enough coins: merging costs 1,500");
 }
 
 TEST_F(Merging, MergesThatCostTooMuchAreExplained) {
@@ -808,7 +808,7 @@ TEST_F(Merging, MergesThatCostTooMuchAreExplained) {
   ASSERT_TRUE(MergeHandleViewModel::Active());
   EXPECT_FALSE(MergeHandleViewModel::Active()->Held().UnaffordableMatches().empty());
   const auto* tip = UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
-  EXPECT_EQ(tip->GetText(), "Not enough coins to merge the red ones, too");
+  EXPECT_EQ(tip->GetText(), "Not enough coins to merge those with a warning, too");
   root->LocalPlayerInfo->Blob.Inventory.Set("Coin", 900);  // a car has been tapped
   EXPECT_TRUE(MergeHandleViewModel::Active()->Held().UnaffordableMatches().empty());
 
