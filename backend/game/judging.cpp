@@ -4,6 +4,7 @@
 #include "backend/game/neighbours.h"
 #include "game/data/save/newer_save.h"
 #include "game/data/save/player_blob.h"
+#include "game/transactions/actions/visit_city.h"
 
 namespace backend {
 
@@ -108,9 +109,13 @@ game::BatchResult Judging::settle(Trial& trial) {
   addSettled(save_, {batch_.Guid.text(), args_.DeviceId, static_cast<int32_t>(verdict), save_.Cas + 1});
   save_.Purchases = trial.purchases;
   server_.storeBlob(setup_.player, save_, blob);
+  if (seedsCity) likeNewCity(services_.Storage(), setup_.player, blob);
+  for (size_t i = 0; i < trial.results.size(); ++i) {
+    const auto* visit = dynamic_cast<const game::VisitCity*>(batch_.Transactions[i].get());
+    if (visit && trial.results[i]->IsSuccess()) returnLike(services_.Storage(), setup_.player, blob, *visit);
+  }
   services_.Storage().publish();  // other players see the changes once they are on the disk
   trial.writeOtherBlobs();
-  if (seedsCity) visitNewCity(server_.players_, setup_.player, blob);
   return {verdict, {}, trial.results, sdk::Cas{save_.Cas}};
 }
 

@@ -25,7 +25,7 @@ namespace {
 // games, depending on their id and the day. With these three, both games are offered every day.
 constexpr Neighbour kNeighbours[] = {
     {30000000001, "Ines", 40, false, kInesTown},      {30000000002, "Jonas", 52, true, kJonasTown},
-    {30000000003, "Selma", 105, true, kSelmasTown},   {30000000004, "Tariq", 66, false, kTariqsTown},
+    {30000000003, "Selma", 85, true, kSelmasTown},    {30000000004, "Tariq", 66, false, kTariqsTown},
     {30000000005, "Aunt Vera", 31, true, kVerasTown}, {30000000006, "Noor", 46, false, kNoorsTown},
     {30000000007, "Theo", 12, false, kTheosTown}};
 
@@ -220,19 +220,30 @@ std::vector<const Neighbour*> updateNeighbours(Players& players, GameServer& ser
   return withNewPoints;
 }
 
-void visitNewCity(Players& players, sdk::Pid founder, const game::PlayerBlob& blob) {
-  const game::CityData& cityData = *blob.Cities["0"];
-  const int64_t visitor = kNeighbours[founder.Value() == kNeighbours[0].player ? 1 : 0].player;
-  for (const auto& [index, tileData] : cityData.TileDict) {
-    if (!tileData->Id || !tileData->Id->starts_with("BuildingHome")) continue;
-    const game::TileCoordinates coordinates(index);
-    const std::string entry = game::VisitText::Entry(cityData.Salt, 1, visitor,
-                                                     {game::VisitCityAction{coordinates.x, coordinates.y, "like"}});
-    const StoredBlob visits{game::VisitText::BlobName("0", game::VisitText::Week(now())), entry, 1,
-                            secondsNow() + game::VisitText::kLifetimeSeconds};
-    players.writeBlob(founder, sdk::BlobType::Append, visits);
-    return;
+// `number` tells the neighbour's likes of a week apart, and chooses the home.
+static void likeHome(Storage& storage, sdk::Pid player, const game::PlayerBlob& blob, int64_t neighbour,
+                     int32_t number) {
+  const auto* cityData = blob.Cities.TryGetValue("0");
+  if (!cityData) return;
+  std::vector<game::TileCoordinates> homes;
+  for (const auto& [index, tileData] : (*cityData)->TileDict) {
+    if (tileData->Id && tileData->Id->starts_with("BuildingHome")) homes.emplace_back(index);
   }
+  if (homes.empty()) return;
+  const game::TileCoordinates home = homes[static_cast<size_t>(number) % homes.size()];
+  storage.AppendToBlob(
+      sdk::BlobId(player, game::VisitText::BlobName("0", game::VisitText::Week(now()))),
+      game::VisitText::Entry((*cityData)->Salt, number, neighbour, {game::VisitCityAction{home.x, home.y, "like"}}),
+      game::VisitText::kLifetimeSeconds);
+}
+
+void likeNewCity(Storage& storage, sdk::Pid founder, const game::PlayerBlob& blob) {
+  likeHome(storage, founder, blob, kNeighbours[founder.Value() == kNeighbours[0].player ? 1 : 0].player, 0);
+}
+
+void returnLike(Storage& storage, sdk::Pid player, const game::PlayerBlob& blob, const game::VisitCity& visit) {
+  if (!visit.Actions.empty() && isNeighbour(std::to_string(visit.HostPlayerId)))
+    likeHome(storage, player, blob, visit.HostPlayerId, visit.VisitNum + 1);
 }
 
 }  // namespace backend

@@ -1,15 +1,17 @@
-// Computer-controlled neighbours. Their cities can be visited, they take part in the contests, and one of them likes a
-// building of every new city.
+// Computer-controlled neighbours. Their cities can be visited, they take part in the contests, and they like a home of
+// every new city, and of whoever has liked theirs.
 #pragma once
 
 #include <span>
 
 #include "backend/players/players.h"
+#include "backend/players/storage.h"
 #include "base/data/event.h"
 
 namespace game {
 class PlayerBlob;
-}
+struct VisitCity;
+}  // namespace game
 
 namespace backend {
 
@@ -39,7 +41,8 @@ class Contests {
   base::Event<const Neighbour&> pointsChanged;
 };
 
-// The first visit to a city that was just founded.
-void visitNewCity(Players& players, sdk::Pid founder, const game::PlayerBlob& blob);
+void likeNewCity(Storage& storage, sdk::Pid founder, const game::PlayerBlob& blob);
+// Does nothing if the player has not liked a neighbour's city.
+void returnLike(Storage& storage, sdk::Pid player, const game::PlayerBlob& blob, const game::VisitCity& visit);
 
 }  // namespace backend

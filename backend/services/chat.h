@@ -17,7 +17,8 @@ class Chat {
   virtual bool isEmpty(const std::string& room) const = 0;  // true if it has no messages
   // Whether one of the newest messages, which games still ask for, is this player's.
   virtual bool hasRecentMessageFrom(const std::string& player, const std::string& room) const = 0;
-  virtual std::string lastSender(const std::string& room) const = 0;  // empty if it has no messages
+  // With its sender as "qid", and its "text"; null if the room has no messages.
+  virtual base::Value lastMessage(const std::string& room) const = 0;
   // The id of the latest message with this text; 0 if none is stored.
   virtual int64_t latestIdOf(const std::string& room, std::string_view text) const = 0;
   base::Event<const std::string& /*player*/, const std::string& /*room*/> messageReceived;  // from a device

@@ -79,7 +79,7 @@ class Conversation : public Service, public Chat {
   bool hasRecentMessageFrom(const std::string& player, const std::string& room) const override {
     return roomOrEmpty(room).hasRecentMessageFrom(player);
   }
-  std::string lastSender(const std::string& room) const override { return roomOrEmpty(room).lastSender(); }
+  Value lastMessage(const std::string& room) const override { return roomOrEmpty(room).lastMessage(); }
   int64_t latestIdOf(const std::string& room, std::string_view text) const override {
     return roomOrEmpty(room).latestIdOf(text);
   }

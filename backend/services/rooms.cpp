@@ -81,9 +81,9 @@ int64_t Room::idOf(const std::string& player, const Value& guid) const {
   return 0;
 }
 
-std::string Room::lastSender() const {
+Value Room::lastMessage() const {
   const Value* lastMessage = message(state_["lastMessage"].asInt());
-  return lastMessage ? std::string((*lastMessage)["qid"].asText()) : "";
+  return lastMessage ? *lastMessage : Value();
 }
 
 bool Room::hasRecentMessageFrom(const std::string& player) const {

@@ -32,7 +32,7 @@ class Room {
   int64_t latestIdOf(std::string_view text) const;                         // id of the latest such message; 0: none
   int64_t idOf(const std::string& player, const base::Value& guid) const;  // of their message with this mark; 0: none
   bool hasRecentMessageFrom(const std::string& player) const;  // whether one of the newest messages is theirs
-  std::string lastSender() const;                              // empty if there are no messages
+  base::Value lastMessage() const;                             // null if there are no messages
   const base::Value* message(int64_t id) const { return state_["messages"].find(std::to_string(id)); }
   int64_t addMessage(const std::string& player, const base::Value& text, const base::Value& meta,
                      const base::Value& language);

@@ -129,7 +129,7 @@ class Town : public Service {
       say(neighbours()[2], kTeamChat, "The stadium's open. Who's playing?");
     }
     // The player left before a neighbour could answer.
-    if (const std::string last = chat_.lastSender(kTeamChat); !last.empty() && !isNeighbour(last)) answer();
+    if (const Value last = chat_.lastMessage(kTeamChat); !last.isNull() && !isNeighbour(last["qid"].asText())) answer();
   }
 
   void say(const Neighbour& neighbour, const char* room, const char* text, int type = 1) {
@@ -171,6 +171,10 @@ class Town : public Service {
     }
   }
   void answer() {
+    if (base::lowerInvariant(chat_.lastMessage(kTeamChat)["text"].asText()).find("game") != std::string::npos) {
+      const auto host = std::ranges::find_if(neighbours(), &Neighbour::hasStadium);
+      return say(*host, kTeamChat, "I have one! Come over and play.");
+    }
     // Never the same answer twice in a row.
     lastAnswer_ =
         (lastAnswer_ + 1 + base::random().index(std::size(kNeighbourAnswers) - 1)) % std::size(kNeighbourAnswers);

@@ -6,12 +6,13 @@
 
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/consume_city_visits.h"
+#include "game/transactions/actions/visit_city.h"
 #include "tests/kit/game_server/world.h"
 
 namespace backend {
 namespace {
 
-TEST(Neighbours, LiveInCitiesAndVisitNewOnes) {
+TEST(Neighbours, LiveInCitiesAndLikeThoseOfOthers) {
   kit::World world;
   updateNeighbours(world.players, world.server);
   int32_t stadiums = 0;
@@ -62,6 +63,17 @@ TEST(Neighbours, LiveInCitiesAndVisitNewOnes) {
   const game::CityData& cityData = *world.phone.blob().Cities["0"];
   EXPECT_TRUE(world.phone.run<game::ConsumeCityVisits>("0", cityData.Salt, 1000, world.now())->IsSuccess());
   ASSERT_EQ(cityData.VisitData.Count(), 1);
+
+  for (const int32_t likes : {1, 2}) {  // both of the same neighbour
+    world.phone.run<game::VisitCity>(tariq.Value(), "0", 0, std::vector{game::VisitCityAction{1, 1, "like"}},
+                                     world.phone.blob().VisitNum, world.now());
+    world.phone.processor().SynchronizeAsync().value();
+    world.phone.run<game::ConsumeCityVisits>("0", cityData.Salt, 1000, world.now());
+    size_t returned = 0;
+    for (const auto& [tile, visits] : cityData.VisitData)
+      returned += static_cast<size_t>(std::ranges::count(*visits, tariq.Value(), &game::TileVisit::Visitor));
+    EXPECT_EQ(returned, likes) << "a neighbour whose city is liked returns it";
+  }
 }
 
 }  // namespace

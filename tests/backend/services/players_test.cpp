@@ -291,7 +291,7 @@ TEST_F(PlayersServices, AnswerAPlayerWhoLeftRightAfterAMessage) {
   const auto within = [&](bool speaks) {
     backend->loop().call([&] {
       if (speaks) backend->find<Chat>()->sendMessage(ben, "fake_guild_test", "Has anybody seen a swan?", Value::map());
-      last = backend->find<Chat>()->lastSender("fake_guild_test");
+      last = backend->find<Chat>()->lastMessage("fake_guild_test")["qid"].asText();
     });
   };
   within(false);
