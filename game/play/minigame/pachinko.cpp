@@ -292,6 +292,7 @@ void MinigamePachinko::End(const MinigamePhysics::CollisionShape& shape) {
 }
 
 bool MinigamePachinko::OnBackButton() {
+  if (GetState() == State::PLAYING) return true;  // the ball would be lost, with all that it has hit
   const bool isOver = GetBalls() < 1 && GetState() == State::SUBRESULTS;
   if (isOver) Next();
   return isOver;

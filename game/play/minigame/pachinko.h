@@ -45,7 +45,7 @@ class MinigamePachinko final : public Minigame, public IBackButtonHandler {
   // ---- touches ----
   void Drop();
   void Next() { skipsResult_ = true; }  // skips the result
-  bool OnBackButton() override;         // opens the chest once it is offered; before that, the game closes
+  bool OnBackButton() override;         // opens the chest once it is offered; before that, closes between two balls
   void Restore() override;              // starts the next ball
   void PlayAgain();  // accepts the offer of another try, and starts the next ball once the offer has left the screen
   void CountUsedPocket();  // `PlayAgain`, but counts the pocket as used although there was nothing to multiply

@@ -112,14 +112,17 @@ TEST_F(Pachinko, WinningsAreStoredBeforeTheyAreShown) {
   EXPECT_EQ(storedAmount("Coin"), coins);
 
   game->Drop();
-  city.root->BackButtonStack->OnBackButton();  // while it falls: only that ball is lost
+  city.root->BackButtonStack->OnBackButton();
+  city.stage.frames(30);
+  ASSERT_EQ(game->GetState(), MinigamePachinko::State::PLAYING) << "the ball would be lost, with all that it has hit";
+  game->Controller.lock()->Close();  // as if the app was closed: only that ball is lost
   city.stage.frames(30);
   game = openGame();
   EXPECT_EQ(game->GetBalls(), 1);
   EXPECT_EQ(storedAmount("Coin"), coins);
 
   game->Drop();
-  city.root->BackButtonStack->OnBackButton();
+  game->Controller.lock()->Close();
   city.stage.frames(30);
   ASSERT_EQ(storedAmount("usedBalls"), 3);
   openGame();
