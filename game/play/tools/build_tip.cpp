@@ -189,6 +189,17 @@ static bool bothersHomes(const CitySystems& systems) {
   return false;
 }
 
+// Whether the plan connects streets that are apart on the board.
+static bool joinsStreets(const CitySystems& systems, const TileSet& streets) {
+  const GameboardModel& board = *systems.GameboardModel;
+  const auto exists = [&](int32_t road) { return board.IsRoad(road); };
+  const auto existing = std::ranges::find_if(streets, exists);
+  return existing != streets.end() &&
+         static_cast<std::ptrdiff_t>(
+             FindConnectedRoads(board, systems.Session.ProtoDB, TileCoordinates(*existing)).size()) <
+             std::ranges::count_if(streets, exists);
+}
+
 std::optional<TileCoordinates> FindSeparatePlannedRoad(const CitySystems& systems) {
   const BuildModeModel& plan = *systems.BuildModeModel;
   if (plan.EnabledTiles) return std::nullopt;  // a lesson says where to build
@@ -198,7 +209,8 @@ std::optional<TileCoordinates> FindSeparatePlannedRoad(const CitySystems& system
     if (!isRoad || joined.contains(tileIndex)) continue;
     const TileSet streets = FindConnectedRoads(plan, systems.Session.ProtoDB, TileCoordinates(tileIndex));
     for (const int32_t road : streets) joined.add(road);
-    if (!LeadToTown(*systems.GameboardModel, streets)) return TileCoordinates(tileIndex);
+    if (!LeadToTown(*systems.GameboardModel, streets) && !joinsStreets(systems, streets))
+      return TileCoordinates(tileIndex);
   }
   return std::nullopt;
 }

@@ -1284,6 +1284,16 @@ TEST_F(Merging, TheTipAsksToJoinASeparateStreetToTheOthers) {
   EXPECT_TRUE(plan.AnyPlanningChanges()) << "the first attempt points to the gap";
   tools.Apply();
   until([&] { return !plan.AnyPlanningChanges(); });
+
+  const auto isLonely = [&](int32_t tile) { return board.empty.contains(tile) && !besideRoad(tile); };
+  const auto east = [](int32_t tile) { return (TileCoordinates(tile) + TileCoordinates(1, 0)).index; };
+  const auto gap = std::ranges::find_if(
+      board.empty, [&](int32_t tile) { return isLonely(tile) && isLonely(east(tile)) && isLonely(east(east(tile))); });
+  ASSERT_NE(gap, board.empty.end());
+  const TileCoordinates west(*gap);
+  for (const int32_t x : {0, 2}) place(west + TileCoordinates(x, 0), "BuildingRoad_0");
+  plan.Set(west + TileCoordinates(1, 0), std::make_shared<TileData>("BuildingRoad_0", 0));
+  EXPECT_FALSE(FindSeparatePlannedRoad(*root->Systems)) << "two streets that are both cut off become one";
 }
 
 TEST_F(Merging, TheTownIsInSightWhenTheToolsOpen) {
