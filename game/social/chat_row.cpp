@@ -28,6 +28,7 @@ BINDABLE(ChatMessageViewModel, ViewModelBase, BeginsNews, Name, GetOwnName, Name
 namespace game {
 
 std::string PersonModelOf(int64_t player) {
+  if (ModelRoot::Instance().LocalPlayerInfo->Pid.Value().Value() == player) return "models/person_teal";
   constexpr const char* kFigures[] = {"person_teal", "person_gold", "person_plum",   "person_green",
                                       "person_pink", "person_red",  "person_orange", "person_blue"};
   return std::string("models/") + kFigures[static_cast<uint64_t>(player) % std::size(kFigures)];

@@ -108,6 +108,9 @@ class SocialPanelViewModel final : public ScreenModel {
   bool HasMinigameToPlay() const { return button_ && button_->HasMinigameToPlay.Value(); }
   SocialPage SelectedPanel() const { return selected_; }
   bool IsInputValid() const { return Input && !Input->text().empty(); }
+  bool IsInputFull() const {  // no more letters fit
+    return Input && std::cmp_greater_equal(base::utf16Length(Input->text()), Input->limit);
+  }
   bool HasUnsentText() const { return hasUnsentText_; }  // the text in the field could not be sent
 
   void SelectChat() { select(SocialPage::CHAT); }
@@ -117,7 +120,7 @@ class SocialPanelViewModel final : public ScreenModel {
   void OnInputChanged() {
     if (Input && button_) button_->UnsentMessage = Input->text();
     SetProperty(hasUnsentText_, false, "HasUnsentText");
-    NotifyPropertyChanged("IsInputValid");
+    for (const char* name : {"IsInputValid", "IsInputFull"}) NotifyPropertyChanged(name);
   }
   void OnChatSubmit();
 
@@ -140,5 +143,5 @@ BINDABLE(GamePanelViewModel, NeighbourList, IsEmpty);
 BINDABLE(ContestPanelViewModel, NeighbourList, ScrollView, GetSecondsRemaining, GetNumPreviousWinners,
          GetPreviousWinners, GetWinnerLabels, GetWinnerFigures, GetWinnerRanks);
 BINDABLE(SocialPanelViewModel, ScreenModel, Input, Chat, HasChatBadge, GetChatBadge, HasGameBadge, HasContestBadge,
-         HasMinigameToPlay, SelectedPanel, IsInputValid, HasUnsentText, SelectChat, SelectGames, SelectContest,
-         CloseDialog, OnInputChanged, OnChatSubmit);
+         HasMinigameToPlay, SelectedPanel, IsInputValid, IsInputFull, HasUnsentText, SelectChat, SelectGames,
+         SelectContest, CloseDialog, OnInputChanged, OnChatSubmit);

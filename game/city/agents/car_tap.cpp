@@ -2,6 +2,7 @@
 
 #include "base/data/random.h"
 #include "game/city/agents/city_sim.h"
+#include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/daily_task.h"
 #include "game/data/records/project.h"
@@ -15,12 +16,13 @@ constexpr int32_t kCoinFactors[] = {1, 5, 20};
 constexpr float kPointsChancePercent = 15;
 
 void trackTap(const CitySim& sim, const Car& car, const char* action) {
-  TrackCount({.counter = "game_action",
-              .kingdom = "vehicle",
-              .phylum = car.Data().id,
-              .class_ = "click",
-              .family = action,
-              .genus = std::to_string(sim.Board.CityScore.Value())});
+  TrackCount(
+      {.counter = "game_action",
+       .kingdom = "vehicle",
+       .phylum = car.Data().id,
+       .class_ = "click",
+       .family = action,
+       .genus = std::to_string(DailyTaskHelper::CalculateCityScore(sim.Session.ProtoDB, sim.Session.LocalBlob))});
 }
 
 // Items that the player needs for the current delivery, or else for projects.

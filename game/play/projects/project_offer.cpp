@@ -85,8 +85,10 @@ bool ProjectPointsViewModel::MeetsEPRequirements() const {
 std::string ProjectPointsViewModel::GetHint() const {
   const auto* state = stateOf(systems_, schedule_);
   if (!state) return "";
-  if (state->State == ProjectScheduleState::COMPLETE && state->Current > state->Max)
-    return T("Dialogs", "PageTakesAll", {{"num", base::Any(BriefNumber(state->Current))}});
+  if (state->State == ProjectScheduleState::COMPLETE && state->Current > state->Max) {
+    const int32_t page = systems_->Session.LocalBlob.ProjectScheduleProgress.Items().valueOr(schedule_->id, 0);
+    return static_cast<size_t>(page) + 1 < schedule_->ProjectChoices.size() ? T("Dialogs", "PageTakesAll") : "";
+  }
   const int32_t perHour = systems_->GameboardModel->GetAverageCurrencyPerHourObservable(schedule_->ItemId).Value();
   if (state->Current >= state->Max || perHour <= 0) return "";
   return T("Dialogs", "PageFillsItself", {{"num", base::Any(BriefNumber(perHour))}});

@@ -149,6 +149,7 @@ struct Merge {
   const std::vector<FreedTile> freedTiles = freedBy(group, yield, *root.GameboardModel);
   const ProtoBuilding& building = held->Data().Building(*root.ProtoDB);
   const ProtoBuilding* const upgrade = building.GetUpgradeTo(*root.ProtoDB);
+  const int32_t price = held->MergeCost();
   const bool isFirst = upgrade && !root.LocalPlayerInfo->Blob.DiscoveredIds.Contains(upgrade->id);
   const int32_t coinsPerHour = root.GameboardModel->GetAverageCurrencyPerHourObservable(kCoin).Value();
   const glm::vec3 middle = FootprintCentre(TileCoordinates(group.front()), building, held->Rotation());
@@ -174,16 +175,17 @@ engine::Routine greetGift(const CityRoot& root, int32_t gifts, glm::vec3 positio
   showFlyoff(root, "CityMergeBonusFlyoff", gifts, position);
 }
 
-// The gains, shown one after the other above the building.
+// The price and the gains, shown one after the other above the building.
 struct MergeGains {
-  int32_t score = 0, coinsPerHourBefore = 0;
+  int32_t price = 0, score = 0, coinsPerHourBefore = 0;
   std::string discovered;
   glm::vec3 over{0};
 };
 engine::Routine showGains(const CityRoot& root, MergeGains gains) {
-  const auto& [score, coinsPerHourBefore, discovered, over] = gains;
+  const auto& [price, score, coinsPerHourBefore, discovered, over] = gains;
   const Flyoff::DialogDelay dialogDelay;  // also between two texts
-  co_yield engine::Seconds{0.4};          // until the house swells
+  if (price > 0) showFlyoff(root, "CostFlyoff", price, over);
+  co_yield engine::Seconds{0.8};  // the house swells
   if (score > 0 && root.ShownBoard) showFlyoff(root, "CityScoreFlyoff", score, over, "ui/flyoff_won");
   co_yield engine::Seconds{discovered.empty() ? 0.8f : 1.6f};  // leaves room for the new name
   if (!discovered.empty() && root.ShownBoard) {
@@ -272,7 +274,8 @@ void showResults(const Merge& merge) {
   offerPlots(merge);
   const ProtoBuilding& upgrade = *merge.upgrade;
   merge.root.ShownBoard->root.start(
-      showGains(merge.root, {.score = upgrade.CityScore * merge.yield.results -
+      showGains(merge.root, {.price = merge.price,
+                             .score = upgrade.CityScore * merge.yield.results -
                                       merge.building.CityScore * static_cast<int32_t>(merge.group.size()),
                              .coinsPerHourBefore = merge.coinsPerHour,
                              .discovered = merge.isFirst && !upgrade.ConstructionData.Celebrate ? upgrade.id : "",

@@ -277,7 +277,7 @@ TEST_F(ProjectBooks, AProjectIsPaidForAndItsBookTurnsThePage) {
   EXPECT_EQ(blob.ProjectScheduleProgress.Items().valueOr("ScheduleYellow", 0), 0);
   for (const int32_t points : {1, 100}) {
     blob.Inventory.Set("EPYellow", points);
-    EXPECT_EQ(offer->GetHint(), points > 1 ? "The page takes all your 100 points" : "");
+    EXPECT_EQ(offer->GetHint(), points > 1 ? "The next page starts fresh" : "");
   }
   blob.Inventory.Set("Coin", price - 20);
   acceptSave();
