@@ -23,6 +23,14 @@ std::optional<double> NumberIn(const Any& value) {
   return number;
 }
 
+// As a sentence shows it: a word of the translation is looked up.
+static std::string textOf(const Any& value) {
+  if (const auto* word = value.as<sdk::localization::TokenPtr>())
+    return *word ? (*word)->Value.value_or((*word)->LookupValue().value_or("")) : "";
+  if (const auto* number = value.as<base::Decimal>()) return number->text(PlayersCulture());
+  return value.text();
+}
+
 // Formats of this game: "brief" for cards and sentences, "short" for counters, with three digits.
 static std::optional<std::string> inGameFormat(std::string_view form, const Any& value) {
   if (form != "brief" && form != "short") return std::nullopt;
@@ -36,10 +44,11 @@ static base::FormatArg argumentOf(const Any& value) {
             if (!any) return {};
             if (const auto formatted = inGameFormat(form, any)) return *formatted;
             const Shape shape = any.type().shape;
+            if (const int64_t* number = any.as<int64_t>()) return base::formatted(*number, form, culture);
             if (shape == Shape::Int) return base::formatted(static_cast<int64_t>(*NumberIn(any)), form, culture);
             if (const float* number = any.as<float>()) return base::formatted(*number, form, culture);
             if (const double* number = any.as<double>()) return base::formatted(*number, form, culture);
-            return any.text();
+            return textOf(any);
           }};
 }
 
@@ -63,7 +72,7 @@ void UILabelBinder::OnBind() {
     for (const Any& boundValue : values) arguments.push_back(argumentOf(boundValue));
     write(*label, base::formatList(PlayersCulture(), stringFormat, arguments.data(), arguments.size()));
   } else if (!values.empty() && values.front()) {
-    write(*label, values.front().text());
+    write(*label, textOf(values.front()));
   }
   if (const auto tint = value<engine::Color>(bindColorTint)) label->setColor(*tint);
 }
@@ -137,7 +146,7 @@ std::string UILocLabelBinder::GetLocalizedText() const {
     words[replacement.replacementKey] = std::move(value);
   }
   if (!package.empty() && !key.empty()) return T(package, key, words);
-  return words.empty() ? std::string() : words.begin()->second.text();
+  return words.empty() ? std::string() : textOf(words.begin()->second);
 }
 
 }  // namespace game

@@ -111,7 +111,7 @@ void UISliderBinder::OnBind() {
     show(to);
     return reportSlideComplete();
   }
-  if (slide_.IsRunning()) return;  // it continues to the new value, as each frame may bring another one
+  slide_.Reset();
   const float from = slider ? slider->value() : bar->amount();
   slide_.Number(
       object(), 0, 1, duration, easeType,

@@ -61,6 +61,7 @@ void CustomScrollRect::fade() const {
 
 void CustomScrollRect::SnapToFocusPoint(int page) {
   if (page < 0 || page >= static_cast<int>(pagePositions_.size())) return;
+  isFocusing_ = false;
   place(pagePositions_[static_cast<size_t>(page)]);
   CurrentFocus = page;
   OnFocusTargetVisible.raise(page, Direction::Enter);

@@ -201,6 +201,17 @@ TEST_F(Widgets, MoveAlthoughEachFrameBringsANewValue) {
   EXPECT_GT(widget.get<engine::Slider>()->value(), 0.6f);
 }
 
+TEST_F(Widgets, SlideOnFromTheValueThatIsShown) {
+  const SceneObject& widget = show(
+      R"("Slider": {}, "UISliderBinder": {"bindProperty": "GetShare", "ease": true, "ignoreEaseOnFirstBind": true})");
+  for (const float share : {1.0f, 0.0f}) {  // the second one comes shortly before the first slide ends
+    gauge->share = share;
+    gauge->NotifyPropertyChanged("GetShare");
+    shown.frames(share > 0 ? 9 : 1, 0.1);
+  }
+  EXPECT_GT(widget.get<engine::Slider>()->value(), 0.7f);
+}
+
 TEST_F(Widgets, GetTheirOwnMaterialBackWithoutAName) {
   const SceneObject& picture = show(R"("Picture": {}, "UIMaterialBinder": {"bindProperty": "GetMaterial"})");
   for (const base::OptText& without : {base::OptText(), base::OptText("")}) {
