@@ -25,7 +25,7 @@ bool parseNumber(std::string_view text, N& number) {
 void readAction(const std::string& text, int64_t visitor, VisitMarks& marks) {
   const auto parts = base::split(text, ",");
   int32_t x = 0, z = 0;
-  if (parts.size() != 3 || parts[2].size() > kLongestVisitMark || !parseNumber(parts[0], x) ||
+  if (parts.size() != 3 || parts[2].empty() || parts[2].size() > kLongestVisitMark || !parseNumber(parts[0], x) ||
       !parseNumber(parts[1], z))
     return;
   // Other places are not on the board, and a visitor could name any number of them.
@@ -39,7 +39,7 @@ void readEntry(const std::string& text, int32_t salt, VisitMarks& marks) {
   int32_t version = 0, citySalt = 0;
   int64_t visitor = 0;
   if (fields.size() < 4 || !parseNumber(fields[0], version) || version != kVisitTextVersion) return;
-  if (!parseNumber(fields[1], citySalt) || citySalt != salt || !parseNumber(fields[3], visitor)) return;
+  if (!parseNumber(fields[1], citySalt) || citySalt != salt || !parseNumber(fields[3], visitor) || visitor <= 0) return;
   for (size_t i = 4; i < fields.size(); ++i) readAction(fields[i], visitor, marks);
 }
 
@@ -55,7 +55,8 @@ std::string VisitText::BlobName(const std::string& cityId, int32_t week) {
 }
 
 bool VisitText::IsWritable(const VisitCityAction& action) {
-  return !action.Data || action.Data->find_first_of("~|") == std::string::npos;
+  return !action.Data ||
+         (action.Data->find_first_of("~|") == std::string::npos && action.Data->size() <= kLongestVisitMark);
 }
 
 std::string VisitText::Entry(int32_t salt, int32_t visitNumber, int64_t visitor,

@@ -53,8 +53,9 @@ TEST(Visits, AreReadOnceUpToWhereTheCallerHasSeenThem) {
   Visits town;
   const auto consume = [&](int32_t index) { EXPECT_EQ(town.code(ConsumeCityVisits("0", 7, index, kNoon)), Success); };
   town.services.texts.set(town.text(1), "~1|7|1|1|0,0,old");
-  town.services.texts.set(
-      town.text(), "~1|7|1|2|0,0,a~1|7|1|2|0,0,a~1|6|1|3|0,0,salt~2|7|1|3|0,0,version~~1|7|x|4|1,x,b|0,0,c,d|0,0,e");
+  town.services.texts.set(town.text(),
+                          "~1|7|1|2|0,0,a~1|7|1|2|0,0,a~1|6|1|3|0,0,salt~2|7|1|3|0,0,version~~1|7|x|4|1,x,b|0,0,c,d|0,"
+                          "0,e|0,0,~1|7|1|0|0,0,nobody");
   consume(14);
   EXPECT_EQ(town.marks(), "32896: 1 old 2 a, ");
   EXPECT_EQ(town.cityData->VisitIndex, 14);
