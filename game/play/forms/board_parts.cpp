@@ -2,8 +2,10 @@
 
 #include "engine/motion/animator.h"
 #include "engine/scene/frame_time.h"
+#include "game/city/city_systems.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
+#include "game/city/planning/offered_houses.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/input/input_system.h"
@@ -149,9 +151,9 @@ void GameboardCameraFacingBillboard::onLateUpdate() {
 
 void FTUECupcakeMonitor::onCreated() {
   const ModelRoot* root = ModelRoot::Current();
-  if (!root || !root->GameboardModel) return;
-  listen(root->GameboardModel->EconomyChanged, [this, &board = *root->GameboardModel] {
-    if (board.GhostTileList && board.GhostTileList().empty()) object().setActive(false);
+  if (!root || !root->Systems) return;
+  listen(root->Systems->OfferedHouses->Changed, [this, &offers = *root->Systems->OfferedHouses] {
+    if (offers.Houses().empty()) object().setActive(false);
   });
 }
 

@@ -168,6 +168,7 @@ class LimitInteractionStep final : public ProtoActionController {
   void Enter() override {
     InputLimits::Roots roots;
     for (SceneObject* root : engine::World::current().roots()) gather(*root, roots);
+    if (SceneObject* atPath = find(data_.locator); roots.empty() && atPath) roots.emplace_back(atPath);
     if (roots.empty()) completeAtOnce();
     controller_->AllowInput(std::move(roots), [this, self = weak_from_this()](InputRole role, SceneObject& touched) {
       if (role == InputRole::Click && !self.expired()) {

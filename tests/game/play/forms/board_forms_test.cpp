@@ -350,7 +350,7 @@ TEST(BoardForms, OldCallsReachTheCityThatIsPlayed) {
   board.EconomyChanged.raise(BoardTiles::EconomyChange::Rates);
   EXPECT_TRUE(hint.active());
   ASSERT_TRUE(offers.Accept(free));
-  EXPECT_FALSE(hint.active()) << "no house is on offer any more";
+  city.until([&] { return !hint.active(); });  // the last house has left the list
 
   const forms::GameboardHelper helper{board, *city.root->ProtoDB};
   const TileCoordinates shop(-8, -2);
