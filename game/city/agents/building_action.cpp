@@ -38,7 +38,8 @@ void BuildingAction::sleep(float seconds) {
 }
 
 void BuildingAction::reportIsolated() {
-  if (building_.OutingData.OutingTarget) return;  // a town's only shop lives on its guests
+  // A town's only shop lives on its guests.
+  if (building_.OutingData.OutingTarget && sim_.Board.OutingTargets().size() < 2) return;
   if (!std::exchange(hasReportedIsolated_, true))
     sdk::Log<CitySim>::Info("The people of {0} at {1} can reach no destination.", building_.id,
                             TileCoordinates(tileIndex_));

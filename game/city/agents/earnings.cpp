@@ -36,7 +36,7 @@ std::vector<CurrencyPair> currencyPairs(const CityEarnings::Payload& payload) {
 // Draws one drop from each group by weight. A fraction of an item is the chance of one more.
 CityEarnings::Payload CityEarnings::drawLoot(const std::string& item, float amount) {
   Payload payload;
-  LootTables(session_.ProtoDB, *board_.Blob(), board_.WithheldItem)
+  LootTables(session_.ProtoDB, session_.LocalBlob, board_.WithheldItem)
       .Expand(
           item, amount,
           [&](const std::string& id, float count) {

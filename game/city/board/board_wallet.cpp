@@ -154,7 +154,7 @@ void BoardWallet::onTapToCollect(const CityData::TapMap& map, TapToCollectModifi
     case TapToCollectModification::REMOVED:
       return showWhenThawed(tileIndex, nothing);
     case TapToCollectModification::REFRESH:
-      break;
+      waitingAfterFreeze_.clear();
   }
   for (const int32_t shownTile : TapToCollectData.Keys()) {
     if (!map.contains(shownTile)) showWhenThawed(shownTile, nothing);

@@ -92,10 +92,8 @@ void ComplaintSystemCars::updateFromRates() {
   std::vector<int32_t> satisfied;
   for (const auto& [tileIndex, carsSent] : complainingBuildings_) {
     const CitySimFast::JobData* job = rates_.GetJobData(tileIndex);
-    constexpr float kMinCars = CitySimFast::kMinCarsPerHour;
-    // If no cars left at the time, any car means that a route was found.
-    if (job && (job->carsSent < carsSent || (carsSent < kMinCars && job->carsSent >= kMinCars)))
-      satisfied.push_back(tileIndex);
+    // Something has changed. If it did not help, the next car complains again.
+    if (job && job->carsSent != carsSent) satisfied.push_back(tileIndex);
   }
   for (const int32_t tileIndex : satisfied) remove(tileIndex);
 }

@@ -31,9 +31,13 @@ bool ParkInfluence::Update() {
   next.set(source.index, atSource);
   isObsolete_ = !isGrowing;  // keep a park that no home is near yet, for homes that are built later
   const TileCoordinates origin = board_.GetOriginTile(source);
-  if (isGrowing) park_ = origin;
+  // A larger park may have taken the place of several, which have counted by themselves.
+  const bool isAnotherPark = isGrowing && std::exchange(park_, origin) != origin;
   for (const auto& [tileIndex, strength] : wave_) spread(tileIndex, strength, atSource, origin, isGrowing, next);
   wave_ = std::move(next);
+  if (isAnotherPark) {
+    for (const auto& [tileIndex, strength] : wave_) report_(tileIndex, strength > 0);
+  }
   return reportChanges(before);
 }
 

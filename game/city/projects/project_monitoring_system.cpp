@@ -138,6 +138,7 @@ void ProjectMonitoringSystem::OnGameboardInitialized() {
 }
 
 void ProjectMonitoringSystem::UpdateProjectState(const std::string& bookId, bool initialLoad) {
+  if (board_.IsVisiting()) return;  // the board shows the neighbour's points
   const ProtoProjectSchedule* book = findBook(bookId);
   ProjectState* state = states_.find(bookId);
   if (book && state && updateState(*state, *book, initialLoad)) OnProjectStatusChanged.raise(bookId);
@@ -181,7 +182,7 @@ void ProjectMonitoringSystem::trackReady(const ProtoProjectSchedule& book) const
 
 void ProjectMonitoringSystem::onItemChanged(const std::string& bookId, int32_t now) {
   ProjectState& state = states_.at(bookId);
-  if (state.State == LOCKED || state.State == ALL_COMPLETE) return;
+  if (board_.IsVisiting() || state.State == LOCKED || state.State == ALL_COMPLETE) return;
   const bool wasComplete = state.State == COMPLETE;
   if (wasComplete != (now >= state.Max)) return UpdateProjectState(bookId, false);
   state.Current = now;
@@ -189,6 +190,7 @@ void ProjectMonitoringSystem::onItemChanged(const std::string& bookId, int32_t n
 }
 
 void ProjectMonitoringSystem::onGoldChanged() {
+  if (board_.IsVisiting()) return;
   const int32_t coins = shownAmount(kCoin);
   for (const std::string& id : states_.keys()) {
     ProjectState& state = states_.at(id);

@@ -105,12 +105,14 @@ TEST(Happiness, SendsCarsOutInAYoungCityOnlyWhenItGrows) {
   EXPECT_EQ(outings, 1);
 }
 
+static void addLargePark(ContentMaker& content) {
+  auto& park = content.add<ProtoBuilding>("BuildingBlock");
+  park.HappinessRange = 3, park.ConstructionData.X = park.ConstructionData.Z = 2;
+}
+
 // Its tiles lose their happiness one by one.
 TEST(Happiness, ALargeParkCountsOnceUntilItIsGone) {
-  District city({"B H", "   "}, [](ContentMaker& content) {
-    auto& park = content.add<ProtoBuilding>("BuildingBlock");
-    park.HappinessRange = 3, park.ConstructionData.X = park.ConstructionData.Z = 2;
-  });
+  District city({"B H", "   "}, addLargePark);
   const int32_t home = District::at(2, 0);
   ASSERT_EQ(city.happiness.GetHappiness(home), 1);
   std::vector<int32_t> changes;
@@ -123,6 +125,22 @@ TEST(Happiness, ALargeParkCountsOnceUntilItIsGone) {
   city.device.run<ModifyCity>("0", cleared);
   city.stage.frames(300);
   EXPECT_EQ(changes, std::vector<int32_t>{0});
+}
+
+TEST(Happiness, ALargeParkCountsOnceInThePlaceOfSmallOnes) {
+  District city({"####", "#PP#", "#PPH", "####"}, [](ContentMaker& content) {
+    addLargePark(content);
+    content.add<ProtoBuilding>("BuildingPark").HappinessRange = 9;  // all of them reach the home
+  });
+  const int32_t home = District::at(3, 2);
+  ASSERT_EQ(city.happiness.GetHappiness(home), 4);
+  std::vector<ModifyCityAction> block;
+  for (int32_t part = 0; part < 4; ++part)
+    block.push_back({1 + (part & 1), 1 + (part >> 1),
+                     std::make_shared<TileData>("BuildingBlock", static_cast<TileReference>(part))});
+  city.device.run<ModifyCity>("0", block);
+  city.stage.frames(300);
+  EXPECT_EQ(city.happiness.GetHappiness(home), 1);
 }
 
 TEST(Happiness, ReturnsIfABetterFactoryHasASmallerRange) {
