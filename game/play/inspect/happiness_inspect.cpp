@@ -12,6 +12,7 @@ namespace game {
 
 namespace {
 constexpr float kFartherZoom = 0.3f, kFarthestZoom = -0.15f;
+constexpr float kRoomAroundTown = 0.75f;  // in wide windows, which would show more forest than town
 
 // Green where parks spread happiness, soot where factories pollute.
 GroundColors::Colors happinessColors(const BoardTiles& board, const HappinessSystem& happiness) {
@@ -54,7 +55,7 @@ class HappinessInspectController final : public InspectScreen {
     const float zoom = camera.Zoom.Value(), maxZoom = root_.ProtoDB->SettingAsFloat("viewAllHappinessTargetZoom");
     const float target =
         std::clamp(std::min(zoom + camera.ExtraZoom.Value() - kFartherZoom, maxZoom), kFarthestZoom, 1.0f);
-    camera.SetExtraZoom(ExtraZoomFor(target), kCameraMoveSeconds);
+    camera.SetExtraZoom(ExtraZoomFor(target, kRoomAroundTown), kCameraMoveSeconds);
   }
 
   // Lights run along the streets to the happy homes. All other homes show at once what is wrong.

@@ -664,6 +664,24 @@ TEST_F(Markers, ASumRisesBesideABubbleAndABubbleKeepsAwayFromASign) {
   until([&] { return bubble.Content->activeSelf(); });
 }
 
+TEST_F(Markers, AVisibleBubbleStaysForASecondAfterATouch) {
+  engine::SceneObject& post = engine::makeObject("Post");
+  const auto spawn = [&](const char* id) -> GuitarPick& {
+    GuitarPick& bubble = GuitarPick::Spawn(id);
+    bubble.Owner = bubble.Follow = engine::Ref<engine::SceneObject>(&post);
+    return bubble;
+  };
+  const GuitarPick& coins = spawn("BuildingCollectGuitarPick");
+  until([&] { return coins.Content->activeSelf(); });
+  for (const auto kind : {engine::InputEvent::Kind::TouchDown, engine::InputEvent::Kind::TouchCancel})
+    engine::input().post({.kind = kind, .number = 1, .position = {5, 5}}), stage.frame();
+  const GuitarPick& parcel = spawn("WrappedGuitarPick");  // more important
+  stage.frames(40);
+  EXPECT_TRUE(coins.Content->activeSelf() && !parcel.Content->activeSelf()) << "the next tap may be meant for it";
+  stage.frames(60);
+  EXPECT_TRUE(parcel.Content->activeSelf() && !coins.Content->activeSelf());
+}
+
 TEST_F(Markers, ABubbleDoesNotHideAHouseThatIsBeingBuilt) {
   const TileCoordinates site(-1, -1);
   engine::SceneObject& post = engine::makeObject("Post");  // at the site's corner
