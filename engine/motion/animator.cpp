@@ -133,7 +133,7 @@ void Animator::play(std::string_view name, float normalizedTime) {
   prepare();
   const int state = prepared_ ? prepared_->find(name) : -1;
   if (state < 0) return;
-  callBehaviours(current_, &StateBehaviour::onStateExited);
+  for (const Playing& left : {current_, next_}) callBehaviours(left, &StateBehaviour::onStateExited);
   const double time = normalizedTime * length(state);
   current_ = {state, time, time - (normalizedTime > 0 ? 0 : 1)};
   next_ = {};
@@ -213,13 +213,12 @@ void Animator::move(float seconds) {
     current_ = std::exchange(next_, {});
   }
   if (current_.state < 0) return;  // a behaviour has switched us off
-  const int before = current_.state;
+  const int before = current_.state, fadesIn = next_.state;
   if (next_.state < 0) {
     if (const Transition* transition = findTransition()) startTransition(*transition);
   }
-  if (!begins && current_.state == before) {
-    callBehaviours(current_, &StateBehaviour::onStateUpdated);
-  }
+  if (!begins && current_.state == before) callBehaviours(current_, &StateBehaviour::onStateUpdated);
+  if (next_.state == fadesIn) callBehaviours(next_, &StateBehaviour::onStateUpdated);
   applyPose(current_, 1);
   if (next_.state >= 0) applyPose(next_, fadedSeconds_ / fadeSeconds_);
 }

@@ -13,8 +13,9 @@ using engine::AnimatorState;
 using engine::SceneObject;
 
 void TimedBehaviour::onStateEntered(Animator& animator, const AnimatorState& state, int) {
-  hasActed_ = When == TransitionType::OnEnter;
-  if (hasActed_) act(animator, state);
+  if (When != TransitionType::OnEnter) return;  // an object that was hidden enters its state again, without an exit
+  hasActed_ = true;
+  act(animator, state);
 }
 
 void TimedBehaviour::onStateUpdated(Animator& animator, const AnimatorState& state, int) {

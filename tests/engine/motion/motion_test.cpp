@@ -181,6 +181,14 @@ TEST_F(Motion, AnimatorGoesThroughItsStates) {
   EXPECT_TRUE(animator.state().is("Idle"));
   EXPECT_EQ(takeLog().at(0), "popped exited");
 
+  animator.play("Popped");
+  animator.setTrigger("out");
+  for (int i = 0; i < 2; ++i) stage.frame(0.8);
+  takeLog();
+  animator.play("Popped");
+  EXPECT_EQ(takeLog(), Log({"popped exited", "idle exited", "popped entered Popped 3"})) << "in the middle of a fade";
+  animator.play("Idle");
+
   SceneObject& other = copy(object);
   stage.frame(0.1);
   EXPECT_EQ(takeLog().back(), "idle entered Idle 1") << "each animator has its own copy of a behaviour's values";

@@ -72,6 +72,10 @@ TEST_F(Behaviours, AttachPropsToAHandAndRemoveThem) {
   ASSERT_TRUE(hammer);
   EXPECT_EQ(hammer->parent(), object.find("Hand"));
   EXPECT_EQ(hammer->transform().localPosition(), glm::vec3(1, 2, 3));
+  for (const bool isShown : {false, true}) object.setActive(isShown);
+  ui.frame();
+  triggerAndWait(object, "go");
+  EXPECT_EQ(object.find("Hand")->children().size(), 1u) << "it is still there after the object was hidden";
   triggerAndWait(object, "back");
   EXPECT_FALSE(object.get<AnimationEventHelper>()->GetProp("Hammer"));
 }
