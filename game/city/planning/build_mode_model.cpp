@@ -160,6 +160,7 @@ void BuildModeModel::ClearPlanning() {
   changes_.clear();
   for (const int32_t tileIndex : tiles) notify(TileCoordinates(tileIndex));
   AnyPlanning.SetValue(false);
+  if (!tiles.empty()) TilesChanged.raise();
 }
 
 void BuildModeModel::Restore(Changes changes) {

@@ -54,6 +54,11 @@ void BuildCostViewModel::onStarted() {
   NotifyAllPropertiesChanged();
 }
 
+void BuildCostViewModel::onEnabled() {
+  ViewModelBase::onEnabled();
+  NotifyAllPropertiesChanged();
+}
+
 void BuildCostViewModel::onDisabled() {
   shownCost_ = targetCost_;
   highlightedSeconds_ = highlightDuration;

@@ -30,6 +30,7 @@ class BuildCostViewModel final : public ViewModelBase {
 
   void onStarted() override;
   void onUpdate() override;
+  void onEnabled() override;
   void onDisabled() override;
   void onDestroyed() override;
 

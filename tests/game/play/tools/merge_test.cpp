@@ -1437,6 +1437,11 @@ TEST_F(Merging, TheCostOfAPlanPaysForIt) {
   root->GameboardInputSystem->OnClick.raise(kFree);
   EXPECT_TRUE(bill.CanConfirm());
   EXPECT_EQ(bill.GetCost(), root->BuildModeModel->GetPlanningCost());
+  bool isTold = false;
+  const auto following = root->BuildModeModel->TilesChanged.on([&] { isTold = true; });
+  root->BuildModeModel->ClearPlanning();
+  EXPECT_TRUE(isTold) << "the purse must no longer show what it would cost";
+  root->GameboardInputSystem->OnClick.raise(kFree);
   stage.frames(30);
   bill.ConfirmButton();
   until([&] {
