@@ -120,7 +120,9 @@ void SoundGroup::FreeFinishedSoundSlot(std::string_view soundId) {
 
 void SoundGroup::FadeSound(std::string_view soundId, float targetVolume, float time, std::function<void()> callback) {
   const auto found = std::ranges::find_if(group_.Voices(), [&](const Voice& voice) { return carries(voice, soundId); });
-  if (found != group_.Voices().end()) game::SoundGroup::Fade(*found, targetVolume, time, std::move(callback));
+  if (found == group_.Voices().end()) return;
+  const float level = found->ownVolume > 0 ? targetVolume / found->ownVolume : targetVolume;
+  game::SoundGroup::Fade(*found, level, time, std::move(callback));
 }
 
 void SoundSystem::PreCacheAllLevelMusic(const IProtoDatabase& db, const std::vector<std::string>& songs) {

@@ -29,6 +29,7 @@ SoundSystem::SoundSystem(engine::SceneObject& host, const IProtoDatabase& db)
       db_(db),
       mixer_(engine::load<engine::AudioMixer>("GameAudioMixer")),
       groups_{{host, kMusicVoices}, {host, kEffectVoices}, {host, kFanfareVoices}, {host, kSpeechVoices}},
+      unknownGroup_(host, 0),
       ducking_({&groups_[0], &groups_[1], &groups_[2], &groups_[3]}),
       loops_(*this) {
   if (SoundSystem* older = std::exchange(currentSystem, this)) older->shutDown();
@@ -58,6 +59,14 @@ void SoundSystem::shutDown() {
   for (SoundGroup& group : groups_) {
     for (SoundGroup::Voice& voice : group.Voices()) SoundGroup::Stop(voice);
   }
+}
+
+SoundGroup& SoundSystem::groupOf(Group group) const {
+  auto& self = const_cast<SoundSystem&>(*this);
+  const auto index = static_cast<size_t>(group);
+  if (index < std::size(groups_)) return self.groups_[index];
+  self.unknownGroup_.SetMute(true);
+  return self.unknownGroup_;
 }
 
 const ProtoSound* SoundSystem::find(std::string_view id) const {

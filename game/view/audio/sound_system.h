@@ -66,7 +66,7 @@ class SoundSystem {
     std::deque<Item> items;
     bool hasStarted = false;  // `after` has started
   };
-  SoundGroup& groupOf(Group group) const { return const_cast<SoundGroup&>(groups_[static_cast<size_t>(group)]); }
+  SoundGroup& groupOf(Group group) const;
   const ProtoSound* find(std::string_view id) const;
   engine::AudioOutlet outletOf(const ProtoSound& sound) const;
   SoundGroup::Voice* start(SoundGroup::Voice& voice, const ProtoSound& sound, float fadeIn, float pitch = 1,
@@ -90,7 +90,7 @@ class SoundSystem {
   engine::SceneObject& host_;
   const IProtoDatabase& db_;
   engine::Ref<engine::AudioMixer> mixer_;
-  SoundGroup groups_[4];
+  SoundGroup groups_[4], unknownGroup_;  // the last: silent, for callers with another number
   SoundDuckHelper ducking_;
   DuckingSound fanfare_, speech_;
   const ProtoSound* pendingFanfare_ = nullptr;  // the fanfare that waits for the music's next half beat

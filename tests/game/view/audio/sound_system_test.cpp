@@ -65,6 +65,8 @@ TEST_F(Sounds, AGroupFromANewerVersionIsSilent) {
   sounds.OnAudioEvent({.id = "Whisper"});
   sounds.OnAudioEvent({.id = "Whisper", .stop = true});
   EXPECT_FALSE(sounds.IsSoundEventPlaying("Whisper"));
+  sounds.SetGroupMute(static_cast<SoundSystem::Group>(9), false);
+  EXPECT_TRUE(sounds.GetGroupMute(static_cast<SoundSystem::Group>(9)));
 }
 
 TEST_F(Sounds, FanfaresLowerTheMusicWhileTheyPlay) {
