@@ -121,6 +121,14 @@ void announceUnwrapped(CityRoot& root, ShownBoard& shown, const GameboardViewCit
 
 }  // namespace
 
+void ShowDiscoveredName(const ShownBoard& shown, const IProtoDatabase& db, TileCoordinates tile,
+                        const ProtoBuilding& building) {
+  SceneObject& anchor = engine::makeObject("flyoffAnchor", &shown.root);
+  anchor.transform().setPosition(TileCentre(shown.root.transform(), tile) + glm::vec3(0, 1, 0));
+  engine::destroyLater(&anchor, 3);
+  showName(anchor, building, db);
+}
+
 base::Subscriptions AnnounceBuildings(CityRoot& root, ShownBoard& shown) {
   base::Subscriptions subscriptions;
   subscriptions += shown.buildings.Unwrapped.on(engine::safely(
@@ -133,10 +141,7 @@ base::Subscriptions AnnounceBuildings(CityRoot& root, ShownBoard& shown) {
         if (isRoad || !announcedTypes->insert(building.id).second) return;
         if (building.ConstructionData.Celebrate)
           return ShowAnnouncement(AnnouncementType::BuildingDiscovered, building.id);
-        SceneObject& anchor = engine::makeObject("flyoffAnchor", &shown.root);
-        anchor.transform().setPosition(TileCentre(shown.root.transform(), tile) + glm::vec3(0, 1, 0));
-        engine::destroyLater(&anchor, 3);
-        showName(anchor, building, *root.ProtoDB);
+        ShowDiscoveredName(shown, *root.ProtoDB, tile, building);
       }));
   for (base::Event<>* event : SaveReplacedEvents(*root.TransactionProcessor))
     subscriptions += event->on(engine::safely([announcedTypes] { announcedTypes->clear(); }));

@@ -20,7 +20,7 @@ struct EarningsText;
 class HotAirBalloon final : public Critter {
  public:
   engine::Ref<engine::SceneObject> Balloon, Glider;  // the glider is inactive until the balloon pops
-  float tapReactFlashDuration = 0.15f, tapReactSpinDuration = 0.85f, tapReactGliderDuration = 0.2f;
+  float tapReactFlashDuration = 0.5f, tapReactSpinDuration = 0.5f, tapReactGliderDuration = 0.2f;
   std::string gliderTapSfx, tapEffect, finalTapEffect;  // effects are templates that remove themselves
   bool UsePresetColors = false;
   const CityRoot* Root = nullptr;  // set it before `Init`; a balloon on a card has none

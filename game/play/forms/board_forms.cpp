@@ -91,7 +91,8 @@ void BuildingViewModel::AddBlip(const ProtoCityItem& itemData, int32_t num, std:
 
 void BuildingViewModel::OnCritterClaimed() const { Bounce::Welcome(building); }
 void BuildingViewModel::OnCitizenMovedIn(int32_t populationAmount) const {
-  ModelRoot::Instance().CitySim->Walkers.MovedIn.raise(Tile(), populationAmount);
+  const ModelRoot& root = ModelRoot::Instance();
+  root.CitySim->Walkers.MovedIn.raise(root.GameboardModel->GetOriginTile(Tile()), populationAmount);
 }
 void BuildingViewModel::OnPointerClicked() const { GameboardInputSystem::Instance().PointerClicked(Tile()); }
 
@@ -125,11 +126,14 @@ std::string CarViewModel::GetState() const {
 
 bool CarViewModel::CanTap() const {
   const ModelRoot& root = ModelRoot::Instance();
-  const bool rich = Model->VisualState() == Car::State::MONEY && root.CitySim->CarBlingEnabled;
+  const bool rich = GetVisualState() == Car::State::MONEY && root.CitySim->CarBlingEnabled;
   return root.GameboardModel->AreCarTapsEnabled() && (rich || Model->Kind() == AgentKind::MovingTruck);
 }
 
-float CarViewModel::GetSparkleEmissionRate() const { return CanTap() && !Model->IsHidden() ? CarLoad::kSparks : 0; }
+float CarViewModel::GetSparkleEmissionRate() const {
+  const bool wasTapped = Model->VisualState() == Car::State::TAPPED;
+  return CanTap() && !wasTapped && !Model->IsHidden() ? CarLoad::kSparks : 0;
+}
 
 std::string CarViewModel::GetNameKey() const { return Model->Data().id + "_name"; }
 

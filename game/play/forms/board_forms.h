@@ -124,7 +124,9 @@ struct SubdivisionSign {
 struct CarViewModel {
   std::shared_ptr<Car> Model;
   std::string GetState() const;
-  Car::State GetVisualState() const { return Model->VisualState(); }
+  Car::State GetVisualState() const {  // a tap doesn't change it
+    return Model->VisualState() == Car::State::TAPPED ? Car::State::MONEY : Model->VisualState();
+  }
   bool CanTap() const;
   float GetSparkleEmissionRate() const;
   std::string GetNameKey() const;

@@ -4,6 +4,7 @@
 #include "game/data/records/quest.h"
 #include "game/play/hud/hud_screens.h"
 #include "game/play/inspect/inspect_screens.h"
+#include "game/play/minigame/minigame_system.h"
 #include "game/play/projects/project_screens.h"
 #include "game/play/quests/quest_screens.h"
 #include "game/play/tasks/task_screens.h"
@@ -38,7 +39,7 @@ struct CollectOfflineDialogController {
 };
 struct CollectMinigameDialogController {
   static void Show(int64_t /*host*/, const std::string& cityId, const std::string& minigameId) {
-    ShowMinigameWinnings(cityId, minigameId, {});
+    ShowMinigameWinnings(cityId, minigameId, [minigameId] { MinigameSystem::Instance().MinigamePlayed(minigameId); });
   }
 };
 

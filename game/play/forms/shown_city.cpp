@@ -9,6 +9,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/neighbours/players/player_name_cache.h"
+#include "game/play/city/city_news.h"
 #include "game/play/markers/building_markers.h"
 #include "game/play/tools/merge_controller.h"
 #include "game/shell/model_root.h"
@@ -122,7 +123,10 @@ void ShownCity::SpawnGhostCupcake(int32_t tile, const ProtoBuilding& building, i
 base::Subscription ShownCity::GhostCupcakesChanged(std::function<void()> heard) {
   base::Subscription following;
   withCity([&](ShownBoard&, ModelRoot& root) {
-    following = root.Systems->OfferedHouses->Changed.on([heard = std::move(heard)](TileCoordinates) { heard(); });
+    const auto offered = [&offers = *root.Systems->OfferedHouses] { return offers.OfferedIds().keys(); };
+    following = root.GameboardModel->EconomyChanged.on([=, heard = std::move(heard), last = offered()](auto) mutable {
+      if (auto now = offered(); std::exchange(last, now) != now) heard();
+    });
   });
   return following;
 }
@@ -177,8 +181,8 @@ FlyOffProgressBar& ShownCity::SpawnCityProgressBarFlyoff(SceneObject& over, std:
   return bar;
 }
 void ShownCity::SpawnCityDiscoveryFlyoff(TileCoordinates tile, const TileData& building) {
-  withCity([&](ShownBoard&, ModelRoot& root) {
-    root.BuildModeModel->Discovered.raise(tile, building.Building(*root.ProtoDB));
+  withCity([&](ShownBoard& shown, ModelRoot& root) {
+    ShowDiscoveredName(shown, *root.ProtoDB, tile, building.Building(*root.ProtoDB));
   });
 }
 void ShownCity::SpawnCityRelocateFlyoff(TileCoordinates tile) {

@@ -101,7 +101,8 @@ bool InspectPanelViewModel::maybePainted() const {
 }
 
 bool InspectPanelViewModel::ShouldShowFlavor() const {
-  return panel.GetContent() == game::InspectPanelViewModel::Content::WORDS && !panel.IsLocked() &&
+  using Content = game::InspectPanelViewModel::Content;
+  return (panel.GetContent() == Content::WORDS || panel.GetContent() == Content::HAPPINESS) && !panel.IsLocked() &&
          !panel.ShouldShowFollowCar() && !panel.ShouldShowFindCar() && !panel.ShouldNotShowFindCar();
 }
 

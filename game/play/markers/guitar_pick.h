@@ -33,8 +33,8 @@ class GuitarPick final : public engine::Component,
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Followers;  // the camera has moved by then
 
-  float MaxZoomScale = 1, MinZoomScale = 0.7f;  // near and far
-  engine::Curve scaleCurve;                     // size by camera zoom
+  float MaxZoomScale = 1, MinZoomScale = 0.25f;  // near and far
+  engine::Curve scaleCurve;                      // size by camera zoom
   glm::vec3 FollowOffset{0};
   glm::vec2 ZoomOffset{0};                   // in city units: towards the screen's top along the ground, and upwards
   glm::vec2 KeepsInside{0};                  // half width, and height (negative if it hangs down), kept on the screen

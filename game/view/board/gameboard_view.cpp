@@ -174,8 +174,7 @@ void GameboardView::reswapMaterials(TileCoordinates tile) {
 }
 
 void GameboardView::SwapMaterials(TileCoordinates tile, MaterialMapType type) {
-  const Data* tileView = Find(tile);
-  if (!tileView || !tileView->object || swappedMaterialsAt(tile) == type) return;
+  if (swappedMaterialsAt(tile) == type) return;
   RestoreMaterials(tile);
   swappedMaterials_[tile.index] = type;
   reswapMaterials(tile);

@@ -33,6 +33,7 @@ class GlobalShaderManager final : public engine::Component {
 
   // A rectangle of ground that keeps its colours: centre, side lengths, and how much everything else pales.
   void SetSpotLight(glm::vec2 middle, glm::vec2 sides, float power);
+  void SetSpotLight(glm::vec2 middle, float size, float power) { SetSpotLight(middle, glm::vec2(size), power); }
   void SetBend(glm::vec2 position);
   // Offset from a held building to the place where it would be put down.
   void SetFootprintOffset(const glm::vec3& offset);

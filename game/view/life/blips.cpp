@@ -44,6 +44,7 @@ BlipQueue& BlipQueue::Of(SceneObject& owner) { return owner.getOrAdd<BlipQueue>(
 
 void BlipQueue::AddBlip(const ProtoCityItem& item, int32_t count, std::function<void()> then) {
   if (count <= 0 || (item.BlipPrefab.empty() && !then)) return;
+  if (!object().active()) return then ? then() : void();  // nobody sees it
   queue_.push_back({&item, std::min(count, kMaxBlips), std::move(then)});
   setUpdates(Updates::Update);
 }

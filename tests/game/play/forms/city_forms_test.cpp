@@ -152,6 +152,10 @@ TEST(CityForms, OldCallsChangeTheCityOnTheScreen) {
   board.SpawnGhostCupcake(free.index, home, 0, {}, true);
   EXPECT_EQ(offers, 1);
   EXPECT_EQ(board.GetGhostTile(free.index), home.id);
+  ASSERT_TRUE(root.Systems->OfferedHouses->Accept(free));
+  EXPECT_EQ(offers, 2) << "it is no longer on offer";
+  for (int i = 0; i < 2; ++i) board.SpawnCityDiscoveryFlyoff(shop, *root.GameboardModel->Get(shop));
+  EXPECT_EQ(engine::World::current().all<FlyoffTextLocToken>().size(), 2u) << "at each call";
   EXPECT_TRUE(board.ForceSpawnEmpty(shop));
   EXPECT_FALSE(bakery->active()) << "it has been replaced by lawn";
 
