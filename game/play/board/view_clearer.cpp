@@ -193,8 +193,7 @@ void ViewClearer::onLateUpdate() {
   if (!camera_ || !shown_) return;
   // Recomputed only when the camera moves: anything that appears later is what the player is looking at.
   const glm::vec3 cameraPosition = camera_->transform().position();
-  const bool hasMoved = std::exchange(lastCameraPosition_, cameraPosition) != cameraPosition;
-  if (hasMoved) inFrontOfFocus_ = findInFrontOfFocus();
+  if (std::exchange(lastCameraPosition_, cameraPosition) != cameraPosition) inFrontOfFocus_ = findInFrontOfFocus();
   Tiles folded = inFrontOfFocus_;
   std::erase_if(folded, [this](TileCoordinates tile) {  // what the current tool is for, such as all buildings for Clear
     const engine::SceneObject* object = shown_->buildings.GetBuilding(tile);

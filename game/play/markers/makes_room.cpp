@@ -86,7 +86,7 @@ void MakesRoom::arrange() {
   if (engine::input().mouse().down[0] || !engine::input().touches().empty()) touchedAt = now;
   const bool isTapping = now >= touchedAt && now < touchedAt + kStaysAfterTouchSeconds;
   struct Bubble {
-    std::tuple<bool, bool, int32_t, float, size_t> order;
+    std::tuple<bool, bool, int32_t, bool, float, size_t> order;
     engine::Box box;
     MakesRoom* self;
   };
@@ -101,7 +101,8 @@ void MakesRoom::arrange() {
     if (bubble.gone() || !bubble.pick().IsWanted() || bubble.TargetMoves) {
       bubble.givesWayTo_ = nullptr;
     } else {
-      wanted.push_back({{!bubble.isOpen(), isTapping && !bubble.isShown(), -bubble.Weight, bubble.pick().Depth(), i},
+      const bool isNew = !bubble.isShown();
+      wanted.push_back({{!bubble.isOpen(), isTapping && isNew, -bubble.Weight, isNew, bubble.pick().Depth(), i},
                         bubble.boxAmongBubbles(),
                         &bubble});
     }
@@ -118,12 +119,7 @@ void MakesRoom::arrange() {
       ++overlapping->self->hiddenBubbles_;
     }
   }
-  // More at once would hide the city. Visible ones have priority.
-  constexpr int32_t kMaxBubblesInSight = 6;
-  std::ranges::stable_sort(staying, {}, [](const Bubble& bubble) {
-    return std::tuple(std::get<0>(bubble.order), std::get<1>(bubble.order), std::get<2>(bubble.order),
-                      !bubble.self->isShown());
-  });
+  constexpr int32_t kMaxBubblesInSight = 6;  // more would hide the city
   int32_t inSight = 0, coming = 0;
   for (const Bubble& bubble : staying) {
     bubble.self->isOverLimit_ =

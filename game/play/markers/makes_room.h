@@ -1,6 +1,6 @@
-// Keeps bubbles from covering each other: the one with more weight stays, or the nearer one if equal. It shows the
-// number of hidden bubbles of its own kind, and a tap on it counts for them, too. At most six are visible, and none in
-// front of something more important, see `OverlayPlace`.
+// Keeps bubbles from covering each other: the one with more weight stays; if equal, a visible or nearer one. It shows
+// the number of hidden bubbles of its own kind, and a tap on it counts for them, too. At most six are visible, and none
+// in front of something more important, see `OverlayPlace`.
 #pragma once
 
 #include "engine/ui/rect.h"

@@ -396,13 +396,10 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
          .from = glm::vec3(MiddleAt(*held_, held_->Origin()).x, 0.5f, MiddleAt(*held_, held_->Origin()).y),
          .delaySeconds = 0.05f});
   held_->AddToPlan();
-  if (held_->IsNew()) root_->ShownBoard->root.start(showPlaced(*root_, held_->Target(), model_->RoofHeight()));
+  if (held_->IsNew() || swaps) root_->ShownBoard->root.start(showPlaced(*root_, held_->Target(), model_->RoofHeight()));
   screen.Apply(swaps);  // swapped buildings keep their construction progress
   root_->ShownBoard->root.start(warnIfCutOff(*root_, held_->Target()));
-  if (!swaps) return;
-  root_->ShownBoard->root.start(warnIfCutOff(*root_, held_->Origin()));
-  const glm::vec2 place = MiddleAt(*held_, held_->Target());
-  BringReturnedIntoView(*root_, place, place);  // the player may have moved the map before the tap
+  if (swaps) root_->ShownBoard->root.start(warnIfCutOff(*root_, held_->Origin()));
 }
 
 // A new building stays if its current place is free. Any other one goes back: only the player may decide that it
