@@ -109,6 +109,10 @@ void InputSystem::CreateTouch(int touchId, glm::vec2 position) {
     Refused.raise(touch->eventData);
 }
 
+bool InputSystem::mayClick(const TouchData& touch, const Object& button) const {
+  return !touch.eventData.isRepeated || button == clicked_;
+}
+
 bool InputSystem::createGesture(TouchData& touch, Object object) {
   if (touch.isIgnored || !CheckEnabledUI(object.get())) return false;
   if (!touch.dragHandler && object->get<engine::IDragMoveHandler>()) {
@@ -121,8 +125,8 @@ bool InputSystem::createGesture(TouchData& touch, Object object) {
     callHandlers(Limits, object, &engine::IDragStartHandler::OnDragStarted, touch.eventData);
     if (touch.isIgnored || !object) return touch.isIgnored;
   }
-  const bool mayClick = !touch.eventData.isRepeated || object == clicked_;
-  if (const auto* click = object->get<engine::IClickHandler>(); click && !touch.buttonHandler && mayClick) {
+  const auto* click = object->get<engine::IClickHandler>();
+  if (click && !touch.buttonHandler && mayClick(touch, object)) {
     const bool letsDragPass = dynamic_cast<const engine::IAllowsDragInput*>(click);
     touch.buttonHandler = object;
     callHandlers(Limits, object, &engine::IPressHandler::OnPointerPressed, touch.eventData);
@@ -187,7 +191,7 @@ void InputSystem::releaseButton(TouchData& touch, ButtonEnd end) {
 void InputSystem::ReleaseTouch(TouchData& touch, bool ignoreUntilLifted) {
   if (touch.isIgnored || !touch.released) return;
   if (ignoreUntilLifted) touch.isIgnored = true;
-  releaseButton(touch, ButtonEnd::Click);
+  releaseButton(touch, mayClick(touch, touch.buttonHandler) ? ButtonEnd::Click : ButtonEnd::AntiClick);
   const Object dragged = std::exchange(touch.dragHandler, nullptr);
   if (TouchData* other = std::exchange(touch.otherFinger, nullptr)) {
     other->otherFinger = nullptr;

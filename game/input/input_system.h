@@ -71,6 +71,7 @@ class InputSystem {
   base::Event<PointerEvent&> AnyTouch, AnyClick, AnyDrag, AnyTiltPeek, AnyTwistPinch;
 
  private:
+  bool mayClick(const TouchData& touch, const Object& button) const;
   bool createGesture(TouchData& touch, Object object);
   enum class ButtonEnd : uint8_t { Click, AntiClick };
   void releaseButton(TouchData& touch, ButtonEnd end);

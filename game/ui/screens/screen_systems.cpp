@@ -78,7 +78,7 @@ void ScreenSystems::Enable() {
 
 void ScreenSystems::Update() {
   if (engine::input().wentDown(engine::Key::Back)) BackButton.OnBackButton();
-  const bool takesKeys = !InputDisablerSystem::IsDisabled() && !engine::wantsKeyboard();
+  const bool takesKeys = InputSystem::Instance().TakesTouches() && !engine::wantsKeyboard();
   const bool isSpace = engine::input().wentDown(engine::Key::Space) && !InputModule::PinsWithSpace;
   if (takesKeys && (isSpace || engine::input().wentDown(engine::Key::Enter))) PressPrimaryButton();
 }

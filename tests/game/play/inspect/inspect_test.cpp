@@ -249,16 +249,16 @@ TEST_F(Inspecting, TheTownIsInTheMiddleAfterItsMoodWasShown) {
   EXPECT_LT(glm::distance(middle, glm::vec2(0.5f)), 0.06f) << middle.x << " " << middle.y;
 }
 
-TEST_F(Inspecting, ADoubleTapOpensTheCardAndALaterTapClosesIt) {
+TEST_F(Inspecting, ADoubleTapOpensTheCardAndAnotherClosesIt) {
   city.skipDialogs();
   root.GameboardCameraSystem->LookAtMe({shop.x, shop.y}, 0.1f);
   stage.frames(30);
   const glm::vec2 place = UIContext::Instance().CityCamera->worldToScreen({shop.x + 0.5f, 0.2f, shop.y + 0.5f});
   kit::Fingers fingers(stage);
-  for (const int taps : {2, 1}) {
-    for (int i = 0; i < taps; ++i) fingers.tap(place), stage.frames(6);
+  for (const bool opens : {true, false}) {
+    for (int taps = 0; taps < 2; ++taps) fingers.tap(place), stage.frames(5);
     stage.frames(60);
-    EXPECT_EQ(root.GameboardInputSystem->IsInspecting(), taps == 2);
+    EXPECT_EQ(root.GameboardInputSystem->IsInspecting(), opens);
   }
 }
 
