@@ -81,7 +81,7 @@ void playWeeks(const Visits& visits, int firstDay, int lastDay) {
 
   resident.leave(12 * kHour);
   double idleMinutes = 0;
-  int quiet = 0, poor = 0, slow = 0;
+  int quiet = 0, oddTasks = 0, slow = 0, richVisits = 0;
   for (int number = 1; number <= days; ++number) {
     const double away = 24 * kHour - visits.aDay * visits.each * kMinute, night = std::min(away, 9.3 * kHour);
     for (int visit = 1; visit <= visits.aDay; ++visit) {
@@ -103,7 +103,9 @@ void playWeeks(const Visits& visits, int firstDay, int lastDay) {
     slow += static_cast<int>(std::ranges::count_if(day.payback, [](const auto& merge) { return merge.second > 21; }));
     quiet += !hasNews(day);
     EXPECT_TRUE(number < 15 || hasNews(day)) << "nothing was new on day " << number;
-    poor += static_cast<int>(std::ranges::count_if(day.taskMinutes, [](double minutes) { return minutes < 10; }));
+    oddTasks += static_cast<int>(
+        std::ranges::count_if(day.taskMinutes, [](double minutes) { return minutes < 10 || minutes > 120; }));
+    richVisits += day.richVisits;
     for (const auto& [quest, times] : day.quests) {
       const bool isLast = resident.db.GetDataByTypeAndId<game::ProtoQuest>(quest)->nextQuestId.empty();
       EXPECT_TRUE(isLast ? times.days < 6 : times.visits <= 4 || times.days < 2 || !isUsual)
@@ -120,7 +122,8 @@ void playWeeks(const Visits& visits, int firstDay, int lastDay) {
   }
   if (days < lastDay || !isUsual) return;
   EXPECT_EQ(resident.currentQuest(), nullptr) << "the story was not completed";
-  EXPECT_LT(poor, 4) << "daily tasks are not worth ten minutes on more than one day";
+  EXPECT_LT(oddTasks, 4) << "daily tasks pay less than ten minutes' income or more than two hours' on several days";
+  EXPECT_LT(richVisits, 4) << "the player too often finds nothing worth three hours of income";
   EXPECT_LT(slow, 4) << "too many merges take more than three weeks to earn their price";
   EXPECT_LT(quiet, 3) << "too many days without anything new";
   EXPECT_LT(idleMinutes, visits.aDay * visits.each * days / 4) << "the player waits for coins too long";
