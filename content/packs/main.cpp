@@ -1,13 +1,44 @@
-// release BUILT PACKS OUT: turns the content in the folder BUILT into a release in OUT/packaged. Files that the game
-// needs before it has a release go to OUT/program, those that the game server needs to OUT/data. packs.json says what
-// belongs where. OUT/spare has a second copy of the program's templates, as the game can't start without them.
+// release BUILT PACKS OUT: turns the content in the folder BUILT into a release in OUT/packaged, and the definitions
+// for the game server in OUT/data. packs.json says what belongs where. A release that would harm players is refused.
 //
-// To send a change to players who have installed the game already, let the services serve such a folder.
+// If OUT is BUILT, this is the content of the game itself: files that it needs before it has a release go to
+// OUT/program, and OUT/spare has a second copy of their templates, as the game can't start without them. Any other OUT
+// is the next release for installed games: it is compared with the one that OUT had before, or else with the one in
+// BUILT.
 #include <iostream>
 
 #include "base/data/json.h"
 #include "base/io/files.h"
 #include "content/packs/packs.h"
+#include "game/data/records/register_records.h"
+#include "game/release_check/release_check.h"
+#include "sdk/tasks/logging/config.h"
+
+namespace {
+
+constexpr const char* kDefinitions = "data/game.protodb";
+
+void writeProgram(const content::Packed& packed, const std::string& out) {
+  const std::string program = base::joinPath(out, "program"), spare = base::joinPath(out, "spare");
+  for (const std::string& folder : {program, spare}) {
+    base::removeFolder(folder);
+    for (const auto& [path, bytes] : packed.program) {
+      if (folder == spare && !path.ends_with(".json")) continue;
+      const std::string file = base::joinPath(folder, path);
+      base::makeFolder(std::string(base::folderOf(file)));
+      base::writeFile(file, bytes);
+    }
+  }
+}
+
+void refuseFaults(const content::Packed& packed, const std::string& definitionsInUse) {
+  sdk::Config::SetCurrent(sdk::Config::Load({"|enable|Warn|.*|console"}).Loaded);
+  game::RegisterRecords();
+  const base::OptText fault = game::FindReleaseFault({.files = packed.files, .definitionsInUse = definitionsInUse}, {});
+  if (fault) throw base::BadArgument("This release would harm players, so it was not written. " + *fault);
+}
+
+}  // namespace
 
 int main(int count, char** words) {
   if (count != 4) {
@@ -15,24 +46,23 @@ int main(int count, char** words) {
     return 2;
   }
   try {
-    const std::string out = words[3], program = base::joinPath(out, "program"), spare = base::joinPath(out, "spare");
+    const std::string built = words[1], out = words[3], packaged = base::joinPath(out, "packaged");
     const base::Value packs = base::parseAuthoredJson(base::readText(words[2]), words[2]);
-    const content::Packed packed = content::pack(words[1], packs, base::joinPath(out, "packed"));
-    for (const std::string& folder : {program, spare}) {
-      base::removeFolder(folder);
-      for (const auto& [path, bytes] : packed.program) {
-        if (folder == spare && !path.ends_with(".json")) continue;
-        const std::string file = base::joinPath(folder, path);
-        base::makeFolder(std::string(base::folderOf(file)));
-        base::writeFile(file, bytes);
-      }
-    }
-    constexpr const char* kDefinitions = "data/game.protodb";
-    if (out != words[1]) {
+    const content::Packed packed = content::pack(built, packs, base::joinPath(out, "packed"));
+    if (out == built) {
+      refuseFaults(packed, "");
+      writeProgram(packed, out);
+    } else {
+      const bool hasOlder = base::fileExists(base::joinPath(packaged, "manifest.zip"));
+      const std::string before = hasOlder ? packaged : base::joinPath(built, "packaged");
+      const std::vector<std::string> changes = content::changesSince(before, packed.release);
+      if (changes.empty()) throw base::BadArgument("Nothing has changed since the release in " + before + ".");
+      refuseFaults(packed, content::readPublished(before, kDefinitions));
+      std::cout << "Changed since the release in " << before << ": " << base::join(changes, ", ") << "\n";
       base::makeFolder(base::joinPath(out, "data"));
-      base::replaceFile(base::joinPath(out, kDefinitions), base::readFile(base::joinPath(words[1], kDefinitions)));
+      base::replaceFile(base::joinPath(out, kDefinitions), base::readFile(base::joinPath(built, kDefinitions)));
     }
-    content::writeRelease(packed.release, base::joinPath(out, "packaged"));
+    content::writeRelease(packed.release, packaged);
     return 0;
   } catch (const std::exception& error) {
     std::cerr << error.what() << "\n";

@@ -29,20 +29,21 @@ bool fits(const std::string& file, const Value& patterns) {
   return false;
 }
 
-std::string bundleOf(const std::string& name, const Files& files, const std::string& cacheFolder) {
+// The path of the written bundle.
+std::string writeBundle(const std::string& name, const Files& files, const std::string& cacheFolder) {
   base::RunningHash sum(base::RunningHash::Kind::Sha1);
   for (const auto& [path, bytes] : files) {
     sum.add(path + '\0' + std::to_string(bytes.size()) + '\0');
     sum.add(bytes);
   }
-  const std::string before = base::joinPath(cacheFolder, name + "." + base::hex(sum.finish()));
-  if (!base::fileExists(before)) {
+  const std::string path = base::joinPath(cacheFolder, base::hex(sum.finish()) + "." + name);
+  if (!base::fileExists(path)) {
     for (const std::string& old : base::listFiles(cacheFolder)) {
-      if (old.starts_with(name + ".")) base::removeFile(base::joinPath(cacheFolder, old));
+      if (old.ends_with("." + name)) base::removeFile(base::joinPath(cacheFolder, old));
     }
-    engine::writeBundle(before, {files.begin(), files.end()});
+    engine::writeBundle(path, {files.begin(), files.end()});
   }
-  return base::readFile(before);
+  return path;
 }
 
 // The server keeps definitions under this name: devices may send actions that were made with old ones.
@@ -71,8 +72,8 @@ Packed pack(const std::string& built, const Value& packs, const std::string& cac
   std::map<std::string, Files> bundles;
   for (auto& [path, bytes] : assets) {
     if (fits(path, packs["program"])) {
-      packed.program.emplace(path, std::move(bytes));
-      continue;
+      packed.program.emplace(path, bytes);
+      if (fits(path, packs["start"])) continue;
     }
     for (const auto& [name, patterns] : packs["bundles"].asMap()) {
       if (!fits(path, patterns)) continue;
@@ -91,13 +92,14 @@ Packed pack(const std::string& built, const Value& packs, const std::string& cac
       if (path.ends_with(".bundle")) {
         const auto bundle = bundles.find(path);
         if (bundle == bundles.end()) throw base::BadArgument("The bundle \"" + path + "\" is empty.");
-        group.files.push_back(
-            {.path = path, .bytes = bundleOf(path, bundle->second, cacheFolder), .isReadInPlace = true});
+        packed.files.push_back(writeBundle(path, bundle->second, cacheFolder));
+        group.files.push_back({.path = path, .bytes = base::readFile(packed.files.back()), .isReadInPlace = true});
         bundles.erase(bundle);
       } else if (const auto found = single.find(path); found != single.end()) {
         group.files.push_back({.path = path, .bytes = std::move(found->second), .isReadInPlace = true});
       } else {
-        std::string bytes = base::readFile(base::joinPath(built, path));
+        packed.files.push_back(base::joinPath(built, path));
+        std::string bytes = base::readFile(packed.files.back());
         const Value facts = factsOf(path, bytes);
         group.files.push_back({.path = path, .bytes = std::move(bytes), .meta = facts, .isCompressed = true});
       }

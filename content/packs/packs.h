@@ -10,6 +10,7 @@ namespace content {
 struct Packed {
   Release release;
   std::map<std::string, std::string> program;  // files that the game has before any delivery: path to bytes
+  std::vector<std::string> files;              // the release's bundles, definitions and texts on this machine
 };
 
 // `built` is the folder with the output of the tools. Unchanged bundles are taken from `cacheFolder`. Throws

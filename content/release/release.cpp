@@ -3,6 +3,7 @@
 #include <set>
 
 #include "base/data/compress.h"
+#include "base/data/json.h"
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
 #include "sdk/content/bulk_file_deleter.h"
@@ -66,6 +67,41 @@ bool areSame(Manifest& a, const Manifest& b) {
 }
 
 }  // namespace
+
+std::vector<std::string> changesSince(const std::string& folder, const Release& release) {
+  const auto old = previousRelease(base::joinPath(folder, Manifest::kDefaultOutputFilename));
+  std::map<std::string, std::string> before, after{{"appVersion", release.appVersion}};
+  if (old) {
+    before["appVersion"] = old->AppVersion.value_or("");
+    for (const ManifestGroup* group : old->Groups) {
+      before["the settings of " + group->Name] = base::writeJson(group->Meta);
+      for (const ManifestFile& file : group->Files) before[file.Path] = file.Hash.value_or("");
+    }
+  }
+  for (const ReleaseGroup& group : release.groups) {
+    after["the settings of " + group.name] = base::writeJson(group.meta);
+    for (const ReleaseFile& file : group.files) after[file.path] = HashUtil::ComputeSHA1HashString(file.bytes);
+  }
+  std::set<std::string> changes;
+  for (const auto* from : {&before, &after}) {
+    for (const auto& [name, value] : *from) {
+      const auto& other = from == &before ? after : before;
+      if (const auto found = other.find(name); found == other.end() || found->second != value) changes.insert(name);
+    }
+  }
+  return {changes.begin(), changes.end()};
+}
+
+std::string readPublished(const std::string& folder, const std::string& path) {
+  const auto release = previousRelease(base::joinPath(folder, Manifest::kDefaultOutputFilename));
+  if (!release) return "";
+  for (const ManifestFile* file : release->AllFiles()) {
+    if (file->Path != path) continue;
+    const std::string packed = base::readFile(base::joinPath(folder, file->HashedPath()));
+    return base::unpack(packed, base::Packing::Zlib, static_cast<size_t>(file->Size));
+  }
+  return "";
+}
 
 void writeRelease(const Release& release, const std::string& folder) {
   const auto files = std::make_shared<StandardFileSystem>(folder, true);

@@ -11,15 +11,22 @@ void Theme::setColors(const base::OrderedMap<std::string, Color>& colors) {
 }
 
 static Ref<Theme> current;
+static std::string currentPath;
 
 void Theme::use(std::string_view path) {
-  current = load<Theme>(path);
+  current = load<Theme>(currentPath = path);
   if (!current) reportMissing("Theme", path);
+}
+
+// If its bundle was closed, another source may have it.
+static const Theme* currentTheme() {
+  if (!current && !currentPath.empty()) current = load<Theme>(currentPath);
+  return current.get();
 }
 
 const TextStyle& Theme::text(const std::string& name) {
   static const TextStyle fallback;
-  const Theme* theme = current.get();
+  const Theme* theme = currentTheme();
   const TextStyle* found = theme ? theme->texts.find(name) : nullptr;
   if (!found && !name.empty()) reportMissing("Text style", name);
   return found ? *found : fallback;
@@ -27,7 +34,7 @@ const TextStyle& Theme::text(const std::string& name) {
 
 const CardPaint& Theme::card(const std::string& name) {
   static const CardPaint fallback{.radius = 20, .top = {1, 0.98f, 0.95f}, .bottom = {1, 0.96f, 0.89f}};
-  const Theme* theme = current.get();
+  const Theme* theme = currentTheme();
   const CardPaint* found = theme ? theme->cards.find(name) : nullptr;
   if (!found && !name.empty()) reportMissing("Card style", name);
   return found ? *found : fallback;

@@ -5,8 +5,8 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/entry/game_component.h"
 #include "game/entry/wardling.h"
+#include "game/release_check/release_check.h"
 #include "game/shell/build_info.h"
-#include "game/shell/content/release_check.h"
 #include "game/shell/local_player_info.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/view/animation/billboard_video.h"
@@ -67,8 +67,8 @@ ContentStartup::ContentStartup(const GameLocations& locations, const BuildInfo& 
   Coordinator.RegisterFileLoader(std::make_unique<LocalizationLoader>(assets, [&texts] { texts.Reload(); }));
   const std::vector<std::string> builtIn = engine::Assets::current().builtInPaths();
   Coordinator.FindReleaseFault = [builtIn = std::set(builtIn.begin(), builtIn.end())](
-                                     const std::vector<std::string>& files, bool isWhole) {
-    return FindReleaseFault(files, isWhole, builtIn);
+                                     const std::vector<std::string>& files, bool isWhole, const std::string& inUse) {
+    return FindReleaseFault({files, isWhole, inUse.empty() ? "" : base::readFile(inUse)}, builtIn);
   };
   BillboardVideo::FindVideo = [this](const std::string& path) { return findVideo(Coordinator.Config(), path); };
 }

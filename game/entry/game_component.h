@@ -79,8 +79,9 @@ class GameComponent final : public engine::Component {
   void end();
 
   sdk::KilnPreferences preferences_;
-  bool hasFailed_ = false;        // this start
-  bool toleratedFaults_ = false;  // the previous `AssetFileReader::toleratesFaults`, restored at the end
+  bool hasFailed_ = false;          // this start
+  bool hasOfferedRelease_ = false;  // the player has decided when it comes; newer ones come with it
+  bool toleratedFaults_ = false;    // the previous `AssetFileReader::toleratesFaults`, restored at the end
   // If true, work for the main thread waits for the next frame. Shared, as pending requests read it even after this
   // object is gone.
   const std::shared_ptr<bool> queueEverything_ = std::make_shared<bool>(false);

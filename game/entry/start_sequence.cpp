@@ -250,12 +250,17 @@ void GameComponent::followContent() {
   subscriptions_ += content_->Coordinator.NewReleaseReady.on(engine::safely([this, &dialog] {
     // To a newcomer, the whole city is new: their next start uses the release without a question.
     const bool isNewcomer = !session_->Root.LocalPlayerInfo->Blob.CompletedQuest.Value();
-    if (!isNewcomer) dialog.OpenDLCDialog(DLCDialogState::RestartRequired);
+    if (!isNewcomer && !std::exchange(hasOfferedRelease_, true)) dialog.OpenDLCDialog(DLCDialogState::RestartRequired);
+  }));
+  subscriptions_ += content_->Coordinator.DiskFull.on(engine::safely([&dialog](const std::exception_ptr& error) {
+    dialog.HandleException(error, false);
+    dialog.OpenDLCDialog(DLCDialogState::OutOfStorage);
   }));
   subscriptions_ += session_->Root.ScreenRequests->DebugMenuRequested.on(engine::safely(DebugMenuController::Show));
 }
 
 void GameComponent::SwitchToNewRelease() {
+  hasOfferedRelease_ = false;
   if (session_ && content_) session_->ReloadCityView([this] { return loadNewRelease(); });
 }
 

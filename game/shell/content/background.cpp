@@ -1,4 +1,5 @@
 // Background work while the player plays: the next release, files for later, and the change to another state.
+#include "base/error/error_as.h"
 #include "game/reports/debug_log.h"
 #include "game/shell/content/dlc_system_coordinator.h"
 #include "game/shell/statistics.h"
@@ -11,15 +12,17 @@ using namespace sdk::content;
 // Uses the steady clock, as the date jumps when the device's clock is corrected.
 static int64_t secondsNow() { return base::steadyNow().ticks / base::TimeSpan::kSecond; }
 
+static constexpr int64_t kShortestIntervalSeconds = 60;
+
 // Runs until the coordinator is destroyed.
 base::Task<> DLCSystemCoordinator::backgroundManifestFetch() {
-  constexpr int64_t kShortestIntervalSeconds = 60;  // a setting that is missing reads as 0
   for (nextCheckAt_ = secondsNow();;) {
     if (secondsNow() < nextCheckAt_) {
       const auto waiting = base::delay(1.0);
       co_await base::within(life_, waiting);
       continue;
     }
+    // A setting that is missing reads as 0.
     nextCheckAt_ = secondsNow() + std::max(kShortestIntervalSeconds, config_->GetNewManifestCheckInterval());
     const auto loading = loadCdnOrNewManifest(IfHostFails::UseSaved);
     const ManifestPtr manifest = co_await base::within(life_, loading);
@@ -36,21 +39,26 @@ base::Task<> DLCSystemCoordinator::backgroundManifestFetch() {
 // Once all needed files of the release are complete on the device, the next start uses it.
 base::Task<> DLCSystemCoordinator::fetchNewRelease(ManifestPtr manifest) {
   const TavrinMatchDlcConfigPtr config = newConfig_;
-  const std::vector<BatchPtr> batches = wholeRelease(config);
-  for (const BatchPtr& batch : batches) {
+  const Batches batches = wholeRelease(config);
+  for (const auto& [system, batch] : batches) {
     batch->EndsWithFirstError = true;
     downloads_.AddBatch(batch);
   }
-  for (const BatchPtr& batch : batches) {
+  for (const auto& [system, batch] : batches) {
     while (!batch->Complete()) {
       const auto waiting = base::delay(0.1);
       co_await base::within(life_, waiting);
     }
   }
-  for (const BatchPtr& batch : batches) {
-    if (batch->EncounteredErrors()) co_return;  // the next round continues from here
+  if (const std::exception_ptr error = failureOf(batches)) {
+    nextCheckAt_ = std::min(nextCheckAt_, secondsNow() + kShortestIntervalSeconds);  // continues from here
+    const bool isRequired = checkManifestSufficiency(config_->Factory->GetCurrentDlcGameState()) ==
+                            ManifestSufficiency::NewManifestSufficient;
+    if (isRequired && base::errorAs<OutOfStorageException>(error) && !std::exchange(hasReportedFullDisk_, true))
+      DiskFull.raise(error);
+    co_return;
   }
-  const auto searching = findFault(batches, Extent::Whole);
+  const auto searching = findFault(config);
   if (const base::OptText fault = co_await base::within(life_, searching)) {
     Warn(config_->Logger, "The new release {0} is not used. {1}", manifest->Hash.value_or(""), *fault);
     CrashRecovery.Releases.Refuse(*manifest);

@@ -12,6 +12,8 @@
 // its pending tasks.
 #pragma once
 
+#include <cmath>
+
 #include "base/tasks/lock.h"
 #include "game/data/observable/observable.h"
 #include "game/shell/content/crash_recovery.h"
@@ -72,10 +74,13 @@ class DLCSystemCoordinator {
   Observable<DlcCheckpointStatus> DownloadingStatus{DlcCheckpointStatus::None};
   base::Event<sdk::content::TransferProgress> DownloadProgressUpdated;
   base::Event<LoadingProgress> LoadingProgressUpdated;
-  base::Event<> NewReleaseReady;  // fully downloaded; the next checkpoint or start uses it
+  base::Event<> NewReleaseReady;             // fully downloaded; the next checkpoint or start uses it
+  base::Event<std::exception_ptr> DiskFull;  // a required release has no room; raised once
   // Names what a downloaded release lacks, before it is used during play and when it first starts. Called on another
-  // thread; null: any release will do. `isWhole`: no file is missing.
-  std::function<base::OptText(const std::vector<std::string>& files, bool isWhole)> FindReleaseFault;
+  // thread; null: any release will do. `isWhole`: no file is missing. `inUse`: path of the definitions in use; may be
+  // empty.
+  std::function<base::OptText(const std::vector<std::string>& files, bool isWhole, const std::string& inUse)>
+      FindReleaseFault;
   EmergencyCrashRecoverySystem CrashRecovery;
 
   const TavrinMatchDlcConfig& Config() const { return *config_; }
@@ -113,7 +118,7 @@ class DLCSystemCoordinator {
   // startup.cpp
   base::Task<ManifestPtr> loadStartupManifest(std::set<std::string> incomplete);
   base::Task<bool> isAvailableAtHost(const Batches& batches);
-  base::Task<base::OptText> findFaultInLoaded();
+  base::Task<Change> fetchRequired(DlcGameState state);
   enum class IfHostFails : uint8_t { GiveUp, UseSaved };
   base::Task<ManifestPtr> loadCdnOrNewManifest(IfHostFails ifHostFails);
   base::Task<ManifestPtr> askHost();
@@ -123,17 +128,16 @@ class DLCSystemCoordinator {
   TavrinMatchDlcConfigPtr configWith(ManifestPtr manifest) const;
 
   // run_new_batches.cpp
-  base::Task<Change> fetch(BatchContext context, DlcGameState state);
+  base::Task<Change> fetch(BatchContext context, DlcGameState state, double patienceSeconds = INFINITY);
   enum class Release : uint8_t { Installed, New };
   base::Task<> load(BatchContext context, Release release, Change change);
   BatchPtr createBatch(GameDLCSystem& system, BatchContext context, const DlcGameState& state) const;
   BatchPtr batchLoadedFor(const GameDLCSystem* system) const;
-  base::Task<> download(const Batches& batches);
+  base::Task<> download(const Batches& batches, double patienceSeconds);
   static std::exception_ptr failureOf(const Batches& batches);
   base::Task<> applyDiffs(std::vector<sdk::content::BatchDiff> diffs);
-  std::vector<BatchPtr> wholeRelease(const TavrinMatchDlcConfigPtr& config) const;
-  enum class Extent : uint8_t { Part, Whole };  // of the release
-  base::Task<base::OptText> findFault(std::vector<BatchPtr> batches, Extent extent);
+  Batches wholeRelease(const TavrinMatchDlcConfigPtr& config) const;
+  base::Task<base::OptText> findFault(TavrinMatchDlcConfigPtr config);
   DlcFileLoader* loaderOf(const sdk::content::BatchEntry& entry) const;
 
   // background.cpp
@@ -152,6 +156,7 @@ class DLCSystemCoordinator {
   std::optional<base::Task<ManifestPtr>> hostAnswer_;
   base::OptText loadedManifestHash_;
   bool isManifestSaved_ = true;  // "manifest.zip" describes the release in use
+  bool hasReportedFullDisk_ = false;
   int64_t nextCheckAt_ = 0;
   base::Life life_;
 };

@@ -1,6 +1,7 @@
 #include "game/shell/content/file_loaders.h"
 
 #include "base/io/files.h"
+#include "engine/ui/theme.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/asset_manager.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -30,7 +31,10 @@ base::Task<> AssetBundleLoader::LoadFile(FileRef file, const ManifestFile&) {
 }
 
 void AssetBundleLoader::UnloadFile(const FileRef& file) { assets_.UnloadBundle(file.Path()); }
-void AssetBundleLoader::AfterLoadComplete() { assets_.FinishUnloading(); }
+void AssetBundleLoader::AfterLoadComplete() {
+  assets_.FinishUnloading();
+  engine::Theme::use("ui/theme");  // that of the release
+}
 
 base::Task<> LocalizationLoader::LoadFile(FileRef file, const ManifestFile& entry) {
   throwIfDamaged(file, entry);

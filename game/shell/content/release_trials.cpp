@@ -83,10 +83,10 @@ void ReleaseTrials::addFailures(const std::string& hash, int32_t starts) {
 // One that was put aside is only opened again if there is no other.
 bool ReleaseTrials::MayFail() const { return IsOnTrial() && failures_.at(trialHash_).starts <= kMaxFailures; }
 
-std::set<std::string> ReleaseTrials::RefusedReleases() const {
+std::set<std::string> ReleaseTrials::RefusedReleases(int32_t minFailures) const {
   std::set<std::string> hashes;
   for (const auto& [hash, failed] : failures_) {
-    if (failed.starts >= kMaxFailures) hashes.insert(hash);
+    if (failed.starts >= minFailures) hashes.insert(hash);
   }
   return hashes;
 }

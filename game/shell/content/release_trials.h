@@ -31,8 +31,9 @@ class ReleaseTrials {
   void Abandon();                                      // the player left while it loaded: this start does not count
   void Refuse(const sdk::content::Manifest& release);  // puts it aside without a trial
   bool IsOnTrial() const { return !trialHash_.empty(); }
-  bool MayFail() const;                           // whether it is on trial, and starts would then open another release
-  std::set<std::string> RefusedReleases() const;  // hashes
+  bool MayFail() const;  // whether it is on trial, and starts would then open another release
+  // Hashes of releases that have failed at least that often.
+  std::set<std::string> RefusedReleases(int32_t minFailures = kMaxFailures) const;
 
  private:
   void save() const;

@@ -40,7 +40,9 @@ BatchPtr DLCSystemCoordinator::batchLoadedFor(const GameDLCSystem* system) const
 }
 
 // Gets all files of `config_`'s release that the game needs now. Nothing is loaded yet.
-base::Task<DLCSystemCoordinator::Change> DLCSystemCoordinator::fetch(BatchContext context, DlcGameState state) {
+// After `patienceSeconds`, the downloads continue behind others.
+base::Task<DLCSystemCoordinator::Change> DLCSystemCoordinator::fetch(BatchContext context, DlcGameState state,
+                                                                     double patienceSeconds) {
   Change change;
   for (const auto& system : systems_) {
     BatchPtr batch = createBatch(*system, context, state);
@@ -56,7 +58,7 @@ base::Task<DLCSystemCoordinator::Change> DLCSystemCoordinator::fetch(BatchContex
     co_return change;
   }
   const base::TimeSpan start = base::steadyNow();
-  const auto downloading = download(change.batches);
+  const auto downloading = download(change.batches, patienceSeconds);
   co_await base::within(life_, downloading);
   TrackPerformance("DLC_downloadTime", "", static_cast<int32_t>((base::steadyNow() - start).totalSeconds() * 1000));
   change.downloadError = failureOf(change.batches);
@@ -93,7 +95,8 @@ base::Task<> DLCSystemCoordinator::load(BatchContext context, Release release, C
   TrackCount({"DLC", "DLC_batches", "complete", nameOf(context), loadedManifestHash_, "", {}, 0});
 }
 
-base::Task<> DLCSystemCoordinator::download(const Batches& batches) {
+base::Task<> DLCSystemCoordinator::download(const Batches& batches, double patienceSeconds) {
+  const base::TimeSpan start = base::steadyNow();
   std::vector<BatchPtr> incomplete;
   // Counts a file once if two batches need it.
   base::OrderedMap<std::string, std::pair<const BatchEntry*, int64_t>> files;
@@ -117,6 +120,10 @@ base::Task<> DLCSystemCoordinator::download(const Batches& batches) {
     if (total.ExpectedBytes > 0) DownloadingStatus.SetValue(DlcCheckpointStatus::Downloading);
     DownloadProgressUpdated.raise(total);
     if (incomplete.empty()) co_return;
+    if ((base::steadyNow() - start).totalSeconds() > patienceSeconds) {
+      for (const BatchPtr& batch : incomplete) batch->SetPriorityAndReschedule(-1);
+      co_return;
+    }
     const auto waiting = base::delay(pause);
     co_await base::within(life_, waiting);
   }
@@ -127,8 +134,9 @@ std::exception_ptr DLCSystemCoordinator::failureOf(const Batches& batches) {
   int64_t bytesRequired = 0;
   std::exception_ptr cause, ofDevice;
   for (const auto& [system, batch] : batches) {
-    if (!batch || !batch->EncounteredErrors()) continue;
+    if (!batch || (batch->Complete() && !batch->EncounteredErrors())) continue;
     hasFailed = true;
+    if (!batch->Complete()) continue;
     for (const auto& entry : batch->Entries()) {
       if (entry->State() == BatchEntryState::Unknown) bytesRequired += entry->File.Size - bytesToSkip(*entry);
       if (!entry->FetchException()) continue;
@@ -150,30 +158,46 @@ std::exception_ptr DLCSystemCoordinator::failureOf(const Batches& batches) {
     return std::make_exception_ptr(OutOfStorageException(bytesRequired + BatchEntryFetcher::kReservedDiskBytes));
   if (ofDevice) return ofDevice;  // going online would not help
   return std::make_exception_ptr(
-      OfflineException("Content could not be fetched: " + (cause ? base::messageOf(cause) : "it was damaged")));
+      OfflineException("Content could not be fetched: " + (cause ? base::messageOf(cause) : "it was slow or damaged")));
 }
 
 // All files that the game may ever load from this release.
-std::vector<BatchPtr> DLCSystemCoordinator::wholeRelease(const TavrinMatchDlcConfigPtr& config) const {
+DLCSystemCoordinator::Batches DLCSystemCoordinator::wholeRelease(const TavrinMatchDlcConfigPtr& config) const {
   DlcGameState state = config->Factory->GetCurrentDlcGameState();
   state.BackgroundDownloadManifest = true;
-  std::vector<BatchPtr> batches;
+  Batches batches;
   for (const auto& system : systems_) {
-    if (BatchPtr batch = system->CreateBatchForGameState(config, state, true)) batches.push_back(std::move(batch));
+    if (BatchPtr batch = system->CreateBatchForGameState(config, state, true))
+      batches.emplace_back(system.get(), std::move(batch));
   }
   return batches;
 }
 
-base::Task<base::OptText> DLCSystemCoordinator::findFault(std::vector<BatchPtr> batches, Extent extent) {
+// What the release lacks, as far as its files have come in; null if it can be used.
+base::Task<base::OptText> DLCSystemCoordinator::findFault(TavrinMatchDlcConfigPtr config) {
   if (!FindReleaseFault) co_return std::nullopt;
+  bool isWhole = true;
   std::vector<std::string> files;
-  for (const BatchPtr& batch : batches) {
+  for (const auto& [system, batch] : wholeRelease(config)) {
     for (const auto& entry : batch->Entries()) {
-      if (const auto& file = entry->LoadableFileRef()) files.push_back(file->FullPath());
+      const auto file =
+          BatchEntry::GetFirstFileRefThatExists({entry->UncompressedFileRef, entry->StreamingAssetsFileRef});
+      if (file && IsOnDevice(*entry)) {
+        files.push_back(file->FullPath());
+      } else {
+        isWhole = false;
+      }
     }
   }
-  const auto searching = base::Pool::runOnOwnThread([isWhole = extent == Extent::Whole, find = FindReleaseFault,
-                                                     files = std::move(files)] { return find(files, isWhole); });
+  std::string inUse;
+  for (const auto& [system, batch] : loaded_) {
+    if (!batch) continue;
+    for (const auto& entry : batch->Entries()) {
+      if (entry->File.IsProtoDB()) inUse = entry->LoadableFileRef()->FullPath();
+    }
+  }
+  const auto searching =
+      base::Pool::runOnOwnThread([=, find = FindReleaseFault] { return find(files, isWhole, inUse); });
   co_return co_await base::within(life_, searching);
 }
 

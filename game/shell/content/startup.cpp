@@ -80,30 +80,28 @@ base::Task<> DLCSystemCoordinator::DoTier0Startup(std::function<void(const base:
 }
 
 // The newest release that is not known to be incomplete or bad. If each one has failed before, the fault may lie
-// elsewhere, and any will do.
+// elsewhere: then the one with the fewest failures.
 base::Task<ManifestPtr> DLCSystemCoordinator::loadStartupManifest(std::set<std::string> incomplete) {
   const ReleaseTrials& releases = CrashRecovery.Releases;
   const auto loader = std::make_shared<ManifestLoader_Zip>(config_, releases.Current);
   loader->PrimaryFileRefs.push_back(releases.LastGood);
   loader->PrimaryFileRefs.emplace_back(config_->StreamingAssetsFileSystem, kManifestName);
   loader->RequireManifestAppVersion = config_->AppVersion;
-  loader->ExcludedHashes = releases.RefusedReleases();
-  loader->ExcludedHashes.insert(incomplete.begin(), incomplete.end());
-  const auto loading =
-      base::Pool::runOnOwnThread([loader, incomplete = std::move(incomplete), logger = config_->Logger] {
-        const auto load = [&] {
-          try {
-            return loader->Load(true);
-          } catch (const base::IoError& error) {  // a full disk does not keep the installed content from being played
-            Warn(logger, "The manifest cannot be kept; {0}", error.message());
-            return loader->Load(false);
-          }
-        };
-        if (ManifestPtr manifest = load()) return manifest;
-        loader->ExcludedHashes = incomplete;
-        return load();
-      });
-  co_return co_await base::within(life_, loading);
+  for (int32_t failures = ReleaseTrials::kMaxFailures;; ++failures) {
+    const std::set<std::string> refused = releases.RefusedReleases(failures);
+    loader->ExcludedHashes = incomplete;
+    loader->ExcludedHashes.insert(refused.begin(), refused.end());
+    const auto loading = base::Pool::runOnOwnThread([loader, logger = config_->Logger] {
+      try {
+        return loader->Load(true);
+      } catch (const base::IoError& error) {  // a full disk does not keep the installed content from being played
+        Warn(logger, "The manifest cannot be kept; {0}", error.message());
+        return loader->Load(false);
+      }
+    });
+    const ManifestPtr manifest = co_await base::within(life_, loading);
+    if (manifest || refused.empty()) co_return manifest;
+  }
 }
 
 // Asks only for the first missing file: a host that has withdrawn a release has none of its files.
@@ -133,17 +131,16 @@ base::Task<> DLCSystemCoordinator::DoTier1Startup() {
   const ManifestSufficiency sufficiency = checkManifestSufficiency(state);
   if (sufficiency == ManifestSufficiency::NeitherSufficient) throw OfflineException("There is no suitable release.");
   bool usesNewManifest = sufficiency == ManifestSufficiency::NewManifestSufficient;
-  const TavrinMatchDlcConfigPtr before = config_;
-  if (usesNewManifest) config_ = newConfig_;
-  const auto fetchTask = fetch(BatchContext::Tier1, state);
-  Change change = co_await base::within(life_, fetchTask);
-  if (change.downloadError && usesNewManifest) {
-    Warn(config_->Logger, "The required release {0} is not available; {1}", GetManifestHash(),
-         base::messageOf(change.downloadError));
-    usesNewManifest = false;
-    config_ = before;
-    const auto oldFetchTask = fetch(BatchContext::Tier1, state);
-    change = co_await base::within(life_, oldFetchTask);
+  Change change;
+  if (usesNewManifest) {
+    CrashRecovery.Releases.Abandon();  // the installed release has built the city, whatever happens to this one
+    const auto fetchTask = fetchRequired(state);
+    change = co_await base::within(life_, fetchTask);
+    usesNewManifest = !change.downloadError;
+  }
+  if (!usesNewManifest) {
+    const auto fetchTask = fetch(BatchContext::Tier1, state);
+    change = co_await base::within(life_, fetchTask);
   }
   if (change.downloadError) std::rethrow_exception(change.downloadError);
   const auto exchanging =
@@ -151,7 +148,7 @@ base::Task<> DLCSystemCoordinator::DoTier1Startup() {
   co_await base::within(life_, exchanging);
   // Checking the release that came with the game would only delay the first start.
   if (CrashRecovery.Releases.MayFail() && !cameWithTheGame(*config_)) {
-    const auto searching = findFaultInLoaded();
+    const auto searching = findFault(config_);
     if (const base::OptText fault = co_await base::within(life_, searching)) throw RestartRequiredException(*fault);
   }
   const auto deleting = deleteObsoleteFiles(config_->Manifest, newConfig_->Manifest);
@@ -160,15 +157,26 @@ base::Task<> DLCSystemCoordinator::DoTier1Startup() {
   sdk::LogExceptions(backgroundFileFetch());
 }
 
-base::Task<base::OptText> DLCSystemCoordinator::findFaultInLoaded() {
-  std::vector<BatchPtr> batches;
-  for (const auto& [system, batch] : loaded_) {
-    if (batch) batches.push_back(batch);
+// Switches to the host's release if it comes in soon and can be used. Otherwise, the player continues with the
+// installed one, and the background fetches the rest.
+base::Task<DLCSystemCoordinator::Change> DLCSystemCoordinator::fetchRequired(DlcGameState state) {
+  constexpr double kPatienceSeconds = 60;
+  const TavrinMatchDlcConfigPtr before = std::exchange(config_, newConfig_);
+  const auto fetchTask = fetch(BatchContext::Tier1, state, kPatienceSeconds);
+  Change change = co_await base::within(life_, fetchTask);
+  if (!change.downloadError) {
+    const auto searching = findFault(config_);
+    if (const base::OptText fault = co_await base::within(life_, searching)) {
+      CrashRecovery.Releases.Refuse(*config_->Manifest);
+      change.downloadError = std::make_exception_ptr(base::BadFormat(*fault));
+    }
   }
-  const bool isWhole = std::ranges::all_of(wholeRelease(config_), [](const BatchPtr& batch) {
-    return std::ranges::all_of(batch->Entries(), [](const auto& entry) { return IsOnDevice(*entry); });
-  });
-  return findFault(std::move(batches), isWhole ? Extent::Whole : Extent::Part);
+  if (change.downloadError) {
+    Warn(config_->Logger, "The required release {0} is not used yet; {1}", GetManifestHash(),
+         base::messageOf(change.downloadError));
+    config_ = before;
+  }
+  co_return change;
 }
 
 void DLCSystemCoordinator::AskForNewRelease() {

@@ -13,11 +13,11 @@ TEST(Packs, SortTheContentAndNameWhatIsLeftOver) {
   const base::TempFolder built, kept;
   for (const char* path :
        {"made/looks/house_1.mesh", "made/looks/house_drawn.mesh", "made/looks/tree.mesh", "made/ui/theme.json",
-        "made/Song.wav", "clips/Song.wav", "made/videos/signs.video", "data/game.protodb"}) {
+        "made/entry/logo.json", "made/Song.wav", "clips/Song.wav", "made/videos/signs.video", "data/game.protodb"}) {
     base::makeFolder(std::string(base::folderOf(built.file(path))));
     base::writeFile(built.file(path), path);
   }
-  const std::string rules = R"({"assets": ["made", "clips"], "program": ["ui/"],
+  const std::string rules = R"({"assets": ["made", "clips"], "program": ["ui/", "entry/"], "start": ["entry/"],
     "drawn": ["looks/house_drawn"],
     "bundles": {"homes.bundle": ["looks/house"], "sounds.bundle": [".wav"], "town.bundle": [""]},
     "appVersion": "1",
@@ -25,7 +25,7 @@ TEST(Packs, SortTheContentAndNameWhatIsLeftOver) {
                "video": {"files": ["videos/signs.video"]}}})";
   const auto run = [&](const std::string& text) { return pack(built.path(), base::parseJson(text), kept.path()); };
   const Packed first = run(rules);
-  EXPECT_EQ(first.program.size(), 1u);
+  EXPECT_EQ(first.program.size(), 2u);
   ASSERT_EQ(first.release.groups[0].files.size(), 4u);
   EXPECT_TRUE(first.release.groups[0].files[1].meta["serverVersionInfo"].isText());
   const auto& film = first.release.groups[1].files.at(0);  // a file named on its own is shipped unchanged
@@ -39,6 +39,8 @@ TEST(Packs, SortTheContentAndNameWhatIsLeftOver) {
   base::writeFile(kept.file("rest"), first.release.groups[0].files[3].bytes);
   const auto town = engine::openBundle(kept.file("rest"));
   EXPECT_TRUE(town->contains("looks/tree"));
+  EXPECT_TRUE(town->contains("ui/theme")) << "installed games may have an older one";
+  EXPECT_FALSE(town->contains("entry/logo")) << "only the start shows it";
   EXPECT_FALSE(town->contains("looks/house_1")) << "it belongs to the first bundle that takes it";
 
   // One changed house changes one bundle. If two folders have a file of the same name, only the first one's is packed.

@@ -110,8 +110,8 @@ TEST(Release, ReplacesTheContentOfARunningCityCompletely) {
   EXPECT_EQ(base::join(faults, "\n"), "");
 }
 
-// To a newcomer, the whole city is new.
-TEST(Release, IsOfferedOnlyToPlayersWhoKnowTheOldOne) {
+// To a newcomer, the whole city is new; others have decided when the next release comes.
+TEST(Release, IsOfferedOnceToPlayersWhoKnowTheOldOne) {
   kit::Start start;
   PlayerBlob& blob = start.play().LocalPlayerInfo->Blob;
   GameComponent& game = *GameComponent::Instance();
@@ -120,7 +120,7 @@ TEST(Release, IsOfferedOnlyToPlayersWhoKnowTheOldOne) {
   game.Content()->NewReleaseReady.raise();
   EXPECT_EQ(offers, 0);
   blob.CompletedQuest.SetValue(base::OptText("Quest001"));
-  game.Content()->NewReleaseReady.raise();
+  for (int releases = 0; releases < 2; ++releases) game.Content()->NewReleaseReady.raise();
   EXPECT_EQ(offers, 1);
 }
 
@@ -208,14 +208,60 @@ static void playUntilRefused(kit::Start& start, const base::TempFolder& releaseF
   EXPECT_NE(GameComponent::Instance()->GetDLCManifestHash(), next);
 }
 
-// Otherwise the houses would be gone until the next start.
-TEST(Release, IsNotOfferedDuringPlayIfItsModelsAreDamagedOrMissing) {
-  for (const auto change : {cutFiles, withoutAModel}) {
-    const base::TempFolder releaseFolder;
-    kit::Start start;
-    const std::string next = publishNext(start.locations.packaged, releaseFolder, {"homes.bundle"}, change);
-    playUntilRefused(start, releaseFolder, next);
+std::string withoutTheCity(std::string bundle) {
+  return repacked(std::move(bundle),
+                  [](const std::string& name, std::string bytes) { return name == "scenes/City.json" ? "" : bytes; });
+}
+
+// Otherwise houses or buttons would be gone, or a player's story would end.
+TEST(Release, IsNotOfferedDuringPlayIfSomethingIsDamagedOrMissing) {
+  const auto usesANewPiece = [](std::string bundle) {
+    return repacked(std::move(bundle), [](const std::string&, std::string bytes) {
+      return base::replaceAll(bytes, "\"ui/button_build\"", "\"ui/button_of_tomorrow\"");
+    });
+  };
+  const auto withoutAQuest = [](std::string file) {
+    RegisterRecords();
+    auto definitions = GeneratedSerializer::Deserialize<ProtoDatabaseFile>(file);
+    definitions.Data.remove("Quest004");
+    return GeneratedSerializer::Serialize(definitions);
+  };
+  const std::pair<const char*, std::string (*)(std::string)> cases[] = {{"homes.bundle", cutFiles},
+                                                                        {"homes.bundle", withoutAModel},
+                                                                        {"town.bundle", withoutTheCity},
+                                                                        {"town.bundle", usesANewPiece},
+                                                                        {"data/game.protodb", withoutAQuest}};
+  for (const auto& [path, change] : cases) {
+    for (const bool isRequired : {false, true}) {
+      SCOPED_TRACE(path);
+      const base::TempFolder releaseFolder;
+      kit::Start start;
+      const std::string next = publishNext(start.locations.packaged, releaseFolder, {path}, change, isRequired);
+      playUntilRefused(start, releaseFolder, next);
+    }
   }
+}
+
+// The player would look at the loading screen for as long as the download takes.
+TEST(Release, DoesNotKeepTheCityClosedForMoreThanAMinute) {
+  const base::TempFolder releaseFolder;
+  kit::Start start;
+  const std::string next = publishNext(start.locations.packaged, releaseFolder, {"town.bundle"}, withComment, true);
+  backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = releaseFolder.path()},
+                           backend::allServices());
+  const base::Hold slow = base::expectLateResponse();
+  backend.interceptNext(
+      [](const auto& request) { return request.path.find("town") != std::string::npos; },
+      [](const auto&, const auto&) { return backend::Response{.delivery = {.neverResponds = true}}; });
+  start.locations.services = backend.address();
+  start.begin();
+  start.run([&] {
+    GameComponent* game = GameComponent::Instance();
+    return game && game->GetDLCManifestHash() == next;
+  });
+  for (int i = 0; i < 61; ++i) start.stage.frame(1);
+  start.waitForCity();
+  EXPECT_NE(GameComponent::Instance()->GetDLCManifestHash(), next);
 }
 
 // Otherwise, the texts or the definitions would be gone, and the next starts would fail.
@@ -239,18 +285,21 @@ TEST(Release, IsNotOfferedDuringPlayIfAGroupIsMisnamed) {
 
 // A required release comes in after the city was built, so only the next start shows what it lacks.
 TEST(Release, IsNotGoodBeforeItHasBuiltACity) {
-  const auto withoutTheCity = [](std::string bundle) {
-    return repacked(std::move(bundle),
-                    [](const std::string& name, std::string bytes) { return name == "scenes/City.json" ? "" : bytes; });
+  const auto withAnEmptyCity = [](std::string bundle) {
+    return repacked(std::move(bundle), [](const std::string& name, std::string bytes) {
+      return name == "scenes/City.json" ? "{}" : bytes;
+    });
   };
   const base::TempFolder releaseFolder;
   kit::Start start;
-  const std::string next = publishNext(start.locations.packaged, releaseFolder, {"town.bundle"}, withoutTheCity, true);
+  const std::string next = publishNext(start.locations.packaged, releaseFolder, {"town.bundle"}, withAnEmptyCity, true);
   backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = releaseFolder.path()},
                            backend::allServices());
   start.locations.services = backend.address();
   start.play();
   EXPECT_EQ(GameComponent::Instance()->GetDLCManifestHash(), next);
+  EXPECT_TRUE(GameComponent::Instance()->Content()->CrashRecovery.Releases.RefusedReleases(1).empty())
+      << "the installed one has not failed";
   EXPECT_TRUE(start.play().GameboardModel->City());
   EXPECT_NE(GameComponent::Instance()->GetDLCManifestHash(), next);
 }

@@ -432,6 +432,16 @@ TEST_F(ContentStarts, PutAReleaseAsideThatFailsTwice) {
   expectRelease(*start(), 4);  // it has worked before, so the fault was elsewhere
 }
 
+// The newest may be broken, and the others may have failed for another reason.
+TEST_F(ContentStarts, OpenTheReleaseWithTheFewestFailuresIfAllHaveFailed) {
+  publish(served.path(), 2, true);
+  expectRelease(*start(), 2);
+  ReleaseTrials trials(makeStart(device.path())->content->Config().PersistentDataFileSystem);
+  for (const auto* folder : {&packaged, &served, &served})
+    trials.Refuse(*sdk::content::ManifestUtil::LoadFromDiskZipped(folder->file("manifest.zip")));
+  expectRelease(*start(), 1);
+}
+
 TEST_F(ContentStarts, ReturnToTheLastGoodReleaseWithoutANetwork) {
   publish(served.path(), 2, true);
   expectRelease(*start(), 2);

@@ -1,4 +1,4 @@
-#include "game/shell/content/release_check.h"
+#include "game/release_check/release_check.h"
 
 #include "base/data/json.h"
 #include "base/io/files.h"
@@ -8,12 +8,20 @@
 #include "engine/scene/bundle.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
+#include "game/data/records/presentation.h"
 #include "game/data/records/quest.h"
 #include "sdk/localization/package_file.h"
 
 namespace game {
 
 namespace {
+
+constexpr const char* kCityScene = "scenes/City";
+
+// Records that saves name. Without its last finished quest, a player's story would end.
+constexpr std::string_view kSavedKinds[] = {"ProtoBuff",     "ProtoBuilding",        "ProtoCitizen",
+                                            "ProtoCityItem", "ProtoCritter",         "ProtoInventoryItem",
+                                            "ProtoProject",  "ProtoProjectSchedule", "ProtoQuest"};
 
 class ReleaseContent {
  public:
@@ -28,9 +36,22 @@ class ReleaseContent {
     texts_.Merge(texts.SuccessValue());
   }
 
+  base::OptText findRemoved(const std::string& definitionsInUse) const {
+    ProtoDatabase inUse;
+    if (definitionsInUse.empty() || !inUse.LoadStream(definitionsInUse)) return std::nullopt;
+    for (const ProtoData& record : inUse.GetDataByType<ProtoData>()) {
+      const bool isSaved = std::ranges::find(kSavedKinds, record.TypeName()) != std::end(kSavedKinds);
+      if (isSaved && !db_.GetDataByTypeAndId<ProtoData>(record.id))
+        return "\"" + record.id + "\" was removed or renamed, but players' cities still name it. Put it back.";
+    }
+    return std::nullopt;
+  }
+
   base::OptText findFault(bool isWhole) const {
     if (!db_.IsLoaded().Value()) return "There are no definitions.";
-    std::set<std::string> wantedAssets;
+    if (!assets_.contains(kCityScene)) return "The city's scene is missing.";
+    std::set<std::string> wantedAssets = {kCityScene};
+    for (const ProtoPrefab& screen : db_.GetDataByType<ProtoPrefab>()) wantedAssets.insert(screen.prefabPath);
     for (const ProtoBuilding& building : db_.GetDataByType<ProtoBuilding>()) {
       const std::string& assetPath = building.ConstructionData.BuildingAssetPath;
       if (assetPath.empty()) continue;  // bare land
@@ -42,7 +63,8 @@ class ReleaseContent {
       if (!texts_.Find("Dialogs", key + "_directive")) return "\"" + quest.id + "\" has no text.";
     }
     if (!isWhole) return std::nullopt;
-    // A release may hold unused files that refer to nothing, so only what the buildings lead to counts.
+    // A release may hold unused files that refer to nothing, so only what the city, its screens and its buildings lead
+    // to counts.
     for (std::set<std::string> seen; !wantedAssets.empty();) {
       const std::string path = wantedAssets.extract(wantedAssets.begin()).value();
       if (!seen.insert(path).second) continue;
@@ -90,17 +112,17 @@ class ReleaseContent {
 
 }  // namespace
 
-base::OptText FindReleaseFault(const std::vector<std::string>& files, bool isWhole,
-                               const std::set<std::string>& builtIn) {
+base::OptText FindReleaseFault(const CheckedRelease& release, const std::set<std::string>& builtIn) {
   ReleaseContent content(builtIn);
-  for (const std::string& file : files) {
+  for (const std::string& file : release.files) {
     try {
       content.add(file);
     } catch (const base::Error& error) {
       return file + " is damaged: " + error.message();
     }
   }
-  return content.findFault(isWhole);
+  const base::OptText fault = content.findFault(release.isWhole);
+  return fault ? fault : content.findRemoved(release.definitionsInUse);
 }
 
 }  // namespace game
