@@ -1,9 +1,7 @@
 #include "engine/device/browser.h"
 
 #include <SDL.h>
-#include <spawn.h>
 #include <sys/wait.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <string_view>
@@ -12,6 +10,7 @@
 #include "base/tasks/thread_queue.h"
 #include "engine/device/console.h"
 #include "engine/device/platform.h"
+#include "engine/device/program.h"
 
 namespace engine {
 
@@ -22,13 +21,11 @@ base::Event<const std::string&>& addressFailed() {
 
 // Uses the desktop's own opener. Only its exit code tells whether there was a browser, possibly hours later.
 static bool browse(const std::string& address) {
-  std::string program = "xdg-open", page = address;
-  char* const arguments[] = {program.data(), page.data(), nullptr};
-  pid_t child = 0;
-  if (posix_spawnp(&child, program.c_str(), nullptr, nullptr, arguments, environ) != 0) return false;
-  std::thread([child, address] {
+  const std::optional<pid_t> opener = startProgram({"xdg-open", address});
+  if (!opener) return false;
+  std::thread([opener, address] {
     int end = 0;
-    if (waitpid(child, &end, 0) == child && end != 0 && base::MainThread::exists())
+    if (waitpid(*opener, &end, 0) == *opener && end != 0 && base::MainThread::exists())
       base::MainThread::post([address] { addressFailed().raise(address); });
   }).detach();
   return true;

@@ -1,8 +1,6 @@
 #include "engine/device/reminders.h"
 
-#include <spawn.h>
 #include <sys/wait.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -13,6 +11,7 @@
 #include "base/error/error.h"
 #include "base/tasks/server_time.h"
 #include "engine/device/console.h"
+#include "engine/device/program.h"
 #include "engine/device/reminder_timers.h"
 
 namespace engine {
@@ -95,13 +94,9 @@ void showDueReminders() {
   const auto list = emulatedReminders().lock();
   if (!list) return;
   for (const Reminders::Planned& reminder : list->takeDue(static_cast<int64_t>(base::deviceUtc().unixSeconds()))) {
-    std::string title = reminder.text("alertTitle"), words = reminder.text("alertBody");
+    const std::string title = reminder.text("alertTitle"), words = reminder.text("alertBody");
     writeConsole(ConsoleKind::Log, title + ": " + words, "Reminder");
-    std::string program = "notify-send", end = "--";
-    char* const arguments[] = {program.data(), end.data(), title.data(), words.data(), nullptr};
-    pid_t child = 0;
-    if (posix_spawnp(&child, program.c_str(), nullptr, nullptr, arguments, environ) == 0)
-      notifyProcesses.push_back(child);
+    if (const auto child = startProgram({"notify-send", "--", title, words})) notifyProcesses.push_back(*child);
   }
 }
 

@@ -1,10 +1,15 @@
 #include "engine/device/input.h"
 
 #include <gtest/gtest.h>
+#include <poll.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "base/io/files.h"
 #include "engine/device/browser.h"
 #include "engine/device/facts.h"
+#include "engine/device/program.h"
 #include "engine/device/screen.h"
 #include "tests/kit/browser.h"
 #include "tests/kit/scene/fingers.h"
@@ -121,6 +126,19 @@ TEST(Addresses, OpenOnlyInTheBrowser) {
   }
   EXPECT_TRUE(openAddress("https://example.org/a?b=1"));
   EXPECT_EQ(browser.waitForAddresses(), "https://example.org/a?b=1\n");
+}
+
+TEST(Programs, KeepNoConnectionOfTheGameOpen) {
+  int ends[2];
+  ASSERT_EQ(::pipe(ends), 0);
+  const auto program = startProgram({"sleep", "60"});
+  ASSERT_TRUE(program);
+  ::close(ends[1]);
+  pollfd other{.fd = ends[0], .events = POLLIN, .revents = 0};
+  EXPECT_EQ(::poll(&other, 1, 0), 1) << "it still seems open";
+  ::close(ends[0]);
+  ::kill(*program, SIGKILL);
+  ::waitpid(*program, nullptr, 0);
 }
 
 class Receiver : public Component {
