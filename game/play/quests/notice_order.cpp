@@ -45,13 +45,6 @@ bool isCardHidden(Root) {
   return card && card->GetState() == QuestViewModel::State::HIDDEN;
 }
 
-// The camera may follow a car for long.
-bool isPlayerMoving(Root root) {
-  constexpr double kRestSeconds = 0.7;
-  return root.GameboardCameraSystem->IsMoving() ||
-         engine::frameTime().now < root.QuestStory->TouchedAt() + kRestSeconds;
-}
-
 // The player is building what a quest asks for, or looks for a few points; hundreds take days.
 bool isBusyWithQuest(Root root) {
   constexpr int32_t kFewPoints = 10;
@@ -67,8 +60,7 @@ bool isPurseFull(Root root) {
   return blob.GetInventoryAmount(kCoin) >= BuffHelper::GetMaxGold(*root.ProtoDB, blob);
 }
 
-constexpr Cause kFinger{"a finger", [](Root) { return engine::input().isTouched(); }},
-    kStart{"the start of the visit", isVisitBeginning},
+constexpr Cause kStart{"the start of the visit", isVisitBeginning},
     kStory{"the story", [](Root root) { return root.QuestStory->IsPlaying(); }},
     kReward{"the joy about a reward", [](Root root) { return root.QuestStory->IsEnjoyingReward(); }, 8},
     kQuest{"the quest", isBusyWithQuest}, kCard{"the quest's card", isCardHidden},
@@ -76,7 +68,9 @@ constexpr Cause kFinger{"a finger", [](Root) { return engine::input().isTouched(
     kCelebration{"a celebration", [](Root) { return IsCelebrationPending(); }},
     kShow{"what the camera shows", [](Root root) { return root.GameboardCameraSystem->IsPresenting(); }},
     kCamera{"the camera", [](Root root) { return !root.GameboardCameraSystem->IsFree(); }},
-    kHands{"the player's hands", isPlayerMoving, 5},
+    kMove{"the moving camera", [](Root root) { return root.GameboardCameraSystem->IsMoving(); }, 5},
+    kHands{"the player's hands", [](Root root) { return engine::frameTime().now < root.QuestStory->TouchedAt() + 0.7; },
+           60},
     kBalloon{"a balloon", [](Root root) { return HotAirBalloon::IsWaitingForTap(*root.Systems, *root.UIContext); }, 6},
     kCoins{"a balloon's coins", [](Root root) { return HotAirBalloon::IsShowingReward(*root.Systems); }, 6},
     kSites{"a construction", [](Root root) { return SecondsUntilBuilt(*root.Systems, INFINITY) > 0; }},
@@ -87,11 +81,11 @@ constexpr Cause kFinger{"a finger", [](Root) { return engine::input().isTouched(
     kUnread{"an unread text", [](Root) { return Flyoff::IsAnyUnread(); }, 3.6},
     kFullPurse{"room in the purse", isPurseFull};
 
-// All notices also wait for a finger to be lifted.
+// No notice comes while a finger is down.
 constexpr struct Row {
   Notice notice;
   const char* name;
-  double calmSeconds;  // without any of the causes
+  double calmSeconds;  // without a touch or any of the causes
   Cause causes[10];    // in their order
 } kRows[] = {
     {Notice::NextQuest, "The next quest", 0, {kStart, kShow, kCard, kReward}},
@@ -99,9 +93,9 @@ constexpr struct Row {
     {Notice::QuestEndWhenIdle, "The end of a quest", 0, {kStart, kShow, kCard, kScreen, kCelebration}},
     {Notice::QuestBuilding, "A quest's building", 0, {kBuilding, kText, kUnread}},
     {Notice::QuestGift, "A quest's gift", 0, {kScreen}},
-    {Notice::Advisor, "An advisor", 0, {kScreen, kShow, kBalloon, kCoins, kNewSite, kBuilding, kHands}},
-    {Notice::Discovery, "A discovery", 0, {kScreen, kShow, kBuilding, kText, kUnread, kHands}},
-    {Notice::DiscoveredAnimal, "A discovered animal", 0, {kScreen, kShow, kText, kUnread, kHands}},
+    {Notice::Advisor, "An advisor", 0, {kScreen, kShow, kBalloon, kCoins, kNewSite, kBuilding, kMove, kHands}},
+    {Notice::Discovery, "A discovery", 0, {kScreen, kShow, kBuilding, kText, kUnread, kMove, kHands}},
+    {Notice::DiscoveredAnimal, "A discovered animal", 0, {kScreen, kShow, kText, kUnread, kMove, kHands}},
     {Notice::NewLand, "New land", 1.6, {kStart, kStory, kScreen, kCelebration, kShow, kBuilding, kText, kUnread}},
     {Notice::TaskNote, "A task's note", 0.4, {kStart, kStory, kScreen, kCelebration, kShow, kBuilding, kText, kUnread}},
     {Notice::YesterdaysPrizes, "Yesterday's prizes", 1, {kStart, kScreen, kShow, kBuilding, kText, kUnread}},
@@ -115,35 +109,34 @@ constexpr struct Row {
 
 class Turn {
  public:
-  Turn(Notice notice, const CityRoot& root) : row_(*std::ranges::find(kRows, notice, &Row::notice)), root_(root) {
-    heldAt_.fill(engine::frameTime().now);
-  }
+  Turn(Notice notice, const CityRoot& root) : row_(*std::ranges::find(kRows, notice, &Row::notice)), root_(root) {}
 
   bool hasCome() {
     const double now = engine::frameTime().now;
+    const bool isTouched = engine::input().isTouched(), isAsked = root_.QuestStory && root_.QuestStory->IsRewardAsked();
+    if (isTouched) touchedAt_ = now;
     // After an absence, the player first sees what has happened meanwhile, so the calm begins again.
     constexpr double kAwaySeconds = 5;
     const base::TimeSpan clock = base::steadyNow();
-    if ((clock - std::exchange(askedAt_, clock)).totalSeconds() > kAwaySeconds) heldAt_.fill(now);
-    const bool isAsked = root_.QuestStory && root_.QuestStory->IsRewardAsked();
-    double endedAt = 0;  // when the causes so far have ended
+    if ((clock - std::exchange(askedAt_, clock)).totalSeconds() > kAwaySeconds) startedAt_ = now;
+    double endedAt = startedAt_;  // when the causes so far have ended
     const char* reason = nullptr;
-    for (size_t i = 0; i < heldAt_.size() && !reason; ++i) {
-      const Cause& cause = i == 0 ? kFinger : row_.causes[i - 1];
-      if (!cause.holds) break;
+    for (size_t i = 0; i < heldAt_.size() && row_.causes[i].holds && !reason; ++i) {
+      const Cause& cause = row_.causes[i];
       const bool counts = cause.limitSeconds == INFINITY || (!isAsked && now - endedAt < cause.limitSeconds);
       if (counts && cause.holds(root_)) reason = cause.name, heldAt_[i] = now;
       endedAt = std::max(endedAt, heldAt_[i]);
     }
-    if (reason && reason != kFinger.name && std::exchange(reason_, reason) != reason)
+    if (reason && std::exchange(reason_, reason) != reason)
       sdk::Log<Notice>::Info("{0} waits for {1}.", row_.name, reason);
-    return !reason && (isAsked || now - endedAt >= row_.calmSeconds);
+    return !reason && !isTouched && (isAsked || now - std::max(endedAt, touchedAt_) >= row_.calmSeconds);
   }
 
  private:
   const Row& row_;
   const CityRoot& root_;
-  std::array<double, std::size(Row().causes) + 1> heldAt_;  // when each cause last kept the notice waiting
+  double startedAt_ = engine::frameTime().now, touchedAt_ = 0;
+  std::array<double, std::size(Row().causes)> heldAt_{};  // when each cause last kept the notice waiting
   base::TimeSpan askedAt_ = base::steadyNow();
   const char* reason_ = nullptr;
 };

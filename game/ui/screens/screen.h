@@ -37,8 +37,10 @@ class Screen : public Base {
         makeRoom_(std::move(screen.makeRoom)) {}
 
   GameController::State CheckState() override {
-    const bool isPlayerBusy = ToDoList::OuterInstance().Controller() || engine::input().isTouched();
-    return waitsForLessons_ && isPlayerBusy ? GameController::State::PENDING : Base::CheckState();
+    // What must be answered before the player continues, such as the terms, doesn't wait for a finger.
+    const bool isTouching = engine::input().isTouched() && this->GetPriority() < GameController::MAX;
+    return waitsForLessons_ && (ToDoList::OuterInstance().Controller() || isTouching) ? GameController::State::PENDING
+                                                                                      : Base::CheckState();
   }
   void Cleanup() override {
     Base::Cleanup();

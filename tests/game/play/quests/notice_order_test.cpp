@@ -106,6 +106,21 @@ TEST_F(Notices, AnAdvisorWaitsForNothingOnceThePlayerHasAskedForTheReward) {
   EXPECT_TRUE(turn.ready());
 }
 
+// In a busy town, texts always rise, and the player always collects something.
+TEST_F(Notices, ComeInAPauseOfABusyPlayer) {
+  const Flyoff::DialogDelay text(false);
+  const engine::Wait turn = TurnOf(Notice::Discovery, *city.root);
+  double liftedAt = 0;
+  const double start = engine::frameTime().now;
+  for (int frame = 0; !turn.ready(); ++frame) {
+    ASSERT_LT(engine::frameTime().now, start + 6);
+    if (frame % 60 == 0) fingers.down(middle);
+    if (frame % 60 == 6) fingers.up(middle), liftedAt = engine::frameTime().now;
+    city.stage.frame();
+  }
+  EXPECT_GE(engine::frameTime().now, liftedAt + 0.7);
+}
+
 // Whenever the quest ends: before the news about the land, with them, or while the player looks at it.
 TEST_F(Notices, ShowMeShowsTheNewLandAlthoughAQuestEnds) {
   const ProtoSubdivision& land = *city.root->LandSubdivisionSystem->GetActiveSignSubdivisions()[0];

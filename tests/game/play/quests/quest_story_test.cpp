@@ -51,7 +51,7 @@ TEST_F(Quests, TheNextQuestWaitsLongerWhileThePlayerIsBusy) {
     const char* done;
     bool plays;
     double least, most;  // seconds
-  } rows[] = {{"Quest002", false, 0, 2}, {"Quest010", false, 3, 5}, {"Quest010", true, 12, 15}};
+  } rows[] = {{"Quest002", false, 0, 2}, {"Quest010", false, 3, 5}, {"Quest010", true, 8, 15}};
   for (const auto& row : rows) {
     SCOPED_TRACE(std::string(row.done) + (row.plays ? " busy" : ""));
     blob.CompletedQuest.SetValue(base::OptText(row.done));
@@ -64,8 +64,8 @@ TEST_F(Quests, TheNextQuestWaitsLongerWhileThePlayerIsBusy) {
     until([&] { return coins.Value() == blob.Inventory["Coin"] && coins.Value() > before; });
     const double paid = engine::frameTime().now;
     engine::PointerEvent touch;
-    while (top() != "AdvisorScene" && engine::frameTime().now < paid + row.most) {
-      if (row.plays) InputSystem::Instance().AnyTouch.raise(touch);
+    for (int frame = 0; top() != "AdvisorScene" && engine::frameTime().now < paid + row.most; ++frame) {
+      if (row.plays && frame % 60 < 6) InputSystem::Instance().AnyTouch.raise(touch);  // a tap in each second
       city.stage.frame();
     }
     EXPECT_GE(engine::frameTime().now - paid, row.least);
