@@ -13,14 +13,14 @@ constexpr std::string_view kNames[] = {"delay",           "silent", "503",    "c
                                        "accountNotFound", "noData", "damaged"};
 
 // Damages one random value of a response: removes it, or replaces it with null, another type, or another value.
-void damage(const base::Value& body, base::Random& random) {
+void damage(base::Value& body, base::Random& random) {
   struct Place {
     base::Value* value;
     base::ValueMap* map;  // the map that contains it, or null
     std::string key;
   };
   std::vector<Place> places;
-  const std::function<void(const base::Value&)> collectPlaces = [&](const base::Value& within) {
+  const std::function<void(base::Value&)> collectPlaces = [&](base::Value& within) {
     if (within.isList()) {
       for (base::Value& item : within.asList()) {
         places.push_back({&item, nullptr, {}});
@@ -47,10 +47,10 @@ void damage(const base::Value& body, base::Random& random) {
       }
       [[fallthrough]];
     case 1:
-      *place.value = kOdd[random.next() % std::size(kOdd)].clone();
+      *place.value = kOdd[random.next() % std::size(kOdd)];
       return;
     default:
-      *place.value = randomPlace().value->clone();
+      *place.value = *randomPlace().value;
   }
 }
 
@@ -94,7 +94,7 @@ void Faults::damageResponse(const std::string& service, Response& response) {
   }
   if (takeFault(service, "damaged")) {
     try {
-      const base::Value body = base::parseJson(response.body);
+      base::Value body = base::parseJson(response.body);
       damage(body, random_);
       response.body = base::writeJson(body);
     } catch (const base::BadFormat&) {  // not JSON

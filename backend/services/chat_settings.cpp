@@ -9,7 +9,7 @@ namespace backend {
 using base::Value;
 using sdk::BlobType;
 
-const Value& ChatSettings::settingsOf(const std::string& player) {
+Value& ChatSettings::settingsOf(const std::string& player) {
   if (const auto found = settings_.find(player); found != settings_.end()) return found->second;
   const auto blob = players_.readBlob(sdk::Pid(player), BlobType::Private, kChatSettings);
   return settings_[player] = blob ? base::parseJson(blob->Text) : Value::map({{"ignored", Value::map()}});
@@ -40,7 +40,7 @@ void ChatSettings::forget(const std::string& player) {
 }
 
 Value ChatSettings::ignoreUsers(const std::string& player, const Value& body) {
-  const Value& ignored = ignoredBy(player);
+  Value& ignored = ignoredBy(player);
   for (const std::string& other : playersIn(body["offensiveQIDs"])) ignored.asMap().set(other, secondsNow());
   save(player);
   return Value::map();
@@ -48,7 +48,7 @@ Value ChatSettings::ignoreUsers(const std::string& player, const Value& body) {
 
 // Ends the ignoring. A text in place of the list asks whom the player ignores.
 Value ChatSettings::acknowledgeUsers(const std::string& player, const Value& body) {
-  const Value& ignored = ignoredBy(player);
+  Value& ignored = ignoredBy(player);
   if (body["offensiveQIDs"].isText()) return Value::map({{player, ignored}});
   for (const std::string& other : playersIn(body["offensiveQIDs"])) ignored.asMap().remove(other);
   save(player);
@@ -58,7 +58,7 @@ Value ChatSettings::acknowledgeUsers(const std::string& player, const Value& bod
 Value ChatSettings::get(const std::string& player, const Value&) { return Value::map({{player, settingsOf(player)}}); }
 
 Value ChatSettings::set(const std::string& player, const Value& body) {
-  const Value& settings = settingsOf(player);
+  Value& settings = settingsOf(player);
   if (body["language"].isText())
     settings.asMap().set("language", base::shortened(body["language"].asText(), kMaxLanguageBytes));
   if (!body["translationEnabled"].isNull())

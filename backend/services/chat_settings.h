@@ -15,7 +15,7 @@ class ChatSettings {
   static constexpr size_t kMaxLanguageBytes = 20;
   explicit ChatSettings(Players& players) : players_(players) {}
 
-  const Value& ignoredBy(const std::string& player) { return settingsOf(player)["ignored"]; }  // a map by player
+  Value& ignoredBy(const std::string& player) { return settingsOf(player).asMap()["ignored"]; }  // a map by player
   bool ignores(const std::string& player, const std::string& other);
   void forget(const std::string& player);  // also removes the player from what others have chosen
 
@@ -26,7 +26,7 @@ class ChatSettings {
   Value set(const std::string& player, const Value& body);
 
  private:
-  const Value& settingsOf(const std::string& player);
+  Value& settingsOf(const std::string& player);
   void save(const std::string& player);
 
   Players& players_;

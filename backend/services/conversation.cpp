@@ -178,7 +178,7 @@ class Conversation : public Service, public Chat {
                                 {"meta", view["meta"]},
                                 {"subscribers", base::ValueList(subscribers.begin(), subscribers.end())}});
     for (const auto& [id, last] : view["messages"].asMap()) {
-      Value message = last.clone();
+      Value message = last;
       message.asMap().set("messageID", numberIn(id).value_or(0));
       summary.asMap().set("lastMessage", message);
     }
@@ -238,13 +238,13 @@ class Conversation : public Service, public Chat {
   }
   Value editMessage(const std::string& player, const Value& body) {
     Room room = rooms_.writableBy(player, body["id"]);
-    Value message = existingMessage(room, body);
-    if (message["qid"].asText() != player) refuseChatAccess("write");
+    if (existingMessage(room, body)["qid"].asText() != player) refuseChatAccess("write");
     if (!body["meta"].isMap()) refuseChat("badInput", "The metadata cannot be used.");
     checkMeta(body["meta"]);
+    const int64_t id = body["messageID"].asInt();
+    Value& message = room.part("messages").asMap().at(std::to_string(id));
     message.asMap().set("meta", body["meta"]);
     rooms_.saveNow(room);
-    const int64_t id = body["messageID"].asInt();
     notify(room.subscribers(), "editMessage", room, player,
            Value::map({{"messageID", id},
                        {"text", message["text"]},

@@ -94,7 +94,7 @@ class Guilds final : public Service, Teams {
     const Value& body = call.json();
     const std::string founder = call.player();
     if (teamOf_.contains(founder)) refuse("PLAYER_IN_ANOTHER_GUILD");
-    const Value attributes =
+    Value attributes =
         Value::map({{"inviteStatus", "OPEN"}, {"level", 1}, {"active", true}, {"additionalMaxMembers", 0}});
     changeAttributes(attributes, body, "");
     if (!attributes["name"].isText() || attributes["name"].asText().empty()) refuse("INVALID_PARAMETERS");
@@ -152,7 +152,7 @@ class Guilds final : public Service, Teams {
     const Value& body = call.json();
     const Value& changes = body["attributes"].isMap() ? body["attributes"] : body;
     checkNotice(changes);
-    const Value changed = team["attributes"].clone();  // a refused change must leave nothing behind
+    Value changed = team["attributes"];  // a refused change must leave nothing behind
     changeAttributes(changed, changes, textOf(team["guildId"]));
     team.asMap().set("attributes", changed);
     writeTeam(team);
@@ -164,7 +164,7 @@ class Guilds final : public Service, Teams {
     if (base::writeJson(change).size() > kMaxNoticeBytes) refuse("INVALID_PARAMETERS", "The data is too large.");
   }
   // Public texts must be clean and limited in length; each team needs a name of its own. `id`: empty for a new team.
-  void changeAttributes(const Value& attributes, const Value& changes, const std::string& id) {
+  void changeAttributes(Value& attributes, const Value& changes, const std::string& id) {
     for (const char* name : {"name", "description", "alias"}) {
       if (!changes[name].isText()) continue;
       const std::string text = textOf(changes[name]);
@@ -210,8 +210,7 @@ class Guilds final : public Service, Teams {
     return successResponse({}, "REQUEST_JOIN_CLOSED_GUILD_CREATED");
   }
   Response cancelRequest(const Call& call) {
-    const Value& team = teamIn(call);
-    removeFromList(team, "requests", callingPlayer(call), "PLAYER_WAS_NOT_REQUESTED");
+    removeFromList(teamIn(call), "requests", callingPlayer(call), "PLAYER_WAS_NOT_REQUESTED");
     return successResponse();
   }
   Response answerRequest(const Call& call) {
@@ -221,7 +220,7 @@ class Guilds final : public Service, Teams {
   Response requestsOfPlayer(const Call& call) { return teamsListing("requests", callingPlayer(call)); }
 
   Response invite(const Call& call) {
-    const Value& team = ledTeamIn(call);
+    Value& team = ledTeamIn(call);
     const std::string player(call["player"]);
     if (team["members"].find(player)) refuse("PLAYER_ALREADY_IN_GUILD");
     if (team["banned"].find(player)) refuse("PLAYER_WAS_BANNED");
@@ -243,12 +242,12 @@ class Guilds final : public Service, Teams {
   Response invitesOfPlayer(const Call& call) { return teamsListing("invites", callingPlayer(call)); }
 
   // A team's lists of players are "requests", "invites" and "banned". `missing`: the error if the player is not there.
-  static void addToList(const Value& team, const char* list, const std::string& player) {
+  static void addToList(Value& team, const char* list, const std::string& player) {
     if (player.size() > kMaxPlayerIdCharacters) refuse("INVALID_PARAMETERS", "There is no such player.");
     if (part(team, list).size() >= kMaxPlayersListed) refuse("INVALID_PARAMETERS", "These are too many players.");
     part(team, list).asMap().set(player, secondsNow());
   }
-  void removeFromList(const Value& team, const char* list, const std::string& player, const char* missing) {
+  void removeFromList(Value& team, const char* list, const std::string& player, const char* missing) {
     if (!part(team, list).asMap().remove(player)) refuse(missing);
     writeTeam(team);
   }
@@ -321,7 +320,7 @@ class Guilds final : public Service, Teams {
     return successResponse();
   }
   Response unban(const Call& call) {
-    const Value& team = ledTeamIn(call);
+    Value& team = ledTeamIn(call);
     removeFromList(team, "banned", std::string(call["player"]), "PLAYER_IS_NOT_BANNED");
     return successResponse(bannedView(team));
   }
@@ -329,19 +328,18 @@ class Guilds final : public Service, Teams {
   Response addRole(const Call& call) { return changeRole(call, true); }
   Response removeRole(const Call& call) { return changeRole(call, false); }
   Response changeRole(const Call& call, bool adds) {
-    const Value& team = teamIn(call);
+    Value& team = teamIn(call);
     if (!hasRole(team, call.player(), {"OWNER"})) refuse("PERMISSION_DENIED");
     const std::string player(call["player"]), role(call["role"]);
     if (!team["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
     if (role != "LEADER" && role != "OWNER") refuse("GUILD_INVALID_ROLE");
     if (!adds && role == "OWNER") refuse("PERMISSION_DENIED", "First make another member the owner.");
     const auto drop = [&](const std::string& memberId) {
-      std::erase_if(team["members"][memberId]["roles"].asList(),
-                    [&](const Value& heldRole) { return heldRole.asText() == role; });
+      std::erase_if(rolesOf(team, memberId), [&](const Value& heldRole) { return heldRole.asText() == role; });
     };
     if (adds && role == "OWNER") drop(call.player());  // a team has one
     drop(player);
-    if (adds) team["members"][player]["roles"].asList().push_back(role);
+    if (adds) rolesOf(team, player).push_back(role);
     writeTeam(team);
     notifyAll(adds ? "addGuildRole" : "removeGuildRole", team, player, Value::map({{"role", role}}));
     return successResponse();
@@ -351,7 +349,7 @@ class Guilds final : public Service, Teams {
   Response start(const Call& call) {
     const std::string id(call["player"]);
     const auto found = teamOf_.find(id);
-    const Value data = Value::map({{"user", playerView(id)}, {"lastActivities", Value::map()}});
+    Value data = Value::map({{"user", playerView(id)}, {"lastActivities", Value::map()}});
     if (found != teamOf_.end()) data.asMap().set("fullGuild", fullView(teams_[found->second]));
     return successResponse(data);
   }
@@ -387,7 +385,7 @@ class Guilds final : public Service, Teams {
     return successResponse(selected(teamIn(call)["meta"][group], call));
   }
   Response patchNotes(const Call& call) {
-    const Value& team = ledTeamIn(call);
+    Value& team = ledTeamIn(call);
     checkNotice(call.json());
     Value changed;
     try {

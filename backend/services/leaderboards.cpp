@@ -55,7 +55,7 @@ class Leaderboards : public Service {
     return name;
   }
   void removeScore(const std::string& name, const std::string& player) {
-    Value scores = boards_[name].clone();
+    Value scores = boards_[name];
     if (scores.asMap().remove(player)) saveScores(name, scores);
   }
   // Writes the file first: if that fails, the scores in memory are unchanged, so a retry does not add twice.
@@ -70,7 +70,7 @@ class Leaderboards : public Service {
     const Value& body = call.json();
     const Value& points = body[adds ? "incr" : "score"];
     if (points.isNull()) refuse(adds ? 307 : 308, "score", "none");
-    Value score = boards_[name][call.player()].clone();
+    Value score = boards_[name][call.player()];
     const bool isNew = score.isNull();
     if (isNew) score = Value::map({{"score", 0}, {"extra", ""}, {"tier", ""}});
     score.asMap().set("score", (adds ? score["score"].asInt() : 0) + points.asInt());
@@ -81,7 +81,7 @@ class Leaderboards : public Service {
     };
     if (isNew) setText("tier", body["default_tier"]);
     for (const char* part : {"extra", "tier"}) setText(part, body[part]);
-    Value scores = boards_[name].clone();
+    Value scores = boards_[name];
     scores.asMap().set(call.player(), score);
     saveScores(name, scores);
     return respond(name, Value::map({{call.player(), score}}));

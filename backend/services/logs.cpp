@@ -30,7 +30,7 @@ class Logs : public Service {
   }
 
   Response recordOne(const Call& call, std::string_view kind) {
-    Value entry = call.json().clone();
+    Value entry = call.json();
     entry.asMap().set(kind, call[kind]);
     backend_.recordReceived(name(), entry);
     return plainResponse(Value::map());

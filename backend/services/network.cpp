@@ -92,8 +92,8 @@ class Network : public Service {
       JsonFile(folder_, kNetwork, login->Id).remove();
     }
     for (const auto& [id, storedUser] : users_) {
-      const Value user = storedUser.clone();
-      const size_t removed = std::erase_if(user["requests"].asList(), [&](const Value& request) {
+      Value user = storedUser;
+      const size_t removed = std::erase_if(requestsOf(user), [&](const Value& request) {
         return userIds.contains(std::string(request["from"]["id"].asText()));
       });
       if (removed > 0) saveUser(user);
@@ -130,6 +130,7 @@ class Network : public Service {
     users_[id] = user;
     guests_.erase(id);
   }
+  static base::ValueList& requestsOf(Value& user) { return user.asMap()["requests"].asList(); }
   bool isPlayer(const Value& user) const {
     return accounts_.findLogin("FB", std::string(user["id"].asText())) != nullptr;
   }
@@ -198,10 +199,10 @@ class Network : public Service {
                                       {"from", Value::map({{"id", self["id"]}, {"name", self["name"]}})}});
     Value reachedIds = Value::list();
     for (const std::string& id : recipients) {
-      Value delivered = request.clone();
+      Value delivered = request;
       delivered.asMap().set("id", newSecret() + "_" + id);
-      const Value user = users_[id].clone();
-      user["requests"].asList().push_back(delivered);
+      Value user = users_[id];
+      requestsOf(user).push_back(delivered);
       try {
         saveUser(user);
       } catch (const base::IoError&) {
@@ -213,9 +214,9 @@ class Network : public Service {
     return plainResponse(Value::map({{"to", reachedIds}}));
   }
   Response remove(const Call& call, Value& self) {
-    const Value user = self.clone();
+    Value user = self;
     const size_t removed = std::erase_if(
-        user["requests"].asList(), [&](const Value& request) { return request["id"].asText() == call["request"]; });
+        requestsOf(user), [&](const Value& request) { return request["id"].asText() == call["request"]; });
     if (removed > 0) saveUser(user);
     return plainResponse(Value::map({{"success", removed > 0}}));
   }

@@ -25,7 +25,7 @@ int depthOf(const Value& value) {
 
 // The target of a pointer such as "/list/0/a~1b": the value that contains it, and its name there.
 struct Place {
-  Value holder;
+  Value* holder;
   std::string name;
   int depth = 0;  // of the value itself
 
@@ -38,45 +38,44 @@ struct Place {
       throw base::NotFound("There is no element " + name + ".");
     return static_cast<size_t>(position);
   }
-  const Value& get() const {
-    if (holder.isList()) {
-      const size_t position = index(holder.asList().size());
-      if (position < holder.asList().size()) return holder.asList()[position];
-    } else if (const Value* found = holder.find(name)) {
-      return *found;
+  Value& get() const {
+    if (holder->isList()) {
+      const size_t position = index(holder->size());
+      if (position < holder->size()) return holder->asList()[position];
+    } else if (holder->find(name)) {
+      return holder->asMap().at(name);
     }
     throw base::NotFound("There is no " + name + ".");
   }
   void put(const Value& value) const {
     if (depth + depthOf(value) > kMaxJsonLevels) throw base::BadFormat("The patch nests too deeply.");
-    if (!holder.isList()) {
-      holder.asMap().set(name, value);
+    if (!holder->isList()) {
+      holder->asMap().set(name, value);
       return;
     }
-    auto& items = holder.asList();
+    auto& items = holder->asList();
     items.insert(items.begin() + static_cast<ptrdiff_t>(index(items.size())), value);
   }
   void remove() const {
     get();
-    if (!holder.isList()) {
-      holder.asMap().remove(name);
+    if (!holder->isList()) {
+      holder->asMap().remove(name);
       return;
     }
-    auto& items = holder.asList();
+    auto& items = holder->asList();
     items.erase(items.begin() + static_cast<ptrdiff_t>(index(items.size())));
   }
 };
 
 // Finds a target. The document is wrapped in a map, so that it can be a target itself.
-Place placeIn(const Value& root, const Value& pointer) {
-  Place place{root, ""};
+Place placeIn(Value& root, const Value& pointer) {
+  Place place{&root, ""};
   const std::string path(pointer.asText());
   if (path.empty()) return place;
   if (path[0] != '/') throw base::BadFormat("\"" + path + "\" is not a path.");
   if (std::ranges::count(path, '/') > kMaxJsonLevels) throw base::BadFormat("The patch nests too deeply.");
   for (const std::string& part : base::split(path.substr(1), "/")) {
-    const Value next = place.get();
-    place = {next, base::replaceAll(base::replaceAll(part, "~1", "/"), "~0", "~"), place.depth + 1};
+    place = {&place.get(), base::replaceAll(base::replaceAll(part, "~1", "/"), "~0", "~"), place.depth + 1};
   }
   return place;
 }
@@ -84,7 +83,7 @@ Place placeIn(const Value& root, const Value& pointer) {
 Value valueOf(const Value& operation) {
   const Value* value = operation.find("value");  // null is a valid value
   if (!value) throw base::BadFormat("An operation has no value.");
-  return value->clone();
+  return *value;
 }
 
 }  // namespace
@@ -92,7 +91,7 @@ Value valueOf(const Value& operation) {
 Value patched(const Value& document, const Value& operations) {
   constexpr size_t kMaxCopiedBytes = 64 << 10;  // limits copies of a document into itself, which double it each time
   size_t copied = 0;
-  const Value root = Value::map({{"", document.clone()}});
+  Value root = Value::map({{"", document}});
   for (const Value& operation : limitedList(operations)) {
     const std::string_view kind = operation["op"].asText();
     const Place to = placeIn(root, operation["path"]);
@@ -107,7 +106,7 @@ Value patched(const Value& document, const Value& operations) {
       const Place from = placeIn(root, operation["from"]);
       copied += base::writeJson(from.get()).size();
       if (copied > kMaxCopiedBytes) throw base::BadFormat("The patch copies too much.");
-      const Value value = from.get().clone();
+      const Value value = from.get();
       if (kind == "move") from.remove();
       placeIn(root, operation["path"]).put(value);
     } else if (kind == "test") {

@@ -168,7 +168,7 @@ Response Payments::create(const Call& call) {
 // The purchase stays, or another player could claim it with the same receipt.
 void Payments::forgetPlayer(const std::string& player) {
   for (const std::string& id : purchases_.keys()) {
-    Value purchase = purchases_.at(id).clone();
+    Value purchase = purchases_.at(id);
     if (textIn(purchase, "player_id") != player) continue;
     purchase.asMap().set("player_id", "");
     purchase.asMap().remove("custom_attributes");
@@ -183,7 +183,7 @@ void Payments::writePurchase(const Value& purchase) {
   purchases_.set(id, purchase);
 }
 void Payments::markPurchase(const Value& purchase, const char* mark) {
-  Value marked = purchase.clone();
+  Value marked = purchase;
   marked.asMap().set(mark, true);
   writePurchase(marked);
 }

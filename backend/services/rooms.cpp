@@ -152,10 +152,7 @@ Value Room::shownTo(const std::string& player, const Value& filters, const Value
                          : state_["hidden"].find(sender)  ? "UserHidden"
                          : state_["blocked"].find(sender) ? "UserBlocked"
                                                           : nullptr;
-    if (reason) {
-      visibleMessage = message.clone();
-      visibleMessage.asMap().set("visibility", reason);
-    }
+    if (reason) visibleMessage.asMap().set("visibility", reason);
     selected.emplace(id, visibleMessage);
   }
   const auto limit = static_cast<size_t>(std::clamp<int64_t>(bound("limit", kKeptMessages), 0, kKeptMessages));

@@ -12,9 +12,6 @@ namespace backend {
 class Room {
  public:
   explicit Room(base::Value state) : state_(std::move(state)) {}
-  Room(const Room& other) : state_(other.state_.clone()) {}  // copied values would still share their contents
-  Room(Room&&) = default;
-  Room& operator=(Room&&) = default;
   static base::Value newState(const std::string& id, const std::string& creator, const std::string& access,
                               const base::Value& meta);
 

@@ -202,9 +202,10 @@ class StorageService : public Service {
     for (size_t i = 0; i < players.size(); ++i) {
       const sdk::BlobId id{sdk::Pid(players[i].asText()),
                            std::string(names.isList() ? names.asList()[i].asText() : call["name"])};
-      if (data[id.BlobName].isNull()) data.asMap().set(id.BlobName, Value::map());
+      Value& entries = data.asMap()[id.BlobName];
+      if (entries.isNull()) entries = Value::map();
       const Value entry = oneOfMany([&] { return read(id, type, reader); });
-      data[id.BlobName].asMap().set(id.UserId.ToString(), entry);
+      entries.asMap().set(id.UserId.ToString(), entry);
       // Deletes only what was read successfully, so that the client can try again.
       if (deletesWhenRead && entry["status_code"].asText() == "1.0" && reader.player == id.UserId.ToString())
         sdk::ResultHelper::DropErrors(storage_.erase(id, type, std::nullopt));

@@ -18,9 +18,9 @@ class TeamValues {
 
  private:
   struct Owner {
-    base::Value holder;  // the object that has "currencies" and "meta"
-    base::Value team;    // null for a player's own values
-    std::string player;  // empty for those of the whole team
+    base::Value* holder;  // the object that has "currencies" and "meta"
+    base::Value* team;    // null for a player's own values
+    std::string player;   // empty for those of the whole team
   };
   Owner ownerIn(const Call& call);
   Response saveAndRespond(const Owner& owner);

@@ -39,7 +39,7 @@ base::Value& Teams::createTeam(const Value& attributes, const Value& meta) {
 }
 
 void Teams::removePlayer(const std::string& player) {
-  for (const auto& [id, team] : teams_) {
+  for (auto& [id, team] : teams_) {
     bool isNamed = false;
     for (const char* list : {"requests", "invites", "banned"}) isNamed |= part(team, list).asMap().remove(player);
     if (isNamed) writeTeam(team);
@@ -78,9 +78,13 @@ base::Value& Teams::player(const std::string& id) {
 
 void Teams::writePlayer(const std::string& id) { write("teamplayers", id, player(id)); }
 
-base::Value& Teams::part(const Value& of, const char* name) {
+base::Value& Teams::part(Value& of, const char* name) {
   if (!of[name].isMap()) of.asMap().set(name, Value::map());
   return *of.asMap().find(name);
+}
+
+base::ValueList& Teams::rolesOf(Value& team, const std::string& member) {
+  return part(team, "members").asMap().at(member).asMap().at("roles").asList();
 }
 
 std::vector<std::string> Teams::keysOf(const Value& map) {
@@ -147,7 +151,7 @@ void Teams::leave(Value& team, const std::string& player, const char* type) {
     const auto leader =
         std::ranges::find_if(members, [&](const auto& member) { return hasRole(team, member, {"LEADER"}); });
     const std::string next = leader == members.end() ? members.front() : *leader;
-    team["members"][next]["roles"].asList().push_back("OWNER");
+    rolesOf(team, next).push_back("OWNER");
     notifyAll("addGuildRole", team, next, Value::map({{"role", "OWNER"}}));
   }
   writeTeam(team);
@@ -183,7 +187,7 @@ base::Value Teams::selected(const Value& values, const Call& call) {
 }
 
 base::Value Teams::teamView(const Value& team) {
-  Value attributes = team["attributes"].clone();
+  Value attributes = team["attributes"];
   attributes.asMap().set("memberCount", static_cast<int64_t>(team["members"].asMap().size()));
   return Value::map({{"guildId", team["guildId"]},
                      {"attributes", attributes},
@@ -196,7 +200,7 @@ base::Value Teams::memberView(const Value& team, const std::string& player) cons
   return Value::map({{"playerId", player},
                      {"roles", member["roles"]},
                      {"joinDate", member["joinDate"]},
-                     {"memberMeta", member["meta"].isMap() ? member["meta"] : Value::map()},
+                     {"memberMeta", part(member, "meta")},
                      {"presence", presence(player)}});
 }
 
@@ -224,8 +228,8 @@ base::Value Teams::membership(const Value& team, const std::string& player) cons
   const Value& member = team["members"][player];
   return Value::map({{"guildId", team["guildId"]},
                      {"roles", member["roles"]},
-                     {"currencies", member["currencies"].isMap() ? member["currencies"] : Value::map()},
-                     {"meta", member["meta"].isMap() ? member["meta"] : Value::map()},
+                     {"currencies", part(member, "currencies")},
+                     {"meta", part(member, "meta")},
                      {"lastActivity", secondsNow()},
                      {"presence", presence(player)}});
 }

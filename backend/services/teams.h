@@ -23,7 +23,9 @@ class Teams {
   Value storedPlayer(const std::string& id) const;
   void writePlayer(const std::string& id);
   void removePlayer(const std::string& player);
-  static Value& part(const Value& of, const char* name);  // the object of that name in `of`, created if missing
+  static Value& part(Value& of, const char* name);  // the object of that name in `of`, created if missing
+  static const Value part(const Value& of, const char* name) { return of[name].isMap() ? of[name] : Value::map(); }
+  static base::ValueList& rolesOf(Value& team, const std::string& member);
 
   // ---- who may call; these respond with an error to all others ----
   Value& teamIn(const Call& call);                     // the team that the path names

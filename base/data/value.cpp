@@ -38,8 +38,25 @@ Value Value::map(std::initializer_list<std::pair<std::string_view, Value>> items
   return Value(std::move(map));
 }
 
-void Value::retain() const noexcept {
-  (isList() ? shared<ValueList>()->references : shared<ValueMap>()->references).fetch_add(1, std::memory_order_relaxed);
+void Value::share() {
+  const auto join = [this]<class T>(Shared<T>* shared) {
+    if (shared->isChangeable)
+      words_.low_ = reinterpret_cast<uint64_t>(new Shared<T>{.items = shared->items});
+    else
+      shared->references.fetch_add(1, std::memory_order_relaxed);
+  };
+  if (isList()) {
+    join(shared<ValueList>());
+  } else {
+    join(shared<ValueMap>());
+  }
+}
+
+template <class T>
+T& Value::changeable() {
+  if (shared<T>()->references.load(std::memory_order_acquire) > 1) *this = Value(T(shared<T>()->items));
+  shared<T>()->isChangeable = true;
+  return shared<T>()->items;
 }
 
 void Value::release() noexcept {
@@ -80,14 +97,24 @@ std::string_view Value::asText() const& {
   return words_.view();
 }
 
-ValueList& Value::asList() const& {
+const ValueList& Value::asList() const& {
   if (!isList()) throwKind(Kind::List, kind());
   return shared<ValueList>()->items;
 }
 
-ValueMap& Value::asMap() const& {
+const ValueMap& Value::asMap() const& {
   if (!isMap()) throwKind(Kind::Map, kind());
   return shared<ValueMap>()->items;
+}
+
+ValueList& Value::asList() & {
+  if (!isList()) throwKind(Kind::List, kind());
+  return changeable<ValueList>();
+}
+
+ValueMap& Value::asMap() & {
+  if (!isMap()) throwKind(Kind::Map, kind());
+  return changeable<ValueMap>();
 }
 
 const Value* Value::find(std::string_view key) const& { return isMap() ? asMap().find(key) : nullptr; }
@@ -99,21 +126,6 @@ const Value& Value::operator[](std::string_view key) const& {
 }
 
 size_t Value::size() const { return isList() ? asList().size() : isMap() ? asMap().size() : 0; }
-
-Value Value::clone() const {
-  if (isList()) {
-    ValueList items;
-    items.reserve(size());
-    for (const Value& item : asList()) items.push_back(item.clone());
-    return Value(std::move(items));
-  }
-  if (isMap()) {
-    ValueMap items = asMap();  // copies the free places too, so later insertions keep the same order
-    for (auto& [key, value] : items) value = value.clone();
-    return Value(std::move(items));
-  }
-  return *this;
-}
 
 bool operator==(const Value& a, const Value& b) {
   if (a.kind() != b.kind()) return false;

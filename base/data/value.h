@@ -1,6 +1,4 @@
-// Plain data as in JSON. Copies share their lists and maps, like shared pointers: `asMap().set(…)` works even on a
-// const value, and all copies see the change (chat metadata is changed in place). `clone` copies deeply and is required
-// before another thread gets the value.
+// Plain data as in JSON. Copies are cheap: they share their lists and maps until one of them is changed.
 #pragma once
 
 #include <bit>
@@ -48,8 +46,8 @@ class Value {
   static Value list(std::initializer_list<Value> items = {});
   static Value map(std::initializer_list<std::pair<std::string_view, Value>> items = {});
 
-  Value(const Value& other) noexcept : words_(other.words_) {
-    if (tag() >= kList) retain();
+  Value(const Value& other) : words_(other.words_) {
+    if (tag() >= kList) share();
   }
   Value(Value&& other) noexcept : words_(std::move(other.words_)) { other.words_.high_ = kNull; }
   Value& operator=(Value other) noexcept {
@@ -75,11 +73,13 @@ class Value {
   // The results refer into the value. On a temporary they would dangle, also in a range-for, so store it in a variable
   // first.
   std::string_view asText() const&;
-  ValueList& asList() const&;
-  ValueMap& asMap() const&;
+  const ValueList& asList() const&;
+  const ValueMap& asMap() const&;
+  ValueList& asList() &;
+  ValueMap& asMap() &;
   std::string asText() const&& { return std::string(asText()); }
-  ValueList& asList() const&& = delete;
-  ValueMap& asMap() const&& = delete;
+  const ValueList& asList() const&& = delete;
+  const ValueMap& asMap() const&& = delete;
 
   // The member, or null if this is not a map or has no such key.
   const Value* find(std::string_view key) const&;
@@ -97,7 +97,6 @@ class Value {
   Value operator[](std::string_view key) const&& { return (*this)[key]; }
   size_t size() const;  // of a list or map, else 0
 
-  Value clone() const;
   // Same kind and content; members of maps in any order; NaN equals NaN.
   friend bool operator==(const Value& a, const Value& b);
 
@@ -108,6 +107,7 @@ class Value {
   template <class T>
   struct Shared {
     std::atomic<uint32_t> references{1};
+    bool isChangeable = false;  // a caller may keep a reference to change the items, so each copy gets its own
     T items;
   };
   template <class T>
@@ -115,7 +115,9 @@ class Value {
     return reinterpret_cast<Shared<T>*>(words_.low_);
   }
   uint64_t tag() const { return words_.high_; }
-  void retain() const noexcept;
+  void share();
+  template <class T>
+  T& changeable();
   void release() noexcept;
 
   CompactText words_;  // a text, or the data and tag of another kind

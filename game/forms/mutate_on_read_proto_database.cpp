@@ -20,7 +20,7 @@ void MutateOnReadProtoDatabase::RestoreOriginalOverrideValues() {
 
 void MutateOnReadProtoDatabase::ApplyOverrides(const base::Value& variants) {
   RestoreOriginalOverrideValues();
-  variants_ = variants.clone();
+  variants_ = variants;
   due_ = overrides_.GetOverriddenKeys(variants_);
   // Records that refer to a changed record must be copied, too.
   if (const ProtoDatabase::UsedBy* usedBy = immutable_.UsedByMap()) {

@@ -88,18 +88,17 @@ Value SupportConfiguration(int64_t player, const std::vector<std::string>& tags,
     for (const std::string& text : texts) values.asList().push_back(text);
     return values;
   };
-  Value configuration =
-      Value::map({{"metadata", Value::map({{"tags", list({QorvaneConstants::SupportGameTag, "android"})},
-                                           {"qid", std::to_string(player)},
-                                           {"Date of Last Purchase", "unknown"},
-                                           {"Lifetime Purchase Amount", "unknown"},
-                                           {"Premium Purchase Amount", "unknown"},
-                                           {"Install Date", "unknown"},
-                                           {"Premium Currency Total", "unknown"},
-                                           {"Last Played Date", sdk::QorvaneUtil::CurrentUnix()},
-                                           {"Origin", isFeedback ? "feedback" : "ticket"}})}});
-  Value about = configuration["metadata"];  // the same map
+  Value about = Value::map({{"tags", list({QorvaneConstants::SupportGameTag, "android"})},
+                            {"qid", std::to_string(player)},
+                            {"Date of Last Purchase", "unknown"},
+                            {"Lifetime Purchase Amount", "unknown"},
+                            {"Premium Purchase Amount", "unknown"},
+                            {"Install Date", "unknown"},
+                            {"Premium Currency Total", "unknown"},
+                            {"Last Played Date", sdk::QorvaneUtil::CurrentUnix()},
+                            {"Origin", isFeedback ? "feedback" : "ticket"}});
   addPurchases(about);
+  Value configuration = Value::map({{"metadata", about}});
   if (!tags.empty())
     configuration.asMap().set("tagFilter", Value::map({{"operator", tagOperator}, {"tags", list(tags)}}));
   return configuration;

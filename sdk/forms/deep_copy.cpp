@@ -2,7 +2,6 @@
 
 #include <map>
 
-#include "base/data/value.h"
 #include "base/error/error.h"
 
 namespace sdk {
@@ -52,9 +51,6 @@ void separate(const Type& type, void* value, Known& known) {
       auto& [element, known] = *static_cast<Walk*>(context);
       separate(element, item, known);
     });
-  } else if (&type == &base::typeOf<base::Value>()) {
-    auto& plain = *static_cast<base::Value*>(value);
-    plain = plain.clone();
   } else if (type.shape == Shape::Other && type.name.starts_with("std::function<")) {
     type.destroy(value);
     type.make(value);

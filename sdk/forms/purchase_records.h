@@ -117,7 +117,7 @@ class Transaction {
   std::string ReceiptData() const { return Data.Purchase ? Data.Purchase->ReceiptData : ""; }
   std::string Date() const { return Data.Purchase ? Data.Purchase->Date : ""; }
   payments::TransactionState State() const { return Data.State; }
-  base::Value Metadata() const { return PassthoughData ? PassthoughData->Metadata.clone() : base::Value::map(); }
+  base::Value Metadata() const { return PassthoughData ? PassthoughData->Metadata : base::Value::map(); }
   std::optional<payments::TransactionError> Error() const { return Data.Error(); }
   std::string ErrorMessage() const { return Data.Failed ? Data.Failed->ErrorMessage : ""; }
   std::string RecoveryMessage() const { return {}; }

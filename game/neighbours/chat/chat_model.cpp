@@ -189,10 +189,14 @@ void ChatModel::Deleted(int64_t id) {
 
 void ChatModel::Edited(const Message& message) {
   if (isHidden(message)) return Deleted(message.MessageId);
-  const int32_t index = find(message.MessageId);
+  setMetadata(message.MessageId, message.Meta);
+}
+
+void ChatModel::setMetadata(int64_t id, base::Value metadata) {
+  const int32_t index = find(id);
   if (index < 0) return;
   ChatMessage edited = *Messages[index];
-  edited.Metadata = message.Meta;
+  edited.Metadata = std::move(metadata);
   Messages.Set(index, std::make_shared<const ChatMessage>(std::move(edited)));
 }
 
@@ -221,8 +225,10 @@ base::Task<ChatModel::MessageResult> ChatModel::SendMessage(std::string text, ba
 
 void ChatModel::RemoveMessage(const ChatMessage& message) {
   if (!message.Metadata.isMap()) return;
-  message.Metadata.asMap().set(ChatMessage::kMetadataKeyRemoveMessage, true);
-  sdk::LogExceptions(service_->EditMessage(message.ConversationId, message.Id, message.Metadata));
+  base::Value metadata = message.Metadata;
+  metadata.asMap().set(ChatMessage::kMetadataKeyRemoveMessage, true);
+  sdk::LogExceptions(service_->EditMessage(message.ConversationId, message.Id, metadata));
+  setMetadata(message.Id, metadata);
 }
 
 base::Task<sdk::Result<sdk::ConversationReadError>> ChatModel::BlockUser(sdk::Pid player) {

@@ -85,6 +85,7 @@ class ChatModel {
   void showFailure();
   ChatMessagePtr toChatMessage(const sdk::conversation::Message& message) const;
   int32_t find(int64_t id) const;  // -1 if not found
+  void setMetadata(int64_t id, base::Value metadata);
   bool isOwn(const std::optional<sdk::Pid>& sender) const { return sender == localPlayer_.Value(); }
   int32_t firstUnread() const;
 

@@ -33,7 +33,7 @@ class FlatMetric final : public IPerformanceMetric {
     return std::make_shared<FlatMetric>(std::move(*this));
   }
   std::string Metric() const override { return name_; }
-  Value ToJson() const override { return fields_.clone(); }
+  Value ToJson() const override { return fields_; }
 
  private:
   static bool checks(Checks rules) {

@@ -121,7 +121,7 @@ struct Price {
 struct PlainMap {
   static base::Value Write(const base::Value& map) { return map; }
   static void Read(const base::Value& json, base::Value& map) {
-    if (json.isMap()) map = json.clone();
+    if (json.isMap()) map = json;
   }
 };
 // Empty for an empty object; throws if a required member is missing.

@@ -78,7 +78,7 @@ PerformanceMetric& PerformanceMetric::Set(std::string_view property, std::string
 }
 
 base::Value PerformanceMetric::ToJson() const {
-  base::Value fields = fields_.clone();
+  base::Value fields = fields_;
   // The only field that is left out when it is empty.
   const base::Value& method = fields["confirmationMethod"];
   if (method.isNull() || method == base::Value("")) fields.asMap().remove("confirmationMethod");

@@ -265,8 +265,8 @@ TEST_F(PlayersServices, LockANameAfterWrongPasswords) {
 // Games learn the neighbours' names from one of the newest notices.
 TEST_F(PlayersServices, RepeatTheNeighboursNamesAfterManyOtherNotices) {
   options.seedCitizens = true;
-  Value names = Value::map({{"id", "fake_namechange_test"}, {"filters", Value::map()}});
-  names["filters"].asMap().set("range", Value::map({{"limit", 75}}));
+  Value names =
+      Value::map({{"id", "fake_namechange_test"}, {"filters", Value::map({{"range", Value::map({{"limit", 75}})}})}});
   for (int start = 0; start < 2; ++start) {
     restart();
     const Value ben = callIdentity("POST", "account/create", Value::map());
@@ -740,7 +740,7 @@ TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
   const Value blobs = send("POST", "storage/v1/app/1/blobs/users/get", pairs, token(reader));
   EXPECT_EQ(entryOf(blobs, "x", one)["data"]["blob"].asText(), "first");
   EXPECT_EQ(entryOf(blobs, "x", two)["status_code"].asText(), "0.0");
-  pairs["payload"]["blob-names"].asList().pop_back();
+  pairs.asMap()["payload"].asMap()["blob-names"].asList().pop_back();
   send("POST", "storage/v1/app/1/blobs/users/get", pairs, token(reader));
   EXPECT_EQ(status, 400) << "a name is missing";
   const Value nothing = Value::map({{"ids", Value::list({player(one)})}, {"values", Value::list()}});

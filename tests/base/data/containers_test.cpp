@@ -137,12 +137,24 @@ TEST(Json, ReadsWhatItWrites) {
   EXPECT_EQ(writeJson(value), text);
   EXPECT_EQ(parseJson(R"("\ud83d\ude00")").asText(), "\xF0\x9F\x98\x80");
   EXPECT_EQ(value["a"].asList()[0].kind(), Kind::Int);
-  const Value copy = value, clone = value.clone();
-  copy.asMap().remove("");
-  EXPECT_EQ(value.size(), 3u);
-  EXPECT_EQ(clone.size(), 4u);
   EXPECT_EQ(parseJson("/* two */ 2 // or so", {.comments = true}).asInt(), 2);
   EXPECT_THROW(writeJson(Value(INFINITY)), BadArgument) << "nothing could read it";
+}
+
+// Also with references from before the copy.
+TEST(Json, CopiesNeverChangeWithTheirOriginal) {
+  Value original = parseJson(R"({"list":[{"id":1}],"name":"a"})");
+  const Value before = original;
+  ValueMap& members = original.asMap();
+  Value& first = members.at("list").asList()[0];
+  const Value copy = original;
+  first.asMap().set("id", 2);
+  members.set("name", "b");
+  Value changed = copy;
+  changed.asMap().at("list").asList().clear();
+  for (const Value& untouched : {before, copy}) EXPECT_EQ(writeJson(untouched), R"({"list":[{"id":1}],"name":"a"})");
+  EXPECT_EQ(writeJson(original), R"({"list":[{"id":2}],"name":"b"})");
+  EXPECT_EQ(writeJson(changed), R"({"list":[],"name":"a"})");
 }
 
 TEST(Json, NamesPlaceAndCauseOfWhatItRefuses) {

@@ -32,9 +32,10 @@ base::Value lastingParts(const std::string& save) {
   for (const char* name :
        {"Inventory", "inventory", "dqprogress", "citizens", "MostRecentTransactionMap", "SessionCount", "Ver"})
     parts.asMap().set(name, !parts[name].isNull());
-  const base::Value& city = parts["Cities"]["0"];
+  base::Value& city = parts.asMap()["Cities"].asMap()["0"];
   for (const char* name : {"time", "taptocollect"}) city.asMap().set(name, !city[name].isNull());
-  for (const char* name : {"HoursBegan_Days", "HoursBegan_Seconds"}) parts["Flags"].asMap().remove(name);  // newer
+  for (const char* name : {"HoursBegan_Days", "HoursBegan_Seconds"})
+    parts.asMap()["Flags"].asMap().remove(name);  // newer
   return parts;
 }
 

@@ -49,7 +49,7 @@ void changeNextResult(backend::Backend& services, GameCall call, std::function<v
       services, call,
       [change = std::move(change)](const backend::Request& request, const backend::Backend::Respond& respond) {
         backend::Response response = respond(request);
-        const base::Value body = base::parseJson(response.body);
+        base::Value body = base::parseJson(response.body);
         T result = game::GeneratedSerializer::Deserialize<T>(base::fromBase64(body["results"].asText()));
         change(result);
         body.asMap().set("results", base::base64(game::GeneratedSerializer::Serialize(result)));

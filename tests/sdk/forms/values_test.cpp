@@ -136,7 +136,7 @@ TEST(OldNames, ADeepCopySharesNothingWithItsOriginal) {
 
   Value plain = Value::map({{"list", Value::list({1})}});
   const Value apart = ObjectExtensions::CustomDeepCopy(plain);
-  plain["list"].asList().push_back(2);
+  plain.asMap()["list"].asList().push_back(2);
   EXPECT_EQ(apart["list"].size(), 1u);
 
   std::string order;

@@ -54,7 +54,7 @@ base::Decimal PriceIn(const Value& product, std::string_view key, int64_t unit) 
 // Shortens receipts, as a complete one could be used again.
 std::string TextForLog(const Value& response) {
   if (!response.isMap()) return JsonText(response);
-  Value shortened = response.clone();
+  Value shortened = response;
   for (const char* secret : {"INAPP_PURCHASE_DATA", "INAPP_DATA_SIGNATURE", "transaction_receipt"}) {
     if (shortened[secret].isText()) shortened.asMap().set(secret, BeginningOf(std::string(shortened[secret].asText())));
   }

@@ -136,8 +136,7 @@ TEST_F(RemoteLog, KeepsEntriesUntilTheirOwnSendHasArrived) {
   beatAfter();
   ASSERT_EQ(waiting.size(), 2u);
   const auto arrive = [&](size_t send, size_t entries) {
-    Value body = Value::map({{"data", Value::list()}});
-    for (size_t i = 0; i < entries; ++i) body["data"].asList().push_back(Value());
+    const Value body = Value::map({{"data", Value(base::ValueList(entries))}});
     waiting[send].tryDone(goodAnswer(body).value());
   };
   arrive(0, 2000);
