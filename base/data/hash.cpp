@@ -1,5 +1,6 @@
 #include "base/data/hash.h"
 
+#include <openssl/crypto.h>
 #include <openssl/evp.h>
 #include <openssl/hmac.h>
 
@@ -7,6 +8,9 @@
 
 namespace base {
 namespace {
+
+// Threads may still write files, and hash them, while the program ends: OpenSSL must not clean up before them.
+[[maybe_unused]] const int keepsOpenSsl = OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT, nullptr);
 
 std::string digest(const EVP_MD* kind, std::string_view bytes) {
   unsigned char out[EVP_MAX_MD_SIZE];

@@ -143,7 +143,9 @@ void Preferences::scheduleWrite() {
 void Preferences::save() { store_->save(); }
 
 base::Task<> Preferences::saveInBackground() {
-  return base::Pool::runOnOwnThread([store = store_] { store->save(); });
+  const std::lock_guard guard(store_->lock);
+  if (!store_->nextWrite) store_->nextWrite = base::Pool::runOnOwnThread([store = store_] { store->save(); });
+  return store_->nextWrite;
 }
 
 void Preferences::Store::save() {
@@ -152,13 +154,14 @@ void Preferences::Store::save() {
   {
     const std::lock_guard guard(lock);
     isWritePlanned = false;
+    nextWrite = {};
     if (!isDirty) return;
     content = text();
     isDirty = false;
   }
   if (file.empty()) return;
   try {
-    if (const std::string folder(base::folderOf(file)); !folder.empty()) base::makeFolder(folder);
+    base::makeFolder(std::string(base::folderOf(file)));
     sealedFile().write(content);
   } catch (...) {
     const std::lock_guard guard(lock);

@@ -68,6 +68,7 @@ class Preferences {
     std::mutex lock, writing;
     base::OrderedMap<std::string, Stored> values;
     bool isDirty = false, isWritePlanned = false;
+    base::Task<> nextWrite;  // in the background; set until it begins
     void read();
     void readValues(const base::Value& entries);
     void setAside(const base::Error& error);

@@ -73,14 +73,6 @@ void CityLogin::followSession() {
     LoginLog::Info("session is expired: {0}", state_.Pid.Value());
     state_.LoggedIn.SetValue(false);
   });
-  // Restarted services do not know the token; the open realtime connection notices it first.
-  if (const auto& connection = sdk_.Tessel()) {
-    subscriptions_ += connection->Client()->EstablishingSessionFailed.on([this](const sdk::TesselError& error) {
-      if (error.Code != sdk::tessel::ErrorCode::SessionUnauhtorizedInvalidAuthenticationToken) return;
-      sdk_.Tessel()->Client()->ForgetToken();
-      state_.LoggedIn.SetValue(false);
-    });
-  }
   subscriptions_ += client_.AccountDeleted.on([this] {  // the next login finds out what is left of the account
     LoginLog::Warn("The services no longer know the account: {0}", state_.Pid.Value());
     state_.LoggedIn.SetValue(false);

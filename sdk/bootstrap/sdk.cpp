@@ -2,6 +2,7 @@
 
 #include "sdk/core/authoritative_thread.h"
 #include "sdk/core/device_info.h"
+#include "sdk/core/events_util.h"
 #include "sdk/device/console_appender.h"
 #include "sdk/device/kiln_preferences.h"
 #include "sdk/device/kiln_thread_dispatcher.h"
@@ -44,8 +45,7 @@ FeaturesEnabledSwitch& FeaturesEnabledSwitch::Current() {
 }
 
 void FeaturesEnabledSwitch::DisableAll() {
-  bool* first = &Current().AnalyticsEnabled;
-  std::fill_n(first, sizeof(FeaturesEnabledSwitch) / sizeof(bool), false);
+  Current() = std::bit_cast<FeaturesEnabledSwitch>(std::array<char, sizeof(FeaturesEnabledSwitch)>());
 }
 
 void ZarediVireveSettings::Check(MultiPreconditions& checks) const {
@@ -315,6 +315,13 @@ void ZarediVireve::buildTessel() {
     SdkLog::Debug("Connecting to tessel with PlayerId: {0}", session->PlayerId());
     tessel_->Client()->EstablishSession(session->Token(), session->Snid(), settings_->AppId);
   });
+  // Restarted services do not know the token. A program that only listens notices it here, as it makes no calls.
+  tesselSubscriptions_ +=
+      tessel_->Client()->EstablishingSessionFailed.on([this, client = client.get()](const TesselError& error) {
+        if (error.Code != tessel::ErrorCode::SessionUnauhtorizedInvalidAuthenticationToken) return;
+        tessel_->Client()->ForgetToken();
+        EventsUtil::SafeInvoke(client->SessionExpired, SdkLog::Instance());
+      });
 }
 
 // Whether to ask the player about the publisher's emails, and their answer.

@@ -29,9 +29,9 @@ auto ReadEnvelope(const ServiceRequest& request, F read, G makeError, MissingDat
   if (sendTask.outcome() == base::Outcome::Faulted)
     co_return R::Error(makeError(CallFailure::Faulted, "Task was faulted."), {}, nullptr, sendTask.errors().front());
   const WebResponsePtr& response = sendTask.value().Response;
-  sendTask.value().DiscardErrors();
+  const auto cause = sendTask.value().ErrorInfo();
   if (!response || response->Text.value_or("").empty())
-    co_return R::Error(makeError(CallFailure::NoResponse, "No Internet connection."));
+    co_return R::Error(makeError(CallFailure::NoResponse, "No Internet connection."), {}, cause);
   try {
     JsonReader reader(*response->Text);
     auto envelope = ServiceEnvelope::Read(reader);

@@ -66,6 +66,10 @@ Task<AttachResult> AuthenticationFlow::attachBy(AuthenticationMethod method) {
   checks.False(isDisposed_, "isDisposed");
   checks.NotNullStruct(account_, "_accountDetails");
   if (!checks.IsSuccessful()) co_return FailedAttach(LoginError::Preconditions);
+  if (method == AuthenticationMethod::QorvaneEmailAuthCode) {
+    co_return FailedAttach(LoginError::Preconditions, {},
+                           "Attach QorvaneEmailUnverified: it asks for the address, and then for the code.");
+  }
   Task<AttachResult> next;
   if (IsEmail(method)) {
     const auto prompt =

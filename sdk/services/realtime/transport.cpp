@@ -87,7 +87,10 @@ void TransportCommon::onEnded(const Connection& from) {
 }
 
 void TransportCommon::Disconnect() {
-  if (isDisposed_) return;
+  if (!isDisposed_) disconnect(LogLevel::Warn);
+}
+
+void TransportCommon::disconnect(LogLevel levelIfForced) {
   std::shared_ptr<Connection> last;
   {
     const std::lock_guard guard(lock_);
@@ -96,7 +99,7 @@ void TransportCommon::Disconnect() {
     if (state_ == State::Connected && last->IsOpen())
       log_.Debug("Gracefully disconnecting from {0}", address());
     else
-      log_.Warn("Forcibly disconnecting from {0}", address());
+      log_.Log(levelIfForced, "Forcibly disconnecting from {0}", address());
   }
   onEnded(*last);
 }
@@ -119,7 +122,7 @@ void TransportCommon::Send(const std::string& message) {
 
 void TransportCommon::Dispose() {
   if (isDisposed_) return;
-  if (State() != State::Disconnected) Disconnect();
+  if (State() != State::Disconnected) disconnect(LogLevel::Debug);  // a program may end while it still connects
   isDisposed_ = true;
 }
 

@@ -72,6 +72,7 @@ class TransportCommon : public TransportBase, public std::enable_shared_from_thi
     std::string message;
   };
   bool usable(std::string_view kind, std::string_view operation) const;
+  void disconnect(LogLevel levelIfForced);
   void setState(tessel::State state);  // call it under the lock
   void raiseLater();
   void raiseAll();

@@ -30,6 +30,7 @@ inline std::string toText(const BlobId& id) { return id.ToString(); }
 // The token of one stored version.
 struct Cas {
   int64_t Value = 0;
+  int64_t ToLong() const { return Value; }
   friend auto operator<=>(const Cas&, const Cas&) = default;
 };
 inline std::string toText(Cas cas) { return std::to_string(cas.Value); }
@@ -63,7 +64,8 @@ class IStorageService {
   virtual base::Task<MultiBlobDataResult> GetBlobs(std::vector<BlobId> blobIds, bool isAppend = false,
                                                    bool deleteOnGet = false) = 0;
   virtual base::Task<BlobDataResult> GetBlob(BlobId blobId, BlobType type, std::optional<Cas> ifCasDiffer) = 0;
-  // Without a token a blob can only be created, and only with `createOnNull`.
+  // With `cas`, the blob is only replaced if nobody has changed it since it was read. `createOnNull`: a missing one is
+  // created.
   virtual base::Task<CasResult> SaveBlob(BlobId blobId, std::string blobData, std::optional<Cas> cas, bool isPrivate,
                                          std::optional<int64_t> ttl, bool createOnNull) = 0;
   virtual base::Task<AppendResult> AppendToBlob(BlobId blobId, std::string text, std::optional<int64_t> ttl) = 0;

@@ -116,6 +116,8 @@ TEST_F(Accounts, ThePlayerContinuesOnAnotherDeviceByEmail) {
   const Pid player = anna->player();
   anna->address = "no address";
   EXPECT_EQ(errorOf(anna->attach(AuthenticationMethod::QorvaneEmailUnverified)), LoginError::InvalidEmailAddress);
+  EXPECT_EQ(errorOf(anna->attach(AuthenticationMethod::QorvaneEmailAuthCode)), LoginError::Preconditions)
+      << "only the other method leads to the account";
   anna->address = "anna@example.org";
   backend.fault("identity", "cut", -1);
   EXPECT_EQ(errorOf(anna->attach(AuthenticationMethod::QorvaneEmailUnverified)), LoginError::NoConnection);
