@@ -169,6 +169,7 @@ bool removeFile(const std::string& path) {
 }
 
 void makeFolder(const std::string& path) {
+  if (path.empty()) return;
   std::error_code error;
   fs::create_directories(path, error);
   throwOnError(error, "Cannot create the folder " + path);

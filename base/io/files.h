@@ -35,7 +35,7 @@ void appendFile(const std::string& path, std::string_view bytes);
 
 void moveFile(const std::string& from, const std::string& to);  // replaces an existing file
 bool removeFile(const std::string& path);                       // false when there was none
-void makeFolder(const std::string& path);                       // creates missing parents too
+void makeFolder(const std::string& path);  // creates missing parents too; empty: the current folder
 std::vector<std::string> listFiles(const std::string& folder);  // names, sorted; an absent folder is empty
 std::vector<std::string> listFolders(const std::string& folder);
 

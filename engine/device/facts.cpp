@@ -65,15 +65,6 @@ static std::string localeOfSystem() {
   return {};
 }
 
-static std::string zoneOfSystem() {
-  if (const char* zone = std::getenv("TZ"); zone && *zone && *zone != ':') return zone;
-  char target[512];
-  const ssize_t length = ::readlink("/etc/localtime", target, sizeof target);
-  const std::string path(target, length > 0 ? static_cast<size_t>(length) : 0);
-  const size_t start = path.find("zoneinfo/");
-  return start == std::string::npos ? firstLine("/etc/timezone") : path.substr(start + 9);
-}
-
 std::string installationFile() {
   return std::filesystem::absolute(base::joinPath(deviceFacts().dataFolder, "installation")).string();
 }
@@ -110,7 +101,6 @@ void gatherDeviceFacts(const std::string& dataFolder, const std::string& content
     facts.system = (distribution.empty() ? "" : distribution + ", ") + system.sysname + " " + system.release;
   }
   facts.locale = localeOfSystem();
-  facts.timeZone = zoneOfSystem();
 }
 
 double usedMemoryMb() {

@@ -11,8 +11,7 @@ struct DeviceFacts {
   std::string system = "Unknown";    // "Debian GNU/Linux 12, Linux 6.1"
   std::string uniqueId = "Unknown";  // stays the same for this installation
   std::string androidId = "Unknown", advertisingId = "Unknown", carrier = "Unknown";
-  std::string locale;    // "en_US"; empty when unknown
-  std::string timeZone;  // "Europe/Berlin"; empty when unknown
+  std::string locale;  // "en_US"; empty when unknown
   std::string appVersion = "0.0.1", engineVersion = "1.0";
   bool touchScreen = false;  // the player currently uses touches, not mouse and keys
   bool focused = true;       // the game's window has the focus

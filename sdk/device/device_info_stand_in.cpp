@@ -31,7 +31,7 @@ class StandIn : public engine::NativeTarget {
     const engine::DeviceFacts& facts = engine::deviceFacts();
     const std::string_view name = method.substr(std::string_view("Qorvane_Core_Platform_").size());
     if (name == "LocaleCode") return facts.locale.empty() ? std::string("en_US") : facts.locale;
-    if (name == "TimeZone") return facts.timeZone.empty() ? base::localZone() : facts.timeZone;
+    if (name == "TimeZone") return base::localZone();
     if (name == "OperatingSystem") return facts.system;
     if (name == "Manufacturer") return facts.manufacturer;
     if (name == "DeviceModel") return facts.model;

@@ -32,8 +32,8 @@ CITY_TABLE(ProtoCitizenAction, field<&T::CitizenId>("CitizenId").wire(1).about(&
            field<&T::LootItem>("LootItem").wire(13).about(&kRefersTo<ProtoCityItem>),
            field<&T::LootAmounts>("LootAmounts").wire(14));
 
-CITY_TABLE(ProtoCritterReward, field<&T::RewardId>("RewardId").wire(1), field<&T::RewardParam1>("RewardParam1").wire(2),
-           field<&T::RewardParam2>("RewardParam2").wire(3));
+CITY_TABLE(ProtoCritterReward, field<&T::RewardId>("RewardId").wire(1).about(&kRefersTo<ProtoCityItem>),
+           field<&T::RewardParam1>("RewardParam1").wire(2), field<&T::RewardParam2>("RewardParam2").wire(3));
 
 CITY_TABLE(ProtoCritter, field<&T::Prefab>("Prefab").wire(2), field<&T::SpawnWeight>("SpawnWeight").wire(3),
            field<&T::CritterType>("CritterType").wire(4),

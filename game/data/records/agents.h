@@ -69,10 +69,11 @@ struct ProtoCitizenAction : ProtoData {
   std::string LootAmounts;  // integer list in the same text form, one amount per entry of Levels
 };
 
+// What a critter brings: a random amount of an item, spread over its taps.
 struct ProtoCritterReward {
-  std::string RewardId;
-  float RewardParam1 = 0;
-  float RewardParam2 = 0;
+  std::string RewardId;    // id of the ProtoCityItem
+  float RewardParam1 = 0;  // the smallest amount
+  float RewardParam2 = 0;  // the largest amount
 };
 
 struct ProtoCritter : ProtoData {
