@@ -122,7 +122,12 @@ class JsonStringReader {
   explicit JsonStringReader(std::string_view input) : input_(input) {}
   JsonStringReader(std::string_view input, int32_t offset, int32_t length);
 
-  int32_t Position() const { return static_cast<int32_t>(base::unitAt(input_, at_)); }
+  int32_t Position() const {  // counts on from the last answer, so it may be asked at every element
+    if (at_ < countedBytes_) countedBytes_ = countedUnits_ = 0;
+    countedUnits_ += base::unitAt(input_.substr(countedBytes_), at_ - countedBytes_);
+    countedBytes_ = at_;
+    return static_cast<int32_t>(countedUnits_);
+  }
   void SetPosition(int32_t position) { at_ = base::byteAt(input_, static_cast<size_t>(position)); }
 
   Token CurrentToken();  // the next token; only skips blanks
@@ -143,6 +148,7 @@ class JsonStringReader {
 
   std::string_view input_;
   size_t at_ = 0;
+  mutable size_t countedBytes_ = 0, countedUnits_ = 0;
   int depth_ = 0;
 };
 

@@ -225,6 +225,11 @@ void DeviceInfo::InitializeWithCustomImplementation(std::shared_ptr<DeviceInfoBa
 }
 
 void DeviceInfo::InitCachedValues() {
+  {
+    const std::lock_guard guard(state().lock);
+    for (const char* name : {"PersistentDataPath", "ScreenWidth", "ScreenHeight", "ScreenDpi"})
+      state().cache.erase(name);
+  }
   PersistentDataPath();
   DeviceUniqueIdentifier();
   ScreenWidth();

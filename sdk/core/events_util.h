@@ -19,6 +19,12 @@ struct EventsUtil {
         },
         std::forward<V>(args)...);
   }
+  template <class... A, class... V>
+  static void SafeInvoke(const std::function<void(A...)>& callback, Logger& log, V&&... args) {
+    base::Event<A...> event;
+    const auto subscription = callback ? event.on(callback) : base::Subscription();
+    SafeInvoke(event, log, std::forward<V>(args)...);
+  }
 };
 
 }  // namespace sdk

@@ -36,7 +36,12 @@ class JsonWriter {
   void Write(float value);
   void Write(double value);
   void Write(std::string_view value);
-  void Write(const char* value) { Write(std::string_view(value)); }
+  void Write(const char* value) {
+    if (value)
+      Write(std::string_view(value));
+    else
+      WriteNull();
+  }
   void Write(const std::string& value) { Write(std::string_view(value)); }
   void Write(const base::OptText& value) {
     if (value)

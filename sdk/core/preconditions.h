@@ -101,6 +101,10 @@ class Preconditions {
     const std::array<LogArg, sizeof...(A)> list{LogArg(args)...};
     return fail(defaultMessage, message, list);
   }
+  template <class... A>
+  static PreconditionsResult failWith(std::string_view defaultMessage, const char* message, const A&... args) {
+    return failWith(defaultMessage, std::string_view(message ? message : ""), args...);
+  }
   static PreconditionsResult fail(std::string_view defaultMessage, std::string_view message,
                                   std::span<const LogArg> args);
   static PreconditionsResult authFor(const IServiceAuth* serviceClient, bool namesPlayer);

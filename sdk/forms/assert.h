@@ -99,13 +99,20 @@ class Assert {
   template <class D, class... M>
   static void check(bool holds, D&& defaultMsg, const M&... msg) {
     if (holds) return;
-    if constexpr (sizeof...(M) == 0) {
-      fail(defaultMsg());
-    } else if constexpr (sizeof...(M) == 1) {
-      fail(std::string(msg)...);
-    } else {
-      fail(base::format(msg...));
+    if constexpr (sizeof...(M) > 0) {
+      if (isGiven(msg...)) {
+        if constexpr (sizeof...(M) == 1)
+          return fail(std::string(msg)...);
+        else
+          return fail(base::format(msg...));
+      }
     }
+    fail(defaultMsg());
+  }
+  template <class F, class... M>
+  static bool isGiven(const F& message, const M&...) {
+    if constexpr (std::is_pointer_v<F>) return message != nullptr;
+    return true;
   }
   static void fail(const std::string& text);
 };

@@ -32,6 +32,15 @@ const auto& needed(const S& given, const char* name) {
   if (!there) throw base::BadArgument(std::string("Value cannot be null. Parameter name: ") + name);
   return *there;
 }
+// From any kind of map; null if it is missing.
+template <class M>
+const typename M::mapped_type* valueIn(const M& map, const typename M::key_type& key) {
+  const auto found = map.find(key);
+  if constexpr (requires { found == map.end(); })
+    return found == map.end() ? nullptr : &found->second;
+  else
+    return found;
+}
 template <class S>
 using Item = std::decay_t<decltype(*sequence(std::declval<const S&>())->begin())>;
 
@@ -53,6 +62,9 @@ struct CollectionsUtil : sdk::CollectionsUtil {
   template <class T>
   static T GetOrDefault(Dict dict, Key key, T defaultValue = {}) {
     const base::Value value = GetObject(dict, key);
+    if constexpr (std::is_integral_v<T> && !std::is_same_v<T, bool>) {
+      if (value.kind() == base::Kind::Int && !std::in_range<T>(value.asInt())) return defaultValue;
+    }
     return value.kind() == base::Value(T()).kind() ? ConvertValue<T>(value).value_or(T()) : std::move(defaultValue);
   }
   // The same, but throws for another type and names it.
@@ -77,9 +89,9 @@ struct CollectionsUtil : sdk::CollectionsUtil {
   }
   // From a dictionary whose values all have one type.
   using sdk::CollectionsUtil::GetString;
-  template <class T>
-  static std::string GetString(const base::OrderedMap<std::string, T>& dict, Key key, std::string defaultValue = {}) {
-    const T* value = dict.find(key);
+  template <class M, class = typename M::mapped_type>
+  static std::string GetString(const M& dict, Key key, std::string defaultValue = {}) {
+    const auto* value = detail::valueIn(dict, typename M::key_type(key));
     return value ? base::format("{0}", *value) : std::move(defaultValue);
   }
 
@@ -98,7 +110,8 @@ struct CollectionsUtil : sdk::CollectionsUtil {
   }
   template <class S>
   static bool IsEmpty(const S& enumerable) {
-    return CountElements(enumerable) == 0;
+    const auto* items = detail::sequence(enumerable);
+    return !items || items->begin() == items->end();
   }
   template <class S>
   static int32_t CountElements(const S& enumerable) {
@@ -154,7 +167,7 @@ struct CollectionsUtil : sdk::CollectionsUtil {
     if (!one || !two) return one == two;
     if (one->size() != two->size()) return false;
     for (const auto& [key, value] : *one) {
-      const auto* other = two->find(key);
+      const auto* other = detail::valueIn(*two, key);
       if (!other || !(value == *other)) return false;
     }
     return true;
@@ -182,7 +195,12 @@ struct DictionaryExtensions {
     std::vector<typename M::key_type> gone;
     for (const auto& entry : dictionary)
       if (predicate(entry)) gone.push_back(entry.first);
-    for (const auto& key : gone) dictionary.remove(key);
+    for (const auto& key : gone) {
+      if constexpr (requires { dictionary.erase(key); })
+        dictionary.erase(key);
+      else
+        dictionary.remove(key);
+    }
     return static_cast<int32_t>(gone.size());
   }
 };

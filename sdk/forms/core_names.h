@@ -66,15 +66,7 @@ struct LogNameToPackageInfoCache {
   }
   static void Flush() {}  // nothing is cached
 };
-struct EntryModifierPackageInfo final : LogServiceAppender::IEntryModifier {
-  static constexpr const char *PackageNameKey = "PackageName", *PackageVersionKey = "PackageVersion";
-  void Modify(LogEntry::Fields& entry) override {
-    const base::OptText* logger = entry.find("logName");
-    const PackageInfo info = PackageInfo::For(logger && *logger ? **logger : std::string());
-    if (!info.PackageName.empty()) entry.set(PackageNameKey, info.PackageName);
-    if (!info.PackageVersion.empty()) entry.set(PackageVersionKey, info.PackageVersion);
-  }
-};
+using sdk::EntryModifierPackageInfo;
 
 // For a batch whose result does not matter: its entries count as checked, too.
 inline void IgnoreErrors(const Task<sdk::LogBatchResult>& batch) {

@@ -40,11 +40,15 @@ struct GameObjectUtil {
     engine::SceneObject* object = CreatePrefabObject(prefab, name);
     return object ? object->get<T>() : nullptr;
   }
-  // A new object with this component, at its parent's place.
+  // A new object with this component, at its parent's place, but not turned with it.
   template <class T>
   static T& CreateObjectScript(std::string_view name, engine::SceneObject* parent = nullptr) {
-    engine::SceneObject& object = engine::makeObject(name, parent);
-    if (parent) object.transform().reset();
+    engine::SceneObject& object = engine::makeObject(name);
+    if (parent) {
+      object.setParent(parent, engine::Keep::World);
+      object.transform().setLocalPosition({});
+      object.transform().setLocalScale(glm::vec3(1));
+    }
     return object.add<T>();
   }
   static void DestroyChildren(engine::SceneObject& parent);  // immediately, from the last to the first

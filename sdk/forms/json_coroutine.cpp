@@ -87,6 +87,7 @@ void refuse(std::string_view json) {
       if ((c == '-' || (c >= '0' && c <= '9')) && word.find('.') == std::string_view::npos &&
           word.find_first_of("eE") != std::string_view::npos)
         throw base::BadFormat("\"" + std::string(word) + "\" is not a whole number.");
+      if (c != '-' && (c < '0' || c > '9') && word != "true" && word != "false" && word != "null") return;
       at = end;
     }
     if (depth <= 0) return;

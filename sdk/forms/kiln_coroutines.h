@@ -9,6 +9,7 @@ namespace sdk {
 // Wraps one of the engine's waits for routines of the SDK.
 class YieldInstructionWrapper : public ICoroutineWait {
  public:
+  static constexpr std::string_view FullName = "Qorvane.Core.CustomCoroutines.YieldInstructionWrapper";
   YieldInstructionWrapper(engine::Wait wait, engine::Component& runner);
   bool IsDone() const override { return state_->done; }
   void Cancel() override { routine_.stop(); }

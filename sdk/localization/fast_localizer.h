@@ -20,6 +20,7 @@ struct LocalizationSettings {
 
 class FastLocalizer {
  public:
+  static constexpr std::string_view FullName = "Qorvane.Content.QLocalization.FastLocalizer";
   FastLocalizer(LocalePtr locale, std::shared_ptr<const LocalizationSettings> settings);
 
   const LocalePtr& Locale() const { return locale_; }

@@ -1,5 +1,5 @@
 // The web request of every real call. Low-level failures are tried again at once, all within one time-out; the outcome
-// arrives on the dispatcher's thread.
+// arrives on the dispatcher's thread. A response of more than 8 MiB fails.
 #pragma once
 
 #include "base/tasks/clock.h"

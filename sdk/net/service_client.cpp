@@ -81,7 +81,10 @@ ServicesSettingsPtr ServiceClient::Settings() const {
   return Preconditions::False(isDisposed_, "disposed") ? settings_ : nullptr;
 }
 
-bool ServiceClient::HasUserAuth() const { return isUsable() && session_ && session_->HasToken() && !hasInternalAuth_; }
+bool ServiceClient::HasUserAuth() const {
+  return Preconditions::False(isDisposed_, "disposed") && isUsable() && session_ && session_->HasToken() &&
+         !hasInternalAuth_;
+}
 
 Task<bool> ServiceClient::WaitForReady() { return isDisposed_ ? Task<bool>() : readySource_.task(); }
 

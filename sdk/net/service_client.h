@@ -115,7 +115,9 @@ class ServiceClient : public ServiceClientBase {
   ServiceClient(std::shared_ptr<WebClientBase> webClient, ServicesSettingsPtr settings);
 
   bool HasUserAuth() const override;
-  bool HasInternalAuth() const override { return isUsable() && hasInternalAuth_; }
+  bool HasInternalAuth() const override {
+    return Preconditions::False(isDisposed_, "disposed") && isUsable() && hasInternalAuth_;
+  }
   Task<bool> WaitForReady() override;
   void SetAdditionnalHeaders(std::optional<WebHeaders> headers) override;
   void SetInternalAuth() override;

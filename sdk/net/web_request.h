@@ -95,6 +95,7 @@ struct WebRequestEventArgs {
 
 // The events of a request, or of all requests of a client.
 struct WebEvents {
+  static constexpr std::string_view FullName = "Qorvane.Core.Net.WebEvents";
   base::Event<const WebRequestEventArgs&> OnRequestStarted, OnError, OnSuccess;
   bool Guarded = false;  // exceptions of handlers are logged, and the next one is called
 

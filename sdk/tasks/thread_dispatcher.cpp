@@ -64,6 +64,7 @@ bool ManualThreadDispatcher::HasQueuedActions() const {
 }
 
 void ManualThreadDispatcher::ProcessQueue() {
+  if (!Preconditions::False(IsDisposed(), "disposed")) return;
   for (;;) {
     base::Job action;
     {

@@ -91,6 +91,7 @@ void Service::reportDevice() {
 void Service::reportVersions() {
   if (needs_.Preferences->GetString(keys_.version) == settings_->AppVersion) return;
   for (const PackageInfo& package : PackageInfo::All()) {
+    if (package.PackageVersion.empty()) continue;
     const bool isOwn = package.PackageName.starts_with("Qorvane.");
     sendCount("package_version", 1,
               {package.PackageName, package.PackageVersion, isOwn ? base::OptText("c++") : std::nullopt,

@@ -141,6 +141,7 @@ class LeaderboardServiceBase {
 
 class LeaderboardV2ServiceJson final : public LeaderboardServiceBase {
  public:
+  static constexpr std::string_view FullName = "Qorvane.Qdk.Services.LeaderboardV2.LeaderboardV2ServiceJson";
   explicit LeaderboardV2ServiceJson(ServiceClientPtr serviceClient);
   Written SetScore(LeaderboardId leaderboard, int64_t value, std::string tier, std::string extra,
                    std::optional<Pid> targetId) override;

@@ -27,7 +27,7 @@ class RemoteLog {
   ~RemoteLog();
   RemoteLog(const RemoteLog&) = delete;
 
-  const std::shared_ptr<BatchedLogService>& Service() const { return package_.Service(); }
+  std::shared_ptr<BatchedLogService> Service() const { return package_.Service(); }
   LogServiceAppender& Appender() const { return *appender_; }  // use it to add data to each entry
 
  private:

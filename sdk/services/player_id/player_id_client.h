@@ -9,6 +9,7 @@ enum class MapQidsError : int32_t { Unknown = -1, InternalError = -2, InvalidSnu
 
 class PlayerIdService {
  public:
+  static constexpr std::string_view FullName = "Qorvane.Qdk.Services.PlayerId.PlayerIdService";
   explicit PlayerIdService(ServiceClientPtr client) : client_(std::move(client)) {}
   // The players of this game, by account.
   using Mappings = base::OrderedMap<Qid, PidInfo>;
@@ -28,6 +29,7 @@ struct QidMappingData {
 
 class QidsService {
  public:
+  static constexpr std::string_view FullName = "Qorvane.Qdk.Services.PlayerId.QidsService";
   explicit QidsService(ServiceClientPtr client) : client_(std::move(client)) {}
   using Mappings = base::OrderedMap<Snuid, QidMappingData>;
   Task<Result<Mappings, MapQidsError>> MapSnuidsToQids(Snid fromNetwork, std::vector<Snuid> snuids);

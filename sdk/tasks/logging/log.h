@@ -98,6 +98,9 @@ class Logger {
     if constexpr (Throwable<First>) {
       writeError(level, ErrorOf(first), args...);
     } else {
+      if constexpr (std::is_pointer_v<First>) {
+        if (!first) return;
+      }
       const std::array<LogArg, sizeof...(A)> list{LogArg(args)...};
       writeCall(level, first, list);
     }
@@ -106,6 +109,10 @@ class Logger {
   void writeError(LogLevel level, std::exception_ptr error, std::string_view message, const A&... args) {
     const std::array<LogArg, sizeof...(A)> list{LogArg(args)...};
     Write(level, message, list, std::move(error));
+  }
+  template <class... A>
+  void writeError(LogLevel level, std::exception_ptr error, const char* message, const A&... args) {
+    if (message) writeError(level, std::move(error), std::string_view(message), args...);
   }
   void writeCall(LogLevel level, std::string_view message, std::span<const LogArg> args);
   uint32_t appenders(LogLevel level) const;

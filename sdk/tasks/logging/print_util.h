@@ -17,6 +17,15 @@ class Value;
 
 namespace sdk {
 
+template <class T>
+concept Nullable = std::is_pointer_v<T> || requires(const T& value) {
+  value.get();
+  *value;
+} || requires(const T& value) {
+  value.has_value();
+  *value;
+};
+
 class PrintUtil {
  public:
   static constexpr std::string_view NullResult = "(null)", EmptyDictionary = "[  ]", Exception = "(exceptionThrown)";
@@ -27,8 +36,14 @@ class PrintUtil {
   // The same, but empty for null.
   template <class T>
   static std::string ConvertToPlainString(const T& value) {
-    std::string text = ConvertToString(value);
-    return text == NullResult ? std::string() : text;
+    if constexpr (std::is_same_v<T, std::nullptr_t>) return {};
+    if constexpr (Nullable<T>) {
+      if (!value) return {};
+    }
+    if constexpr (requires { value.isNull(); }) {
+      if (value.isNull()) return {};
+    }
+    return ConvertToString(value);
   }
 
   template <class C>
@@ -57,16 +72,7 @@ template <class T>
 std::string PrintUtil::ConvertToString(const T& value) {
   if constexpr (std::is_same_v<T, std::nullptr_t>) {
     return std::string(NullResult);
-  } else if constexpr (
-      std::is_pointer_v<T> ||
-      requires {
-        value.get();
-        *value;
-      } ||
-      requires {
-        value.has_value();
-        *value;
-      }) {
+  } else if constexpr (Nullable<T>) {
     if constexpr (std::is_same_v<std::remove_cv_t<std::remove_pointer_t<T>>, char>) {
       return std::string(value ? std::string_view(value) : NullResult);
     } else if constexpr (std::is_void_v<std::remove_pointer_t<T>> || std::is_function_v<std::remove_pointer_t<T>>) {

@@ -21,8 +21,9 @@ class LogPackage {
   ~LogPackage() { Dispose(); }
   LogPackage(const LogPackage&) = delete;
 
-  const std::shared_ptr<BatchedLogService>& Service() const { return service_; }  // null without a client or heartbeat
-  // The live limits of the queues; null without a service, or after its end.
+  // These are null without a client or heartbeat, and after the end.
+  std::shared_ptr<BatchedLogService> Service() const { return alive() ? service_ : nullptr; }
+  // The live limits of the queues.
   std::shared_ptr<BatcherSettings> LogBatcherSettings() const { return alive() ? logBatcher_ : nullptr; }
   std::shared_ptr<BatcherSettings> PerformanceBatcherSettings() const {
     return alive() ? performanceBatcher_ : nullptr;

@@ -49,6 +49,7 @@ LogServiceAppender::LogServiceAppender(std::shared_ptr<LogSampler> logSampler, s
       service_(std::move(logService)),
       mainThread_(std::move(mainThread)),
       modifiers_(std::make_shared<const Modifiers>(std::move(entryModifiers))) {
+  AddEntryModifier(std::make_shared<EntryModifierPackageInfo>());
   if (!Preconditions::NotNull(service_, "logService")) return;
   device_.set("DeviceOS", DeviceInfo::OperatingSystem());
   device_.set("DeviceId", DeviceInfo::DeviceUniqueIdentifier());
@@ -61,6 +62,13 @@ LogServiceAppender::LogServiceAppender(std::shared_ptr<LogSampler> logSampler, s
   device_.set("DeviceClientId", base::nameOf(DeviceInfo::ClientId()));
   device_.set("DevicePlatform", base::nameOf(DeviceInfo::Platform()));
   device_.set("KilnVersion", std::move(engineVersion));
+}
+
+void EntryModifierPackageInfo::Modify(LogEntry::Fields& entry) {
+  const base::OptText* logger = entry.find("logName");
+  const PackageInfo info = PackageInfo::For(logger && *logger ? **logger : std::string());
+  if (!info.PackageName.empty()) entry.set(PackageNameKey, info.PackageName);
+  if (!info.PackageVersion.empty()) entry.set(PackageVersionKey, info.PackageVersion);
 }
 
 void LogServiceAppender::AddEntryModifier(std::shared_ptr<IEntryModifier> modifier) {
@@ -105,10 +113,6 @@ void LogServiceAppender::send(const LogMessage& line, const std::exception_ptr& 
     modifiers = modifiers_;
   }
   for (const auto& modifier : *modifiers) modifier->Modify(entry);
-  if (const PackageInfo package = PackageInfo::For(line.Name); !package.PackageName.empty()) {
-    entry.set("PackageName", package.PackageName);
-    if (!package.PackageVersion.empty()) entry.set("PackageVersion", package.PackageVersion);
-  }
   LogEntry::Fields device = device_;
   if (!SendsDeviceIds) device.remove("DeviceId");
   auto post = [service = service_, job = LogEntry{level, std::move(entry)}, device = std::move(device)] {

@@ -49,4 +49,10 @@ class LogServiceAppender : public AppenderBase {
   LogEntry::Fields device_;                     // sent with every batch
 };
 
+// Adds the package of the entry's logger. Every appender has one, between the modifiers it starts with and later ones.
+struct EntryModifierPackageInfo final : LogServiceAppender::IEntryModifier {
+  static constexpr const char *PackageNameKey = "PackageName", *PackageVersionKey = "PackageVersion";
+  void Modify(LogEntry::Fields& entry) override;
+};
+
 }  // namespace sdk

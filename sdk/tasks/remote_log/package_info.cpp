@@ -12,7 +12,17 @@ struct Packages {
                                                               {"Qorvane.Content.QLocalization", "1.1.7"},
                                                               {"Qorvane.Qdk.Services.Abex", "1.2.1"},
                                                               {"Qorvane.Qdk.Services.CsReport", "1.1.7"},
-                                                              {"Qorvane.Payments.IAP", PackageInfo::kPaymentsVersion}};
+                                                              {"Qorvane.Payments.IAP", PackageInfo::kPaymentsVersion},
+                                                              // These report no version.
+                                                              {"Qorvane.Authentication", ""},
+                                                              {"Qorvane.Core.Net", ""},
+                                                              {"Qorvane.Core.QLogger", ""},
+                                                              {"Qorvane.Core.Tasks", ""},
+                                                              {"Qorvane.Core.Util", ""},
+                                                              {"Qorvane.Identity", ""},
+                                                              {"Qorvane.Qdk.Services.Common", ""},
+                                                              {"Qorvane.Qdk.Services.PlayerId", ""},
+                                                              {"Qorvane.Qdk.Services.Track", ""}};
 };
 
 Packages& packages() {

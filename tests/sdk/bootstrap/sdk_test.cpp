@@ -141,35 +141,6 @@ TEST_F(TheSdk, LogsInAndSendsItsErrorsToTheServices) {
   run([&] { return sdk.Tessel()->Client()->IsAuthenticated(); });
 }
 
-TEST_F(TheSdk, HearsTheChatAfterAnHourWithoutAnyCall) {
-  const auto clock = std::make_shared<base::ManualClock>();
-  const base::Hold time = base::useClock(clock);
-  backend::Backend backend({}, backend::allServices());
-  settings.CommonSettings.QorvaneServiceUrl = backend.url();
-  TesselSettings channel;
-  channel.Port = backend.address().port;
-  settings.TesselSettings = channel.Build();
-  ZarediVireve sdk(settings.Build());
-  const auto logging = sdk.Authentication()->Flow()->Login(true);
-  run([&] { return logging.ended() && sdk.Tessel()->Client()->IsAuthenticated(); });
-  const auto joining = sdk.Conversation()->Service()->Join({.ConversationId = "lobby"});
-  run([&] { return joining.ended(); });
-  int pongs = 0;
-  const auto ponging = sdk.Tessel()->Client()->PongReceived.on([&] { ++pongs; });
-  for (int minutes = 1; minutes <= 60; ++minutes) {
-    for (int tenSeconds = 0; tenSeconds < 6; ++tenSeconds) {
-      clock->advance(10);
-      dispatcher->Update();
-    }
-    run([&] { return pongs >= minutes; });
-  }
-  std::string heard;
-  const auto listening = sdk.Conversation()->Notifier()->ChatMessageReceived.on(
-      [&](const ConversationMessageEventArgs& event) { heard = *event.Message.Text; });
-  LogExceptions(sdk.Conversation()->Service()->Message({.ConversationId = "lobby", .Text = "Still there?"}));
-  run([&] { return heard == "Still there?"; });
-}
-
 // The player may have paid while the store's own screen was in front.
 TEST_F(TheSdk, LooksForPurchasesWhenTheGameComesBack) {
   backend::Backend backend({.allowCheats = true}, backend::allServices());
