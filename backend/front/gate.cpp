@@ -32,7 +32,10 @@ bool Gate::admit(Request& head) const {
   // The time that this takes must not tell how many digits are right.
   const bool isKnown = first.size() == secret_.size() && CRYPTO_memcmp(first.data(), secret_.data(), first.size()) == 0;
   const bool isPage = std::ranges::find(kPagesWithoutSecret, first) != std::end(kPagesWithoutSecret);
-  if (!isKnown && !(isPage && head.isFromOwnUser)) throw Refusal({404, "", "text/plain"});
+  if (!isKnown && !isPage) throw Refusal({404, "", "text/plain"});
+  if (!isKnown && !head.isFromOwnUser)
+    throw Refusal(
+        {403, "This page stays closed: your system can't tell the game whose browser this is.", "text/plain"});
   // Other web pages must not reach the services through the player's browser, even from another port of this computer.
   const std::string_view host = head.header("Host"), origin = head.header("Origin");
   if (!isLoopback(host) || (!origin.empty() && origin != "http://" + std::string(host)))

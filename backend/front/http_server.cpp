@@ -168,8 +168,12 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   const HttpLimits limits;
   const Admit admit;
   PeerHandlersPtr peerHandlers;
+  const std::string sudoUser = std::getenv("SUDO_UID") ? std::getenv("SUDO_UID") : "";
   std::shared_ptr<tcp::acceptor> acceptor;  // null while it is closed
   Sessions guests, callers;                 // the oldest first
+
+  // With sudo, the game runs as root, but the player's browser doesn't. Root itself can do anything anyway.
+  bool isPlayer(uid_t user) const { return user == ::geteuid() || user == 0 || std::to_string(user) == sudoUser; }
 
   void open() {
     acceptor = std::make_shared<tcp::acceptor>(
@@ -195,7 +199,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
         continue;
       }
       const std::optional<uid_t> user = userBehind(socket.native_handle());
-      if (user && user != ::geteuid()) {
+      if (user && !self->isPlayer(*user)) {
         report("A program of another user was turned away. Its user id is " + std::to_string(*user) + ".");
         continue;
       }

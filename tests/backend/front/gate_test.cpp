@@ -40,7 +40,7 @@ TEST(Gate, AdmitsOnlyLocalRequestsWithTheSecret) {
                {"help", here, "http://" + here, "guest: help"},
                {"help", here, "null", "403"},  // the form of another site
                {"portal", "evil.test", "", "403"},
-               {"portal", here, "", "404", false},
+               {"portal", here, "", "403", false},
                {secret + "/portal", here, "", "portal", false},
                {"portals", here, "", "404"}};
   for (const auto& testCase : cases) {

@@ -105,13 +105,18 @@ TEST(HttpServer, TurnsAwayProgramsOfOtherUsers) {
     return true;
   });
   const auto callFor = [](const std::string& path) { return "GET /" + path + " HTTP/1.1\r\nHost: localhost\r\n\r\n"; };
-  std::optional<RawClient> stranger;
-  loop.call([&] {  // so that the server looks at the connections afterwards
+  ::setenv("SUDO_UID", "65534", 1);
+  HttpServer withSudo(loop, 0, kAnswer);
+  ::unsetenv("SUDO_UID");
+  std::optional<RawClient> stranger, player;
+  loop.call([&] {  // so that the servers look at the connections afterwards
     RawClient(server.port(), callFor("hurried"));
     const base::AsUnprivilegedUser other({});
     stranger.emplace(server.port(), callFor("strange"));
+    player.emplace(withSudo.port(), callFor("played"));
   });
   EXPECT_EQ(stranger->receiveAll(), "");
+  EXPECT_TRUE(player->receiveSome().ends_with("played")) << "the game was started with sudo, the browser without";
   EXPECT_EQ(ask(server), "question");
   loop.call([&] { EXPECT_THAT(callers, testing::ElementsAre("hurried: unknown", "question: own user")); });
 }
