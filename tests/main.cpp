@@ -14,6 +14,7 @@
 #include <condition_variable>
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <mutex>
 #include <string>
@@ -193,6 +194,7 @@ class SameRandomNumbers : public testing::EmptyTestEventListener {
 }  // namespace
 
 int main(int argc, char** argv) {
+  ::setenv("LC_ALL", "C", 1);  // the expected texts are English, whatever language this machine is set to
   testing::InitGoogleTest(&argc, argv);
   std::string chosen;
   for (int i = 1; i < argc; ++i) {

@@ -20,6 +20,21 @@ void gather(const std::string& folder, const std::string& subfolder, Files& file
   for (const std::string& name : base::listFolders(path)) gather(folder, subfolder + name + "/", files);
 }
 
+// "text/" stands for all files in that folder.
+std::vector<std::string> pathsIn(const Value& group, const std::string& built) {
+  std::vector<std::string> paths;
+  for (const Value& entry : group["files"].asList()) {
+    const std::string path(entry.asText());
+    Files files;
+    if (path.ends_with('/'))
+      gather(built, path, files);
+    else
+      files[path];
+    for (const auto& [name, bytes] : files) paths.push_back(name);
+  }
+  return paths;
+}
+
 // ".wav" matches the end of a name, all others the beginning.
 bool fits(const std::string& file, const Value& patterns) {
   for (const Value& pattern : patterns.asList()) {
@@ -87,8 +102,7 @@ Packed pack(const std::string& built, const Value& packs, const std::string& cac
     if (from["needs"].isList()) {
       for (const Value& needed : from["needs"].asList()) group.needs.emplace_back(needed.asText());
     }
-    for (const Value& file : from["files"].asList()) {
-      const std::string path(file.asText());
+    for (const std::string& path : pathsIn(from, built)) {
       if (path.ends_with(".bundle")) {
         const auto bundle = bundles.find(path);
         if (bundle == bundles.end()) throw base::BadArgument("The bundle \"" + path + "\" is empty.");

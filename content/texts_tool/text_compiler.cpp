@@ -1,5 +1,6 @@
 #include "content/texts_tool/text_compiler.h"
 
+#include "base/data/json.h"
 #include "base/error/error.h"
 #include "base/text/text.h"
 
@@ -123,24 +124,60 @@ LocString compile(const Value& source, LocPackage& package) {
   return record;
 }
 
-}  // namespace
+// What a translator may have misspelt.
+void compareWithEnglish(const LocString& translation, const LocString* english) {
+  if (!english) fail("there is no such text in en_US.json");
+  for (const auto& [name, index] : translation.NamedParameters) {
+    if (english->NamedParameters.contains(name)) continue;
+    std::string known;
+    for (const auto& [other, otherIndex] : english->NamedParameters)
+      known += (known.empty() ? "{" : ", {") + other + "}";
+    fail("the English text has no placeholder {" + name + "}" + (known.empty() ? "" : ", only " + known));
+  }
+}
 
-LocPackage compileTexts(const Value& source, const std::function<bool(std::string_view)>& wanted) {
-  if (!source.isMap()) fail("expected bundles of texts");
+LocPackage compileAll(std::string_view source, const std::string& file, const WantedBundles& wanted,
+                      const LocPackage* english) {
+  const Value bundles = base::parseAuthoredJson(source, file);
+  if (!bundles.isMap()) fail(file + ": expected bundles of texts");
   LocPackage package;
-  for (const auto& [name, texts] : source.asMap()) {
+  std::string faults;
+  const auto addFault = [&](const std::vector<std::string_view>& path, const std::string& cause) {
+    faults += (faults.empty() ? "" : "\n") + file + ":" + std::to_string(base::lineOfMember(source, path)) + ": " +
+              base::join(std::vector<std::string>(path.begin(), path.end()), "/") + ": " + cause;
+  };
+  for (const auto& [name, texts] : bundles.asMap()) {
     if (!wanted(name)) continue;
-    if (!texts.isMap()) fail(name.str() + ": expected keys with their texts");
+    if (!texts.isMap()) {
+      addFault({name}, "expected keys with their texts");
+      continue;
+    }
     LocBundle bundle;
     for (const auto& [key, text] : texts.asMap()) {
       try {
-        bundle.Strings.set(key.str(), compile(text, package));
+        LocString record = compile(text, package);
+        if (english) compareWithEnglish(record, english->Find(name, key));
+        bundle.Strings.set(key.str(), std::move(record));
       } catch (const base::Error& error) {
-        fail(name.str() + "/" + key.str() + ": " + error.message());
+        addFault({name, key}, error.message());
       }
     }
     package.Bundles.set(name.str(), std::move(bundle));
   }
+  if (!faults.empty()) fail(faults);
+  return package;
+}
+
+}  // namespace
+
+LocPackage compileTexts(std::string_view source, const std::string& file, const WantedBundles& wanted) {
+  return compileAll(source, file, wanted, nullptr);
+}
+
+LocPackage compileTranslation(std::string_view source, const std::string& file, const WantedBundles& wanted,
+                              const LocPackage& english) {
+  LocPackage package = english;
+  package.Merge(compileAll(source, file, wanted, &english));
   return package;
 }
 

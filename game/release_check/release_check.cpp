@@ -1,5 +1,7 @@
 #include "game/release_check/release_check.h"
 
+#include <algorithm>
+
 #include "base/data/json.h"
 #include "base/io/files.h"
 #include "base/io/stream.h"
@@ -33,7 +35,7 @@ class ReleaseContent {
     if (!file.ends_with(".bytes")) return;
     auto texts = sdk::localization::ReadPackage(base::readFile(file));
     if (!texts.IsSuccessful()) throw base::BadFormat("no texts");
-    texts_.Merge(texts.SuccessValue());
+    texts_.push_back(texts.SuccessValue());
   }
 
   base::OptText findRemoved(const std::string& definitionsInUse) const {
@@ -55,12 +57,12 @@ class ReleaseContent {
     for (const ProtoBuilding& building : db_.GetDataByType<ProtoBuilding>()) {
       const std::string& assetPath = building.ConstructionData.BuildingAssetPath;
       if (assetPath.empty()) continue;  // bare land
-      if (!texts_.Find("Dialogs", building.id + "_name")) return "\"" + building.id + "\" has no name.";
+      if (!hasText(building.id + "_name")) return "\"" + building.id + "\" has no name.";
       wantedAssets.insert(assetPath);
     }
     for (const ProtoQuest& quest : db_.GetDataByType<ProtoQuest>()) {
       const std::string& key = quest.locKey.empty() ? quest.id : quest.locKey;
-      if (!texts_.Find("Dialogs", key + "_directive")) return "\"" + quest.id + "\" has no text.";
+      if (!hasText(key + "_directive")) return "\"" + quest.id + "\" has no text.";
     }
     if (!isWhole) return std::nullopt;
     // A release may hold unused files that refer to nothing, so only what the city, its screens and its buildings lead
@@ -76,6 +78,10 @@ class ReleaseContent {
   }
 
  private:
+  bool hasText(const std::string& key) const {
+    return !texts_.empty() &&
+           std::ranges::all_of(texts_, [&](const auto& language) { return language.Find("Dialogs", key); });
+  }
   static std::string withoutExtension(const std::string& path) {
     return path.substr(0, path.size() - base::extension(path).size());
   }
@@ -107,7 +113,7 @@ class ReleaseContent {
   std::set<std::string> assets_;  // paths without extension, and bare names
   std::map<std::string, std::set<std::string>> references_;
   ProtoDatabase db_;
-  sdk::localization::LocPackage texts_;
+  std::vector<sdk::localization::LocPackage> texts_;  // one for each language
 };
 
 }  // namespace

@@ -161,6 +161,13 @@ std::optional<std::string> JXAssetManager::LoadBuiltIn(const std::string& path) 
   return base::fileExists(file) ? std::optional(base::readFile(file)) : std::nullopt;
 }
 
+std::vector<std::string> JXAssetManager::BuiltInLocales() const {
+  const std::string folder = base::joinPath(builtInFolder_, sdk::localization::StartupPackagePath(""));
+  std::vector<std::string> codes;
+  for (const std::string& file : base::listFiles(folder)) codes.push_back(file.substr(0, file.find('.')));
+  return codes;
+}
+
 base::Task<> JXAssetManager::LoadDataKilnWebRequest(std::string path, std::function<void(std::string bytes)> onSuccess,
                                                     std::function<void()> onFail) {
   const auto fetchTask = fetchBytes(std::move(path));

@@ -80,6 +80,7 @@ class JXAssetManager final : public sdk::localization::LocaleAssets {
   std::vector<std::string> DeliveredFiles() const override;
   std::optional<std::string> OpenDelivered(const std::string& path) const override;
   std::optional<std::string> LoadBuiltIn(const std::string& path) const override;
+  std::vector<std::string> BuiltInLocales() const override;
 
   // Passes on the content of an address. An error response counts as no content.
   static base::Task<> LoadDataKilnWebRequest(std::string path, std::function<void(std::string bytes)> onSuccess,

@@ -24,10 +24,22 @@ GameTexts::GameTexts(std::shared_ptr<const Assets> assets)
     : assets_(std::move(assets)),
       package_(
           {}, [this](const std::string& path) { return FindLocaleResource(*assets_, path); },
-          [this](const std::string& code) { return LocaleFilesOf(*assets_, code); }) {
-  package_.LocaleSelector().RegisterLocale(std::make_shared<const Locale>("en_US"));  // the only language
+          [this](const std::string& code) { return filesOf(code); }) {
+  for (const std::string& code : assets_->BuiltInLocales())
+    package_.LocaleSelector().RegisterLocale(std::make_shared<const Locale>(code));
   labelHold_ = UseLocalization(package_);
   Reload();
+}
+
+// English comes first, for bundles that a release doesn't have in the player's language. Later files replace them.
+std::vector<std::string> GameTexts::filesOf(const std::string& code) const {
+  const std::string english = package_.LocaleSelector().DefaultLocale()->Code;
+  std::vector<std::string> files = LocaleFilesOf(*assets_, code);
+  if (code != english) {
+    const std::vector<std::string> fallback = LocaleFilesOf(*assets_, english);
+    files.insert(files.begin(), fallback.begin(), fallback.end());
+  }
+  return files;
 }
 
 void GameTexts::Reload() {

@@ -23,6 +23,7 @@ class GameTexts {
 
  private:
   explicit GameTexts(std::shared_ptr<const Assets> assets);
+  std::vector<std::string> filesOf(const std::string& code) const;
   const std::shared_ptr<const Assets> assets_;
   mutable sdk::localization::LocalizationPackage package_;
   base::Hold labelHold_;  // makes these the texts of all labels

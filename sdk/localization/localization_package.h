@@ -33,6 +33,7 @@ class LocaleAssets {
   virtual std::vector<std::string> DeliveredFiles() const = 0;  // full paths, in order of arrival
   virtual std::optional<std::string> OpenDelivered(const std::string& path) const = 0;  // matches the end of the path
   virtual std::optional<std::string> LoadBuiltIn(const std::string& path) const = 0;
+  virtual std::vector<std::string> BuiltInLocales() const { return {"en_US"}; }  // those with start-up texts
 };
 
 // Prefers downloaded files to built-in ones; adds ".bytes" if the path has no extension.

@@ -13,7 +13,8 @@ TEST(Packs, SortTheContentAndNameWhatIsLeftOver) {
   const base::TempFolder built, kept;
   for (const char* path :
        {"made/looks/house_1.mesh", "made/looks/house_drawn.mesh", "made/looks/tree.mesh", "made/ui/theme.json",
-        "made/entry/logo.json", "made/Song.wav", "clips/Song.wav", "made/videos/signs.video", "data/game.protodb"}) {
+        "made/entry/logo.json", "made/Song.wav", "clips/Song.wav", "made/videos/signs.video", "data/game.protodb",
+        "text/en_US/game.bytes", "text/fr_FR/game.bytes"}) {
     base::makeFolder(std::string(base::folderOf(built.file(path))));
     base::writeFile(built.file(path), path);
   }
@@ -21,12 +22,13 @@ TEST(Packs, SortTheContentAndNameWhatIsLeftOver) {
     "drawn": ["looks/house_drawn"],
     "bundles": {"homes.bundle": ["looks/house"], "sounds.bundle": [".wav"], "town.bundle": [""]},
     "appVersion": "1",
-    "groups": {"Baseline": {"files": ["homes.bundle", "data/game.protodb", "sounds.bundle", "town.bundle"]},
+    "groups": {"Baseline": {"files": ["homes.bundle", "data/game.protodb", "sounds.bundle", "town.bundle", "text/"]},
                "video": {"files": ["videos/signs.video"]}}})";
   const auto run = [&](const std::string& text) { return pack(built.path(), base::parseJson(text), kept.path()); };
   const Packed first = run(rules);
   EXPECT_EQ(first.program.size(), 2u);
-  ASSERT_EQ(first.release.groups[0].files.size(), 4u);
+  ASSERT_EQ(first.release.groups[0].files.size(), 6u);
+  EXPECT_EQ(first.release.groups[0].files[5].path, "text/fr_FR/game.bytes") << "every language is shipped";
   EXPECT_TRUE(first.release.groups[0].files[1].meta["serverVersionInfo"].isText());
   const auto& film = first.release.groups[1].files.at(0);  // a file named on its own is shipped unchanged
   EXPECT_EQ(film.bytes, "made/videos/signs.video");

@@ -3,7 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include "base/data/json.h"
 #include "base/data/random.h"
 #include "base/io/files.h"
 #include "sdk/localization/qloc.h"
@@ -16,7 +15,7 @@ using base::Any;
 
 std::string compilePackage(
     const std::string& source, std::function<bool(std::string_view)> wanted = [](auto) { return true; }) {
-  return WritePackage(compileTexts(base::parseJson(source, {.comments = true}), wanted));
+  return WritePackage(compileTexts(source, "source.json", wanted));
 }
 
 // Files by path; all others are missing.
@@ -79,7 +78,7 @@ TEST_F(Texts, PlaceholdersAndPluralsAreFilledIn) {
 }
 
 TEST_F(Texts, GermanDeclinesAndContracts) {
-  loadLocale("de_DE", base::readText("content/text/de_DE.json"));
+  loadLocale("de_DE", base::readText("tests/content/texts_tool/german.json"));
   const auto word = [&](const char* key, int count = 1) {
     return Any(translator.TK("Dialogs", key, base::Decimal(count)));
   };
@@ -171,7 +170,7 @@ TEST_F(Texts, DamagedDownloadsLeaveTheBuiltInTexts) {
 }
 
 TEST(PackageFile, RefusesEveryCutAndSurvivesRandomDamage) {
-  const std::string good = compilePackage(base::readText("content/text/de_DE.json"));
+  const std::string good = compilePackage(base::readText("tests/content/texts_tool/german.json"));
   const auto read = ReadPackage(good);
   ASSERT_TRUE(read.IsSuccessful());
   EXPECT_EQ(WritePackage(read.SuccessValue()), good);
@@ -194,22 +193,47 @@ TEST(PackageFile, RefusesEveryCutAndSurvivesRandomDamage) {
   EXPECT_EQ(ReadPackage("\x02").ErrorInfo()->Message, "Expected locale version 1, found 2");
 }
 
-TEST(TextCompiler, NamesBundleKeyAndCause) {
+TEST(TextCompiler, NamesFileLineTextAndCause) {
   const std::pair<const char*, const char*> rows[] = {
-      {R"({"A": {"k": "{who"}})", "A/k: a placeholder is opened with { but never closed"},
-      {R"({"A": {"k": {"text": "x", "is": "femm"}}})", "A/k: \"femm\" is not a grammatical word"},
-      {R"({"A": {"k": {"text": "{a}", "forms": {"b=fem": "x"}}}})", "A/k: the text has no placeholder {b}"},
+      {R"({"A": {"k": "{who"}})", "xx.json:1: A/k: a placeholder is opened with { but never closed"},
+      {R"({"A": {"k": {"text": "x", "is": "femm"}}})", "xx.json:1: A/k: \"femm\" is not a grammatical word"},
+      {R"({"A": {"k": {"text": "{a}", "forms": {"b=fem": "x"}}}})", "xx.json:1: A/k: the text has no placeholder {b}"},
       {R"({"A": {"k": {"text": "{a}", "forms": {"a=fem": "{b}"}}}})",
-       "A/k: the wording for \"a=fem\" has a placeholder that the text lacks"},
-      {R"({"A": {"k": {"text": "{a}", "form": {}}}})", "A/k: \"form\" is not a field of a text"},
-      {R"({"A": {"k": 5}})", "A/k: expected a text or a record with \"text\""}};
+       "xx.json:1: A/k: the wording for \"a=fem\" has a placeholder that the text lacks"},
+      {R"({"A": {"k": {"text": "{a}", "form": {}}}})", "xx.json:1: A/k: \"form\" is not a field of a text"},
+      {"{\"A\": {\n// \"k\": 1,\n\"K\": \"\\\"k\\\":\", \"l\": {\"text\": \"k\"},\n\n\"k\": 5,\n\"m\": 6}}",
+       "xx.json:5: A/k: expected a text or a record with \"text\"\n"
+       "xx.json:6: A/m: expected a text or a record with \"text\""}};
   for (const auto& [source, message] : rows) {
     try {
-      compilePackage(source);
+      compileTexts(source, "xx.json", [](auto) { return true; });
       ADD_FAILURE() << source;
     } catch (const base::BadFormat& error) {
       EXPECT_EQ(error.message(), message);
     }
+  }
+}
+
+TEST(Translation, IsCompletedWithEnglishAndMayOnlyHaveItsTextsAndPlaceholders) {
+  const auto all = [](auto) { return true; };
+  const LocPackage english =
+      compileTexts(R"({"A": {"hello": "Hello {player}", "bye": "Bye"}, "B": {"x": "{a}{b}"}})", "en_US.json", all);
+  const auto text = [](const LocPackage& package, const char* key) {
+    return std::string(package.GetString(package.Find("A", key)->Value));
+  };
+  const LocPackage french = compileTranslation(R"({"A": {"hello": "Salut {player}"}})", "fr_FR.json", all, english);
+  EXPECT_EQ(text(french, "hello") + text(french, "bye"), "Salut {0}Bye");
+  EXPECT_TRUE(french.Find("B", "x"));
+  try {
+    compileTranslation(R"({"A": {"hello": "Salut {playr}", "helo": "Salut", "bye": "{player}"}, "B": {"x": "{b}{c}"}})",
+                       "fr_FR.json", all, english);
+    ADD_FAILURE();
+  } catch (const base::BadFormat& error) {
+    EXPECT_EQ(error.message(),
+              "fr_FR.json:1: A/hello: the English text has no placeholder {playr}, only {player}\n"
+              "fr_FR.json:1: A/helo: there is no such text in en_US.json\n"
+              "fr_FR.json:1: A/bye: the English text has no placeholder {player}\n"
+              "fr_FR.json:1: B/x: the English text has no placeholder {c}, only {a}, {b}");
   }
 }
 
