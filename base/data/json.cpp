@@ -291,31 +291,31 @@ Value parseAuthoredJson(std::string_view text, std::string_view file) {
 }
 
 int lineOfMember(std::string_view text, const std::vector<std::string_view>& path) {
-  int line = 1, found = 1;
+  constexpr std::string_view kBlanks = " \t\r\n";
+  int line = 1;
   size_t depth = 0, matched = 0;  // open brackets, and members of the path that contain this place
-  for (size_t i = 0; i < text.size() && matched < path.size(); ++i) {
+  for (size_t i = 0; i < text.size(); ++i) {
     const char c = text[i];
     if (c == '\n') {
       ++line;
     } else if (c == '{' || c == '[') {
       ++depth;
     } else if (c == '}' || c == ']') {
-      if (--depth == matched) break;
+      if (--depth == matched) return 0;
     } else if (c == '/') {
       i = std::min(text.find('\n', i), text.size()) - 1;
     } else if (c == '"') {
       const size_t from = i + 1;
       for (i = from; i < text.size() && text[i] != '"'; ++i) i += text[i] == '\\';
       if (depth != matched + 1 || text.substr(from, i - from) != path[matched]) continue;
-      const size_t colon = text.find_first_not_of(" \t\r\n", i + 1);
-      if (colon == std::string_view::npos || text[colon] != ':') continue;
-      found = line;
-      ++matched;
-      const size_t value = text.find_first_not_of(" \t\r\n", colon + 1);
-      if (value == std::string_view::npos || text[value] != '{') break;
+      const size_t colon = std::min(text.find_first_not_of(kBlanks, i + 1), text.size() - 1);
+      if (text[colon] != ':') continue;
+      if (++matched == path.size()) return line;
+      const size_t value = text.find_first_not_of(kBlanks, colon + 1);
+      if (value == std::string_view::npos || text[value] != '{') return 0;
     }
   }
-  return found;
+  return 0;
 }
 
 // Flattened, so that appending a single character needs no call.

@@ -20,8 +20,8 @@ struct JsonLimits {
 Value parseJson(std::string_view text, const JsonLimits& limits = {});
 // For files that people write: comments are allowed, a member that occurs twice is an error, and errors name the file.
 Value parseAuthoredJson(std::string_view text, std::string_view file);
-// The line where an authored file has the member at `path`, which names the members from the outermost map to it. If it
-// is missing, the line of the last one that exists.
+// The line where an authored file has the member at `path`, which names the members from the outermost map to it. 0 if
+// there is none.
 int lineOfMember(std::string_view text, const std::vector<std::string_view>& path);
 
 struct JsonStyle {

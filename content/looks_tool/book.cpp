@@ -1,5 +1,7 @@
 #include "content/looks_tool/book.h"
 
+#include <algorithm>
+
 #include "base/data/hash.h"
 #include "base/data/json.h"
 #include "base/error/error.h"
@@ -8,9 +10,22 @@
 
 namespace content {
 
+std::string AuthoredFiles::placeOf(const std::vector<std::string_view>& path) const {
+  for (const auto& [file, text] : texts_) {
+    if (const int line = base::lineOfMember(text, path)) return file + ":" + std::to_string(line) + ": ";
+  }
+  return {};
+}
+
 void LookBook::read(std::string_view text, const std::string& file) {
   const base::Value document = base::parseAuthoredJson(text, file);
-  source_ += text;
+  files_.add(file, text);
+  constexpr std::string_view kSections[] = {"colors", "ground", "buildings", "templates", "parts", "looks"};
+  for (const auto& [name, section] : document.asMap()) {
+    if (std::ranges::find(kSections, name.view()) == std::end(kSections))
+      throw base::BadFormat(files_.placeOf({name}) + "\"" + name.str() +
+                            "\" must be inside \"looks\": {...}, or inside \"parts\": {...} if other looks use it");
+  }
   if (const base::Value* colors = document.find("colors")) {
     for (const auto& [name, value] : colors->asMap()) colors_[std::string(std::string_view(name))] = value.asText();
   }
@@ -65,7 +80,7 @@ Shape LookBook::build(const std::string& name, Form form) const {
     const float minFarSize = isFar ? kSpeck * build(name).largestSide() : 0;
     return Builder(*this, name, isFar, minFarSize).buildLook(found->second);
   } catch (const base::Error& error) {
-    throw base::BadFormat("look " + name + ": " + error.message());
+    throw base::BadFormat(files_.placeOf({"looks", name}) + "look " + name + ": " + error.message());
   }
 }
 
@@ -76,10 +91,15 @@ Land LookBook::land(const std::string& name) const {
   return Land(Builder(*this, name).landPlan(*form));
 }
 
+std::string_view LookBook::codeOfColor(std::string_view name) const {
+  const auto found = colors_.find(name);
+  return found == colors_.end() ? name : found->second;
+}
+
 glm::vec3 LookBook::color(std::string_view name) const {
-  std::string_view text = name;
-  if (const auto found = colors_.find(name); found != colors_.end()) text = found->second;
-  if (text.size() != 7 || text[0] != '#') throw base::BadFormat("there is no colour \"" + std::string(name) + "\"");
+  const std::string_view text = codeOfColor(name);
+  if (text.size() != 7 || text[0] != '#')
+    throw base::BadFormat("there is no colour \"" + std::string(name) + "\": looks/colors.json names them all");
   const std::string bytes = base::fromHex(std::string(text.substr(1)));
   const auto part = [&bytes](int i) { return static_cast<float>(static_cast<unsigned char>(bytes[i])) / 255; };
   return {part(0), part(1), part(2)};

@@ -24,6 +24,7 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "base/data/value.h"
@@ -31,6 +32,16 @@
 #include "content/looks_tool/shape.h"
 
 namespace content {
+
+// The texts of authored files, to tell where something is described.
+class AuthoredFiles {
+ public:
+  void add(const std::string& file, std::string_view text) { texts_.emplace_back(file, text); }
+  std::string placeOf(const std::vector<std::string_view>& path) const;  // "homes.json:12: ", or empty if unknown
+
+ private:
+  std::vector<std::pair<std::string, std::string>> texts_;
+};
 
 class LookBook {
  public:
@@ -50,9 +61,8 @@ class LookBook {
   // The template of a look, which decides what the building can do; a file lists them under "templates". Most looks use
   // the plain one.
   std::string templateOf(const std::string& look) const;
-  // Everything the look's form depends on; equal texts give equal forms.
-  const std::string& source() const { return source_; }
   glm::vec3 color(std::string_view name) const;
+  std::string_view codeOfColor(std::string_view name) const;  // "#FFF1D8"; the name itself if it has none
 
  private:
   friend class Builder;
@@ -61,7 +71,7 @@ class LookBook {
   std::set<std::string> ground_;
   std::map<std::string, std::vector<std::string>> buildings_;
   std::map<std::string, std::string> templates_;
-  std::string source_;
+  AuthoredFiles files_;
 };
 
 }  // namespace content

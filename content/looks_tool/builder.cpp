@@ -19,7 +19,20 @@ constexpr std::string_view kCommonKeys[] = {"at",  "turn", "scale", "copies", "s
                                             "use", "soft", "round", "shade",  "fine", "clear",  "ground"};
 constexpr std::string_view kSolids[] = {"box",    "stack", "lathe",  "ball", "card", "gable", "awning",
                                         "digits", "star",  "ribbon", "rope", "glow", "land"};
+constexpr std::string_view kSolidOptions[] = {
+    "paint", "top",   "edge",   "bands", "shine",   "dye",   "bevel",    "sides", "faces",  "wall",   "eave",
+    "rows",  "thick", "detail", "size",  "stripes", "width", "strength", "foam",  "pencil", "layers", "water"};
 constexpr int kDeepestPart = 24;
+
+template <size_t N>
+bool isOneOf(const std::string_view (&keys)[N], std::string_view key) {
+  return std::ranges::find(keys, key) != std::end(keys);
+}
+
+// A fault within a part, which names the part.
+struct PartFault : BadFormat {
+  using BadFormat::BadFormat;
+};
 }  // namespace
 
 static uint64_t seedOf(std::string_view name) {
@@ -124,23 +137,28 @@ Shape Builder::buildPart(const Value& piece, const Scope& scope) {
   Scope inner;
   inner.names.emplace_back("far", isFar_ ? 1.0 : 0.0);
   const Value& definition = part != book_.parts_.end() ? part->second : look->second;
-  const auto placing = [](std::string_view key) {
-    return std::find(std::begin(kCommonKeys), std::end(kCommonKeys), key) != std::end(kCommonKeys);
-  };
-  if (part != book_.parts_.end() && definition.isMap()) {
+  const bool takesValues = part != book_.parts_.end() && definition.isMap();
+  for (const auto& [key, value] : piece.asMap()) {
+    if (!isOneOf(kCommonKeys, key) && !(takesValues && definition.find(key)))
+      throw BadFormat("part \"" + name + "\" takes no \"" + key.str() + "\"");
+  }
+  if (takesValues) {
     for (const auto& [key, value] : definition.asMap()) {
       if (std::string_view(key) == "make" || std::string_view(key) == "about") continue;
       const Value* argument = piece.find(key);
       inner.names.emplace_back(std::string_view(key),
                                argument ? readArgument(*argument, scope) : readArgument(value, inner));
     }
-    for (const auto& [key, value] : piece.asMap()) {
-      if (!placing(key) && !definition.find(key))
-        throw BadFormat("part \"" + name + "\" takes no \"" + std::string(std::string_view(key)) + "\"");
-    }
   }
   Shape out;
-  addPieces(definition.isMap() && definition.find("make") ? definition["make"] : definition, inner, out);
+  try {
+    addPieces(definition.isMap() && definition.find("make") ? definition["make"] : definition, inner, out);
+  } catch (const PartFault&) {
+    throw;
+  } catch (const base::Error& error) {
+    throw PartFault(book_.files_.placeOf({part == book_.parts_.end() ? "looks" : "parts", name}) + "part " + name +
+                    ": " + error.message());
+  }
   --depth_;
   return out;
 }
@@ -257,8 +275,7 @@ Paint Builder::paint(const Value& value, const Scope& scope) {
   }
   if (!value.isText()) throw BadFormat("a colour is expected");
   const std::optional<Paint> found = findPaint(value.asText(), scope);
-  if (!found) throw BadFormat("there is no colour \"" + std::string(value.asText()) + "\"");
-  return *found;
+  return found ? *found : Paint(book_.color(value.asText()));  // throws, as there is no such colour
 }
 
 Paint Builder::paint(const Value& piece, std::string_view key, const Paint& missing, const Scope& scope) {
@@ -337,6 +354,11 @@ Shape Builder::buildSolid(const Value& piece, const Scope& scope) {
     if (piece.find(name)) kind = name;
   }
   if (kind.empty()) throw BadFormat("a piece must have a known solid or use a part");
+  for (const auto& [key, value] : piece.asMap()) {
+    if (!isOneOf(kCommonKeys, key) && !isOneOf(kSolids, key) && !isOneOf(kSolidOptions, key))
+      throw BadFormat("a " + std::string(kind) + " has no \"" + key.str() +
+                      "\": the first lines of looks_tool/book.h name all options");
+  }
   const Solid solid = readSolid(piece, scope);
   const Value& form = piece[kind];
   if (kind == "box") return box(vector(form, scope), solid);

@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "base/data/hash.h"
 #include "base/io/files.h"
 #include "content/looks_tool/building_files.h"
 #include "content/looks_tool/look_cache.h"
@@ -36,13 +37,21 @@ std::vector<std::pair<std::string, std::string>> packLooks(const std::string& co
     files.emplace_back("models/" + name + ".json", model(name, book.isGround(name)));
   }
   addBuildingFiles(book, cache, files);
+  const auto addPicture = [&](const std::string& path, const std::string& name, const auto& draw) {
+    const std::string kept =
+        base::joinPath(cacheFolder, base::hex(base::sha1(stickers.source(name))) + std::string(base::extension(path)));
+    const bool isKept = !cacheFolder.empty() && base::fileExists(kept);
+    files.emplace_back(path, isKept ? base::readFile(kept) : draw());
+    if (!cacheFolder.empty() && !isKept) base::replaceFile(kept, files.back().second, base::Flush::Never);
+  };
   for (const std::string& name : stickers.names()) {
+    const auto drawn = [&](int size) { return engine::encodePng(stickers.draw(name, size)); };
     if (stickers.isFilm(name)) {
-      files.emplace_back("videos/" + name + ".video", stickers.film(name, kFilmHeight));
+      addPicture("videos/" + name + ".video", name, [&] { return stickers.film(name, kFilmHeight); });
     } else if (stickers.isTexture(name)) {
-      files.emplace_back("textures/" + name + ".texture", engine::encodePng(stickers.draw(name, kTextureSize)));
+      addPicture("textures/" + name + ".texture", name, [&] { return drawn(kTextureSize); });
     } else {
-      files.emplace_back("stickers/" + name + ".png", engine::encodePng(stickers.draw(name, kStickerSize)));
+      addPicture("stickers/" + name + ".png", name, [&] { return drawn(kStickerSize); });
     }
   }
   return files;

@@ -9,7 +9,7 @@
 
 namespace content {
 
-// `cacheFolder` is a folder with baked looks from earlier runs; empty: none.
+// `cacheFolder` is a folder with baked looks and drawn icons from earlier runs; empty: none.
 std::vector<std::pair<std::string, std::string>> packLooks(const std::string& contentFolder,
                                                            const std::string& cacheFolder);
 

@@ -21,9 +21,13 @@ using glm::vec3;
 
 namespace {
 
-constexpr int kSheetSide = 4;                      // pictures in a row, and number of rows
-constexpr float kRimWidth = 5, kCutSideWidth = 3;  // width of the light rim, and how far its cut side shows below
-constexpr int kMaxUses = 100;                      // of other stickers, within one
+constexpr int kSheetSide = 4;                            // pictures in a row, and number of rows
+constexpr float kRimWidth = 5, kCutSideWidth = 3;        // width of the light rim, and how far its cut side shows below
+constexpr int kMaxUses = 100;                            // of other stickers, within one
+constexpr std::string_view kDrawingVersion = "drawn 1";  // change the number when drawing changes
+constexpr std::string_view kPieceKeys[] = {"oval",   "box",  "path",   "line",   "star",  "use",
+                                           "at",     "size", "paint",  "round",  "width", "soft",
+                                           "inside", "turn", "copies", "around", "mirror"};
 
 // The place of a sticker inside another one.
 struct Place {
@@ -120,6 +124,11 @@ class Reader {
   }
 
   void addCopies(const Value& value, std::vector<Piece>& pieces) {
+    for (const auto& [key, option] : value.asMap()) {
+      if (std::ranges::find(kPieceKeys, key.view()) == std::end(kPieceKeys))
+        throw BadFormat("a piece has no \"" + key.str() +
+                        "\": the first lines of looks_tool/sticker.h name all options");
+    }
     const int copies = value.find("copies") ? static_cast<int>(value["copies"].asInt()) : 1;
     for (int i = 0; i < std::clamp(copies, 1, 64); ++i) {
       std::vector<Place> places;
@@ -239,12 +248,17 @@ struct Window {
 
 void StickerBook::read(std::string_view text, const std::string& file) {
   const Value stickers = base::parseAuthoredJson(text, file);
+  files_.add(file, text);
   for (const auto& [name, value] : stickers.asMap()) stickers_[std::string(std::string_view(name))] = value;
 }
 
 void StickerBook::readFolder(const std::string& folder) {
   for (const std::string& name : base::listFiles(folder)) {
-    if (base::extension(name) == ".json") read(base::readText(base::joinPath(folder, name)), name);
+    const std::string_view kind = base::extension(name);
+    if (kind == ".json") read(base::readText(base::joinPath(folder, name)), name);
+    if (kind == ".png" || kind == ".jpg" || kind == ".svg")
+      throw BadFormat("stickers/" + name +
+                      ": icons can't be pictures. Describe them in a .json file there, like the others");
   }
 }
 
@@ -252,6 +266,31 @@ std::vector<std::string> StickerBook::names() const {
   std::vector<std::string> out;
   for (const auto& [name, value] : stickers_) out.push_back(name);
   return out;
+}
+
+std::string StickerBook::source(const std::string& name) const {
+  std::string source(kDrawingVersion);
+  for (const char* color : {"white", "card_edge"}) source += colors_.codeOfColor(color);
+  addSource(Value::map({{"use", name}}), source);
+  return source;
+}
+
+void StickerBook::addSource(const Value& form, std::string& source) const {
+  if (form.isList()) {
+    for (const Value& item : form.asList()) addSource(item, source);
+  } else if (form.isMap()) {
+    for (const auto& [key, value] : form.asMap()) {
+      addSource(value, source);
+      if (!value.isText()) continue;
+      if (key.view() == "paint") source += colors_.codeOfColor(value.asText());
+      const auto used = key.view() == "use" || key.view() == "film" ? stickers_.find(value.asText()) : stickers_.end();
+      if (used == stickers_.end()) continue;
+      const std::string text = base::writeJson(used->second);
+      if (source.find(text) != std::string::npos) continue;
+      source += text;
+      addSource(used->second, source);
+    }
+  }
 }
 
 bool StickerBook::isTexture(const std::string& name) const {
@@ -319,7 +358,7 @@ engine::Image StickerBook::draw(const std::string& name, int size) const {
     }
     return sheetImage;
   } catch (const base::Error& error) {
-    throw BadFormat("sticker " + name + ": " + error.message());
+    throw BadFormat(files_.placeOf({name}) + "sticker " + name + ": " + error.message());
   }
 }
 

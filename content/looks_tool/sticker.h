@@ -24,7 +24,7 @@ namespace content {
 class StickerBook {
  public:
   explicit StickerBook(const LookBook& colors) : colors_(colors) {}
-  void readFolder(const std::string& folder);
+  void readFolder(const std::string& folder);                 // throws BadFormat also for pictures
   void read(std::string_view text, const std::string& file);  // throws BadFormat
   std::vector<std::string> names() const;
   bool has(std::string_view name) const { return stickers_.count(std::string(name)) > 0; }
@@ -35,10 +35,14 @@ class StickerBook {
   // {"film": SHEET, "seconds": 1.5, "paint": "night"}: the pictures of a sheet, one after the other.
   bool isFilm(const std::string& name) const;
   std::string film(const std::string& name, int height) const;  // in the format of VideoFile
+  // Everything that a sticker's picture depends on: equal texts give equal pictures.
+  std::string source(const std::string& name) const;
 
  private:
   engine::Image draw(const base::Value& list, bool isPlain, int size) const;
+  void addSource(const base::Value& form, std::string& source) const;
   const LookBook& colors_;
+  AuthoredFiles files_;
   std::map<std::string, base::Value, std::less<>> stickers_;
 };
 

@@ -5,6 +5,7 @@
 #include "game/data/records/presentation.h"
 #include "game/data/records/project.h"
 #include "game/data/records/quest.h"
+#include "game/data/records/sound.h"
 
 namespace content {
 
@@ -35,6 +36,13 @@ void checkPictures(const ProtoDatabase& db, const std::set<std::string>& sticker
   for (const ProtoPopulationMilestones& list : db.GetDataByType<ProtoPopulationMilestones>())
     for (const ProtoPopulationMilestoneData& milestone : list.Milestones)
       checkPicture(list, "Milestones", milestone.Icon);
+}
+
+void checkSounds(const ProtoDatabase& db, const std::set<std::string>& sounds, Faults& faults) {
+  for (const ProtoSound& sound : db.GetDataByType<ProtoSound>())
+    for (const std::string& file : sound.soundFiles)
+      if (!sounds.contains(file))
+        faults.add(sound.id, "soundFiles", "no file in looks/sounds describes \"" + file + "\"");
 }
 
 }  // namespace content

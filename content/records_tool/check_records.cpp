@@ -118,13 +118,27 @@ void checkChests(const IProtoDatabase& db, Faults& faults) {
 void checkNeeded(const IProtoDatabase& db, const base::Value& needed, Faults& faults) {
   if (!needed.isMap()) return;
   for (const auto& [kind, ids] : needed.asMap()) {
-    if (kind.view() == "flags") continue;  // not records: see checkFlags
+    if (kind.view() == "flags" || kind.view() == "switches") continue;  // not records
     for (const base::Value& id : ids.asList()) {
       const auto* record = db.GetDataByTypeAndId<ProtoData>(id.asText());
       if (!record || record->TypeName() != kind.view()) {
         faults.add("the game needs the " + kind.str() + " \"" + std::string(id.asText()) + "\"");
       }
     }
+  }
+}
+
+// No code would read a setting with a misspelt name.
+void checkSettings(const IProtoDatabase& db, const base::Value& needed, Faults& faults) {
+  const auto lists = [&](const char* list, const std::string& id) {
+    const base::Value* ids = needed.find(list);
+    return ids && std::ranges::any_of(ids->asList(), [&](const base::Value& known) { return known.asText() == id; });
+  };
+  for (const ProtoSetting& setting : db.GetDataByType<ProtoSetting>()) {
+    if (!lists("ProtoSetting", setting.id))
+      faults.add(setting.id, "", "no code reads this setting: see ProtoSetting in needed_records.json");
+    if (lists("switches", setting.id) && setting.stringValue != "true" && setting.stringValue != "false")
+      faults.add(setting.id, "", "must be true or false");
   }
 }
 
@@ -374,6 +388,7 @@ void checkRecords(const ProtoDatabase& db, const base::Value& needed, Faults& fa
   for (const ProtoData& record : db.GetDataByType<ProtoData>()) fields.check(record);
   checkChests(db, faults);
   checkNeeded(db, needed, faults);
+  checkSettings(db, needed, faults);
   checkBuildings(db, faults);
   checkCities(db, faults);
   checkCitizens(db, faults);

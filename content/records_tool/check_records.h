@@ -28,7 +28,8 @@ std::set<std::string> resourcePaths(const game::ProtoDatabase& db);
 // `texts` maps bundles to keys: every name and sentence that a record refers to must exist.
 void checkTexts(const game::ProtoDatabase& db, const base::Value& texts, Faults& faults);
 
-// `stickers`: the names of all described stickers.
+// `stickers`, `sounds`: the names of all that are described.
 void checkPictures(const game::ProtoDatabase& db, const std::set<std::string>& stickers, Faults& faults);
+void checkSounds(const game::ProtoDatabase& db, const std::set<std::string>& sounds, Faults& faults);
 
 }  // namespace content

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/data/json.h"
 #include "base/data/ordered.h"
 #include "game/data/records/validation.h"
 
@@ -41,14 +42,13 @@ class Faults {
   // ":12" where the field of the record begins, or the record itself when the field is missing.
   std::string lineOf(const std::string& file, std::string_view id, std::string_view field) const {
     const std::string* text = texts_.find(file);
-    const auto quoted = [](std::string_view name) { return "\"" + std::string(name) + "\":"; };
-    size_t start = text ? text->find("\n  " + quoted(id)) : std::string::npos;
-    if (start == std::string::npos) return {};
-    const size_t end = text->find("\n  \"", ++start),
-                 found = text->find(quoted(field.substr(0, field.find_first_of(".["))), start);
-    if (found < end) start = found;
-    return ":" +
-           std::to_string(1 + std::count(text->begin(), text->begin() + static_cast<std::ptrdiff_t>(start), '\n'));
+    if (!text) return {};
+    std::vector<std::string_view> path = {id};
+    for (; !field.empty(); field.remove_prefix(std::min(field.size(), path.back().size() + 1)))
+      path.push_back(field.substr(0, field.find_first_of(".[")));
+    for (; !path.empty(); path.pop_back())
+      if (const int line = base::lineOfMember(*text, path)) return ":" + std::to_string(line);
+    return {};
   }
 
   base::OrderedMap<std::string, std::string> files_, texts_;

@@ -80,6 +80,7 @@ int compile(const std::string& out, const std::string& content) {
     content::checkObjectPaths(db, content::objectPathsIn(pathTo("templates")), faults);
     content::checkTexts(db, readSource(pathTo("text/en_US.json")), faults);
     content::checkPictures(db, namesIn(pathTo("stickers")), faults);
+    content::checkSounds(db, namesIn(pathTo("looks/sounds")), faults);
     nameMissingTemplates(db, pathTo("templates"));
   }
   for (const std::string& line : faults.lines()) std::fprintf(stderr, "%s\n", line.c_str());

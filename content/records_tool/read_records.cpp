@@ -20,6 +20,8 @@ using Encoding = Codec::Encoding;
 
 namespace {
 
+bool isNegative(const Value& value) { return value.isNumber() && value.asDouble() < 0; }
+
 class RecordReader {
  public:
   RecordReader(std::string_view id, Faults& faults) : id_(id), faults_(faults) {}
@@ -104,6 +106,7 @@ class RecordReader {
   }
 
   void value(const Codec& codec, const game::FieldFacts& facts, void* to, const Value& source) {
+    if (isNegative(source) && !facts.isSigned) throw Wrong{"must not be negative"};
     const bool isPlain = game::wire::VisitPlain(codec, to, [&]<class T>(T& typed) {
       if constexpr (std::is_same_v<T, bool>) {
         typed = source.asBool();
@@ -232,6 +235,7 @@ void readRecords(std::string_view file, const Value& source, RecordMap& records,
       const Value value = model ? withChanges(*model, written) : written;
       completeValues.set(key, value);
       if (!value.isMap()) {
+        if (isNegative(value)) faults.add(id, "", "must not be negative");
         records.set(id, std::make_shared<game::ProtoSetting>(id, settingText(value)));
         continue;
       }

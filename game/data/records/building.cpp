@@ -40,7 +40,7 @@ CITY_TABLE(ProtoBuilding, field<&T::Reference>("Reference").wire(1).about(&kRefe
            field<&T::CityScore>("CityScore").wire(12),
            field<&T::TapSound>("TapSound").wire(13).about(&kRefersTo<ProtoSound>),
            field<&T::CarsPerHour>("CarsPerHour").wire(14), field<&T::HappinessBoost>("HappinessBoost").wire(15),
-           field<&T::HappinessRange>("HappinessRange").wire(16),
+           field<&T::HappinessRange>("HappinessRange").wire(16).about(&kSigned),
            field<&T::MyTags>("MyTags").wire(19).about(&kFlagsOf<RoutingTag>), field<&T::Home>("Home").wire(20),
            field<&T::Shipping>("Shipping").wire(21), field<&T::Emergency>("Emergency").wire(22),
            field<&T::Shop>("Shop").wire(23), field<&T::Park>("Park").wire(24), field<&T::Office>("Office").wire(25),

@@ -10,6 +10,7 @@ struct FieldFacts {
   base::EnumTable flags = {};                 // a number whose bits have names
   bool isResourcePath = false;                // a text: the path of an asset
   bool isSoundList = false;                   // texts: the names of sound files
+  bool isSigned = false;                      // a number that may be negative; authors may not write others below 0
 };
 
 template <class T>
@@ -18,6 +19,7 @@ template <class E>
 inline constexpr FieldFacts kFlagsOf{nullptr, base::Names<E>::list};
 inline constexpr FieldFacts kResourcePath{nullptr, {}, true};
 inline constexpr FieldFacts kSoundList{.isSoundList = true};
+inline constexpr FieldFacts kSigned{.isSigned = true};
 
 inline const FieldFacts& FactsOf(const base::Entry& entry) {
   static constexpr FieldFacts noFacts;

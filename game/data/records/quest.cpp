@@ -9,7 +9,7 @@
 
 CITY_TABLE(ProtoQuestHint, field<&T::Type>("Type").wire(1), field<&T::GameObjectName>("GameObjectName").wire(2));
 
-CITY_TABLE(ProtoQuestHintCoord, field<&T::X>("X").wire(1), field<&T::Z>("Z").wire(2),
+CITY_TABLE(ProtoQuestHintCoord, field<&T::X>("X").wire(1).about(&kSigned), field<&T::Z>("Z").wire(2).about(&kSigned),
            field<&T::hintPrefabId>("hintPrefabId").wire(3).about(&kRefersTo<ProtoPrefab>));
 
 CITY_TABLE(ProtoQuestHintGesture, field<&T::Type>("Type").wire(1),

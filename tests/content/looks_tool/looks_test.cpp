@@ -68,10 +68,43 @@ TEST(Looks, SharedPartsTakeValuesAndUnknownOnesAreReported) {
   EXPECT_FLOAT_EQ(top, 2);
   EXPECT_FLOAT_EQ(right, 1.05f);
   EXPECT_EQ(shape.corners[0].paint, glm::vec3(1, 0, 0));
-  EXPECT_EQ(complaint(R"({"use": "post", "height": 2})", post), "look it: part \"post\" takes no \"height\"");
-  EXPECT_EQ(complaint(R"({"box": [1, 1, 1], "paint": "rad"})"), "look it: there is no colour \"rad\"");
+  EXPECT_EQ(complaint(R"({"use": "post", "height": 2})", post),
+            "test.json:1: look it: part \"post\" takes no \"height\"");
   EXPECT_THAT(complaint(R"({"use": "a"})", R"({"a": {"make": {"use": "a"}}})"), testing::HasSubstr("contains itself"));
+}
+
+TEST(Looks, MistakesAreRefusedWithTheirPlace) {
+  const std::string colors = "there is no colour \"rad\": looks/colors.json names them all";
+  EXPECT_EQ(complaint(R"({"box": [1, 1, 1], "paint": "rad"})"), "test.json:1: look it: " + colors);
+  EXPECT_EQ(complaint(R"({"use": "post"})", "{\n\"post\": {\"make\": {\"box\": [1, 1, 1], \"paint\": \"rad\"}}}"),
+            "test.json:2: look it: test.json:2: part post: " + colors);
+  EXPECT_EQ(complaint(R"({"box": [1, 1, 1], "pain": "red"})"),
+            "test.json:1: look it: a box has no \"pain\": the first lines of looks_tool/book.h name all options");
   EXPECT_NE(complaint(R"({"bux": [1, 1, 1]})"), "");
+  LookBook book;
+  EXPECT_EQ(kit::errorMessageOf([&] { book.read("{\n\"cabin\": []}", "new.json"); }),
+            "new.json:2: \"cabin\" must be inside \"looks\": {...}, or inside \"parts\": {...} if other looks use it");
+  StickerBook stickers(book);
+  stickers.read("{\n\"dot\": [{\"oval\": [50, 50, 20], \"pain\": \"red\"}]}", "icons.json");
+  EXPECT_EQ(
+      kit::errorMessageOf([&] { stickers.draw("dot", 10); }),
+      "icons.json:2: sticker dot: a piece has no \"pain\": the first lines of looks_tool/sticker.h name all options");
+  const base::TempFolder folder;
+  base::writeFile(folder.file("coin.png"), "");
+  EXPECT_THAT(kit::errorMessageOf([&] { stickers.readFolder(folder.path()); }),
+              testing::HasSubstr("stickers/coin.png"));
+}
+
+TEST(Looks, TheExampleForAuthorsCanBeBuilt) {
+  std::string example;
+  for (const std::string& line : base::split(base::readText("content/looks/README.md"), "\n"))
+    if (line.starts_with("    {\"looks\"") ||
+        (!example.empty() && !example.ends_with("}}") && line.starts_with("    ")))
+      example += (example.empty() ? "" : "\n") + line;
+  LookBook book;
+  book.readFolder("content/looks");
+  book.read(example, "cabin.json");
+  EXPECT_FALSE(book.build("cabin").corners.empty());
 }
 
 TEST(Looks, CornersNearOtherWallsAreDarker) {
@@ -173,6 +206,22 @@ TEST(Looks, WhatIsNoLongerDescribedIsDeleted) {
   for (const std::string& file : files) EXPECT_FALSE(base::fileExists(folder.file(file))) << file;
   EXPECT_FALSE(base::fileExists(folder.file("delivered/videos/old.video")));
   EXPECT_TRUE(base::fileExists(folder.file("delivered/Buildings/Site.json"))) << "every building has one";
+}
+
+// Otherwise each changed model would take ten seconds.
+TEST(Stickers, AreDrawnAgainOnlyIfTheirOwnPictureChanges) {
+  const auto sourceOf = [](const std::string& red, const std::string& dot, const std::string& other) {
+    LookBook book;
+    book.read(R"({"colors": {"red": ")" + red + R"(", "blue": "#0000FF"}})", "colors.json");
+    StickerBook stickers(book);
+    stickers.read(R"({"dot": [)" + dot + R"(], "two": [{"use": "dot"}], "other": [)" + other + "]}", "icons.json");
+    return stickers.source("two");
+  };
+  const std::string dot = R"({"oval": [50, 50, 20], "paint": "red"})", blue = R"({"oval": [9, 9, 9], "paint": "blue"})";
+  const std::string before = sourceOf("#FF0000", dot, dot);
+  EXPECT_EQ(sourceOf("#FF0000", dot, blue), before);
+  EXPECT_NE(sourceOf("#FF0001", dot, dot), before);
+  EXPECT_NE(sourceOf("#FF0000", blue, dot), before);
 }
 
 TEST(Stickers, HaveASmoothLightBorderAroundTheirPieces) {

@@ -179,6 +179,33 @@ TEST(RecordChecks, RefuseABuildingWithoutALook) {
   EXPECT_EQ(plan("land").BuildingAssetPath, "");
 }
 
+TEST(RecordChecks, RefuseNegativeAmountsUnknownSettingsAndSilentSounds) {
+  const std::string source = R"({
+  "far": -1, "range": 20, "sound": 5, "rnge": 20,
+  "home": {"type": "ProtoBuilding", "HappinessRange": -1, "ConstructionData": {
+    "X": 1, "Z": 1, "ConstructionSeconds": -3}},
+  "gift": {"type": "ProtoDailyTaskReward", "grant": [["Coin", -5]]},
+  "Coin": {"type": "ProtoCityItem"}, "place": {"type": "ProtoNamedCoordinate", "TileCoordinate": [-1, -2]},
+  "bell": {"type": "ProtoSound", "soundFiles": ["Bell", "Ball"]}
+})";
+  game::RegisterRecords();
+  game::ProtoDatabase db;
+  Faults faults;
+  faults.setText("a.json", source);
+  db.LoadCustom([&](content::RecordMap& records) {
+    content::readRecords("a.json", json(source), records, faults);
+    return true;
+  });
+  checkRecords(db, json(R"({"ProtoSetting": ["far", "range", "sound"], "switches": ["sound"]})"), faults);
+  checkSounds(db, {"Bell"}, faults);
+  EXPECT_EQ(faults.lines(),
+            (Lines{"a.json:2: far: must not be negative",
+                   "a.json:4: home.ConstructionData.ConstructionSeconds: must not be negative",
+                   "a.json:5: gift.grant[0].amount: must not be negative", "a.json:2: sound: must be true or false",
+                   "a.json:2: rnge: no code reads this setting: see ProtoSetting in needed_records.json",
+                   "a.json:7: bell.soundFiles: no file in looks/sounds describes \"Ball\""}));
+}
+
 // Of two offered projects, the one not taken fills the next step, so the project defined there is skipped.
 TEST(RecordChecks, RefuseAPageThatIsNeverOffered) {
   game::RegisterRecords();

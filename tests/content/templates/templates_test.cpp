@@ -43,6 +43,14 @@ void checkBoundNames(const std::string& file, const UIBinderBase& binder) {
                       });
 }
 
+std::vector<std::string> placeholdersOf(const base::Value& text) {
+  const std::string words(text.isText() ? text.asText() : text["text"].isText() ? text["text"].asText() : "");
+  std::vector<std::string> names;
+  for (size_t from = 0; (from = words.find('{', from)) != std::string::npos; ++from)
+    names.push_back(words.substr(from + 1, words.find('}', from) - from - 1));
+  return names;
+}
+
 TEST(Templates, CanAllBeReadAndBindWhatThereIs) {
   const std::string build = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
   kit::Stage stage;
@@ -68,19 +76,26 @@ TEST(Templates, CanAllBeReadAndBindWhatThereIs) {
                 << path << ": " << pathOf(picture.object()) << " shows \"" << name << "\", which does not exist";
           },
           engine::Search::All);
-      const auto checkText = [&](const engine::Component& component, const std::string& package,
-                                 const std::string& key) {
+      const auto checkText = [&](const engine::Component& component, const std::string& package, const std::string& key,
+                                 const game::UILocLabelBinder* label = nullptr) {
         EXPECT_TRUE(key.empty() || !texts[package][key].isNull())
             << path << ": " << pathOf(component.object()) << " shows the text \"" << key << "\" of " << package
             << ", which does not exist";
+        for (const std::string& name : label ? placeholdersOf(texts[package][key]) : std::vector<std::string>()) {
+          EXPECT_TRUE(std::ranges::any_of(
+              label->bindProperties, [&](const game::LocReplacement& value) { return value.replacementKey == name; }))
+              << path << ": " << pathOf(component.object()) << " has no value for {" << name << "} in the text \""
+              << key << "\"";
+        }
       };
       original->each<game::UILocLabelBinder>(
-          [&](game::UILocLabelBinder& label) { checkText(label, label.locPackage, label.locKey); },
+          [&](game::UILocLabelBinder& label) { checkText(label, label.locPackage, label.locKey, &label); },
           engine::Search::All);
       original->each<game::UILocKeySwitchBinder>(
           [&](game::UILocKeySwitchBinder& states) {
             for (const auto& text : states.locKeys)
-              checkText(states, states.target ? states.target->locPackage : "Dialogs", text.locKeyString);
+              checkText(states, states.target ? states.target->locPackage : "Dialogs", text.locKeyString,
+                        states.target ? &*states.target : nullptr);
           },
           engine::Search::All);
       original->each<game::TooltipButton>(
