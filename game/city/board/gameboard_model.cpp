@@ -48,10 +48,11 @@ base::Task<> GameboardModel::createCity(std::string cityId, bool initialLoad) {
   const auto action = std::make_shared<NewCity>(cityId, base::offsetNow());
   const auto committing = session_.Processor->CommitAsync(action);
   const TransactionResultPtr result = co_await base::within(life_, committing);
-  if (!result->IsSuccess())
+  if (const auto* cityData = Blob()->Cities.TryGetValue(cityId)) {
+    bind(Blob(), cityId, *cityData, {.initialLoad = initialLoad});
+  } else {  // the save was replaced meanwhile, as after a deletion
     sdk::Log<GameboardModel>::Warn("The city {0} could not be created: {1}", cityId, result->ToString());
-  const std::shared_ptr<CityData> cityData = Blob()->Cities[cityId];
-  bind(Blob(), cityId, cityData, {.initialLoad = initialLoad});
+  }
 }
 
 void GameboardModel::Visit(sdk::Pid hostPlayerId, std::shared_ptr<const PlayerBlob> hostBlob, const std::string& cityId,

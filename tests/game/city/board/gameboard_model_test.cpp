@@ -261,6 +261,13 @@ TEST(Gameboard, AStartShowsTheTownOrLeadsBackToAnUnfinishedGame) {
   EXPECT_EQ(log, "") << "the camera must stay where the player is looking";
 }
 
+TEST(Gameboard, ACityThatCannotBeCreatedIsNoFault) {
+  District city({"H#"});
+  const auto founding = city.board.Init(city.board.Blob(), "1", {});  // refused, as after a deletion
+  city.stage.frames(5);
+  EXPECT_NO_THROW(founding.value());
+}
+
 TEST(Gameboard, ARewardThatFliesIsNotCountedTwiceAfterAVisit) {
   District city({"H#"});
   auto& coins = city.board.GetInventoryObservable("Coin");
