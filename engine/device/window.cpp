@@ -58,11 +58,10 @@ struct Window::Inner {
   }
 
   // If another window gets the release of a held button, the library misses the next press, too.
-  enum class Missed : uint8_t { Nothing, Release, Press } missed = Missed::Nothing;
+  bool missesPress = false, wasDown = false;
   void postMissedPress(bool isDown) {
-    if (missed == Missed::Release && !isDown) missed = Missed::Press;
-    if (missed != Missed::Press || !isDown || !deviceFacts().focused) return;
-    missed = Missed::Nothing;
+    if (std::exchange(wasDown, isDown) || !isDown || !deviceFacts().focused) return;
+    if (!std::exchange(missesPress, false)) return;
     glm::ivec2 place{0};
     SDL_GetMouseState(&place.x, &place.y);
     input().post({.kind = InputEvent::Kind::MouseDown,
@@ -202,7 +201,7 @@ void Window::Inner::handle(const SDL_Event& event) {
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
         deviceFacts().focused = false;
         cancelMouse();
-        if (isLeftDown(SDL_GetMouseState(nullptr, nullptr))) missed = Missed::Release;
+        missesPress = wasDown = isLeftDown(SDL_GetMouseState(nullptr, nullptr));
       }
       break;
     case SDL_DISPLAYEVENT:
@@ -220,7 +219,7 @@ void Window::Inner::handle(const SDL_Event& event) {
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP:
       if (event.type == SDL_MOUSEBUTTONUP) postMissedPress(true);
-      missed = Missed::Nothing;
+      missesPress = false;
       if (const auto button = buttonOf(event.button.button)) {
         input().post({.kind = event.type == SDL_MOUSEBUTTONDOWN ? Kind::MouseDown : Kind::MouseUp,
                       .number = *button,
@@ -327,8 +326,7 @@ Window::~Window() {
 void Window::poll() {
   SDL_Event event;
   while (SDL_PollEvent(&event)) inner_->handle(event);
-  if (inner_->missed != Inner::Missed::Nothing)
-    inner_->postMissedPress(isLeftDown(SDL_GetGlobalMouseState(nullptr, nullptr)));
+  if (inner_->missesPress) inner_->postMissedPress(isLeftDown(SDL_GetGlobalMouseState(nullptr, nullptr)));
   inner_->quitIfAsked();
   if (inner_->placement && inner_->placement->takeRoomChange()) inner_->keepInSight();
 }

@@ -95,8 +95,7 @@ void InputSystem::CreateTouch(int touchId, glm::vec2 position) {
   touch->eventData.position = touch->eventData.pressPosition = position;
   touch->eventData.delta = {0, 0};
   touch->isIgnored = false;
-  touch->eventData.isRepeated = engine::frameTime().now < clickedAt_ + kReactionSeconds &&
-                                engine::isClick({.position = position, .pressPosition = clickedPosition_});
+  touch->eventData.isRepeated = engine::frameTime().now < clickedAt_ + kReactionSeconds;
   AnyTouch.raise(touch->eventData);
 
   hits_.clear();
@@ -110,7 +109,8 @@ void InputSystem::CreateTouch(int touchId, glm::vec2 position) {
 }
 
 bool InputSystem::mayClick(const TouchData& touch, const Object& button) const {
-  return !touch.eventData.isRepeated || button == clicked_;
+  const PointerEvent slip{.position = touch.eventData.position, .pressPosition = clickedPosition_};
+  return !touch.eventData.isRepeated || !engine::isClick(slip) || button == clicked_;
 }
 
 bool InputSystem::createGesture(TouchData& touch, Object object) {
@@ -178,6 +178,7 @@ void InputSystem::releaseButton(TouchData& touch, ButtonEnd end) {
   if (!button) return;
   if (end == ButtonEnd::Click) {
     const base::Hold answer = answers_.take();
+    touch.eventData.isRepeated &= button == clicked_;
     clicked_ = button;
     clickedPosition_ = touch.eventData.position;
     clickedAt_ = engine::frameTime().now;

@@ -26,7 +26,7 @@ struct PointerEvent {
   glm::vec2 delta{0};
   Button button = Button::Primary;
   Hit currentRaycast;
-  bool isRepeated = false;  // right after a click at the same place
+  bool isRepeated = false;  // right after another click; for `OnPointerClicked`, one on the same object
 };
 
 // The whole game uses these function names, so keep them.

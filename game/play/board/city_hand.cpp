@@ -126,12 +126,13 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   const bool wasScreenOpen = std::exchange(wasScreenOpen_, true);
   const bool isScreenOpen = hasOpenScreen() && (wasScreenOpen || !screens_->Controller()->CoversCity());
   camera_->OnGameboardClick();
-  // A second click on one plot would undo the first, or clear the building that has just come into sight. From far
-  // away, the same place may be another plot.
-  const auto plot = plotAt(event.position);
-  const bool isSamePlot = std::exchange(clickedPlot_, plot) == plot;
-  if (event.isRepeated && isSamePlot && screens_->IsOnTop(screens::kTools)) return;
   const auto tile = tileAt(event.position);
+  // With a tool, a second click would undo the first, or clear what has just come into sight behind that building.
+  const engine::SceneObject* touched = clickedTile_ ? shown_->buildings.GetBuilding(*clickedTile_) : nullptr;
+  const bool isSame =
+      tile == clickedTile_ || (touched && DistanceToFaces(camera->ray(event.position), *touched, engine::Search::All));
+  if (event.isRepeated && isSame && screens_->IsOnTop(screens::kTools)) return;
+  clickedTile_ = tile;
   // The open screen: a card or the project books close, a tool plans, or the held building moves there. Outside the
   // city or a lesson's tiles, a tool only says why it cannot, and the tap goes on.
   if (tile && input_->PointerClicked(*tile)) return;

@@ -87,7 +87,7 @@ class CityHand final : public engine::Component,
   engine::Ref<BuildingMarkers> markers_;
   std::optional<TileCoordinates> swipeStart_;  // the drag began on an offered building: it accepts all that it crosses
   base::Hold cameraLock_;
-  std::optional<TileCoordinates> clickedPlot_;  // the last one
+  std::optional<TileCoordinates> clickedTile_;  // the last one
   bool wasScreenOpen_ = true;  // when the finger went down; a dialog that opens meanwhile must not take the tap
 };
 

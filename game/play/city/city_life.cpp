@@ -224,22 +224,12 @@ void CityLife::forget(const Agent& agent) {
   if (viewNode && viewNode.mapped()) pool_.Release(agent.TemplatePath(), *viewNode.mapped());
 }
 
-bool CityLife::Tap(const engine::Camera& camera, const glm::vec2& point) {
-  if (!root_ || !root_->ShownBoard) return false;
-  CitySim::AgentPtr nearest;
-  float nearestMiss = 1;
+void CityLife::AddTappable(std::vector<Tappable>& found) {
   for (const CitySim::AgentPtr& agent : root_->CitySim->Agents()) {
-    const auto found = views_.find(&*agent);
-    if (found == views_.end() || !found->second || !found->second->active()) continue;
     const auto* citizen = dynamic_cast<const Citizen*>(&*agent);
-    if (citizen && citizen->IsRunning()) continue;  // a running hero cannot be tapped
-    const auto missedBy = MissedBy(camera, point, *found->second, *root_->ShownBoard, *root_->Systems);
-    if (!missedBy || *missedBy >= nearestMiss) continue;
-    nearestMiss = *missedBy;
-    nearest = agent;
+    SceneObject* view = citizen && citizen->IsRunning() ? nullptr : ViewOf(*agent);  // a running hero can't be tapped
+    if (view && view->active()) found.push_back({*view, [this, agent, view] { reactToTap(*agent, *view); }});
   }
-  if (nearest) reactToTap(*nearest, *views_.at(&*nearest));
-  return nearest != nullptr;
 }
 
 void CityLife::Tap(const Agent& agent) {

@@ -13,13 +13,13 @@ namespace game {
 
 class Mover;
 struct CityRoot;
+struct Tappable;
 
 class CityLife final : public engine::Component {
  public:
   void Initialize(CityRoot& root);  // `root` must outlive this
   void onLateUpdate() override;
-  // False if no agent is near this point of the screen.
-  bool Tap(const engine::Camera& camera, const glm::vec2& point);
+  void AddTappable(std::vector<Tappable>& found);
   void Tap(const Agent& agent);
   engine::SceneObject* ViewOf(const Agent& agent) const {  // null until it has been shown
     const auto found = views_.find(&agent);

@@ -38,6 +38,7 @@
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/board/board_touch.h"
 #include "game/view/camera/gameboard_camera_settings.h"
 #include "game/view/colors/global_shader_manager.h"
 #include "game/view/life/life_types.h"
@@ -107,9 +108,12 @@ void PlayerCity::attachHand(GameboardCameraController& camera, CityLife& life) {
   }
   if (auto* hand = object().get<CityHand>()) {
     hand->Initialize(*root_, camera, markers);
-    hand->AgentTapHandler = [life = engine::Ref<CityLife>(&life), critters](const engine::Camera& camera,
-                                                                            glm::vec2 point) {
-      return (critters && critters->Tap(camera, point)) || (life && life->Tap(camera, point));
+    hand->AgentTapHandler = [root = root_, life = engine::Ref<CityLife>(&life), critters](const engine::Camera& camera,
+                                                                                          glm::vec2 point) {
+      std::vector<Tappable> agents;
+      if (critters) critters->AddTappable(agents);
+      if (life) life->AddTappable(agents);
+      return TapOneOf(agents, camera, point, *root->ShownBoard, *root->Systems);
     };
     hand->AllowsBuildingTaps = [] {
       const QuestViewModel* card = QuestViewModel::Instance();

@@ -353,20 +353,13 @@ void GameboardViewCritters::OnInspect(std::optional<TileCoordinates> tile) {
   inspectedTile_ = tile;
 }
 
-bool GameboardViewCritters::Tap(const engine::Camera& cityCamera, const glm::vec2& point) {
-  Critter* nearest = nullptr;
-  float nearestMiss = 1;
-  const auto consider = [&](Critter* critter) {
-    if (!critter || !critter->object().active()) return;
-    const auto missedBy = MissedBy(cityCamera, point, critter->object(), *shown_, *systems_);
-    if (!missedBy || *missedBy >= nearestMiss) return;
-    nearestMiss = *missedBy;
-    nearest = critter;
+void GameboardViewCritters::AddTappable(std::vector<Tappable>& found) const {
+  const auto add = [&](Critter* critter) {
+    if (critter && critter->object().active())
+      found.push_back({critter->object(), [critter] { critter->OnPointerClicked(); }});
   };
-  for (const auto& animal : wildAnimals_) consider(animal.get());
-  for (const auto& balloon : balloons_) consider(balloon.get());
-  if (nearest) nearest->OnPointerClicked();
-  return nearest != nullptr;
+  for (const auto& animal : wildAnimals_) add(animal.get());
+  for (const auto& balloon : balloons_) add(balloon.get());
 }
 
 void RegisterCritterTypes() {

@@ -18,6 +18,7 @@ namespace game {
 
 class CitySystems;
 struct CityRoot;
+struct Tappable;
 
 struct ParkSpot {
   std::string Building;  // name of its model
@@ -30,8 +31,7 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   std::vector<glm::vec4> BalloonColors;
 
   void Initialize(const CityRoot& root);  // call once the board is shown; `root` must outlive this
-  // False if there is no animal or balloon near that point of the screen.
-  bool Tap(const engine::Camera& cityCamera, const glm::vec2& point);
+  void AddTappable(std::vector<Tappable>& found) const;
 
   bool CanSpawnWildernessCritters() const override;
   bool CanSpawnHotAirBalloon() const;

@@ -2,17 +2,20 @@
 
 #include "base/error/demangled.h"
 #include "engine/motion/particles.h"
+#include "engine/scene/world.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/loot/loot_tables.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/data/records/presentation.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/play/markers/building_markers.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/translate.h"
 #include "game/view/board/board_look.h"
+#include "game/view/buildings/i_building_action.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/blips.h"
 #include "game/view/life/bounce.h"
@@ -94,7 +97,14 @@ void BuildingViewModel::OnCitizenMovedIn(int32_t populationAmount) const {
   const ModelRoot& root = ModelRoot::Instance();
   root.CitySim->Walkers.MovedIn.raise(root.GameboardModel->GetOriginTile(Tile()), populationAmount);
 }
-void BuildingViewModel::OnPointerClicked() const { GameboardInputSystem::Instance().PointerClicked(Tile()); }
+
+void BuildingViewModel::OnPointerClicked() const {
+  const TileCoordinates tile = ModelRoot::Instance().GameboardModel->GetOriginTile(Tile());
+  auto* action = building.get<IBuildingAction>();
+  if ((action && action->HandleTap(tile)) || GameboardInputSystem::Instance().PointerClicked(tile)) return;
+  auto* markers = engine::World::current().first<BuildingMarkers>();
+  if (!markers || !markers->HandleTap(tile)) GameboardInputSystem::Instance().Inspect(tile);
+}
 
 // ---- the sign of a piece of land
 

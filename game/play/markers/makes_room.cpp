@@ -83,7 +83,7 @@ void MakesRoom::arrange() {
   constexpr double kStaysAfterTouchSeconds = 1;
   static double touchedAt = -kStaysAfterTouchSeconds;
   const double now = engine::frameTime().now;
-  if (engine::input().mouse().down[0] || !engine::input().touches().empty()) touchedAt = now;
+  if (engine::input().isTouched()) touchedAt = now;
   const bool isTapping = now >= touchedAt && now < touchedAt + kStaysAfterTouchSeconds;
   struct Bubble {
     std::tuple<bool, bool, int32_t, bool, float, size_t> order;

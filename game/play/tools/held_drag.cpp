@@ -16,10 +16,10 @@
 
 namespace game {
 
-// The grip is on the wall, not on the ground behind it, which is far away if the camera is near or low.
+// The grip is on the wall, not on the ground behind it, which is far away if the camera is near or low. Near the
+// horizon, a pixel is several tiles wide: a wall that rises that high is held further down.
 void HeldDrag::Start(glm::vec2 place, std::optional<glm::vec2> grip) {
-  constexpr float kWallTiles = 0.35f;     // from the building's middle towards the camera
-  constexpr float kHighestShare = 0.75f;  // of the camera's height: near the horizon, a pixel is several tiles wide
+  constexpr float kWallTiles = 0.35f;  // from the building's middle towards the camera
   place_ = place;
   grip_ = {};
   isActive_ = hasStarted_ = true;
@@ -32,7 +32,7 @@ void HeldDrag::Start(glm::vec2 place, std::optional<glm::vec2> grip) {
   const glm::vec2 from(ray.from.x, ray.from.z), along(ray.direction.x, ray.direction.z);
   const float length = std::max(glm::length(along), 0.001f);
   glm::vec3 held = ray.from + ray.direction * ((glm::dot(place - from, along) / length - kWallTiles) / length);
-  held.y = std::clamp(held.y, 0.0f, ray.from.y * kHighestShare);
+  held.y = std::max(std::min(held.y, ray.from.y - held.y), 0.0f);
   grip_ = {.height = held.y,
            .fromFinger = glm::vec2(camera->worldToScreen(board.toWorld(held))) - *grip,
            .toMiddle = place - glm::vec2(held.x, held.z)};

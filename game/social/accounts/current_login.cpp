@@ -15,14 +15,11 @@ base::Task<bool> CurrentLogin::Ensure() {
 }
 
 base::Task<bool> CurrentLogin::EnsureKnownPlayer() {
+  const bool isFirstCall = !loggingIn_ || loggingIn_.ended();
   const auto loggingIn = Ensure();
   if (!co_await base::within(life_, loggingIn)) co_return false;
   if (!packages_.Login().IsAccountLost()) co_return true;
-  if (std::exchange(showsLostDialog_, true)) co_return false;
-  const auto pause = base::delay(0.5);  // a double tap must not answer the question
-  co_await base::within(life_, pause);
-  showsLostDialog_ = false;
-  ShowAccountLost([&packages = packages_] { packages.Login().LogInWithNewAccount(); });
+  if (isFirstCall) ShowAccountLost([&packages = packages_] { packages.Login().LogInWithNewAccount(); });
   co_return false;
 }
 

@@ -35,7 +35,6 @@ class CurrentLogin {
   // `postponed_` ends.
   base::Task<std::optional<bool>> retryQuestion_;
   std::optional<base::TaskSource<>> postponed_;
-  bool showsLostDialog_ = false;  // the dialog about a lost account is about to open
   base::Life life_;
 };
 

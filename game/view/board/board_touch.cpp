@@ -14,15 +14,16 @@ namespace game {
 
 // Smoke and other particles have a mesh, too, but it isn't drawn at their object's position.
 template <class F>
-static void eachModel(const engine::SceneObject& object, F&& visit) {
-  object.each<engine::MeshFilter>([&](const engine::MeshFilter& meshFilter) {
+static void eachModel(const engine::SceneObject& object, engine::Search search, F&& visit) {
+  const auto visitModel = [&](const engine::MeshFilter& meshFilter) {
     if (meshFilter.mesh() && !meshFilter.object().get<engine::ParticleRenderer>()) visit(meshFilter);
-  });
+  };
+  object.each<engine::MeshFilter>(visitModel, search);
 }
 
 std::optional<float> DistanceToBoxes(const engine::Ray& ray, const engine::SceneObject& object) {
   std::optional<float> nearest;
-  eachModel(object, [&](const engine::MeshFilter& meshFilter) {
+  eachModel(object, engine::Search::Active, [&](const engine::MeshFilter& meshFilter) {
     const auto distance = ray.in(meshFilter.transform()).distanceTo(meshFilter.mesh()->bounds());
     if (distance && (!nearest || *distance < *nearest)) nearest = distance;
   });
@@ -64,9 +65,9 @@ std::optional<float> DistanceToLandscape(const engine::Ray& ray) {
   return nearest;
 }
 
-std::optional<float> DistanceToFaces(const engine::Ray& ray, const engine::SceneObject& object) {
+std::optional<float> DistanceToFaces(const engine::Ray& ray, const engine::SceneObject& object, engine::Search search) {
   std::optional<float> nearest;
-  eachModel(object, [&](const engine::MeshFilter& meshFilter) { findNearestFace(ray, meshFilter, nearest); });
+  eachModel(object, search, [&](const engine::MeshFilter& meshFilter) { findNearestFace(ray, meshFilter, nearest); });
   return nearest;
 }
 
@@ -131,21 +132,27 @@ bool IsFrontmost(const engine::Ray& ray, const engine::SceneObject& object, cons
   return face && *face < nearestHit(ray, shown).distance;
 }
 
-// From far away, taps are meant for houses.
-std::optional<float> MissedBy(const engine::Camera& camera, const glm::vec2& point, const engine::SceneObject& object,
-                              const ShownBoard& shown, const CitySystems& systems) {
-  constexpr float kMiddleHeight = 0.08f, kShareOfPicture = 0.03f, kTiles = 0.35f;
+bool TapOneOf(const std::vector<Tappable>& agents, const engine::Camera& camera, const glm::vec2& point,
+              const ShownBoard& shown, const CitySystems& systems) {
+  constexpr float kMiddleHeight = 0.08f, kShareOfPicture = 0.03f, kTiles = 0.35f;  // far away, taps are for houses
   const engine::Ray finger = camera.ray(point);
-  if (IsFrontmost(finger, object, shown)) return *DistanceToFaces(finger, object) - camera.farthest;
-  const glm::vec3 middle = object.transform().position() + glm::vec3(0, kMiddleHeight, 0);
-  const glm::vec3 centre = camera.worldToScreen(middle),
-                  beside = camera.worldToScreen(middle + camera.transform().right() * kTiles);
-  const float radius = std::min(kShareOfPicture * camera.pixels().y, glm::distance(centre, beside));
-  const float away = glm::distance(glm::vec2(centre), point) / radius;
-  if (centre.z <= 0 || away >= 1) return std::nullopt;
-  const engine::Ray sight = camera.ray(glm::vec2(centre));
-  const float distance = DistanceToFaces(sight, object).value_or(glm::distance(sight.from, middle));
-  return distance < nearestBuilding(sight, shown, systems).distance ? std::optional(away) : std::nullopt;
+  // Below 0 where it is drawn in front, and at least 1 if the tap means something else.
+  const auto missOf = [&](const Tappable& agent) {
+    if (IsFrontmost(finger, agent.object, shown)) return *DistanceToFaces(finger, agent.object) - camera.farthest;
+    const glm::vec3 middle = agent.object.transform().position() + glm::vec3(0, kMiddleHeight, 0);
+    const glm::vec3 centre = camera.worldToScreen(middle),
+                    beside = camera.worldToScreen(middle + camera.transform().right() * kTiles);
+    const float radius = std::min(kShareOfPicture * camera.pixels().y, glm::distance(centre, beside));
+    const float miss = glm::distance(glm::vec2(centre), point) / radius;
+    if (centre.z <= 0 || miss >= 1) return 1.0f;
+    const engine::Ray sight = camera.ray(glm::vec2(centre));
+    const float distance = DistanceToFaces(sight, agent.object).value_or(glm::distance(sight.from, middle));
+    return distance < nearestBuilding(sight, shown, systems).distance ? miss : 1.0f;
+  };
+  const auto nearest = std::ranges::min_element(agents, {}, missOf);
+  if (nearest == agents.end() || missOf(*nearest) >= 1) return false;
+  nearest->answer();
+  return true;
 }
 
 std::optional<TileCoordinates> TappedTile(const engine::Ray& ray, const ShownBoard& shown, const CitySystems& systems) {

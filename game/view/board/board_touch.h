@@ -1,7 +1,9 @@
 // Finds what the player touches on the board: the visible object, not the ground behind it.
 #pragma once
 
+#include <functional>
 #include <optional>
+#include <vector>
 
 #include "engine/draw/camera.h"
 #include "game/view/board/shown_board.h"
@@ -15,7 +17,8 @@ inline float ToScreenPixels(float length) { return length * static_cast<float>(e
 std::optional<float> DistanceToBoxes(const engine::Ray& ray, const engine::SceneObject& object);
 
 // The same, tested by triangle.
-std::optional<float> DistanceToFaces(const engine::Ray& ray, const engine::SceneObject& object);
+std::optional<float> DistanceToFaces(const engine::Ray& ray, const engine::SceneObject& object,
+                                     engine::Search search = engine::Search::Active);
 
 // Distance along the ray to the hills, shore or water around the city, tested by triangle.
 std::optional<float> DistanceToLandscape(const engine::Ray& ray);
@@ -37,9 +40,15 @@ std::optional<TileCoordinates> TappedTile(const engine::Ray& ray, const ShownBoa
 // Whether the ray meets the object in front of everything on the board.
 bool IsFrontmost(const engine::Ray& ray, const engine::SceneObject& object, const ShownBoard& shown);
 
-// How far a tap misses a person, a car or an animal; the lowest value takes it. Below 0 if that is drawn in front
-// there, up to 1 just beside its middle, and null if the tap means something else, such as a building in front of it.
-std::optional<float> MissedBy(const engine::Camera& camera, const glm::vec2& point, const engine::SceneObject& object,
-                              const ShownBoard& shown, const CitySystems& systems);
+// A person, a car or an animal, and what it does when it is tapped.
+struct Tappable {
+  const engine::SceneObject& object;
+  std::function<void()> answer;
+};
+
+// The one that is drawn in front there answers, or else the nearest whose middle is just beside it. False if the tap
+// means something else.
+bool TapOneOf(const std::vector<Tappable>& agents, const engine::Camera& camera, const glm::vec2& point,
+              const ShownBoard& shown, const CitySystems& systems);
 
 }  // namespace game

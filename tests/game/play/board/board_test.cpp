@@ -252,7 +252,7 @@ TEST_F(Play, WithClearADoubleClickTakesOneTowerAndLaterTapsTakeWhatTheyShow) {
   root->GameboardCameraSystem->LookAtMe({-4, 1}, 0.1f);
   stage.frames(60);
   const glm::vec2 wall = glm::vec2(engine::screenSize()) * glm::vec2(0.5f, 0.45f);
-  for (int taps = 0; taps < 2; ++taps) fingers.tap(wall), stage.frames(6);
+  for (const float slip : {0.0f, 14.0f}) fingers.tap(wall + glm::vec2(0, slip)), stage.frames(6);
   EXPECT_EQ(root->BuildModeModel->GetPlanningCount(), 1) << "the building behind it has only just come into sight";
   for (const int32_t plannedCount : {2, 3}) {
     stage.frames(30);
@@ -263,11 +263,18 @@ TEST_F(Play, WithClearADoubleClickTakesOneTowerAndLaterTapsTakeWhatTheyShow) {
   }
 }
 
-// From far away, they are nearer to each other than the clicks of a double click may be.
+// From far away, they are nearer to each other than the clicks of a double click may be; near the ground, one plot is
+// wider than that.
 TEST_F(Play, QuickTapsOnNeighbouringPlotsAllPlanAndADoubleClickPlansOnce) {
   start.startAt("Quest007");
   root->GameboardCameraSystem->IsHeldByTutorial = {};
   ShowBuildTools({BuildModeType::ROAD, ZoneType::ROAD});
+  stage.frames(60);
+  for (const float aside : {-0.3f, 0.3f}) fingers.tap(glm::mix(at(-5, 0), at(-4, 0), aside));
+  EXPECT_TRUE(root->BuildModeModel->AnyChanges(TileCoordinates(-5, 0)));
+  stage.frames(60);
+  fingers.tap(at(-5, 0));
+  EXPECT_FALSE(root->BuildModeModel->AnyChanges(TileCoordinates(-5, 0)));
   engine::setScreenSize({144, 256});
   stage.frames(60);
   const std::vector<TileCoordinates> plots{{-4, 0}, {-5, -1}, {-5, 0}};

@@ -472,6 +472,7 @@ TEST_F(Play, TheCameraFollowsACarUntilTheToolsOpen) {
 TEST_F(Play, ACarTakesOnlyTapsWhereItIsSeen) {
   for (const char* flag : {"camera", "cars", "recalculating"}) root->LocalPlayerInfo->Blob.Flags.Set(flag, 1);
   auto& life = *stage.app->world().first<CityLife>();
+  const auto& isTapped = stage.app->world().first<CityHand>()->AgentTapHandler;
   const auto middleOf = [](const engine::SceneObject& car) {
     return car.transform().position() + glm::vec3(0, 0.08f, 0);
   };
@@ -491,22 +492,28 @@ TEST_F(Play, ACarTakesOnlyTapsWhereItIsSeen) {
   engine::SceneObject& tree = engine::copy(*engine::load<engine::SceneObject>("models/tree_street"),
                                            root->ShownBoard->buildings.GetBuilding(TileCoordinates(-5, 2)));
   tree.transform().setPosition(position + toPlayer - glm::vec3(0, 0.12f, 0));
-  EXPECT_FALSE(life.Tap(*camera, finger));
+  EXPECT_FALSE(isTapped(*camera, finger));
   engine::destroyNow(&tree);
-  EXPECT_TRUE(life.Tap(*camera, finger));
+  EXPECT_TRUE(isTapped(*camera, finger));
+  std::string tapped;
+  engine::SceneObject& beside = engine::makeObject("Animal");
+  beside.transform().setPosition(car->transform().position() + camera->transform().right() * 0.05f);
+  EXPECT_TRUE(TapOneOf({{beside, [&] { tapped = "what is only near"; }}, {*car, [&] { tapped = "the car"; }}}, *camera,
+                       finger, *root->ShownBoard, *root->Systems));
+  EXPECT_EQ(tapped, "the car");
 
   // Near the ground it is large, and all of it takes taps.
   camera->transform().setPosition(position + toPlayer * 1.0f);
   const glm::vec3 bonnet = car->transform().position() + car->transform().forward() * 0.1f + glm::vec3(0, 0.05f, 0);
-  EXPECT_TRUE(life.Tap(*camera, glm::vec2(camera->worldToScreen(bonnet))));
+  EXPECT_TRUE(isTapped(*camera, glm::vec2(camera->worldToScreen(bonnet))));
 
   // Seen from far away, houses begin a few pixels beside it.
   camera->transform().setPosition(position + toPlayer * 150.0f);
-  const auto beside = [&](float tiles) {
+  const auto pointBeside = [&](float tiles) {
     return glm::vec2(camera->worldToScreen(position + camera->transform().right() * tiles));
   };
-  EXPECT_TRUE(life.Tap(*camera, beside(0.3f)));
-  EXPECT_FALSE(life.Tap(*camera, beside(0.4f)));
+  EXPECT_TRUE(isTapped(*camera, pointBeside(0.3f)));
+  EXPECT_FALSE(isTapped(*camera, pointBeside(0.4f)));
 }
 
 TEST_F(Play, ASignThatHopsWhileItMakesWayComesBackWhole) {

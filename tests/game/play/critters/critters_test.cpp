@@ -12,6 +12,7 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/agents.h"
+#include "game/play/board/city_hand.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/city_covered.h"
 #include "game/shell/local_player_info.h"
@@ -28,6 +29,8 @@ namespace {
 
 struct Animals : kit::PlayedCity {
   GameboardViewCritters& view = dynamic_cast<GameboardViewCritters&>(*root->Systems->CritterSystem->View());
+  const std::function<bool(const engine::Camera&, glm::vec2)>& isTapped =
+      engine::World::current().first<CityHand>()->AgentTapHandler;
   const ProtoCritter& kind(const char* id) const { return *root->ProtoDB->GetDataByTypeAndId<ProtoCritter>(id); }
   void runFrames(int count, double seconds) {
     for (int i = 0; i < count; ++i) stage.frame(seconds);
@@ -77,9 +80,9 @@ TEST(Critters, ATapOnAHouseDoesNotReachAnAnimalBehindIt) {
   const glm::vec3 home = house->transform().position(),
                   toPlayer = glm::normalize(camera.transform().position() - middle);
   house->transform().setPosition(middle + toPlayer - glm::vec3(0, 0.2f, 0));
-  EXPECT_FALSE(city.view.Tap(camera, finger));
+  EXPECT_FALSE(city.isTapped(camera, finger));
   house->transform().setPosition(home);
-  EXPECT_TRUE(city.view.Tap(camera, finger));
+  EXPECT_TRUE(city.isTapped(camera, finger));
 }
 
 // At the edge, land signs and counters cover its bubble.
@@ -391,7 +394,7 @@ TEST(Critters, ABalloonTakesTapsWhereverItIsDrawn) {
     city.runFrames(30, 0.02);
     const auto isHit = [&](float aside, float height) {
       const glm::vec3 point = balloon.transform().position() + camera.transform().right() * aside;
-      return city.view.Tap(camera, camera.worldToScreen(point + glm::vec3(0, height, 0)));
+      return city.isTapped(camera, camera.worldToScreen(point + glm::vec3(0, height, 0)));
     };
     for (const float height : {0.15f, 0.6f, 1.2f, 1.7f}) EXPECT_TRUE(isHit(0, height)) << zoom << " " << height;
     for (const float aside : {-0.45f, 0.45f}) EXPECT_TRUE(isHit(aside, 1.25f)) << zoom;

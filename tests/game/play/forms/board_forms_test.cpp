@@ -387,6 +387,8 @@ TEST(BoardForms, OldCallsReachTheCityThatIsPlayed) {
   EXPECT_EQ(bakery.buildingData().id, board.Get(shop)->Id);
   bakery.OnCitizenMovedIn(3);
   EXPECT_EQ(engine::World::current().all<FlyoffTextSimple>().size(), 1u);
+  bakery.OnPointerClicked();
+  EXPECT_TRUE(city.root->GameboardInputSystem->IsInspecting());
 
   auto& plaque = makeObject("Sign").add<SubdivisionSign>();
   const forms::SubdivisionSign sign{plaque};
