@@ -56,7 +56,9 @@ int main(int count, char** words) {
       const bool hasOlder = base::fileExists(base::joinPath(packaged, "manifest.zip"));
       const std::string before = hasOlder ? packaged : base::joinPath(built, "packaged");
       const std::vector<std::string> changes = content::changesSince(before, packed.release);
-      if (changes.empty()) throw base::BadArgument("Nothing has changed since the release in " + before + ".");
+      if (changes.empty())
+        throw base::BadArgument("Nothing has changed since the release in " + before +
+                                ", so there is nothing to publish.");
       refuseFaults(packed, content::readPublished(before, kDefinitions));
       std::cout << "Changed since the release in " << before << ": " << base::join(changes, ", ") << "\n";
       base::makeFolder(base::joinPath(out, "data"));

@@ -146,8 +146,8 @@ base::Task<> DLCSystemCoordinator::DoTier1Startup() {
   const auto exchanging =
       load(BatchContext::Tier1, usesNewManifest ? Release::New : Release::Installed, std::move(change));
   co_await base::within(life_, exchanging);
-  // Checking the release that came with the game would only delay the first start.
-  if (CrashRecovery.Releases.MayFail() && !cameWithTheGame(*config_)) {
+  // Checking the release that came with the game would only delay the first start. New ones have been checked.
+  if (!usesNewManifest && CrashRecovery.Releases.MayFail() && !cameWithTheGame(*config_)) {
     const auto searching = findFault(config_);
     if (const base::OptText fault = co_await base::within(life_, searching)) throw RestartRequiredException(*fault);
   }
