@@ -3,6 +3,7 @@
 #include "base/io/files.h"
 #include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/records/setting.h"
 #include "game/entry/game_component.h"
 #include "game/entry/wardling.h"
 #include "game/release_check/release_check.h"
@@ -31,7 +32,7 @@ TavrinMatchDlcConfigPtr configFor(const GameLocations& locations, const BuildInf
   config->ShouldBackgroundDownload = [&db, online = config->IsOnline] {
     return db.SettingAsInt("background_dlc") != 0 && online();
   };
-  config->GetNewManifestCheckInterval = [&db] { return int64_t{db.SettingAsInt("DLCCheckForNewManifestInterval")}; };
+  config->GetNewManifestCheckInterval = [&db] { return AsInt64(db.GetSetting("DLCCheckForNewManifestInterval")); };
   config->Factory = std::make_shared<DlcGameStateFactory>(
       []() -> const PlayerBlob* {
         const ModelRoot* root = ModelRoot::Current();

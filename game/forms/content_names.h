@@ -49,8 +49,8 @@ struct DLCUICoordinator : game::DLCUICoordinator {
   using game::DLCUICoordinator::DLCUICoordinator;
   bool IsDownloading() const { return Downloading.Value(); }
   static bool IsOnline() { return ClientPackages::Current() && ClientPackages::Current()->IsOnline(); }
-  float GetDownloadSizeMB() const { return Model().DownloadSizeMB; }
-  float GetStorageRequiredMB() const { return Model().StorageRequiredMB; }
+  float GetDownloadSizeMB() const { return ConvertToMB(downloadSizeBytes_); }
+  float GetStorageRequiredMB() const { return ConvertToMB(storageRequiredBytes_); }
 };
 
 }  // namespace forms

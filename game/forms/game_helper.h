@@ -62,7 +62,12 @@ struct GameHelper {
     return transform ? transform->object().above<T>() : nullptr;
   }
   static engine::SceneObject* FindInChildren(const engine::SceneObject* object, std::string_view name) {
-    return object ? static_cast<engine::SceneObject*>(object->find(name)) : nullptr;
+    if (!object) return nullptr;
+    engine::SceneObject* found = object->find(name);
+    for (const engine::SceneObject* child : object->children()) {
+      if (!found) found = FindInChildren(child, name);  // a path may begin anywhere
+    }
+    return found;
   }
   static bool IsAncestor(const engine::Transform& ancestor, const engine::Transform& test) {
     return test.object().isBelow(ancestor.object());

@@ -42,10 +42,10 @@ class JXCompletionTimeout final : public engine::Component {
   static void Wrap(double timeoutInSeconds, std::function<bool()> isDonePredicate, std::function<void(bool)> callback);
   template <class T>
   static void Wrap(double timeoutInSeconds, T state, std::function<bool()> isDonePredicate,
-                   std::function<void(bool, const T&)> callback) {
-    if (!callback) throw base::BadArgument("callback must not be null.");
-    Wrap(timeoutInSeconds, std::move(isDonePredicate),
-         [state = std::move(state), callback = std::move(callback)](bool completed) { callback(completed, state); });
+                   std::type_identity_t<std::function<void(bool, const T&)>> callback) {
+    std::function<void(bool)> withState;
+    if (callback) withState = [=](bool completed) { callback(completed, state); };
+    Wrap(timeoutInSeconds, std::move(isDonePredicate), std::move(withState));
   }
 
  private:

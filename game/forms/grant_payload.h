@@ -11,17 +11,19 @@ namespace game {
 
 class GrantPayload {
  public:
-  using Payload = CityEarnings::Payload;
+  using Payload = std::vector<std::pair<std::string, int32_t>>;  // items that are named twice are added up
   // Credits the building at `referenceCoord`. Shown at `coord`, or without one at `blips`.
   GrantPayload(CityEarnings& system, int32_t referenceCoord, std::optional<int32_t> coord, const Agent* blips,
-               Payload payload)
-      : system_(system), earner_{referenceCoord, coord, coord ? nullptr : blips}, payload_(std::move(payload)) {}
+               const Payload& payload)
+      : system_(system), earner_{referenceCoord, coord, coord ? nullptr : blips} {
+    for (const auto& [item, amount] : payload) payload_.set(item, payload_.valueOr(item, 0) + amount);
+  }
   // Null if the payload is empty.
   static std::shared_ptr<GrantPayload> Schedule(Timeline& timeline, CityEarnings& system, int32_t referenceCoord,
-                                                std::optional<int32_t> coord, const Agent* blips, Payload payload,
-                                                float seconds) {
+                                                std::optional<int32_t> coord, const Agent* blips,
+                                                const Payload& payload, float seconds) {
     if (payload.empty()) return nullptr;
-    auto action = std::make_shared<GrantPayload>(system, referenceCoord, coord, blips, std::move(payload));
+    auto action = std::make_shared<GrantPayload>(system, referenceCoord, coord, blips, payload);
     timeline.Insert(
         seconds, [action] { action->TimelineAction(); }, [action] { return action->DebugString(); });
     return action;
@@ -44,7 +46,7 @@ class GrantPayload {
  private:
   CityEarnings& system_;
   Earner earner_;
-  Payload payload_;
+  CityEarnings::Payload payload_;
 };
 
 }  // namespace game

@@ -5,7 +5,7 @@
 
 #include "base/data/ordered.h"
 #include "base/data/value.h"
-#include "base/text/decimal.h"
+#include "base/text/format.h"
 #include "engine/scene/object.h"
 #include "game/data/records/i_proto_database.h"
 #include "game/data/records/setting.h"
@@ -28,11 +28,11 @@ struct QorvaneConvert {
   static std::string RemoveCurrencySymbols(std::string text) { return text; }
   template <class T>
   static std::string ToStringInvariant(const T& value) {
-    return base::toText(value);
+    return ToStringInvariant(value, {});
   }
   template <class T>
   static std::string ToStringInvariant(const T& value, std::string_view form) {
-    return base::toText(value, form, base::Culture::invariant());
+    return base::formatArg(value).text(form, base::Culture::invariant());
   }
 };
 

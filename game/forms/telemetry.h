@@ -7,6 +7,7 @@
 #include "game/reports/stat_manager.h"
 #include "game/shell/developer_log.h"
 #include "game/shell/engine_notices.h"
+#include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
 
 namespace game::forms {

@@ -1,5 +1,8 @@
 #include "game/reports/debug_log.h"
 
+#include <unicode/locid.h>
+#include <unicode/unistr.h>
+
 #include "base/data/random.h"
 #include "engine/device/facts.h"
 #include "game/data/records/i_proto_database.h"
@@ -7,6 +10,12 @@
 #include "sdk/tasks/logging/print_util.h"
 
 namespace game {
+
+static std::string languageOf(const std::string& locale) {
+  icu::UnicodeString displayName;
+  std::string name;
+  return icu::Locale(locale.c_str()).getDisplayLanguage(icu::Locale::getUS(), displayName).toUTF8String(name);
+}
 
 base::Event<const std::string&, const JXDebugLog::Fields&>& JXDebugLog::Logged() {
   static base::Event<const std::string&, const Fields&> event;
@@ -16,7 +25,7 @@ base::Event<const std::string&, const JXDebugLog::Fields&>& JXDebugLog::Logged()
 void JXDebugLog::SplunkLog(const std::string& message, const std::string& errorType, const std::string& extraPayload,
                            LogLevel level, const Fields& extra) {
   const engine::DeviceFacts& device = engine::deviceFacts();
-  Fields entry{{"systemLanguage", device.locale},
+  Fields entry{{"systemLanguage", languageOf(device.locale)},
                {"deviceModel", sdk::DeviceInfo::DeviceModel()},
                {"deviceName", device.name},
                {"deviceType", device.kind},

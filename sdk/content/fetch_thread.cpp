@@ -56,7 +56,7 @@ WorkQueueItem FetchThread::takeItem(IWorkQueue& queue) {
   currentHandle_ = item.AsyncControlHandle;
   if (!item) {
     Trace(logger_, "{0}: Stopping due to {1}.", Name, isStopRequested ? "request" : "empty work queue");
-    state_ = isStopRequested ? State::StopRequested : State::Stopped;
+    state_ = State::Stopped;
     isRunning_ = false;
     exitCondition_.notify_all();
   }

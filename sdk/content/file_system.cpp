@@ -1,5 +1,7 @@
 #include "sdk/content/file_system.h"
 
+#include <filesystem>
+
 #include "base/io/files.h"
 #include "base/text/text.h"
 #include "sdk/content/zip_file_system.h"
@@ -65,6 +67,14 @@ void StreamUtil::ShiftAndTruncate(base::Stream& stream, int64_t offset, int64_t 
   stream.truncate(count);
 }
 
+std::string PathUtil::Combine(std::span<const std::string> paths) {
+  std::string path = paths.empty() ? "" : paths.front();
+  for (size_t i = 1; i < paths.size(); ++i) {
+    if (!paths[i].empty()) path = base::joinPath(path, paths[i]);
+  }
+  return path;
+}
+
 std::string PathUtil::CombineWithExplicitSeparator(char separator, std::span<const std::string> paths) {
   if (paths.empty()) return {};
   std::string path = paths.front();
@@ -84,7 +94,8 @@ bool PathUtil::StaysInside(std::string_view path) {
 }
 
 StandardFileSystem::StandardFileSystem(std::string rootPath, bool allowCreatingFolders)
-    : root_(rootPath.empty() ? std::string(".") : std::move(rootPath)), makesFolders_(allowCreatingFolders) {}
+    : root_(rootPath.empty() ? std::filesystem::current_path().string() : std::move(rootPath)),
+      makesFolders_(allowCreatingFolders) {}
 
 std::string StandardFileSystem::GetFullPath(const std::string& path) const {
   if (!PathUtil::StaysInside(path)) throw base::BadArgument("The path \"" + path + "\" is outside " + root_ + ".");

@@ -87,7 +87,7 @@ struct StreamUtil {
 };
 
 struct PathUtil {
-  static std::string Combine(std::span<const std::string> paths) { return CombineWithExplicitSeparator('/', paths); }
+  static std::string Combine(std::span<const std::string> paths);  // as this system joins them; empty ones don't count
   static std::string CombineWithExplicitSeparator(char separator, std::span<const std::string> paths);
   // Whether a path is relative and does not leave its folder: names in a manifest come from outside.
   static bool StaysInside(std::string_view path);

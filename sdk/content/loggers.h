@@ -24,9 +24,11 @@ class ILogger {
 };
 using LoggerPtr = std::shared_ptr<ILogger>;
 
+// Without arguments, a text is logged as it is, with its braces.
 template <class... A>
 void LogLine(const LoggerPtr& logger, LogLevel level, std::string_view pattern, const A&... args) {
-  if (logger && logger->IsEnabled(level)) logger->Log(level, base::format(pattern, args...));
+  if (!logger || !logger->IsEnabled(level)) return;
+  logger->Log(level, sizeof...(args) > 0 ? base::format(pattern, args...) : std::string(pattern));
 }
 template <class... A>
 void Trace(const LoggerPtr& logger, std::string_view pattern, const A&... args) {

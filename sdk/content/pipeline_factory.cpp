@@ -43,6 +43,7 @@ PipelinePtr PipelineFactory::CreatePipeline(BatchEntry& entry) {
   const std::string& path = entry.UncompressedFileRef.FullPath();
   entry.loadable_.emplace(entry.UncompressedFileRef);
   ExpectedFile plain = expected(entry.UncompressedFileRef, file.Hash, file.Size);
+  if (file.Size == 0) entry.UncompressedFileRef.Open(FileMode::OpenOrCreate, FileAccess::ReadWrite, FileShare::Read);
   if (entry.CompressedFileRef) {
     Trace(logger_, "Created VerifyDecompressCopyPipeline for: {0}", path);
     return std::make_unique<VerifyDecompressCopyPipeline>(

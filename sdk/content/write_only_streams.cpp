@@ -23,9 +23,10 @@ void Sha1VerifierStream::write(std::string_view bytes) {
 }
 
 void Sha1VerifierStream::Reset() {
-  sha1_.finish();  // also resets it
+  sha1_.finish();            // also resets it
+  digest_ = sha1_.finish();  // of no bytes
   position_ = 0;
-  isValid_ = false;
+  isValid_ = ExpectedSize == 0 && HashUtil::HashesAreEquivalent(ExpectedHash, digest_);
 }
 
 base::OptText Sha1VerifierStream::Hash() const {

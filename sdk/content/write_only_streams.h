@@ -26,7 +26,9 @@ class WriteOnlyStream : public base::Stream {
 class Sha1VerifierStream final : public WriteOnlyStream {
  public:
   Sha1VerifierStream(std::string expectedHash, int64_t expectedSize)
-      : ExpectedHash(std::move(expectedHash)), ExpectedSize(expectedSize) {}
+      : ExpectedHash(std::move(expectedHash)), ExpectedSize(expectedSize) {
+    Reset();
+  }
   void write(std::string_view bytes) override;
   int64_t position() const override { return position_; }
   void Reset();

@@ -47,11 +47,13 @@ class DLCUICoordinator {
 
   static float ConvertToMB(int64_t bytes);  // rounded to two decimals, never 0
 
+ protected:
+  int64_t storageRequiredBytes_ = 0, downloadSizeBytes_ = 0;
+
  private:
   void track(const char* action, std::string name) const;
   DLCSystemCoordinator& content_;
   DLCUIModel model_;
-  int64_t storageRequiredBytes_ = 0, downloadSizeBytes_ = 0;
   base::Subscriptions following_;
 };
 

@@ -55,6 +55,7 @@ base::Task<DLCSystemCoordinator::Change> DLCSystemCoordinator::fetch(BatchContex
   const auto availability = isAvailableAtHost(change.batches);
   if (!co_await base::within(life_, availability)) {
     change.downloadError = std::make_exception_ptr(OfflineException("The content host does not have this release."));
+    DownloadingStatus.SetValue(DlcCheckpointStatus::None);
     co_return change;
   }
   const base::TimeSpan start = base::steadyNow();

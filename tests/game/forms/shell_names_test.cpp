@@ -180,7 +180,8 @@ TEST(ShellNames, AGrantPaysOnlyWhatTapsHaveLeft) {
   CityEarnings& earnings = city.sim.Earnings;
   const int32_t coins = city.device.blob().GetInventoryAmount("Coin");
   EXPECT_FALSE(GrantPayload::Schedule(timeline, earnings, shop, shop, nullptr, {}, 1));
-  const auto coming = GrantPayload::Schedule(timeline, earnings, shop, shop, nullptr, {{"Coin", 5}, {"Cone", 3}}, 1);
+  const auto coming =
+      GrantPayload::Schedule(timeline, earnings, shop, shop, nullptr, {{"Coin", 5}, {"Cone", 1}, {"Cone", 2}}, 1);
   EXPECT_THAT(timeline.DebugString(), testing::HasSubstr("GrantPayload"));
   EXPECT_EQ(coming->RobItem("Coin"), 5);
   EXPECT_EQ(coming->RobItem("Coin"), 0);
@@ -204,6 +205,10 @@ TEST(ShellNames, ObjectsAreFoundByTheirPaths) {
   EXPECT_EQ(GameHelper::FindObjectByName("Popup"), &popup);
   EXPECT_EQ(GameHelper::FindObjectByName("Canvas/Popup"), &popup);
   EXPECT_EQ(GameHelper::FindInChildren(&canvas, "Popup(Clone)"), &popup);
+  engine::SceneObject& panel = GameHelper::AddChild(&popup);
+  panel.rename("Panel");
+  GameHelper::AddChild(&panel).rename("Button");
+  EXPECT_TRUE(GameHelper::FindInChildren(&canvas, "Panel/Button")) << "the path may begin anywhere";
   EXPECT_TRUE(GameHelper::IsAncestor(canvas.transform(), popup.transform()));
   popup.transform().setLocalPosition({1, 2, 3});
   GameHelper::SetParentAndReset(&popup, &canvas);

@@ -197,6 +197,8 @@ TEST(ContentFiles, StreamsCheckTheirHashAndCanBeStopped) {
   verifier.write("abc");
   EXPECT_TRUE(verifier.HasValidHash());
 
+  EXPECT_TRUE(Sha1VerifierStream("da39a3ee5e6b4b0d3255bfef95601890afd80709", 0).HasValidHash()) << "an empty file";
+
   AsyncControlHandle control;
   base::MemoryStream source("0123456789"), target;
   char buffer[4];

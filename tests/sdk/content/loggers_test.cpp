@@ -15,7 +15,9 @@ TEST(ContentLoggers, EachLineReachesEveryLogger) {
   const auto composite = std::make_shared<CompositeLogger>();
   composite->Loggers = {first, other};
   Info(composite, "{0} files", 3);
-  EXPECT_EQ(first->lines + other->lines, "3 files|3 files|");
+  Info(composite, "{x}");
+  EXPECT_EQ(first->lines, "3 files|{x}|");
+  EXPECT_EQ(other->lines, first->lines);
 }
 
 }  // namespace
