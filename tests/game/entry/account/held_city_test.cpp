@@ -261,6 +261,7 @@ TEST_F(HeldCity, IsKeptWhenThePlayerStartsANewOne) {
     if (!hasLeft) press("No");
     return hasLeft;
   });
+  backend->fault("identity", "securityChallenge", 0);  // if the first question was still open, nothing has used it up
   awaitRestart();
   EXPECT_EQ(*friendsCount, 0) << "the next player must not see the last one's friends";
   agree();
