@@ -1,5 +1,6 @@
 #include "game/shell/texts.h"
 
+#include "base/io/files.h"
 #include "engine/device/facts.h"
 #include "game/shell/asset_manager.h"
 #include "game/shell/player_prefs.h"
@@ -11,7 +12,8 @@ using namespace sdk::localization;
 
 static std::shared_ptr<const LocaleAssets> loadWords(const std::string& builtIn, const std::string& delivered) {
   auto assets = std::make_shared<JXAssetManager>(builtIn);
-  assets->AddLocale({std::make_shared<sdk::content::StandardFileSystem>(delivered), "en_US/game.bytes"});
+  const auto files = std::make_shared<sdk::content::StandardFileSystem>(delivered);
+  for (const std::string& code : base::listFolders(delivered)) assets->AddLocale({files, code + "/game.bytes"});
   return assets;
 }
 
