@@ -30,6 +30,7 @@ class TermsOfServiceViewModel final : public ScreenModel {
   }
   std::string Title() const { return T("MainScreen", isNew_ ? "TOS_Title_NewInstall" : "TOS_Title_Update"); }
   std::string BodyText() const {
+    if (!root) return {};  // authors draw the dialog without a player
     const ProtoDatabase& db = *root->ProtoDB;
     return T("MainScreen", isNew_ ? "TOS_Body_NewInstall" : "TOS_Body_Update",
              {{"ToSUrl", base::Any(WebPages::FullAddress(db.SettingAsText("ToSURL").value_or("")))},
