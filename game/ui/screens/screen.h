@@ -1,7 +1,6 @@
 // Most screens are a template, a view model and a call of `ShowScreen`. game/ui/README.md shows one, step by step.
 #pragma once
 
-#include "engine/device/input.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/screens/modal_controller.h"
 
@@ -20,7 +19,7 @@ struct ScreenOptions {
   std::string id;  // of the record with its template
   int32_t priority = GameController::MID;
   std::function<void()> onClosed = {};  // called however it ended, also if a lesson has dropped it
-  bool waitsForLessons = false;         // and for a finger to be lifted; a running lesson would otherwise drop it
+  bool waitsForLessons = false;         // a running lesson would otherwise drop it
   std::function<base::Hold()> makeRoom =
       {};  // what steps aside while it is shown: `HoldRoom`, game/play/hud/hud_room.h
 };
@@ -37,10 +36,8 @@ class Screen : public Base {
         makeRoom_(std::move(screen.makeRoom)) {}
 
   GameController::State CheckState() override {
-    // What must be answered before the player continues, such as the terms, doesn't wait for a finger.
-    const bool isTouching = engine::input().isTouched() && this->GetPriority() < GameController::MAX;
-    return waitsForLessons_ && (ToDoList::OuterInstance().Controller() || isTouching) ? GameController::State::PENDING
-                                                                                      : Base::CheckState();
+    return waitsForLessons_ && ToDoList::OuterInstance().Controller() ? GameController::State::PENDING
+                                                                      : Base::CheckState();
   }
   void Cleanup() override {
     Base::Cleanup();

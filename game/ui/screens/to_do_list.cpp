@@ -1,5 +1,6 @@
 #include "game/ui/screens/to_do_list.h"
 
+#include "engine/device/input.h"
 #include "engine/scene/faults.h"
 #include "engine/scene/object.h"
 #include "game/input/input_system.h"
@@ -91,6 +92,10 @@ void ToDoList::startNextReady() {
     auto state = GameController::State::ABORT;
     engine::guarded(next->Name(), [&] { state = next->CheckState(); });
     if (!next->list_) continue;  // it has ended itself
+    // A dialog that opens by itself must not cover what the player is touching.
+    const bool opensByItself = next->CoversCity() && !next->answersTap_;
+    if (state == GameController::State::READY && opensByItself && engine::input().isTouched())
+      state = GameController::State::PENDING;
     if (state == GameController::State::PENDING) {
       ++i;
       continue;

@@ -22,6 +22,7 @@
 #include "game/ui/screens/save_dialogs.h"
 #include "game/ui/screens/scrim.h"
 #include "game/ui/screens/simple_dialog.h"
+#include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/screens.h"
 
 namespace game {
@@ -391,6 +392,18 @@ TEST_F(Screens, ADialogTellsOnceThatItHasClosed) {
   DialogBase::Close(*screens.dialog());
   stage.frames(12);
   EXPECT_EQ(closed, 2);
+}
+
+TEST_F(Screens, ADialogThatOpensByItselfWaitsUntilTheFingerIsLifted) {
+  kit::Fingers fingers(stage);
+  fingers.down({10, 10});
+  stage.frame();
+  ShowLocalSaveFailure(true);
+  stage.frames(30);
+  EXPECT_FALSE(screens.dialog());
+  fingers.up({10, 10});
+  stage.frames(2);
+  EXPECT_TRUE(screens.dialog());
 }
 
 TEST_F(Screens, ADialogClosesEvenIfItsAnswerFails) {
