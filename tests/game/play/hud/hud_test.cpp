@@ -49,6 +49,7 @@
 #include "game/ui/screens/out_of_currency.h"
 #include "game/ui/screens/settings.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/ui/widgets/basic_button.h"
 #include "game/ui/widgets/tooltip.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "tests/kit/changed_save.h"
@@ -425,7 +426,8 @@ TEST_F(Hud, APopulationGiftIsShownUntilItIsTaken) {
   EXPECT_TRUE(gift.active()) << "the server refused the gift";
   city.root->GameboardModel->AddCurrency("Coin", 1'000'000);
   EXPECT_TRUE(gift.active()) << "a full purse must not make it look lost";
-  UIRootViewModel::Instance()->OnPopulationPressed();
+  engine::PointerEvent tap;
+  city.find("HUD/Safe/TopBar/People/Gift/Touched")->need<BasicButton>().OnPointerClicked(tap);
   city.until([&] { return ToDoList::Busy(); });
   EXPECT_EQ(city.top(), "PopulationInfoDialog") << "the new people are not in the save yet";
 }
