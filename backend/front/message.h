@@ -17,7 +17,7 @@ struct Request {
   base::HttpHeaders query;  // decoded
   base::HttpHeaders headers;
   std::string body;            // unpacked
-  bool isFromOwnUser = false;  // sent by a program of the user who runs the services, beyond doubt
+  bool isFromOwnUser = false;  // beyond doubt, no other user of the computer has sent it
 
   std::string_view header(std::string_view name) const;  // empty when missing
   std::string_view queryValue(std::string_view name) const;

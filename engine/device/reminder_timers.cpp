@@ -1,9 +1,6 @@
 #include "engine/device/reminder_timers.h"
 
-#include <fcntl.h>
-#include <spawn.h>
 #include <sys/wait.h>
-#include <unistd.h>
 
 #include <cctype>
 #include <cstdlib>
@@ -12,6 +9,7 @@
 #include "base/io/files.h"
 #include "base/text/date.h"
 #include "engine/device/console.h"
+#include "engine/device/program.h"
 
 namespace engine {
 
@@ -37,17 +35,9 @@ std::string asArgument(std::string_view text) {
 // Blocks, also while the game closes, but for five seconds at most.
 bool systemctl(std::vector<std::string> words) {
   words.insert(words.begin(), {"timeout", "5", "systemctl", "--user", "--quiet"});
-  std::vector<char*> arguments;
-  for (std::string& word : words) arguments.push_back(word.data());
-  arguments.push_back(nullptr);
-  posix_spawn_file_actions_t actions;
-  posix_spawn_file_actions_init(&actions);
-  posix_spawn_file_actions_addopen(&actions, STDERR_FILENO, "/dev/null", O_WRONLY, 0);  // systemd may be missing
-  pid_t child = 0;
-  const bool hasBegun = posix_spawnp(&child, "timeout", &actions, nullptr, arguments.data(), environ) == 0;
-  posix_spawn_file_actions_destroy(&actions);
+  const auto child = startProgram(std::move(words), false);  // systemd may be missing
   int end = 0;
-  return hasBegun && waitpid(child, &end, 0) == child && end == 0;
+  return child && waitpid(*child, &end, 0) == *child && end == 0;
 }
 
 }  // namespace

@@ -51,7 +51,7 @@ base::Task<> GameboardModel::createCity(std::string cityId, bool initialLoad) {
   if (const auto* cityData = Blob()->Cities.TryGetValue(cityId)) {
     bind(Blob(), cityId, *cityData, {.initialLoad = initialLoad});
   } else {  // the save was replaced meanwhile, as after a deletion
-    sdk::Log<GameboardModel>::Warn("The city {0} could not be created: {1}", cityId, result->ToString());
+    sdk::Log<GameboardModel>::Warn("There is no city {0} after its creation: {1}", cityId, result->ToString());
   }
 }
 
