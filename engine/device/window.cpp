@@ -40,8 +40,6 @@ static void watchSignals(void (*handler)(int)) {
   for (const int signal : {SIGTERM, SIGINT, SIGHUP}) std::signal(signal, handler);
 }
 
-static bool isLeftDown(uint32_t buttons) { return (buttons & SDL_BUTTON_LMASK) != 0; }
-
 struct Window::Inner {
   Handlers handlers;
   SDL_Window* window = nullptr;
@@ -201,7 +199,7 @@ void Window::Inner::handle(const SDL_Event& event) {
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
         deviceFacts().focused = false;
         cancelMouse();
-        missesPress = wasDown = isLeftDown(SDL_GetMouseState(nullptr, nullptr));
+        missesPress = wasDown = SDL_GetMouseState(nullptr, nullptr) & SDL_BUTTON_LMASK;
       }
       break;
     case SDL_DISPLAYEVENT:
@@ -326,7 +324,7 @@ Window::~Window() {
 void Window::poll() {
   SDL_Event event;
   while (SDL_PollEvent(&event)) inner_->handle(event);
-  if (inner_->missesPress) inner_->postMissedPress(isLeftDown(SDL_GetGlobalMouseState(nullptr, nullptr)));
+  if (inner_->missesPress) inner_->postMissedPress(SDL_GetGlobalMouseState(nullptr, nullptr) & SDL_BUTTON_LMASK);
   inner_->quitIfAsked();
   if (inner_->placement && inner_->placement->takeRoomChange()) inner_->keepInSight();
 }

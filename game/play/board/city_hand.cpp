@@ -1,7 +1,5 @@
 #include "game/play/board/city_hand.h"
 
-#include <algorithm>
-
 #include "engine/device/input.h"
 #include "game/data/records/building.h"
 #include "game/input/input_system.h"
@@ -104,11 +102,7 @@ void CityHand::OnPointerPressed(PointerEvent& event) {
 
 // The touch is also held in the frame in which it ends; on a slow device, a tap would then lift a building.
 void CityHand::OnPointerHeld(PointerEvent&) {
-  const bool ends = engine::input().mouse().wentUp[0] ||
-                    std::ranges::any_of(engine::input().touches(), [](const engine::Touch& touch) {
-                      return touch.phase == engine::TouchPhase::Ended;
-                    });
-  if (input_ && !ends) input_->PointerHeld();
+  if (input_ && engine::input().isTouched()) input_->PointerHeld();
 }
 
 void CityHand::OnPointerReleased(PointerEvent&) {
