@@ -48,7 +48,7 @@ class InputSystem {
   // - the place of a click takes further clicks only for the same button. Fast taps on one button all count.
   // - it takes none if that click has opened or closed a screen or a tip.
   // - nothing takes a new touch after a dialog has opened by itself.
-  // With a tool, the city also ignores a repeated click on the same plot: `CityHand::OnPointerClicked`.
+  // With a tool, the city also ignores a repeated click on the same plot or building: `CityHand::OnPointerClicked`.
   void NoteScreenChange(bool hasOpenedByItself = false);  // call when a screen or a tip opens or closes
   bool TakesTouches() const;
 
