@@ -5,6 +5,7 @@
 #include "engine/app/steps/device_steps.h"
 #include "engine/device/console.h"
 #include "engine/device/facts.h"
+#include "engine/device/input.h"
 #include "engine/device/platform.h"
 #include "engine/device/preferences.h"
 #include "engine/device/reminder_timers.h"
@@ -157,6 +158,21 @@ void GameRun::resumeAfterSleep() { parts_->resumeAfterSleep(); }
 bool GameRun::leaving() const { return parts_->leaving(); }
 void GameRun::saveScreenshot(const std::string& file) { parts_->saveScreenshot(file); }
 
+// True while the window has the focus and was used within the last minute.
+static bool isWatched() {
+  constexpr double kWatchedSeconds = 60;
+  return deviceFacts().focused && (base::steadyNow() - input().usedAt()).totalSeconds() < kWatchedSeconds;
+}
+
+// While nobody looks, a frame takes twice as long as in play, and at least a thirtieth of a second. It also rests for
+// as long as it was drawn, as slow devices never reach the target; but a touch must not wait for long.
+static double secondsOfFrame(const FrameTime& time, double drawingSeconds) {
+  constexpr double kMinUnwatchedSeconds = 1.0 / 30, kMaxRestSeconds = 0.2;
+  const double seconds = 1.0 / std::max(1, time.targetRate);
+  if (time.isWatched) return seconds;
+  return std::max({2 * seconds, kMinUnwatchedSeconds, drawingSeconds + std::min(drawingSeconds, kMaxRestSeconds)});
+}
+
 void runGame(const GameOptions& options, const std::function<void(App&)>& begin) {
   constexpr double kMaxFrameSeconds = 10;  // no frame takes that long, so the device slept
   GameRun run(options);
@@ -169,12 +185,14 @@ void runGame(const GameOptions& options, const std::function<void(App&)>& begin)
     const bool hasSlept = elapsedSeconds > kMaxFrameSeconds;
     if (hasSlept && !isPaused) run.resumeAfterSleep();
     if (hasSlept || isPaused) elapsedSeconds = 0;  // the pause does not count, so that timed messages are still there
+    FrameTime& time = run.app().time();
+    time.isWatched = options.step > 0 || isWatched();
     run.frame(options.step > 0 ? options.step : elapsedSeconds);
     lastFrameAt = now;
     if (options.step > 0) continue;
     // With a display, its refresh has already set the pace: sleeping for a short rest would miss the next one.
-    const double frameSeconds = 1.0 / std::max(1, run.app().time().targetRate);
-    const double secondsLeft = frameSeconds - (base::steadyNow() - now).totalSeconds();
+    const double drawingSeconds = (base::steadyNow() - now).totalSeconds();
+    const double frameSeconds = secondsOfFrame(time, drawingSeconds), secondsLeft = frameSeconds - drawingSeconds;
     if (secondsLeft > frameSeconds / 4) base::sleepFor(secondsLeft);
   }
   if (!options.picture.empty()) run.saveScreenshot(options.picture);

@@ -8,6 +8,8 @@
 #include <string>
 #include <vector>
 
+#include "base/tasks/clock.h"
+
 namespace engine {
 
 enum class TouchPhase { Began, Moved, Still, Ended, Cancelled };
@@ -82,14 +84,18 @@ struct Mouse {
 
 class Input {
  public:
-  void post(InputEvent event) { posted_.push_back(std::move(event)); }
+  void post(InputEvent event) {
+    posted_.push_back(std::move(event));
+    usedAt_ = base::steadyNow();
+  }
   // Takes over the posted events. A touch that began and ended since the last frame ends in the next one.
   void nextFrame();
   void reset() { *this = {}; }
 
   std::span<const Touch> touches() const { return touches_; }  // in the order in which they went down
   const Mouse& mouse() const { return mouse_; }
-  bool isTouched() const;  // a finger or the left mouse button is down
+  bool isTouched() const;                            // a finger or the left mouse button is down
+  base::TimeSpan usedAt() const { return usedAt_; }  // when the last event was posted, else when the game began
   bool isDown(Key key) const { return down_[static_cast<size_t>(key)]; }
   bool wentDown(Key key) const { return wentDown_[static_cast<size_t>(key)]; }  // in this frame, ignoring key repeat
   std::span<const InputEvent> typing() const { return typing_; }  // keys, texts and compositions in their order
@@ -102,6 +108,7 @@ class Input {
   static constexpr size_t kKeys = static_cast<size_t>(Key::Other) + 1;
 
   std::deque<InputEvent> posted_;
+  base::TimeSpan usedAt_ = base::steadyNow();
   std::vector<Touch> touches_;
   Mouse mouse_;
   bool down_[kKeys] = {}, wentDown_[kKeys] = {};

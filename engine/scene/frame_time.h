@@ -19,6 +19,7 @@ struct FrameTime {
   double realNow = 0;
   int64_t frame = 0;
   double sceneStart = 0;  // when the last scene was made
+  bool isWatched = true;  // false while frames are fewer on purpose, as nobody seems to look
 
   void advance(double seconds) {
     realDelta = std::max(seconds, 0.0);

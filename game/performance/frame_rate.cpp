@@ -1,6 +1,5 @@
 #include "game/performance/frame_rate.h"
 
-#include "engine/device/facts.h"
 #include "engine/scene/frame_time.h"
 
 namespace game {
@@ -71,11 +70,10 @@ const FrameRateCounter* FrameRateSystem::FrameCounter(const std::string& mode) c
 void FrameRateSystem::Update(bool isTracking, bool isInteractive) {
   const auto seconds = static_cast<float>(engine::frameTime().realDelta);
   if (isTracking && EnableCollection) {
-    // Desktops slow down windows that are covered, so frames only count while the game has the focus.
-    const bool isFocused = engine::deviceFacts().focused;
+    const bool isWatched = engine::frameTime().isWatched;
     if (!counters_.contains(current_)) counters_.emplace(current_, newCounter(0));
     FrameRateCounter& counter = counters_.at(current_);
-    if (std::exchange(ignoresNextFrame_, !isFocused) || !isFocused)
+    if (std::exchange(ignoresNextFrame_, !isWatched) || !isWatched)
       counter.RestartInterval();
     else if (const auto rate = counter.Update(seconds, isInteractive))
       CalibrationRefreshed.raise(*rate);

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "base/text/format.h"
-#include "engine/device/facts.h"
 #include "engine/device/input.h"
 #include "engine/device/preferences.h"
 #include "engine/draw/camera.h"
@@ -55,8 +54,8 @@ void FrameRateDisplay::showRate(float seconds) {
   const bool isShown = mode_ == DisplayMode::FpsOnly;
   if (FrameRateLabel && FrameRateLabel->object().activeSelf() != isShown) FrameRateLabel->object().setActive(isShown);
   if (!isShown) return;
-  const bool isFocused = engine::deviceFacts().focused;
-  if (seconds > 0.001f && isFocused) {
+  const bool isWatched = engine::frameTime().isWatched;
+  if (seconds > 0.001f && isWatched) {
     float& oldestShare = frameShares_[shownFrames_++ % std::size(frameShares_)];
     const float share = seconds / std::size(frameShares_);
     meanSeconds_ += share - std::exchange(oldestShare, share);
@@ -64,7 +63,7 @@ void FrameRateDisplay::showRate(float seconds) {
   }
   const float rate = GetAverageFPSForDisplay();
   if (!FrameRateLabel) return;
-  if (isFocused) {
+  if (isWatched) {
     const float targetRate = std::min(static_cast<float>(engine::frameTime().targetRate), kTargetFrameRate);
     maxBoggedFrames_ =
         std::max(maxBoggedFrames_, static_cast<int32_t>(targetRate / GetInstantaneousFPSForDisplay()) - 1);

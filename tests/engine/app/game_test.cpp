@@ -10,6 +10,7 @@
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
 #include "engine/device/facts.h"
+#include "engine/device/input.h"
 #include "engine/device/preferences.h"
 #include "engine/device/reminder_timers.h"
 #include "engine/draw/camera.h"
@@ -42,6 +43,25 @@ TEST(Game, ItsTimeStopsWhileTheComputerSleeps) {
     });
   });
   EXPECT_NEAR(realTime, 0.1, 0.01);
+}
+
+TEST(Game, NeedsFewFramesWithoutTheFocusOrAfterAMinuteWithoutATouch) {
+  const base::TempFolder player;
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold usesClock = base::useClock(clock);
+  const base::Hold restores([] { deviceFacts().focused = true; });
+  input().post({.kind = InputEvent::Kind::MouseMove});
+  std::string watched;
+  base::Subscription subscription;
+  runGame(offscreenOptions(player, 15), [&](App& app) {
+    subscription = app.at(Phase::After).on([&] {
+      watched += app.time().isWatched ? 'x' : '.';
+      clock->advance(9);
+      if (watched.size() == 9) input().post({.kind = InputEvent::Kind::MouseMove});
+      deviceFacts().focused = watched.size() < 11;
+    });
+  });
+  EXPECT_EQ(watched, "xxxxxxx..xx....");
 }
 
 TEST(Game, ShowsWhatItsCamerasSee) {

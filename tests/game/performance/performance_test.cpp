@@ -57,7 +57,6 @@ struct Performance : testing::Test {
   ~Performance() override {
     engine::screen().request({0, 0});
     engine::screen().setRefreshRate(0);
-    engine::deviceFacts().focused = true;
     engine::graphicsQuality() = {};
     engine::particleBudget() = {};
   }
@@ -153,18 +152,18 @@ TEST_F(Performance, ADisplayThatShowsFewerFramesIsNoSlowDevice) {
   }
 }
 
-// A covered window may get only one frame per second.
-TEST_F(Performance, FramesOnlyCountWhileTheGameHasTheFocus) {
+// Otherwise they are fewer on purpose, and a covered window may get only one per second.
+TEST_F(Performance, FramesOnlyCountWhileSomebodyLooks) {
   addSetting("performance_tiers_menu_recalibration_secs", "5");
   PerformanceSystem& phone = startSystem();
   const auto play = [&](int frames, double seconds) {
     for (int i = 0; i < frames; ++i) stage.frame(seconds), phone.Update(static_cast<float>(seconds));
   };
   play(4, 1);
-  engine::deviceFacts().focused = false;
+  stage.app->time().isWatched = false;
   play(60, 1);
   EXPECT_EQ(phone.CurrentTier()->tierIndex, 2);
-  engine::deviceFacts().focused = true;
+  stage.app->time().isWatched = true;
   play(1, 1);  // began in the background
   play(60 * 21, 1.0 / 60);
   EXPECT_EQ(phone.CurrentTier()->tierIndex, 1);
