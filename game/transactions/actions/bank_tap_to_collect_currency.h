@@ -42,6 +42,7 @@ struct BankTapToCollectCurrency final : TimedAction<Loss::Major, true> {
   // False for plots, roads and holes, and for buildings that only newer content knows.
   static bool CanHoldCurrency(const IProtoDatabase& db, const TileData* tileData);
 
+  bool IsRoutine() const override { return !IsReward; }
   bool ClaimsUnearned(std::string_view sold) const override {
     return std::ranges::any_of(Payloads, [&](const ModifyTapToCollectBankAction& tile) {
       return std::ranges::any_of(tile.Payload, [&](const CurrencyPair& earned) { return earned.Pays(sold); });

@@ -26,6 +26,7 @@ struct CollectCityCurrency final : TimedAction<Loss::Major, true> {
   CollectCityCurrency(std::string cityId, CollectReason reason, std::vector<CurrencyPair> payload,
                       const base::OffsetDate& timestamp);
 
+  bool IsRoutine() const override { return Reason == CollectReason::NORMAL; }
   bool ClaimsUnearned(std::string_view sold) const override {
     return std::ranges::any_of(Payload, [&](const CurrencyPair& earned) { return earned.Pays(sold); });
   }

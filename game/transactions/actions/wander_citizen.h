@@ -12,6 +12,7 @@ struct WanderCitizen final : Action<Loss::Trivial> {
   WanderCitizen() = default;
   WanderCitizen(int32_t number, int32_t index) : Number(number), Index(index) {}
 
+  bool IsRoutine() const override { return true; }
   std::string ToString() const override { return DescribeAction("WanderCitizen", Number, Index); }
 
  protected:

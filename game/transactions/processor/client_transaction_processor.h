@@ -113,7 +113,7 @@ class ClientTransactionProcessor {
   base::Task<TransactionResultPtr> commitAndSave(Operation& operation, TransactionPtr transaction,
                                                  int32_t ownerGeneration);
   base::Task<TransactionResultPtr> commit(Operation& operation, TransactionPtr transaction, int32_t ownerGeneration);
-  void writeFiles(OperationLog& log);
+  void writeFiles(OperationLog& log, bool isRoutine = false);
 
   base::Task<PushResult> push(Operation& operation);
   base::Task<PushResult> pushBatches(Operation& operation);

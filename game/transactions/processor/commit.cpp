@@ -89,7 +89,8 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::commitAndSave(Opera
   const TransactionResultPtr result = co_await committing;
   if (RecentResults)
     RecentResults->AddResult((transaction ? transaction->ToString() : "null") + ": " + result->ToString());
-  writeFiles(operation.OperationLog());
+  // After a failure, earlier actions are written, too.
+  writeFiles(operation.OperationLog(), transaction && transaction->IsRoutine() && !Unsaved.Value());
   co_return result;
 }
 
@@ -132,10 +133,10 @@ static SaveTrouble reasonOf(const std::exception_ptr& failure) {
   }
 }
 
-void ClientTransactionProcessor::writeFiles(OperationLog& log) {
+void ClientTransactionProcessor::writeFiles(OperationLog& log, bool isRoutine) {
   if (isSuspended()) return;
   try {
-    save_.Group.StageAndCommit(&log);
+    save_.Group.StageAndCommit(&log, isRoutine);
     log.AppendLine(Info, "StageAndCommit succeeded.");
     // Not from this class, whose warnings the console does not show.
     if (Unsaved.Value()) sdk::Log<PlayerSave>::Warn("The city is saved again.");

@@ -57,6 +57,9 @@ class Transaction {
   virtual std::string ToString() const;
   // True if it needs nothing of the existing save.
   virtual bool BeginsNewSave() const { return false; }
+  // True if the city does this by itself, again and again. It is saved at once like all actions, but a power cut may
+  // cost the last half minute of it.
+  virtual bool IsRoutine() const { return false; }
   // True if the device says that the city has earned what no city earns, such as `sold`: the currency that is sold for
   // money. The server refuses such an action. Override this in each action with earnings that the device has computed.
   virtual bool ClaimsUnearned([[maybe_unused]] std::string_view sold) const { return false; }

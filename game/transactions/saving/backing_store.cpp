@@ -158,7 +158,7 @@ void StageAndCommitGroup::SealOwner() {
   if (flushed_) flushed_->OnSaved();
 }
 
-void StageAndCommitGroup::StageAndCommit(OperationLog* log) {
+void StageAndCommitGroup::StageAndCommit(OperationLog* log, bool isRoutine) {
   if (!IsDirty()) return;
   if (!isRead_) throw base::IoError(base::IoKind::Other, "The files have not been read yet.");
   std::unique_lock<std::mutex> copyingPause;
@@ -181,7 +181,7 @@ void StageAndCommitGroup::StageAndCommit(OperationLog* log) {
   // stays dirty.
   for (Storage* child : storages_) child->Commit(log);
   copyingPause = {};
-  if (flushed_) flushed_->OnSaved();
+  if (flushed_) flushed_->OnSaved(isRoutine);
 }
 
 }  // namespace game

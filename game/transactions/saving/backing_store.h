@@ -100,7 +100,8 @@ class StageAndCommitGroup {
   // read one of them now, though it may be intact. Nothing is written until all of them were read.
   bool Open(std::shared_ptr<SaveFiles> files, std::string folder);
   // A failure while staging leaves every file as it was; after that, what could not be written stays dirty.
-  void StageAndCommit(OperationLog* log);
+  // `isRoutine`: see `FlushedCopy::OnSaved`.
+  void StageAndCommit(OperationLog* log, bool isRoutine = false);
   bool IsDirty() const;
   // The player whose city this is: see `SaveSeal`. Written with the next save, or at once by `SealOwner`, which needs
   // no space on the disk.

@@ -11,7 +11,7 @@ namespace game {
 using Log = sdk::Log<FlushedCopy>;
 
 namespace {
-constexpr base::TimeSpan kCopyDelay{base::TimeSpan::kSecond};
+constexpr base::TimeSpan kCopyDelay{base::TimeSpan::kSecond}, kRoutineDelay{30 * base::TimeSpan::kSecond};
 constexpr std::string_view kPendingActions = "TransactionBatchList.bin";
 constexpr const char* kAccountKeys[] = {"account.key", "account.key.twin"};  // see game/account/city_account.h
 constexpr base::TimeSpan kRetryDelay{5 * base::TimeSpan::kSecond};           // after a failed write
@@ -100,11 +100,13 @@ std::string FlushedCopy::DeviceStart() {
   }
 }
 
-void FlushedCopy::OnSaved() { flushIn(kCopyDelay); }
+void FlushedCopy::OnSaved(bool isRoutine) { flushIn(isRoutine ? kRoutineDelay : kCopyDelay); }
 
 void FlushedCopy::flushIn(base::TimeSpan delay) {
   const std::lock_guard lock(stateMutex_);
-  if (std::exchange(hasChanges_, true)) return;
+  const base::TimeSpan at = base::steadyNow() + delay;
+  if (std::exchange(hasChanges_, true) && flushesAt_ <= at) return;
+  flushesAt_ = at;
   timer_ = base::Timer::after(delay, [self = weak_from_this()] {
     if (const auto copy = self.lock()) copy->Flush();
   });

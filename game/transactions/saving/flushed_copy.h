@@ -1,6 +1,7 @@
 // Saves do not wait for the disk. After a power loss, unwritten files may be empty or from different moments; and any
 // file may be damaged. So a second copy of all save files, in a single file, is made within a second of each save. It
-// is flushed to the disk before it replaces the last copy.
+// is flushed to the disk before it replaces the last copy. What the city does by itself waits up to half a minute, so
+// that the disk can rest.
 //
 // The next start restores save files from it, but only those that are older or broken.
 #pragma once
@@ -30,8 +31,9 @@ class FlushedCopy : public std::enable_shared_from_this<FlushedCopy> {
 
   // Retries what `Open` has begun. False while the device cannot read the files; the copy then stays as it is.
   bool Restore();
-  void OnSaved();  // call when the save files have changed
-  void Flush();    // call at a pause: the game may be killed next
+  // Call when the save files have changed. `isRoutine`: only by what the city does by itself.
+  void OnSaved(bool isRoutine = false);
+  void Flush();  // call at a pause: the game may be killed next
   std::unique_lock<std::mutex> PauseCopying() { return std::unique_lock(filesMutex_); }
 
  private:
@@ -49,6 +51,7 @@ class FlushedCopy : public std::enable_shared_from_this<FlushedCopy> {
   bool isRestored_ = false, isFailing_ = false;
   std::mutex stateMutex_;  // guards the members below
   bool hasChanges_ = false;
+  base::TimeSpan flushesAt_;
   base::Timer timer_;
 };
 

@@ -45,6 +45,22 @@ TEST(FlushedCopy, FollowsWithinASecond) {
   clock->advance(1.0);
   EXPECT_TRUE(base::fileExists(folder.file(FlushedCopy::kFileName)));
 
+  const auto saves = [&](const char* content, bool isRoutine) {
+    base::writeFile(folder.file("a"), content);
+    copy->OnSaved(isRoutine);
+  };
+  const auto copied = [&] { return FlushedFile(folder.file(FlushedCopy::kFileName)).Read().Bytes("a"); };
+  saves("earned", true);
+  clock->advance(20.0);
+  EXPECT_EQ(copied(), "1") << "an untouched city must not keep the disk awake";
+  saves("earned more", true);
+  clock->advance(11.0);
+  EXPECT_EQ(copied(), "earned more");
+  saves("earned again", true);
+  saves("built", false);
+  clock->advance(1.0);
+  EXPECT_EQ(copied(), "built");
+
   base::removeFile(folder.file(FlushedCopy::kFileName));
   base::makeFolder(folder.file(FlushedCopy::kFileName));  // nothing can be written there for a while
   copy->OnSaved();
