@@ -12,6 +12,7 @@
 #include "engine/device/facts.h"
 #include "engine/device/input.h"
 #include "engine/device/keys.h"
+#include "engine/device/picture_requests.h"
 #include "engine/device/platform.h"
 #include "engine/device/screen.h"
 #include "engine/device/window_placement.h"
@@ -47,6 +48,8 @@ struct Window::Inner {
   unsigned (*graphicsStatus)() = nullptr;  // other than 0 after a reset of the graphics chip; null: it cannot tell
   bool isPaused = false, usesVsync = true;
   std::optional<WindowPlacement> placement;  // empty: offscreen
+  PictureRequests requests;
+  bool isHidden = false;
   std::unordered_map<SDL_FingerID, int> fingers;
   std::optional<glm::vec4> typingArea;
   glm::vec4 insets{0};
@@ -74,6 +77,11 @@ struct Window::Inner {
     cancelMouse();
     if (placement) placement->saveSize();
     if (handlers.pause) handlers.pause(now);
+  }
+
+  void pauseWhileHidden() {
+    const bool isNowHidden = requests.stopped();
+    if (std::exchange(isHidden, isNowHidden) != isNowHidden) setPaused(isNowHidden);
   }
 
   // From window coordinates (top-left) to pixels (bottom-left).
@@ -264,6 +272,9 @@ static std::function<void(bool)> pauseHandler;
 
 static void setHints(const Window::Options& options) {
   if (options.offscreen) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+  // The library prefers X11, whose windows are coarse on a scaled Wayland screen.
+  else if (std::getenv("WAYLAND_DISPLAY"))
+    SDL_SetHint(SDL_HINT_VIDEODRIVER, "wayland,x11");
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // the game treats fingers and the mouse apart
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");  // it would ask the player first, as it does when the window closes
@@ -304,6 +315,7 @@ Window::Window(const Options& options, Handlers handlers) : inner_(std::make_uni
                                     SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI | maximized);
   if (!inner_->window) throw base::BadOperation(std::string("The window cannot be opened: ") + SDL_GetError());
   if (placement) placement->follow(inner_->window);
+  inner_->requests.follow(inner_->window);
   inner_->usesVsync = !options.offscreen;
   inner_->makeContext();
   SDL_StopTextInput();
@@ -325,6 +337,7 @@ void Window::poll() {
   SDL_Event event;
   while (SDL_PollEvent(&event)) inner_->handle(event);
   if (inner_->missesPress) inner_->postMissedPress(SDL_GetGlobalMouseState(nullptr, nullptr) & SDL_BUTTON_LMASK);
+  inner_->pauseWhileHidden();
   inner_->quitIfAsked();
   if (inner_->placement && inner_->placement->takeRoomChange()) inner_->keepInSight();
 }
@@ -332,6 +345,7 @@ void Window::poll() {
 void Window::wait(double seconds) {
   SDL_Event event;
   if (SDL_WaitEventTimeout(&event, static_cast<int>(seconds * 1000))) inner_->handle(event);
+  inner_->pauseWhileHidden();
   inner_->quitIfAsked();
 }
 
@@ -354,6 +368,7 @@ void Window::setIcon(glm::ivec2 size, std::span<uint8_t> rgba) {
 }
 
 bool Window::show() {
+  inner_->requests.onShow();
   SDL_GL_SwapWindow(inner_->window);
   if (!inner_->graphicsStatus || inner_->graphicsStatus() == 0) return true;
   inner_->makeContext();
