@@ -2,6 +2,7 @@
 
 #include <SDL.h>
 #include <fcntl.h>
+#include <pulse/pulseaudio.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -11,6 +12,7 @@
 
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
+#include "engine/device/preferences.h"
 #include "engine/sound/mixdown.h"
 
 namespace engine {
@@ -49,18 +51,45 @@ std::string soundDevices() {
   return found;
 }
 
+// The library crashes when it meets such a sound server, so ask the server first. False if there is no server.
+bool isServerWithoutOutput() {
+  const std::unique_ptr<pa_mainloop, void (*)(pa_mainloop*)> loop(pa_mainloop_new(), pa_mainloop_free);
+  const std::unique_ptr<pa_context, void (*)(pa_context*)> server(
+      pa_context_new(pa_mainloop_get_api(loop.get()), "City"), pa_context_unref);
+  if (pa_context_connect(server.get(), nullptr, PA_CONTEXT_NOAUTOSPAWN, nullptr) < 0) return false;
+  const auto runWhile = [&](const auto& isWaiting) {
+    while (isWaiting() && pa_mainloop_iterate(loop.get(), true, nullptr) >= 0) {
+    }
+  };
+  runWhile([&] {
+    const pa_context_state_t state = pa_context_get_state(server.get());
+    return PA_CONTEXT_IS_GOOD(state) && state != PA_CONTEXT_READY;
+  });
+  bool hasNone = false;
+  const auto take = [](pa_context*, const pa_server_info* info, void* to) {
+    *static_cast<bool*>(to) = info && !info->default_sink_name;
+  };
+  if (pa_operation* const answer = pa_context_get_server_info(server.get(), take, &hasNone)) {
+    runWhile([&] { return pa_operation_get_state(answer) == PA_OPERATION_RUNNING; });
+    pa_operation_unref(answer);
+  }
+  pa_context_disconnect(server.get());
+  return hasNone;
+}
+
 }  // namespace
 
 struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   // A short buffer lets a touch be heard at once. If a busy processor often wakes the card's thread too late for it,
   // the sound crackles, and a long one replaces it.
-  static constexpr int kShortBuffer = 768, kLongBuffer = 2048;  // samples: 17 and 46 ms
+  static constexpr int kShortBuffer = 768, kLongBuffer = 2048;             // samples: 17 and 46 ms
+  static constexpr const char* kNeedsLongBuffer = "NeedsLongSoundBuffer";  // in the preferences, for the next start
 
   Mixdown mixdown;
   // A thread opens or closes the card: others must not use `card` and `devicesAtFailure` meanwhile.
   std::atomic<bool> isBusy{false};
   std::atomic<SDL_AudioDeviceID> card{0};
-  std::atomic<int> buffer{kShortBuffer};
+  std::atomic<int> buffer{preferences().has(kNeedsLongBuffer) ? kLongBuffer : kShortBuffer};
   std::string devicesAtFailure;         // `soundDevices` at the last failed attempt
   int attempts = 0, secondsToNext = 0;  // failed ones since then; until the next one
   int patienceMilliseconds = 1000;      // the first time, the audio libraries are loaded, too
@@ -166,7 +195,7 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
     };
     longestLead = longestLeadBefore = kNeverAsked;
     askedAt = SDL_GetTicks64();
-    if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
+    if (!isServerWithoutOutput() && SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
       card = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
       if (card) return SDL_PauseAudioDevice(card, 0);
       SDL_QuitSubSystem(SDL_INIT_AUDIO);
@@ -214,6 +243,7 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
     gaps = lead > kNeverAsked && lead < before - kMinGapSeconds ? gaps + kGapWeight : std::max(gaps - 1, 0);
     if (gaps < 3 * kGapWeight || buffer == kLongBuffer) return false;
     buffer = kLongBuffer;
+    preferences().set(kNeedsLongBuffer, 1);
     return true;
   }
 
