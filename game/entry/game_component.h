@@ -60,7 +60,8 @@ class GameComponent final : public engine::Component {
   // start_sequence.cpp
   base::Task<> showLogoAndStart();
   base::Task<> showLogo();
-  base::Task<> start();
+  void showLoadingScreen();
+  base::Task<> start(base::Task<> showingLogo);
   base::Task<> awaitLogin();
   base::Task<> initialize();
   base::Task<bool> askToRetrySave();

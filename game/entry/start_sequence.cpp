@@ -74,9 +74,11 @@ class FirstLook final : public GameController {
 }  // namespace
 
 base::Task<> GameComponent::showLogoAndStart() {
-  const auto showing = showLogo();
-  co_await base::within(life_, showing);
-  const auto startTask = start();
+  const auto logo = showLogo();
+  const auto drawing = base::delay(0.01);  // otherwise, loading would hold up the picture of the logo
+  co_await base::within(life_, drawing);
+  showLoadingScreen();
+  const auto startTask = start(logo);
   std::exception_ptr failure;
   try {
     co_await base::within(life_, startTask);
@@ -86,21 +88,24 @@ base::Task<> GameComponent::showLogoAndStart() {
   if (failure) handleFailure(failure);
 }
 
+// Covers the loading screen for a moment, while the game already loads.
 base::Task<> GameComponent::showLogo() {
   engine::Ref<engine::SceneObject> logo;
   {
     const LoadingStep step(&LoadReport, "LogoScreen");
     logo = engine::Ref<engine::SceneObject>(showBuiltIn(LogoPrefabName));
-    if (logo) {
-      const auto waiting = base::delay(LogoDurationSeconds);
-      co_await base::within(life_, waiting);
-    }
   }
+  if (!logo) co_return;
+  const base::Hold removesLogo([logo] { engine::destroy(logo); });
+  const auto waiting = base::delay(LogoDurationSeconds);
+  co_await base::within(life_, waiting);
+}
+
+void GameComponent::showLoadingScreen() {
   const LoadingStep step(&LoadReport, "LoadingScreen");
   if (engine::SceneObject* screen = showBuiltIn(LoadingPrefabName)) {
     loadingScreen_ = engine::Ref<LoadingScreenController>(screen->below<LoadingScreenController>());
   }
-  if (logo) engine::destroy(*logo);
   if (PlayerPrefsManager::DoneWithBlackBackground.Value().empty()) {
     PlayerPrefsManager::DoneWithBlackBackground.Set("1");
   } else if (loadingScreen_) {
@@ -112,7 +117,7 @@ void GameComponent::showProgress(const char* state, float progress) {
   if (loadingScreen_) loadingScreen_->UpdateProgress(state, progress);
 }
 
-base::Task<> GameComponent::start() {
+base::Task<> GameComponent::start(base::Task<> showingLogo) {
   LoadReport.RecordStart("ZarediVireveLogin");
   const base::Subscription loginSubscription =
       packages_->LoginAttempted.Changed.on([this] { LoadReport.RecordEnd("ZarediVireveLogin"); });
@@ -153,6 +158,7 @@ base::Task<> GameComponent::start() {
     const auto loading = content_->Tier1DLCStartup(loadingScreen_, kNewContentShare, kDoneShare);
     co_await base::within(life_, loading);
   }
+  co_await base::within(life_, showingLogo);
   enterCity();
 }
 

@@ -44,8 +44,10 @@ void CityHand::Initialize(const CityRoot& root, GameboardCameraController& contr
   });
 }
 
-// The screen of a visit does not count: a neighbour's city can be touched like the player's own.
-bool CityHand::hasOpenScreen() const { return screens_->Controller() && !screens_->IsOnTop(screens::kVisit); }
+// A neighbour's city can be touched like the player's own, and so can the city while the camera comes down to it.
+bool CityHand::hasOpenScreen() const {
+  return screens_->Controller() && !screens_->IsOnTop(screens::kVisit) && !screens_->IsOnTop(screens::kFirstLook);
+}
 
 // The building or sign that is visible at this point, even if the ground behind it belongs to another plot. While
 // planning, the ground counts instead; except for buildings that match the held one, and when clearing, which takes

@@ -616,6 +616,14 @@ TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
   limits.HintUI = {};
 }
 
+TEST_F(Play, ATapCountsWhileTheCameraStillComesDownToTheTown) {
+  const auto firstLook = std::make_shared<kit::EmptyScreen>(screens::kFirstLook, GameController::SUPERMAX);
+  ToDoList::Instance().Add(firstLook);
+  fingers.tap(at(-8, -2));
+  firstLook->Exit();
+  start.until([&] { return root->GameboardInputSystem->IsInspecting(); });
+}
+
 TEST_F(Play, BuildingsSignsAndLockedLandMayAnswerTapsThemselves) {
   const TileCoordinates shop(-8, -2), sign(4, 1), meadow(5, 4);
   root->GameboardCameraSystem->IsHeldByTutorial = {};
