@@ -22,6 +22,7 @@ HeldModel::HeldModel(const CitySystems& systems, const HeldBuilding& held, engin
   object_->transform().setLocalPosition({0, 0, 0});
   if (!held.IsNew() && held.Data().Building(systems.Session.ProtoDB).AffectedByHappiness())
     Mood::ShowOn(*object_, systems.HappinessSystem->GetHappiness(held.Origin().index));
+  MaterialMapper::Instance().ForgetUnused();  // each model of a stadium has a picture of its own on its screen
   MaterialMapper::Instance().RemapMaterials(*object_, MaterialMapType::BEND);
   roofHeight_ = HeightOfRoof(*object_);
 }

@@ -48,6 +48,15 @@ MaterialMapper::MaterialPtr MaterialMapper::RestoreMaterial(const MaterialPtr& m
   return source == cache.sources.end() ? material : source->second;
 }
 
+void MaterialMapper::ForgetUnused() {
+  for (Cache& cache : caches_) {
+    std::erase_if(cache.variants, [&](const auto& entry) {
+      const MaterialPtr& variant = entry.second;
+      return variant.use_count() == 1 && cache.sources.erase(variant->id()) > 0;
+    });
+  }
+}
+
 template <class F>
 static void replace(engine::MeshRenderer& model, F&& change) {
   std::vector<MaterialMapper::MaterialPtr> materials = model.materials();
@@ -78,6 +87,7 @@ void MaterialMapper::SetupPresetMap(const MaterialMapPreset& preset) {
   Cache& cache = cacheOf(preset._type);
   cache.variants[original->id()] = mapped;
   cache.sources[mapped->id()] = original;
+  authored_.push_back(mapped);
 }
 
 void MaterialMapPresetList::onStarted() {

@@ -34,6 +34,8 @@ class MaterialMapper {
   void RemapMaterials(engine::SceneObject& root, MaterialMapType type);
   void RestoreMaterials(engine::SceneObject& root, MaterialMapType type);
   void ClearCache(MaterialMapType type) { cacheOf(type) = {}; }
+  // Frees the copies that no model has now, and with them the pictures of screens that are gone.
+  void ForgetUnused();
 
   // An authored material that replaces the generated one. Incomplete presets are ignored.
   struct MaterialMapPreset {
@@ -49,6 +51,7 @@ class MaterialMapper {
   };
   Cache& cacheOf(MaterialMapType type);
   std::array<Cache, std::size(engine::kVariantKeywords)> caches_;
+  std::vector<MaterialPtr> authored_;  // always in use
 };
 
 // A scene's authored materials. Registers them at the start, then removes itself.

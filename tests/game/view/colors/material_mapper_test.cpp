@@ -34,6 +34,20 @@ TEST(MaterialMapper, SharesOneVariantAndRestoresTheOriginal) {
   EXPECT_ANY_THROW(mapper.RemapMaterial(roof, static_cast<MaterialMapType>(9)));
 }
 
+TEST(MaterialMapper, KeepsNoPictureOfAModelThatIsGone) {
+  kit::Stage stage;
+  MaterialMapper& mapper = MaterialMapper::Instance();
+  const auto shared = std::make_shared<engine::Material>();
+  const auto used = mapper.RemapMaterial(shared, MaterialMapType::BEND);
+  auto screen = std::make_shared<engine::Material>();
+  const std::weak_ptr<engine::Material> gone = screen;
+  for (const MaterialMapType type : {MaterialMapType::BEND, MaterialMapType::FADE}) mapper.RemapMaterial(screen, type);
+  screen = nullptr;
+  mapper.ForgetUnused();
+  EXPECT_TRUE(gone.expired());
+  EXPECT_EQ(mapper.RemapMaterial(shared, MaterialMapType::BEND), used);
+}
+
 TEST(MaterialMapper, PrefersALookMadeByHand) {
   kit::Stage stage;
   engine::MaterialAsset glass, frosted;
