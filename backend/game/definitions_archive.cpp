@@ -1,5 +1,8 @@
 #include "backend/game/definitions_archive.h"
 
+#include <chrono>
+#include <filesystem>
+
 #include "backend/front/report.h"
 #include "backend/players/stored_file.h"
 #include "base/data/hash.h"
@@ -8,6 +11,8 @@
 #include "sdk/core/json.h"
 
 namespace backend {
+
+static constexpr const char* kExtension = ".protodb";
 
 DefinitionsArchive::DefinitionsArchive(std::string folder, const std::string& newestFile, std::string label)
     : folder_(base::joinPath(folder, "definitions")),
@@ -22,11 +27,28 @@ DefinitionsArchive::DefinitionsArchive(std::string folder, const std::string& ne
 void DefinitionsArchive::storeNewest(const std::string& bytes) {
   base::SealedFile file = fileOf(newestLabel_);
   try {
-    if (readIfIntact(file) == bytes) return;
-    base::makeFolder(folder_);
-    file.write(bytes, base::Flush::Later);
+    if (readIfIntact(file) != bytes) {
+      base::makeFolder(folder_);
+      file.write(bytes, base::Flush::Later);
+    }
+    removeOldest();
   } catch (const base::IoError& error) {
     report(std::string("The definitions could not be kept for later: ") + error.what());
+  }
+}
+
+// The time of a file is that of the last start at which its content was the newest.
+void DefinitionsArchive::removeOldest() const {
+  using Time = std::filesystem::file_time_type;
+  constexpr std::chrono::days kKeptFor{180};
+  const Time now = Time::clock::now();
+  std::error_code error;
+  std::filesystem::last_write_time(pathOf(newestLabel_), now, error);
+  for (const std::string& name : base::listFiles(folder_)) {
+    if (!name.ends_with(kExtension)) continue;
+    const std::string path = base::joinPath(folder_, name);
+    const Time servedAt = std::filesystem::last_write_time(path, error);
+    if (!error && now - servedAt > kKeptFor) base::SealedFile(path, {}).remove();
   }
 }
 
@@ -46,9 +68,12 @@ std::string DefinitionsArchive::labelIn(const std::string& contentFolder) {
 }
 
 // Labels come from outside and must not choose a place on the disk.
+std::string DefinitionsArchive::pathOf(const std::string& label) const {
+  return base::joinPath(folder_, base::hex(base::sha1(label)) + kExtension);
+}
+
 base::SealedFile DefinitionsArchive::fileOf(const std::string& label) const {
-  const std::string key = base::hex(base::sha1(label));
-  return {base::joinPath(folder_, key + ".protodb"), "definitions " + key};
+  return {pathOf(label), "definitions " + base::hex(base::sha1(label))};
 }
 
 std::optional<std::string> DefinitionsArchive::readIfIntact(base::SealedFile& file) {

@@ -1,5 +1,5 @@
 // The definitions for judging actions: those the player had at the time. Every content that the backend has served is
-// kept under its label, since a device may return with old work.
+// kept under its label for half a year after its last start, since a device may return with old work.
 #pragma once
 
 #include <map>
@@ -30,6 +30,8 @@ class DefinitionsArchive {
   };
   std::shared_ptr<Content> open(const std::string& label);
   void storeNewest(const std::string& bytes);
+  void removeOldest() const;
+  std::string pathOf(const std::string& label) const;
   base::SealedFile fileOf(const std::string& label) const;
   static std::optional<std::string> readIfIntact(base::SealedFile& file);  // also empty if it is damaged
 

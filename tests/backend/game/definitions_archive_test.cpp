@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
+#include <filesystem>
+
 #include "base/data/json.h"
 #include "base/io/zip.h"
 #include "game/data/definitions/proto_database_file.h"
@@ -65,6 +68,26 @@ TEST(DefinitionsArchive, JudgesOldActionsByTheContentOfTheirTime) {
   const game::BatchResult result = restarted.batch(player, {batch, {}, device.processor().LastSyncedCas(), 1001});
   EXPECT_EQ(result.ResultType, game::BatchResultType::Success);
   EXPECT_EQ(world.storedChecksum(), device.blob().ComputeChecksum());
+}
+
+TEST(DefinitionsArchive, DeletesThoseThatWereReplacedHalfAYearAgo) {
+  const base::TempFolder folder;
+  const auto start = [&](const char* label) {
+    DefinitionsArchive(folder.path(), writeDefinitions(folder, label, 60), label);
+  };
+  const auto waitDays = [&](int days) {
+    for (const auto& file : std::filesystem::directory_iterator(folder.file("definitions")))
+      std::filesystem::last_write_time(file, file.last_write_time() - std::chrono::days(days));
+  };
+  start("v1");
+  waitDays(200);
+  start("v1");  // still the newest
+  waitDays(100);
+  start("v2");
+  const size_t both = base::listFiles(folder.file("definitions")).size();
+  waitDays(100);
+  start("v2");
+  EXPECT_EQ(base::listFiles(folder.file("definitions")).size(), both / 2);
 }
 
 TEST(DefinitionsArchive, KeepsFewOldOnesInMemory) {
