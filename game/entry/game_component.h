@@ -61,7 +61,7 @@ class GameComponent final : public engine::Component {
   base::Task<> showLogoAndStart();
   base::Task<> showLogo();
   void showLoadingScreen();
-  base::Task<> start(base::Task<> showingLogo);
+  base::Task<> start();
   base::Task<> awaitLogin();
   base::Task<> initialize();
   base::Task<bool> askToRetrySave();

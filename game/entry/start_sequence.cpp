@@ -74,11 +74,11 @@ class FirstLook final : public GameController {
 }  // namespace
 
 base::Task<> GameComponent::showLogoAndStart() {
-  const auto logo = showLogo();
+  sdk::LogExceptions(showLogo());
   const auto drawing = base::delay(0.01);  // otherwise, loading would hold up the picture of the logo
   co_await base::within(life_, drawing);
   showLoadingScreen();
-  const auto startTask = start(logo);
+  const auto startTask = start();
   std::exception_ptr failure;
   try {
     co_await base::within(life_, startTask);
@@ -88,7 +88,7 @@ base::Task<> GameComponent::showLogoAndStart() {
   if (failure) handleFailure(failure);
 }
 
-// Covers the loading screen for a moment, while the game already loads.
+// Covers the loading screen for a moment, while the game already loads. Gone before the clouds can show the city.
 base::Task<> GameComponent::showLogo() {
   engine::Ref<engine::SceneObject> logo;
   {
@@ -117,7 +117,7 @@ void GameComponent::showProgress(const char* state, float progress) {
   if (loadingScreen_) loadingScreen_->UpdateProgress(state, progress);
 }
 
-base::Task<> GameComponent::start(base::Task<> showingLogo) {
+base::Task<> GameComponent::start() {
   LoadReport.RecordStart("ZarediVireveLogin");
   const base::Subscription loginSubscription =
       packages_->LoginAttempted.Changed.on([this] { LoadReport.RecordEnd("ZarediVireveLogin"); });
@@ -158,7 +158,6 @@ base::Task<> GameComponent::start(base::Task<> showingLogo) {
     const auto loading = content_->Tier1DLCStartup(loadingScreen_, kNewContentShare, kDoneShare);
     co_await base::within(life_, loading);
   }
-  co_await base::within(life_, showingLogo);
   enterCity();
 }
 
