@@ -1,5 +1,5 @@
 // Computer-controlled neighbours. Their cities can be visited, they take part in the contests, and they like a home of
-// every new city, and of whoever has liked theirs.
+// every new city, and of players who have liked theirs.
 #pragma once
 
 #include <span>
