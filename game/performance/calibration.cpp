@@ -144,8 +144,8 @@ void PerformanceSystem::ApplyPerfTierSettings(const Tier& tier) {
 
 void PerformanceSystem::setResolutionScale(float scale) const {
   engine::GraphicsQuality& quality = engine::graphicsQuality();
-  quality.minWorldSide = device_.RTMinHeight;
-  quality.maxWorldSide = device_.RTMaxHeight;
+  quality.minWorldSide = currentTier_ ? device_.RTMinHeight : 0;
+  quality.maxWorldSide = currentTier_ ? device_.RTMaxHeight : 0;
   if (scale == 1 || db_.SettingAsText("performance_manager_allow_rt") == "1") quality.worldScale = scale;
 }
 
