@@ -141,6 +141,36 @@ TEST_F(TheSdk, LogsInAndSendsItsErrorsToTheServices) {
   run([&] { return sdk.Tessel()->Client()->IsAuthenticated(); });
 }
 
+TEST_F(TheSdk, HearsTheChatAfterAnHourWithoutAnyCall) {
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold usesClock = base::useClock(clock);
+  backend::Backend backend({.seedCitizens = false}, backend::allServices());
+  settings.CommonSettings.QorvaneServiceUrl = backend.url();
+  TesselSettings channel;
+  channel.Port = backend.address().port;
+  settings.TesselSettings = channel.Build();
+  ZarediVireve sdk(settings.Build());
+  const auto logging = sdk.Authentication()->Flow()->Login(true);
+  run([&] { return logging.ended() && sdk.Tessel()->Client()->IsAuthenticated(); });
+  const auto joining = sdk.Conversation()->Service()->Join({.ConversationId = "lobby"});
+  run([&] { return joining.ended(); });
+  std::string heard;
+  const auto listening = sdk.Conversation()->Notifier()->ChatMessageReceived.on(
+      [&](const ConversationMessageEventArgs& event) { heard = *event.Message.Text; });
+  const auto say = [&](const char* text) {
+    LogExceptions(sdk.Conversation()->Service()->Message({.ConversationId = "lobby", .Text = text}));
+    run([&] { return heard == text; });
+  };
+  say("Hello!");
+  int pongs = 0;
+  const auto ponging = sdk.Tessel()->Client()->PongReceived.on([&] { ++pongs; });
+  for (int pings = 1; pings <= 360; ++pings) {
+    clock->advance(10);
+    run([&] { return pongs == pings; });  // after 30 s without an answer, the client would connect again
+  }
+  say("Still there?");
+}
+
 // The player may have paid while the store's own screen was in front.
 TEST_F(TheSdk, LooksForPurchasesWhenTheGameComesBack) {
   backend::Backend backend({.allowCheats = true}, backend::allServices());
