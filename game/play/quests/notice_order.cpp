@@ -107,9 +107,10 @@ constexpr struct Row {
      6,
      {kStart, kStory, kScreen, kCamera, kSites, withoutLimit(kUnread), withoutLimit(kBalloon)}}};
 
-class Turn {
+class NoticeTurn {
  public:
-  Turn(Notice notice, const CityRoot& root) : row_(*std::ranges::find(kRows, notice, &Row::notice)), root_(root) {}
+  NoticeTurn(Notice notice, const CityRoot& root)
+      : row_(*std::ranges::find(kRows, notice, &Row::notice)), root_(root) {}
 
   bool hasCome() {
     const double now = engine::frameTime().now;
@@ -144,7 +145,7 @@ class Turn {
 }  // namespace
 
 engine::Wait TurnOf(Notice notice, const CityRoot& root) {
-  return engine::Wait([turn = std::make_shared<Turn>(notice, root)] { return turn->hasCome(); });
+  return engine::Wait([turn = std::make_shared<NoticeTurn>(notice, root)] { return turn->hasCome(); });
 }
 
 // The player sees the city for a moment before the chest covers it. A player who has begun to build since the return is
