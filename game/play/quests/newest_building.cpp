@@ -11,14 +11,11 @@
 
 namespace game {
 
-constexpr double kSeenSeconds = 0.9;  // the pause set in the records follows
-
-std::optional<GameboardViewCity::Newest> FindUnseenBuilding(const ShownBoard* shown) {
+bool IsNewestBuildingSeen(const ShownBoard* shown) {
+  constexpr double kSeenSeconds = 0.9;  // the pause set in the records follows
   const auto newest = shown ? shown->buildings.GetNewest() : std::nullopt;
-  return newest && newest->paintedAt + kSeenSeconds > engine::frameTime().now ? newest : std::nullopt;
+  return !newest || newest->paintedAt + kSeenSeconds <= engine::frameTime().now;
 }
-
-bool IsNewestBuildingSeen(const ShownBoard* shown) { return !FindUnseenBuilding(shown); }
 
 double SecondsUntilBuilt(const CitySystems& systems, double begunWithinSeconds) {
   constexpr double kShortSeconds = 25, kTogetherSeconds = 15;  // constructions begun together end one after the other

@@ -1,10 +1,6 @@
 // The latest building, until the player has seen it, and those that will be finished soon.
 #pragma once
 
-#include <optional>
-
-#include "game/view/board/gameboard_view_city.h"
-
 namespace game {
 
 class CitySystems;
@@ -12,11 +8,9 @@ struct ShownBoard;
 
 // `shown` is null while no city is loaded.
 bool IsNewestBuildingSeen(const ShownBoard* shown);
-std::optional<GameboardViewCity::Newest> FindUnseenBuilding(
-    const ShownBoard* shown);            // empty once the player has seen it
+
 constexpr double kJustBegunSeconds = 5;  // a construction begun within this time is shown before an advisor speaks
-// Seconds until all buildings are finished that were begun within `begunWithinSeconds`. Long constructions
-// are ignored.
+// Seconds until all buildings are finished that were begun within `begunWithinSeconds`. Long constructions are ignored.
 double SecondsUntilBuilt(const CitySystems& systems, double begunWithinSeconds);
 
 }  // namespace game

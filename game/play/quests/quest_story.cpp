@@ -393,7 +393,7 @@ engine::Routine QuestStory::showNewBuilding(const ProtoQuest& quest) {
   co_yield engine::NextFrame{};  // the board draws it at the end of this frame
   Progressed.raise();            // removes the hints, as the goal is reached
   co_yield engine::NextFrame{};
-  const bool hasJustBuilt = FindUnseenBuilding(root_.ShownBoard).has_value();
+  const bool hasJustBuilt = !IsNewestBuildingSeen(root_.ShownBoard);
   co_yield TurnOf(Notice::QuestBuilding, root_);  // the camera stays while the stars fly
   if (isRewardDue_) outroCamera_.ShowBuilding(quest, hasJustBuilt, root_.ShownBoard);
 }
