@@ -161,9 +161,6 @@ void BuildModeViewModel::OnCloseButton() {
 void BuildModeViewModel::OnUndoButton() {
   if (auto* controller = screen()) controller->Undo();
 }
-void BuildModeViewModel::OnStorageButton() {
-  if (auto* hud = UIRootViewModel::Instance()) hud->OnStorageButtonPressed();
-}
 void BuildModeViewModel::OnToolsButton() {
   if (auto* controller = screen()) controller->TrySwitchTools(std::nullopt);
 }

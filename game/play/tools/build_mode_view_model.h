@@ -46,7 +46,6 @@ class BuildModeViewModel final : public PlanningViewModel {
   void OnCloseButton();
   void OnUndoButton();
   void OnToolsButton();  // back to the choice of tools
-  void OnStorageButton();
 
  protected:
   void changed() override;
