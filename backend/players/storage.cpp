@@ -1,7 +1,6 @@
 #include "backend/players/storage.h"
 
 #include "base/data/json.h"
-#include "base/io/files.h"
 #include "base/tasks/clock.h"
 #include "game/transactions/actions/visit_text.h"
 

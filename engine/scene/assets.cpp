@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/data/json.h"
 #include "base/error/error.h"
 #include "base/io/files.h"
 #include "base/tasks/pool.h"

@@ -1,10 +1,8 @@
 // Devices that the definitions list by name, each with its performance level.
 #include "engine/device/preferences.h"
-#include "engine/draw/quality.h"
 #include "engine/scene/app.h"
 #include "game/performance/performance_system.h"
 #include "game/shell/player_prefs.h"
-#include "game/shell/statistics.h"
 
 namespace game {
 

@@ -10,7 +10,6 @@
 #include "game/transactions/actions/new_player.h"
 #include "game/ui/screens/screen.h"
 #include "sdk/tasks/logging/log.h"
-#include "sdk/tasks/task.h"
 
 namespace game {
 

@@ -4,7 +4,6 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/loot.h"
-#include "game/data/records/project.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/ui/motion/motions.h"

@@ -7,7 +7,6 @@
 #include "engine/scene/world.h"
 #include "game/city/agents/car.h"
 #include "game/city/agents/city_sim.h"
-#include "game/data/records/agents.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/inspect/inspect_panel.h"
 #include "game/play/inspect/inspect_screen.h"

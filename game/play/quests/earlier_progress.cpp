@@ -8,7 +8,6 @@
 #include "game/data/records/quest.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/view_project.h"
-#include "game/transactions/processor/client_transaction_processor.h"
 #include "game/transactions/processor/detached.h"
 
 namespace game {

@@ -1,7 +1,6 @@
 #include "game/play/quests/shown_hints.h"
 
 #include "engine/scene/world.h"
-#include "game/city/board/tile_getter.h"
 #include "game/play/quests/interface_points.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/motion/motions.h"

@@ -26,7 +26,6 @@
 #include "game/transactions/processor/save_replaced.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/pickups/flyoff.h"
-#include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
 
 namespace game {

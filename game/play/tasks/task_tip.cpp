@@ -1,5 +1,4 @@
 // The tooltip that explains a daily task or the chest.
-#include "game/city/city_systems.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/tasks/daily_tasks.h"
 #include "game/play/tasks/task_guide.h"

@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "game/city/city_systems.h"
 #include "game/city/complaints/complaint_system.h"

@@ -1,6 +1,5 @@
 #include "game/play/tools/tool_types.h"
 
-#include "engine/scene/object.h"
 #include "game/play/tools/build_cost.h"
 #include "game/play/tools/build_mode_view_model.h"
 #include "game/play/tools/build_panel_scrim.h"

@@ -9,7 +9,6 @@
 #include "game/social/accounts/accounts.h"
 #include "game/social/accounts/question.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/screens/offline.h"
 #include "game/ui/screens/save_dialogs.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/services/authentication/authentication_package.h"

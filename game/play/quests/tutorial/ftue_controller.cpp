@@ -8,7 +8,6 @@
 #include "game/input/input_system.h"
 #include "game/play/quests/tutorial/ftue_system.h"
 #include "game/reports/stat_manager.h"
-#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/complete_ftue.h"
