@@ -8,13 +8,6 @@ AudioClip::AudioClip(std::string bytes) : bytes_(std::make_shared<const std::str
   format_ = open()->format();
 }
 
-static void unpackInto(std::vector<int16_t>& samples, const std::shared_ptr<const std::string>& bytes,
-                       const SoundFormat& format) {
-  samples.resize(static_cast<size_t>(format.frames * format.channels));
-  const int count = decodeSound(bytes)->read(samples.data(), static_cast<int>(format.frames));
-  samples.resize(static_cast<size_t>(count * format.channels));
-}
-
 base::Task<> AudioClip::unpack() const {
   const Ref<const AudioClip> self(this);
   // Passed by pointer: the task would keep its result, so taking it would copy megabytes between two frames.
@@ -22,8 +15,11 @@ base::Task<> AudioClip::unpack() const {
   // Reserved here, as each thread has a heap of its own: what was freed in one worker's heap is not used by the others,
   // and memory would grow with every return to the game.
   samples->reserve(static_cast<size_t>(format_.frames * format_.channels));
-  const auto unpacking =
-      base::Pool::run([samples, bytes = bytes_, format = format_] { unpackInto(*samples, bytes, format); });
+  const auto unpacking = base::Pool::run([samples, bytes = bytes_, format = format_] {
+    samples->resize(static_cast<size_t>(format.frames * format.channels));
+    const int count = decodeSound(bytes)->read(samples->data(), static_cast<int>(format.frames));
+    samples->resize(static_cast<size_t>(count * format.channels));
+  });
   co_await unpacking;
   if (self) self->samples_ = std::move(*samples);
 }
