@@ -113,17 +113,7 @@ std::string utf16Substring(std::string_view text, size_t from, size_t count) {
   return fromUtf16(std::u16string_view(wide).substr(from, count));
 }
 
-std::string_view shortened(std::string_view text, size_t count) {
-  size_t offset = 0;
-  while (offset < text.size()) {
-    size_t next = offset;
-    const size_t width = unitsOf(nextCode(text, next));
-    if (width > count) break;
-    count -= width;
-    offset = next;
-  }
-  return text.substr(0, offset);
-}
+std::string_view shortened(std::string_view text, size_t count) { return text.substr(0, byteAt(text, count)); }
 
 void appendCode(std::string& text, char32_t code) {
   if (code < 0x80) {

@@ -42,20 +42,18 @@ Image decodeImage(std::string_view bytes) {
   return image;
 }
 
+static void append(void* to, void* data, int size) {
+  static_cast<std::string*>(to)->append(static_cast<char*>(data), size);
+}
+
 std::string encodePng(const Image& image) {
   std::string bytes;
-  const auto append = [](void* to, void* data, int size) {
-    static_cast<std::string*>(to)->append(static_cast<char*>(data), size);
-  };
   stbi_write_png_to_func(append, &bytes, image.width, image.height, 4, image.rgba.data(), image.width * 4);
   return bytes;
 }
 
 std::string encodeJpeg(const Image& image, int quality) {
   std::string bytes;
-  const auto append = [](void* to, void* data, int size) {
-    static_cast<std::string*>(to)->append(static_cast<char*>(data), size);
-  };
   stbi_write_jpg_to_func(append, &bytes, image.width, image.height, 4, image.rgba.data(), quality);
   return bytes;
 }
