@@ -56,11 +56,13 @@ int main(int count, char** words) {
       const bool hasOlder = base::fileExists(base::joinPath(packaged, "manifest.zip"));
       const std::string before = hasOlder ? packaged : base::joinPath(built, "packaged");
       const std::vector<std::string> changes = content::changesSince(before, packed.release);
-      if (changes.empty())
+      // The first one may repeat the last build of the game: players may have an earlier build.
+      if (changes.empty() && hasOlder)
         throw base::BadArgument("Nothing has changed since the release in " + before +
                                 ", so there is nothing to publish.");
       refuseFaults(packed, content::readPublished(before, kDefinitions));
-      std::cout << "Changed since the release in " << before << ": " << base::join(changes, ", ") << "\n";
+      std::cout << "Changed since the release in " << before << ": "
+                << (changes.empty() ? "nothing" : base::join(changes, ", ")) << "\n";
       base::makeFolder(base::joinPath(out, "data"));
       base::replaceFile(base::joinPath(out, kDefinitions), base::readFile(base::joinPath(built, kDefinitions)));
     }
