@@ -1,7 +1,6 @@
 // Texts are looked up whenever a label changes.
 #include <unicode/msgfmt.h>
 
-#include "base/data/json.h"
 #include "benchmarks/bench.h"
 #include "content/texts_tool/text_compiler.h"
 #include "sdk/localization/localization_package.h"
@@ -12,9 +11,9 @@ using namespace sdk::localization;
 
 LocalizationPackage& package() {
   static auto* package = [] {
-    static const std::string bytes = WritePackage(content::compileTexts(
-        base::parseJson(R"({"Dialogs": {"Progress": "{current} of {total} houses are finished"}})"),
-        [](auto) { return true; }));
+    static const std::string bytes =
+        WritePackage(content::compileTexts(R"({"Dialogs": {"Progress": "{current} of {total} houses are finished"}})",
+                                           "en_US.json", [](auto) { return true; }));
     auto* created = new LocalizationPackage(
         {}, [](const std::string&) { return StreamResult::Success(bytes); },
         [](const std::string&) { return std::vector<std::string>{"texts"}; });
