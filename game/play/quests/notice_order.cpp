@@ -98,7 +98,7 @@ constexpr struct Row {
     {Notice::DiscoveredAnimal, "A discovered animal", 0, {kScreen, kShow, kText, kUnread, kMove, kHands}},
     {Notice::NewLand, "New land", 1.6, {kStart, kStory, kScreen, kCelebration, kShow, kBuilding, kText, kUnread}},
     {Notice::TaskNote, "A task's note", 0.4, {kStart, kStory, kScreen, kCelebration, kShow, kBuilding, kText, kUnread}},
-    {Notice::YesterdaysPrizes, "Yesterday's prizes", 1, {kStart, kScreen, kShow, kBuilding, kText, kUnread}},
+    {Notice::YesterdaysPrizes, "A list of prizes", 1, {kStart, kScreen, kShow, kBuilding, kText, kUnread}},
     {Notice::WantedPoint, "A wanted point", 3, {kStart, kStory, kScreen, kCamera}},
     {Notice::ContestResult, "The result of a contest", 0, {kScreen, kShow, kHands}},
     {Notice::Lesson, "A lesson", 14, {kStart, kStory, kScreen, kShow, kSites, kQuest, kFullPurse}},
