@@ -165,12 +165,14 @@ static bool isWatched() {
 }
 
 // While nobody looks, a frame takes twice as long as in play, and at least a thirtieth of a second. It also rests for
-// as long as it was drawn, as slow devices never reach the target; but a touch must not wait for long.
+// as long as it was drawn, as slow devices never reach the target; but not beyond the longest time that a frame counts
+// for (`FrameTime::maxAdvance`), or the city would earn less.
 static double secondsOfFrame(const FrameTime& time, double drawingSeconds) {
-  constexpr double kMinUnwatchedSeconds = 1.0 / 30, kMaxRestSeconds = 0.2;
+  constexpr double kMinUnwatchedSeconds = 1.0 / 30, kMaxRestedSeconds = 0.09;
   const double seconds = 1.0 / std::max(1, time.targetRate);
   if (time.isWatched) return seconds;
-  return std::max({2 * seconds, kMinUnwatchedSeconds, drawingSeconds + std::min(drawingSeconds, kMaxRestSeconds)});
+  const double restedSeconds = std::max({2 * seconds, kMinUnwatchedSeconds, 2 * drawingSeconds});
+  return std::max(seconds, std::min(restedSeconds, kMaxRestedSeconds));
 }
 
 void runGame(const GameOptions& options, const std::function<void(App&)>& begin) {

@@ -320,7 +320,7 @@ void ZarediVireve::buildTessel() {
       tessel_->Client()->EstablishingSessionFailed.on([this, client = client.get()](const TesselError& error) {
         if (error.Code != tessel::ErrorCode::SessionUnauhtorizedInvalidAuthenticationToken) return;
         tessel_->Client()->ForgetToken();
-        EventsUtil::SafeInvoke(client->SessionExpired, SdkLog::Instance());
+        if (client->HasUserAuth()) EventsUtil::SafeInvoke(client->SessionExpired, SdkLog::Instance());
       });
 }
 

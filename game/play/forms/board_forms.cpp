@@ -131,7 +131,7 @@ void SubdivisionSign::Focus() const {
 
 std::string CarViewModel::GetState() const {
   constexpr const char* kStateNames[] = {"EMPTY_OUT", "EMPTY_BACK", "MONEY", "TAPPED"};
-  return kStateNames[static_cast<size_t>(Model->VisualState())];
+  return kStateNames[static_cast<size_t>(GetVisualState())];
 }
 
 bool CarViewModel::CanTap() const {

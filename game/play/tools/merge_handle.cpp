@@ -255,6 +255,9 @@ void MergeHandleViewModel::arrive() {
   canSwap.SetValue(outcome == HeldBuilding::Outcome::Swap);
   const bool isOverTwin = held_->CanMerge() && held_->FindRefusal() != Refusal::Lesson;
   canRotate.SetValue(!isOverTwin);  // even if the merge is too expensive
+  shouldCarryTwin_ = costsAtLeast(0) && AdviseMerge(*root_->ProtoDB, *root_->GameboardModel,
+                                                    *root_->Systems->CitySimFast, held_->MergeTargets())
+                                            .carriesTwin;
   canConfirm.SetValue(outcome == HeldBuilding::Outcome::Move || NeedsConfirmation());
   canStore.SetValue(held_->Data().ZoneType(*root_->ProtoDB) == ZoneType::FROSTING);
   canCancel.SetValue(!held_->IsNew());
@@ -281,7 +284,9 @@ bool MergeHandleViewModel::IsCostly() const {
          !confirmedCostly->contains(held_->Data().Building(*root_->ProtoDB).ConstructionData.UpgradeTo);
 }
 
-bool MergeHandleViewModel::NeedsConfirmation() const { return IsCostly() || (isPriceUnseen_ && costsAtLeast(0)); }
+bool MergeHandleViewModel::NeedsConfirmation() const {
+  return IsCostly() || ((isPriceUnseen_ || shouldCarryTwin_) && costsAtLeast(0));
+}
 
 // ---- results
 

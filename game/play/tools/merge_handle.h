@@ -39,6 +39,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   bool IsCostly() const;
   // The same for a merge whose price has not been on the screen yet: by a tap, or by a drag that ended too soon.
   bool NeedsConfirmation() const;
+  bool ShouldCarryTwin() const { return shouldCarryTwin_; }      // the tag advises against this merge
   const glm::vec2& FocusBefore() const { return focusBefore_; }  // of the camera, when the building was picked up
   glm::vec3 Top() const { return transform().position() + glm::vec3(0, model_->RoofHeight(), 0); }
 
@@ -97,6 +98,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   Phase phase_ = Phase::InHand;
   bool hasArrived_ = false;     // it has arrived above its place
   bool isPriceUnseen_ = false;  // nothing has been drawn since it was sent to its place
+  bool shouldCarryTwin_ = false;
   bool hasCityChanged_ = false;
   std::optional<TileCoordinates> refusedTile_;  // already told why not there
 };

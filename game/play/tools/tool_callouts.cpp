@@ -227,7 +227,7 @@ std::string MergePanelViewModel::GetPromise() const {
 }
 
 void MergePanelViewModel::OnUpgradButtonPressed() {
-  if (mergeHandle_) mergeHandle_->MergeButton();
+  if (mergeHandle_ && !mergeHandle_->ShouldCarryTwin()) mergeHandle_->MergeButton();
 }
 
 }  // namespace game

@@ -120,7 +120,7 @@ base::Task<> DLCSystemCoordinator::checkpoint(DlcGameState state) {
   const bool needsNewest = sufficiency == ManifestSufficiency::NewManifestSufficient;
   const bool usesNewManifest = needsNewest || readyConfig_;
   const TavrinMatchDlcConfigPtr before = config_;
-  if (usesNewManifest) config_ = needsNewest ? newConfig_ : readyConfig_;
+  if (usesNewManifest) config_ = readyConfig_ ? readyConfig_ : newConfig_;  // only the first has been checked
   const auto fetchTask = fetch(BatchContext::GameState, state);
   Change change = co_await base::within(life_, fetchTask);
   if (change.downloadError) {

@@ -56,6 +56,7 @@ void QorvaneKilnCallbacks::HandleCallbacks(const std::string& reply) {
   if (found == pendingCallbacks_.end()) return;
   const auto [key, callback] = *found;
   const Value *data = read.find<base::Kind::Map>("response"), &error = read["responseError"];
+  if (!data && !read["response"].isNull()) return;  // unreadable: the phone may reply again
   try {
     if (data)
       callback(*data, std::nullopt);

@@ -135,7 +135,7 @@ static bool isWritable(const Event& event) {
     (void)base::parseJson("{" + event.Data + "}");
     return true;
   } catch (const base::Error& error) {
-    ServiceLog::Error(error, "The data of {0} is no valid JSON: {1}", event.Name, event.Data);
+    ServiceLog::Error(error, "The data of {0} is no valid JSON.", event.Name);
     return false;
   }
 }

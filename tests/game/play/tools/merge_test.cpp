@@ -275,6 +275,29 @@ TEST_F(Tools, TheFirstMergeThatCostsMostOfThePurseNeedsASecondTap) {
   }
 }
 
+// A rich player would otherwise lose the better place in the moment in which the tag advises against it.
+TEST_F(Tools, AMergeThatPaysOnlyTheOtherWayWaitsForAYes) {
+  setPrices();
+  constexpr TileCoordinates kHome(-5, 2), kMeadow(-7, 4);  // no road leads to the meadow
+  for (const TileCoordinates& tile : {kHome, kMeadow}) place(tile, "BuildingHomeBasic_1");
+  place({-4, 2}, "BuildingShop_0");
+  root->LocalPlayerInfo->Blob.Inventory.Set("Coin", 100'000);
+  skipLessons();
+  stage.frames(600);
+  ASSERT_TRUE(pickUp(kHome));
+  root->GameboardInputSystem->OnClick.raise(kMeadow);
+  stage.frames(120);
+  auto* panel = UIContext::Instance().GuitarPickRoot->below<MergePanelViewModel>(engine::Search::All);
+  ASSERT_TRUE(panel);
+  EXPECT_TRUE(panel->GetPromise().starts_with("Carry its twin instead")) << panel->GetPromise();
+  panel->OnUpgradButtonPressed();
+  stage.frames(60);
+  EXPECT_EQ(buildingAt(kMeadow), "BuildingHomeBasic_1");
+  ASSERT_TRUE(MergeHandleViewModel::Active() && MergeHandleViewModel::Active()->canConfirm.Value());
+  MergeHandleViewModel::Active()->ConfirmButton();
+  until([&] { return buildingAt(kMeadow) == "BuildingHomeBasic_2"; });
+}
+
 TEST_F(Tools, AMergeThatIsTooExpensiveSaysItsPrice) {
   setPrices();
   for (const int32_t x : {-5, -4}) place({x, 2}, "BuildingHomeBasic_1");
