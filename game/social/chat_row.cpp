@@ -27,10 +27,11 @@ BINDABLE(ChatMessageViewModel, ViewModelBase, BeginsNews, Name, GetOwnName, Name
 
 namespace game {
 
+// Nobody else looks like the player.
 std::string PersonModelOf(int64_t player) {
   if (ModelRoot::Instance().LocalPlayerInfo->Pid.Value().Value() == player) return "models/person_teal";
-  constexpr const char* kFigures[] = {"person_teal", "person_gold", "person_plum",   "person_green",
-                                      "person_pink", "person_red",  "person_orange", "person_blue"};
+  constexpr const char* kFigures[] = {"person_plum",   "person_green", "person_pink", "person_red",
+                                      "person_orange", "person_blue",  "person_gold"};
   return std::string("models/") + kFigures[static_cast<uint64_t>(player) % std::size(kFigures)];
 }
 
