@@ -176,6 +176,12 @@ class Identity : public Service {
     if (!install) refuse("qis.auth.invalidAccountCredentials", "These credentials are not known.");
     return *install;
   }
+  sdk::Pid ownerIn(const Value& body, const Call& call) const {
+    const sdk::Pid player(call.player());
+    if (installOf(body).Player != player.Value())
+      refuse("qis.auth.invalidAccountCredentials", "The credentials are another player's.");
+    return player;
+  }
   // An email address needs the code that was sent there. Other networks cannot be verified here.
   void checkProof(const Login& login) {
     if (login.isProved) return;
@@ -242,9 +248,7 @@ class Identity : public Service {
   }
 
   Value attach(const Value& body, const Call& call) {
-    const sdk::Pid player(call.player());
-    if (installOf(body).Player != player.Value())
-      refuse("qis.auth.invalidAccountCredentials", "The credentials are another player's.");
+    const sdk::Pid player = ownerIn(body, call);
     const Login login = loginIn(body);
     refuseOthers(login, player);
     refuseSecond(login, player);
@@ -309,17 +313,14 @@ class Identity : public Service {
   }
 
   Value changeEmail(const Value& body, const Call& call) {
-    const sdk::Pid player(call.player());
-    installOf(body);
+    const sdk::Pid player = ownerIn(body, call);
     const auto owner = findLogin(body);
     if (owner && owner->Player != player.Value()) refuse("qis.qua.exists", "This address is another player's.");
     requestCode(body, call);
     return {};
   }
   Value confirmEmail(const Value& body, const Call& call) {
-    const sdk::Pid player(call.player());
-    if (installOf(body).Player != player.Value())
-      refuse("qis.auth.invalidAccountCredentials", "The credentials are another player's.");
+    const sdk::Pid player = ownerIn(body, call);
     const Login login = loginIn(body);
     checkProof(login);
     refuseOthers(login, player);

@@ -1,4 +1,4 @@
-// Plain data as in JSON. Copies are cheap: they share their lists and maps until one of them is changed.
+// Plain data as in JSON. Copies share lists and maps until a non-const `asList` or `asMap`: read with `std::as_const`.
 #pragma once
 
 #include <bit>

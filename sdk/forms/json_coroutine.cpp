@@ -38,7 +38,7 @@ void JsonCoroutine::step() {
     return;
   }
   if (level.item++ > 0) text_ += ',';
-  if (!map) return write(Value(level.container.asList()[level.item - 1]));
+  if (!map) return write(Value(std::as_const(level.container).asList()[level.item - 1]));
   if (makeHumanReadable) newLine();
   const auto& [key, value] = *level.member;
   text_ += Json::Serialize(key) + (makeHumanReadable ? " : " : ":");

@@ -202,6 +202,7 @@ void TesselClient::createSession() {
   isAuthenticated_ = false;
   if (transport_->State() != State::Connected) return;  // disconnected again: the next connection does this itself
   const auto client = std::to_string(static_cast<int32_t>(DeviceInfo::ClientId()));
+  ++pendingSessions_;
   if (!send("5 session access_token:" + *accessToken_ + " cid:" + client)) return;
   ClientLog::Warn("Failed to establish a new session.");
   reestablishSession();
@@ -224,7 +225,7 @@ void TesselClient::onStateChange(const tessel::StateChangeEventArgs& change) {
   ClientLog::Trace("Handle state change - {0}", change.State);
   if (change.State == State::Connected) {
     lastPingAt_ = base::steadyNow();
-    reconnections_ = 0;
+    reconnections_ = pendingSessions_ = 0;
     if (accessToken_) createSession();
   } else if (change.State == State::Disconnected && !isDisconnectionWanted_ &&
              transport_->State() == State::Disconnected) {  // unless it has reconnected in the meantime
@@ -365,13 +366,17 @@ void TesselClient::onSessionEstablished(int64_t appId, Pid player) {
   isAuthenticated_ = true;
   isReestablishing_ = false;
   reestablishments_ = refusals_ = 0;
+  --pendingSessions_;
   sessionSource_.tryDone(true);
   SessionEstablished.raise({appId, player});
 }
 
 void TesselClient::onError(bool isClosing, const TesselError& error) {
   if (isClosing) Disconnect();
-  if (error.CommandName == "session") isReestablishing_ = false;
+  if (error.CommandName == "session") {
+    isReestablishing_ = false;
+    if (--pendingSessions_ > 0 && !isClosing) return;  // of an earlier token: the present one has no answer yet
+  }
   const auto manual = [&](const char* message) {
     ClientLog::Error(std::string(message) + ", manual retry necessary. errorMsg={0}", error.Message.value_or(""));
     EstablishingSessionFailed.raise(error);

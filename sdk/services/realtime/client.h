@@ -128,7 +128,7 @@ class TesselClient final : public TesselClientBase {
   bool isMonitoring_ = false, mustReconnect_ = false;
   bool isDisconnectionWanted_ = false, mustDropConnection_ = false;
   bool isAuthenticated_ = false, isReestablishing_ = false, isDisposed_ = false;
-  int32_t reestablishments_ = 0, reconnections_ = 0, refusals_ = 0;
+  int32_t reestablishments_ = 0, reconnections_ = 0, refusals_ = 0, pendingSessions_ = 0;
   base::TimeSpan lastReceivedAt_, lastPingAt_, reconnectsAt_, previousDelay_;
   TaskSource<bool> sessionSource_;
 };

@@ -63,11 +63,11 @@ class IStorageService {
   virtual ~IStorageService() = default;
   virtual base::Task<MultiBlobDataResult> GetBlobs(std::vector<BlobId> blobIds, bool isAppend = false,
                                                    bool deleteOnGet = false) = 0;
-  virtual base::Task<BlobDataResult> GetBlob(BlobId blobId, BlobType type, std::optional<Cas> ifCasDiffer) = 0;
+  virtual base::Task<BlobDataResult> GetBlob(BlobId blobId, BlobType type, std::optional<Cas> ifCasDiffer = {}) = 0;
   // With `cas`, the blob is only replaced if nobody has changed it since it was read. `createOnNull`: a missing one is
   // created.
   virtual base::Task<CasResult> SaveBlob(BlobId blobId, std::string blobData, std::optional<Cas> cas, bool isPrivate,
-                                         std::optional<int64_t> ttl, bool createOnNull) = 0;
+                                         std::optional<int64_t> ttl, bool createOnNull = true) = 0;
   virtual base::Task<AppendResult> AppendToBlob(BlobId blobId, std::string text, std::optional<int64_t> ttl) = 0;
   virtual base::Task<Result<StorageError>> DeleteBlob(BlobId blobId, BlobType type, std::optional<Cas> cas) = 0;
 };

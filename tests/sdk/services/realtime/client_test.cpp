@@ -137,6 +137,19 @@ TEST_F(RealtimeClient, IgnoresTheLateEndOfAnEarlierConnection) {
   EXPECT_TRUE(log.take().empty());
 }
 
+TEST_F(RealtimeClient, IgnoresTheLateRefusalOfAnEarlierToken) {
+  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the errors are intended
+  int failed = 0;
+  const auto counting = client.EstablishingSessionFailed.on([&](const TesselError&) { ++failed; });
+  client.EstablishSession("old");
+  client.EstablishSession("new");
+  const std::string refusal = R"(isys close:0 error:{"cmd":"session","errorCode":1100})";
+  transport->receiveLine(refusal);
+  EXPECT_EQ(failed, 0);
+  transport->receiveLine(refusal);
+  EXPECT_EQ(failed, 1);
+}
+
 TEST_F(RealtimeClient, PassesEachMessageToItsHandler) {
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the errors are intended
   std::vector<std::string> messages;
