@@ -10,6 +10,7 @@
 #include "base/data/hash.h"
 #include "base/data/value.h"
 #include "game/data/save/regular_blob.h"
+#include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/consume_city_visits.h"
 #include "game/transactions/actions/currency_change_event.h"
 #include "game/transactions/actions/modify_city.h"
@@ -118,8 +119,20 @@ void SetCoord(Action& action, const TileCoordinates& coord) {
   action.Z = coord.y;
 }
 
+struct AcknowledgeContest {
+  static constexpr int32_t bucketDuration = game::AcknowledgeContest::ContestSeconds, bucketOffset = 39,
+                           keepBuckets = 1 + game::AcknowledgeContest::OpenContests;
+};
+struct AcceptTermsOfService {
+  static constexpr const char* kToSVersionSetting = "terms_of_service_version";
+};
+
 // The blobs that hold visitors' reactions to a city.
 struct VisitCity {
+  static constexpr int32_t kVisitVersion = 1, bucketOffset = 0, bucketDuration = 604800;
+  static constexpr int64_t kTTL = VisitText::kLifetimeSeconds;
+  static constexpr char kVisitDelimiter = '~', kVisitPayloadDelimiter = '|';
+  static constexpr const char* kVisitBlobName = "visitTest2";
   static int32_t GetVisitWeek(const base::OffsetDate& time) { return VisitText::Week(time); }
   static std::string GetVisitBlobName(const std::string& cityId, int32_t week) {
     return VisitText::BlobName(cityId, week);

@@ -16,6 +16,7 @@ namespace game::forms {
 class PlayerSummaryCache : public game::PlayerSummaryCache {
  public:
   using Pids = std::vector<sdk::Pid>;
+  static constexpr const char* kSummaryExpirationSecondsKey = "PlayerSummaryExpireSeconds";
   PlayerSummaryCache(sdk::IStorageService& storage, const IProtoDatabase& protodata, sdk::IGuildsService*)
       : game::PlayerSummaryCache(storage, protodata) {}
 

@@ -105,7 +105,8 @@ class PlainClasses final : public DisplayableTypeModel {
     const auto known = std::ranges::find(types_, &typ);
     const auto key = static_cast<int32_t>(known - types_.begin());
     if (known != types_.end()) return key;
-    wire::MessageOf(typ);  // throws if the class cannot be serialised
+    const wire::Message& message = wire::MessageOf(typ);  // throws if the class cannot be serialised
+    if (message.HasSubclasses() || typ.record()->base) throw base::BadArgument("Invalid type!");  // needs its envelope
     types_.push_back(&typ);
     return key;
   }

@@ -7,6 +7,7 @@
 #include "game/data/expressions/expression.h"
 #include "game/data/progress/chest_loot_table_helper.h"
 #include "game/data/progress/daily_task_helper.h"
+#include "game/data/records/experiment.h"
 #include "game/data/records/quest.h"
 #include "game/data/records/zone_buildings.h"
 #include "sdk/services/track/calls.h"
@@ -36,6 +37,12 @@ class FilledBuildings {
 
  private:
   std::set<const ProtoBuilding*> filled_;
+};
+
+// What `ExperimentOverrides::ValidationFailed` tells.
+struct OverrideEventArgs {
+  const ProtoDataOverride& Override;
+  OverrideEventArgs(const ProtoDataOverride& failed) : Override(failed) {}
 };
 
 // Chooses the building that fills land of a zone, among those that the caller passes.

@@ -9,6 +9,7 @@
 
 #include "game/data/save/blob_modification_logger.h"
 #include "game/data/save/checksum.h"
+#include "game/data/save/player_records.h"
 #include "game/data/save/save_values.h"
 #include "game/data/schedule/time_based_int64.h"
 #include "sdk/services/guilds/guild_records.h"
@@ -61,6 +62,11 @@ class BlobModificationLogger {
   std::optional<game::BlobModificationLogger> fields_;
   std::vector<Counter> counters_;
   base::Subscriptions watched_;
+};
+
+struct AppRatingData : game::AppRatingData {
+  using game::AppRatingData::AppRatingData;
+  static constexpr const char *kReleaseVersion = "releaseVersion", *kLastRatingTimestamp = "lastRatingTimestamp";
 };
 
 struct SaveValues : game::SaveValues {

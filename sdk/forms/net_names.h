@@ -4,6 +4,7 @@
 #include "base/data/compress.h"
 #include "base/io/host.h"
 #include "base/io/stream.h"
+#include "sdk/net/kiln_web_request.h"
 #include "sdk/net/service_client.h"
 #include "sdk/net/service_utils.h"
 #include "sdk/net/services_settings.h"
@@ -97,6 +98,21 @@ inline KilnWebRequestProxyFactory Proxies(std::function<std::unique_ptr<IKilnWeb
     proxy->timeout = call.timeoutSeconds;
     return proxy;
   };
+}
+
+// The current attempt of a request, and what it has reached; 0 and empty after its end.
+inline sdk::KilnWebRequestWrapper* WebRequest(const KilnWebRequest& request) { return request.WrappedRequest(); }
+inline int32_t ResponseCode(const sdk::KilnWebRequestWrapper& attempt) {
+  return attempt.Proxy ? static_cast<int32_t>(attempt.Proxy->responseCode()) : 0;
+}
+inline float DownloadProgress(const sdk::KilnWebRequestWrapper& attempt) {
+  return attempt.Proxy ? attempt.Proxy->downloadProgress() : 0;
+}
+inline float UploadProgress(const sdk::KilnWebRequestWrapper& attempt) {
+  return attempt.Proxy ? attempt.Proxy->uploadProgress() : 0;
+}
+inline std::string DownloadedBytes(const sdk::KilnWebRequestWrapper& attempt) {
+  return attempt.Proxy ? attempt.DownloadedText() : "";
 }
 
 class IDnsResolver {

@@ -37,12 +37,14 @@ void TransactionBatcher::Load() {
   stored.JoinPieces();
   stored.RemoveNulls();
   BatchList = std::move(stored);
-  for (const auto& batch : BatchList.Batches) {
-    for (const auto& transaction : batch->Transactions) {
-      if (patcher_) patcher_->PatchTransaction(*transaction);
-    }
-  }
+  PatchTransactions();
   if (!BatchList.Batches.empty()) CurrentBatch = BatchList.Batches.back();
+}
+
+void TransactionBatcher::PatchTransactions() {
+  for (const TransactionPtr& transaction : AllTransactions()) {
+    if (patcher_) patcher_->PatchTransaction(*transaction);
+  }
 }
 
 void TransactionBatcher::Save(size_t count) {

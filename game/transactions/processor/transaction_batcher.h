@@ -26,6 +26,7 @@ class TransactionBatcher {
                       bool saveToStorage);
   // Call when the current batch may have been sent: nothing may be added to it any more.
   void EndCurrentBatch() { CurrentBatch = nullptr; }
+  void PatchTransactions();
   bool RemoveBatch(const TransactionBatchPtr& batch, bool saveToStorage);
   // Makes two batches of it, for a server that has refused it as too large.
   void Split(const TransactionBatchPtr& batch);

@@ -3,8 +3,6 @@
 namespace sdk::track {
 namespace {
 
-constexpr int32_t kFailuresToPause = 10;
-
 std::shared_ptr<PeriodicJobSchedulerSettings> intervalSettings(int32_t seconds) {
   return std::make_shared<PeriodicJobSchedulerSettings>(
       PeriodicJobSchedulerSettings{base::TimeSpan{std::max(seconds, 1) * base::TimeSpan::kSecond}});
@@ -28,7 +26,9 @@ Heartbeat::Heartbeat(Service& service, Hooks& hooks, ServiceClientPtr client, st
   scheduler_.Start(scheduler_.Interval());
 }
 
-int64_t Heartbeat::SampleRate() const { return settings_->InitializeForServer ? 1 : 1000; }
+int64_t Heartbeat::SampleRate() const {
+  return settings_->InitializeForServer ? SERVER_SAMPLE_RATE : CLIENT_SAMPLE_RATE;
+}
 
 bool Heartbeat::isSampled() const {
   const ServiceSessionPtr session = client_->Session();
@@ -61,7 +61,7 @@ void Heartbeat::beat() {
 void Heartbeat::onFlushed(bool hasSucceeded) {
   const bool runs = scheduler_.State() == PeriodicJobSchedulerState::Running;
   failures_ = hasSucceeded ? 0 : failures_ + 1;
-  if (failures_ >= kFailuresToPause && runs) scheduler_.Stop();
+  if (failures_ >= BATCH_FLUSH_FAILURE_HEARTBEAT_PAUSE_COUNT && runs) scheduler_.Stop();
   if (hasSucceeded && !runs) scheduler_.Start();
 }
 

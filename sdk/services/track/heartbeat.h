@@ -8,6 +8,9 @@ namespace sdk::track {
 
 class Heartbeat {
  public:
+  static constexpr int64_t CLIENT_SAMPLE_RATE = 1000, SERVER_SAMPLE_RATE = 1;
+  static constexpr int32_t BATCH_FLUSH_FAILURE_HEARTBEAT_PAUSE_COUNT = 10;
+
   Heartbeat(Service& service, Hooks& hooks, ServiceClientPtr client, std::shared_ptr<IHeartBeat> ticks,
             std::shared_ptr<const Settings> settings);
 
