@@ -74,9 +74,11 @@ class ProtoDataCachedQuery {
     return results_;
   }
   void Invalidate() { dirty_ = true; }
-  void Clear() {
+  void Clear() {  // leaves an empty result until the next change
     std::lock_guard hold(lock_);
+    if (!results_) return;
     drop();
+    results_ = std::make_shared<const std::vector<const T*>>();
   }
   void Dispose() {
     changed_.end();

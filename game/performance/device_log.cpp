@@ -6,6 +6,7 @@
 #include "game/data/records/device.h"
 #include "game/performance/performance_system.h"
 #include "game/reports/debug_log.h"
+#include "game/shell/translate.h"
 #include "game/ui/widgets/screen_metrics.h"
 #include "sdk/core/device_info.h"
 
@@ -46,7 +47,7 @@ static JXDebugLog::Fields deviceFields(const ProtoDevicePerformance* record, glm
                            {"rtResolutionScale", text(engine::worldScale(screen.size()))},
                            {"qcDeviceMem", text(device.memoryMb)},
                            {"qcDpi", text(screen.dpi())},
-                           {"qlocLocale", device.locale},
+                           {"qlocLocale", Localization() ? Localization()->LocaleSelector().DefaultLocale()->Code : ""},
                            {"cultureLocale", device.locale},
                            {"dbMatched", text(record != nullptr)}};
   if (record) {

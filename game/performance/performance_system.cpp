@@ -149,7 +149,7 @@ void PerformanceSystem::OnApplicationPause(bool isPausing) {
   frames_.IgnoreThisFrame();
   if (!settings_) return;
   if (isPausing) {
-    report();
+    OnStateChangedTrackStat();
     if (settings_->isEnabled) saveHistory();
     return;
   }
@@ -210,7 +210,7 @@ void PerformanceSystem::OnLoadingTransitionStartingToShow() {
 void PerformanceSystem::OnLoadingTransitionShown() {
   engine::App::current().time().maxAdvance = 1;
   FramesPerSecondTrackingEnabled = false;
-  report();
+  OnStateChangedTrackStat();
   if (isInRack()) Graveyard.Dump();
   setResolutionScale(1);
 }

@@ -31,6 +31,11 @@ class PerformanceSystem {
   void Update(float seconds);
   void LateTick();
   void OnApplicationPause(bool isPausing);
+  bool IsInitialized() const { return settings_.has_value(); }
+  void Dispose() {  // follows nothing any more
+    subscriptions_.end();
+    settings_.reset();
+  }
 
   // ---- results for other systems ----
   DevicePerformanceLevel CurrentDevicePerfLevel = DevicePerformanceLevel::DPL_High;
@@ -69,6 +74,14 @@ class PerformanceSystem {
 
   // ---- statistics about the device ----
   static void TrackStat(std::string kingdom, base::OptText phylum, float value, base::OptText milestone = {});
+  // Passes the figures of a mode to `handler`, each with its unit.
+  using StatHandler =
+      std::function<void(const std::string& kingdom, const base::OptText& phylum, float value, const char* unit)>;
+  void ProcessInLevelStats(float fps, const std::string& mode, const StatHandler& handler) const;
+  void ProcessFactoryStats(const std::string& mode, const StatHandler& handler) const;
+  void OnStateChangedTrackStat();  // reports the current mode, unless it was reported since its last frame
+  void TrackInLevelStats(float fps) const;
+  void TrackOutOfLevelStats() const;
   static std::string GetSupportedTexFormatsAsString();  // each followed by a space
   static bool HasAutoDetectedNotch();
 
@@ -126,8 +139,7 @@ class PerformanceSystem {
   // reporting.cpp
   bool isInRack() const { return mode_.find("level") != std::string::npos; }
   void startMeasuring(const std::string& mode);
-  void report();
-  void reportMode(const FrameRateCounter& counter) const;
+  void processStats(const std::string& mode, const base::OptText& phylum, const StatHandler& handler) const;
   void reportLevel() const;
 
   const IProtoDatabase& db_;

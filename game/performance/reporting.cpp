@@ -17,7 +17,7 @@ void PerformanceSystem::startMeasuring(const std::string& mode) {
 }
 
 void PerformanceSystem::StartFpsTrackingMode(const std::string& mode) {
-  report();
+  OnStateChangedTrackStat();
   startMeasuring(mode);
 }
 
@@ -31,38 +31,62 @@ void PerformanceSystem::TrackStat(std::string kingdom, base::OptText phylum, flo
                    std::move(milestone));
 }
 
-void PerformanceSystem::report() {
+void PerformanceSystem::OnStateChangedTrackStat() {
   const FrameRateCounter* counter = frames_.Current();
   if (!counter || counter->FrameCount() < kMinFrames || counter->FrameCount() == reportedFrames_) return;
   reportedFrames_ = counter->FrameCount();
-  if (!isInRack() && !mode_.empty())
+  if (isInRack()) {
+    TrackInLevelStats(counter->GetFPS());
+  } else if (!mode_.empty()) {
     TrackStat("fps_" + mode_, std::nullopt, counter->GetFPS(), std::to_string(targetFrameRate_));
-  if (!mode_.empty()) reportMode(*counter);
-  if (!isInRack() && mode_.find("vignette") != std::string::npos)  // also mark the end of a story after its figures
-    JXCrashReportingManager::LeaveBreadcrumb(" Leaving " + mode_);
+    TrackOutOfLevelStats();
+    if (mode_.find("vignette") != std::string::npos)  // also mark the end of a story after its figures
+      JXCrashReportingManager::LeaveBreadcrumb(" Leaving " + mode_);
+  }
   TrackStat("dpl", base::nameOf(CurrentDevicePerfLevel), static_cast<float>(CurrentDevicePerfLevel), mode_);
 }
 
-void PerformanceSystem::reportMode(const FrameRateCounter& counter) const {
+void PerformanceSystem::TrackInLevelStats(float fps) const {
   JXCrashReportingManager::LeaveBreadcrumb(" Leaving " + mode_);
-  const char* milestone = isInRack() ? "in_rack" : "out_rack";
-  const base::OptText phylum = isInRack() ? base::OptText("") : std::nullopt;
-  const auto track = [&](const char* kingdom, float value) { TrackStat(kingdom, phylum, value, milestone); };
-  if (isInRack()) {
-    const size_t name = std::string_view("level_").size();
-    TrackStat("fps_level", mode_.size() > name ? mode_.substr(name) : "", counter.GetFPS(), milestone);
-  }
-  track("fps_interactive", counter.GetInteractiveFPS());
-  track("fps_non_interactive", counter.GetNonInteractiveFPS());
-  track("dropped_frames", counter.GetDroppedFramePercentage());
-  if (counter.LowestDeltaTime > 0) track("best_fps", 1 / counter.LowestDeltaTime);
-  if (counter.HighestDeltaTime > 0) track("worst_fps", 1 / counter.HighestDeltaTime);
-  if (isInRack()) {
+  ProcessInLevelStats(fps, mode_, [](const std::string& kingdom, const base::OptText& phylum, float value, auto) {
+    if (kingdom != "levelLoadTime") TrackStat(kingdom, phylum, value, "in_rack");
+  });
+}
+
+void PerformanceSystem::TrackOutOfLevelStats() const {
+  JXCrashReportingManager::LeaveBreadcrumb(" Leaving " + mode_);
+  ProcessFactoryStats(mode_, [](const std::string& kingdom, const base::OptText& phylum, float value, auto) {
+    TrackStat(kingdom, phylum, value, "out_rack");
+  });
+}
+
+void PerformanceSystem::ProcessInLevelStats(float fps, const std::string& mode, const StatHandler& handler) const {
+  const size_t name = std::string_view("level_").size();
+  if (mode.find("level") != std::string::npos)
+    handler("fps_level", mode.size() > name ? mode.substr(name) : "", fps, "fps");
+  processStats(mode, "", handler);
+}
+
+void PerformanceSystem::ProcessFactoryStats(const std::string& mode, const StatHandler& handler) const {
+  processStats(mode, std::nullopt, handler);
+}
+
+void PerformanceSystem::processStats(const std::string& mode, const base::OptText& phylum,
+                                     const StatHandler& handler) const {
+  const FrameRateCounter* counter = frames_.FrameCounter(mode);
+  if (!counter) return;
+  handler("fps_interactive", phylum, counter->GetInteractiveFPS(), "fps");
+  handler("fps_non_interactive", phylum, counter->GetNonInteractiveFPS(), "fps");
+  handler("dropped_frames", phylum, counter->GetDroppedFramePercentage(), "percent");
+  if (counter->LowestDeltaTime > 0) handler("best_fps", phylum, 1 / counter->LowestDeltaTime, "fps");
+  if (counter->HighestDeltaTime > 0) handler("worst_fps", phylum, 1 / counter->HighestDeltaTime, "fps");
+  if (phylum && counter->FrameCount() > 0) {  // only in racks
     constexpr const char* kBandNames[] = {"poor_band", "low_band", "medium_band", "high_band", "best_band"};
-    for (size_t i = 0; i < std::size(kBandNames); ++i) track(kBandNames[i], counter.PercentOf(counter.Bands[i]));
+    for (size_t i = 0; i < std::size(kBandNames); ++i)
+      handler(kBandNames[i], phylum, counter->PercentOf(counter->Bands[i]), "percent");
   }
-  track("consec_dropped", static_cast<float>(counter.HighestConsecutiveDroppedFrameCount));
-  if (!isInRack()) track("levelLoadTime", 0);
+  handler("consec_dropped", phylum, static_cast<float>(counter->HighestConsecutiveDroppedFrameCount), "frames");
+  handler("levelLoadTime", phylum, 0, "seconds");
 }
 
 // Reports the settings of a new device level.

@@ -54,7 +54,10 @@ struct CollectionsUtil : sdk::CollectionsUtil {
     base::OrderedMap<std::string, T> values;
     const base::Value found = GetDictionary(dict, key);
     if (!found.isMap()) return values;
-    for (const auto& [name, value] : found.asMap()) values.set(name.str(), FromJson<T>(value).value_or(T()));
+    for (const auto& [name, value] : found.asMap()) {
+      if (std::is_integral_v<T> && value.kind() == base::Kind::Double) throw base::WrongType("Not a whole number.");
+      values.set(name.str(), FromJson<T>(value).value_or(T()));
+    }
     return values;
   }
 

@@ -95,7 +95,10 @@ struct PurchaseFailedEventArgs : PurchaseEventArgs {
   }
 };
 struct FailedData : payments::TransactionData::Failure {
-  PurchaseFailedEventArgs::ErrorType EventArgErrorType() const { return PurchaseFailedEventArgs::ErrorType(Error); }
+  PurchaseFailedEventArgs::ErrorType EventArgErrorType() const {
+    if (!base::isDeclared(payments::PurchaseError(Error))) throw base::OutOfRange("There is no such error.");
+    return PurchaseFailedEventArgs::ErrorType(Error);
+  }
 };
 
 // A transaction together with the request that led to it.

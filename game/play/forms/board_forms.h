@@ -60,6 +60,10 @@ struct ColorPaletteManager {
   }
 };
 
+inline glm::vec4 Color32ToVector(engine::Color32 color) {  // for shaders
+  return glm::vec4(color.r, color.g, color.b, color.a) / 256.0f;
+}
+
 // ---- the surroundings of a tile, and unlocked items ----
 
 class TileLayer;

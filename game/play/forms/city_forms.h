@@ -1,6 +1,7 @@
 // The promised API of the running city: begin/end pairs, routes by their two ends, and trips built stop by stop.
 #pragma once
 
+#include <cmath>
 #include <glm/vec3.hpp>
 #include <memory>
 #include <string>
@@ -10,11 +11,13 @@
 #include "game/city/agents/car.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/complaints/complaint_system.h"
+#include "game/city/critters/critter.h"
 #include "game/city/critters/critter_system.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/city/routing/road_mask.h"
+#include "game/play/critters/park_offset.h"
 #include "game/play/forms/shown_city.h"
 #include "game/transactions/actions/unlock_land_subdivision.h"
 #include "game/transactions/processor/detached.h"
@@ -190,5 +193,22 @@ class RouteBuilder {
   std::vector<int32_t> waypoints_;
   std::shared_ptr<const void> life_ = std::make_shared<int>();
 };
+
+inline void AddDrop(CityEarnings::Payload& payload, const std::string& itemId, int32_t amount) {
+  payload.set(itemId, payload.valueOr(itemId, 0) + amount);
+}
+
+// ---- parks and balloons ----
+struct ParkCollider : game::ParkCollider {
+  static glm::vec3 GetRotatedValue(const glm::vec3& value, int32_t rotation) {
+    return ParkOffset::RotatePoint(value, rotation);
+  }
+  glm::vec3 RotatedPosition(int32_t rotation) const { return GetRotatedValue(Position, rotation); }
+  glm::vec3 RotatedDimensions(int32_t rotation) const { return GetRotatedValue(Dimensions, rotation); }
+};
+inline glm::vec3 GetInspectOffset(const ParkOffset& park, const CritterState& state) {
+  return park.GetInspectOffset(state.CanFly(), state.ParkRotation);
+}
+inline float CubicEaseOut(float t, float b, float c, float d) { return c * (std::pow(t / d - 1, 3.0f) + 1) + b; }
 
 }  // namespace game::forms

@@ -52,7 +52,7 @@ void FileStorage::Delete(const std::string& id) {
 }
 
 void FileStorage::writeText(const std::string& id, const std::string& text) {
-  base::makeFolder(folder_);
+  base::makeFolder(std::string(base::folderOf(place(id))));
   base::replaceFile(place(id), text);
 }
 
