@@ -1,6 +1,6 @@
 #include "game/city/board/building_places.h"
 
-#include <utility>
+#include <tuple>
 
 #include "game/city/board/footprint.h"
 #include "game/city/board/open_area.h"
@@ -41,13 +41,23 @@ std::optional<int32_t> BuildingPlaces::lossAt(TileCoordinates tile, const Footpr
   return loss;
 }
 
+// Guests also turn in from a road that only touches a corner.
+bool BuildingPlaces::isCutOff(TileCoordinates tile, const Footprint& ground) const {
+  for (int32_t i = 0; i < ground.size(); ++i) {
+    for (const TileCoordinates& step : TileCoordinates::AllNeighbors) {
+      if (tiles_.IsRoad(tile + ground.OffsetAt(i) + step)) return false;
+    }
+  }
+  return true;
+}
+
 BuildingPlaces::Place BuildingPlaces::PlaceToOffer(const ProtoBuilding& building, float focusX, float focusY,
                                                    int32_t rotation) const {
   const TileCoordinates focus = TileCoordinates::At(focusX, focusY);
   Place best{focus, rotation};
-  std::optional<std::pair<int32_t, int32_t>> least;  // loss, distance
+  std::optional<std::tuple<int32_t, bool, int32_t>> least;  // loss, whether it is cut off, distance
   const auto consider = [&](TileCoordinates tile, int32_t turned, int32_t loss) {
-    const std::pair now(loss, squaredDistance(tile.index, focus));
+    const std::tuple now(loss, isCutOff(tile, {building, turned}), squaredDistance(tile.index, focus));
     if (least && *least <= now) return;
     least = now;
     best = {tile, turned};

@@ -19,7 +19,7 @@ class BuildingPlaces {
   std::optional<TileCoordinates> FindOpenPlacementForBuilding(const ProtoBuilding& building, float focusX, float focusY,
                                                               int32_t rotation = 0) const;
   // The same with this rotation or the next one, whichever fits nearer. Without such a place, the player's own land
-  // where the building replaces the least.
+  // where the building replaces the least, if possible at the corner of a road.
   struct Place {
     TileCoordinates tile;
     int32_t rotation = 0;
@@ -28,6 +28,7 @@ class BuildingPlaces {
 
  private:
   std::optional<int32_t> lossAt(TileCoordinates tile, const Footprint& ground) const;
+  bool isCutOff(TileCoordinates tile, const Footprint& ground) const;
   bool isOwn(int32_t tileIndex) const { return !IsUnlocked || IsUnlocked(tileIndex); }
 
   const BoardTiles& tiles_;

@@ -165,6 +165,14 @@ class CitySim {
   void GrantCurrency(int32_t index, const std::string& currencyId, int32_t delta) {
     sim_.Earnings.Earn({index}, currencyId, static_cast<float>(delta));
   }
+  void GrantCurrency(CollectCityCurrency::CollectReason reason, const std::string& currencyId, int32_t delta,
+                     const CityEarnings::Each& callback = {}) {
+    sim_.Earnings.Grant(reason, currencyId, delta, callback);
+  }
+  void BankCurrencyInternal(int32_t index, const std::string& currencyId, int32_t delta) {
+    sim_.Earnings.LeaveAtBuilding(TileCoordinates(index), currencyId, delta);
+  }
+  void CollectAccumulatedGold() { sim_.Earnings.CollectAccumulatedGold(); }
   void SpawnPopulation(int32_t num, const glm::vec3& position) { sim_.Walkers.Spawn(num, position.x, position.z); }
   void ReturnPopulation(TileCoordinates coord, const CitizenData* citizen) {
     if (citizen) sim_.Walkers.OnArrived(coord, citizen->Level);

@@ -349,6 +349,7 @@ TEST(Gameboard, OffersAPlaceWhereNoHouseIsLost) {
       {{"HH", "##", ".H", ".H"}, {0, 2}, kAlongY, "the only room beside the road"},
       {{"HH", "##", "..", "HH"}, {0, 2}, kAlongX, "room if it is turned"},
       {{"..", "HH", "##", "HH"}, {0, 0}, kAlongX, "room without a road"},
+      {{"##HH", "HH.H", "HH.H", "HHHH", ".HHH", ".HHH"}, {2, 1}, kAlongY, "room at the corner of a road"},
       {{".H", "##", "HH"}, {0, 0}, kAlongX, "one house, not two, and no road"}};
   for (const auto& [town, place, rotation, description] : towns) {
     District city(town);
