@@ -2,6 +2,8 @@
 
 #include <chrono>
 #include <filesystem>
+#include <ranges>
+#include <set>
 
 #include "backend/front/report.h"
 #include "backend/players/stored_file.h"
@@ -37,18 +39,21 @@ void DefinitionsArchive::storeNewest(const std::string& bytes) {
   }
 }
 
-// The time of a file is that of the last start at which its content was the newest.
+// The time of a file is that of the last start at which its content was the newest. The one before the newest always
+// stays, as devices may have used it until now.
 void DefinitionsArchive::removeOldest() const {
   using Time = std::filesystem::file_time_type;
   constexpr std::chrono::days kKeptFor{180};
   const Time now = Time::clock::now();
   std::error_code error;
   std::filesystem::last_write_time(pathOf(newestLabel_), now, error);
+  std::set<std::pair<Time, std::string>, std::greater<>> files;
   for (const std::string& name : base::listFiles(folder_)) {
-    if (!name.ends_with(kExtension)) continue;
     const std::string path = base::joinPath(folder_, name);
-    const Time servedAt = std::filesystem::last_write_time(path, error);
-    if (!error && now - servedAt > kKeptFor) base::SealedFile(path, {}).remove();
+    if (name.ends_with(kExtension)) files.emplace(std::filesystem::last_write_time(path, error), path);
+  }
+  for (const auto& [servedAt, path] : files | std::views::drop(2)) {
+    if (servedAt < now - kKeptFor) base::SealedFile(path, {}).remove();
   }
 }
 

@@ -79,15 +79,15 @@ TEST(DefinitionsArchive, DeletesThoseThatWereReplacedHalfAYearAgo) {
     for (const auto& file : std::filesystem::directory_iterator(folder.file("definitions")))
       std::filesystem::last_write_time(file, file.last_write_time() - std::chrono::days(days));
   };
+  const auto count = [&] { return base::listFiles(folder.file("definitions")).size(); };
   start("v1");
+  const size_t one = count();
   waitDays(200);
-  start("v1");  // still the newest
-  waitDays(100);
   start("v2");
-  const size_t both = base::listFiles(folder.file("definitions")).size();
+  EXPECT_EQ(count(), 2 * one) << "devices used the first until now";
   waitDays(100);
-  start("v2");
-  EXPECT_EQ(base::listFiles(folder.file("definitions")).size(), both / 2);
+  start("v3");
+  EXPECT_EQ(count(), 2 * one);
 }
 
 TEST(DefinitionsArchive, KeepsFewOldOnesInMemory) {
