@@ -31,7 +31,7 @@ class ReleaseContent {
 
   void add(const std::string& file) {
     if (file.ends_with(".bundle")) addBundle(file);
-    if (file.ends_with(".protodb") && !db_.LoadFile(file)) throw base::BadFormat("no definitions");
+    if (file.ends_with(".protodb") && !db_.LoadStream(base::readFile(file))) throw base::BadFormat("no definitions");
     if (!file.ends_with(".bytes")) return;
     auto texts = sdk::localization::ReadPackage(base::readFile(file));
     if (!texts.IsSuccessful()) throw base::BadFormat("no texts");
@@ -123,6 +123,8 @@ base::OptText FindReleaseFault(const CheckedRelease& release, const std::set<std
   for (const std::string& file : release.files) {
     try {
       content.add(file);
+    } catch (const base::IoError&) {
+      throw;
     } catch (const base::Error& error) {
       return file + " is damaged: " + error.message();
     }

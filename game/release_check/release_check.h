@@ -16,7 +16,8 @@ struct CheckedRelease {
   std::string definitionsInUse;    // bytes: what players have now, and their saves name; may be empty
 };
 
-// What is damaged or missing in the release; null if it can be used. Any thread.
+// What is damaged or missing in the release; null if it can be used. Throws IoError if a file cannot be read. Any
+// thread.
 // `builtIn`: the paths of all assets that are part of the game itself.
 base::OptText FindReleaseFault(const CheckedRelease& release, const std::set<std::string>& builtIn);
 

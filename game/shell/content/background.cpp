@@ -117,16 +117,11 @@ base::Task<> DLCSystemCoordinator::checkpoint(DlcGameState state) {
     newConfig_ = configWith(manifest);
     sufficiency = checkManifestSufficiency(state);
   }
-  const bool needsNewest = sufficiency == ManifestSufficiency::NewManifestSufficient;
-  const bool usesNewManifest = needsNewest || readyConfig_;
-  const TavrinMatchDlcConfigPtr before = config_;
-  if (usesNewManifest) config_ = readyConfig_ ? readyConfig_ : newConfig_;  // only the first has been checked
-  const auto fetchTask = fetch(BatchContext::GameState, state);
+  const bool usesNewManifest = readyConfig_ || sufficiency == ManifestSufficiency::NewManifestSufficient;
+  const auto fetchTask =
+      usesNewManifest ? fetchNewer(BatchContext::GameState, state) : fetch(BatchContext::GameState, state);
   Change change = co_await base::within(life_, fetchTask);
-  if (change.downloadError) {
-    config_ = before;
-    std::rethrow_exception(change.downloadError);
-  }
+  if (change.downloadError) std::rethrow_exception(change.downloadError);
   readyConfig_ = nullptr;
   const auto loading =
       load(BatchContext::GameState, usesNewManifest ? Release::New : Release::Installed, std::move(change));

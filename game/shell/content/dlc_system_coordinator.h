@@ -118,7 +118,7 @@ class DLCSystemCoordinator {
   // startup.cpp
   base::Task<ManifestPtr> loadStartupManifest(std::set<std::string> incomplete);
   base::Task<bool> isAvailableAtHost(const Batches& batches);
-  base::Task<Change> fetchRequired(DlcGameState state);
+  base::Task<Change> fetchNewer(BatchContext context, DlcGameState state);
   enum class IfHostFails : uint8_t { GiveUp, UseSaved };
   base::Task<ManifestPtr> loadCdnOrNewManifest(IfHostFails ifHostFails);
   base::Task<ManifestPtr> askHost();

@@ -197,8 +197,13 @@ base::Task<base::OptText> DLCSystemCoordinator::findFault(TavrinMatchDlcConfigPt
       if (entry->File.IsProtoDB()) inUse = entry->LoadableFileRef()->FullPath();
     }
   }
-  const auto searching =
-      base::Pool::runOnOwnThread([=, find = FindReleaseFault] { return find(files, isWhole, inUse); });
+  const auto searching = base::Pool::runOnOwnThread([=, find = FindReleaseFault] {
+    try {
+      return find(files, isWhole, inUse);
+    } catch (const base::IoError&) {  // the device's fault; loading checks the files again
+      return base::OptText();
+    }
+  });
   co_return co_await base::within(life_, searching);
 }
 

@@ -134,7 +134,7 @@ base::Task<> DLCSystemCoordinator::DoTier1Startup() {
   Change change;
   if (usesNewManifest) {
     CrashRecovery.Releases.Abandon();  // the installed release has built the city, whatever happens to this one
-    const auto fetchTask = fetchRequired(state);
+    const auto fetchTask = fetchNewer(BatchContext::Tier1, state);
     change = co_await base::within(life_, fetchTask);
     usesNewManifest = !change.downloadError;
   }
@@ -157,14 +157,14 @@ base::Task<> DLCSystemCoordinator::DoTier1Startup() {
   sdk::LogExceptions(backgroundFileFetch());
 }
 
-// Switches to the host's release if it comes in soon and can be used. Otherwise, the player continues with the
-// installed one, and the background fetches the rest.
-base::Task<DLCSystemCoordinator::Change> DLCSystemCoordinator::fetchRequired(DlcGameState state) {
+// Switches to a newer release if it comes in soon and can be used. Otherwise, the player continues with the installed
+// one, and the background fetches the rest.
+base::Task<DLCSystemCoordinator::Change> DLCSystemCoordinator::fetchNewer(BatchContext context, DlcGameState state) {
   constexpr double kPatienceSeconds = 60;
-  const TavrinMatchDlcConfigPtr before = std::exchange(config_, newConfig_);
-  const auto fetchTask = fetch(BatchContext::Tier1, state, kPatienceSeconds);
+  const TavrinMatchDlcConfigPtr before = std::exchange(config_, readyConfig_ ? readyConfig_ : newConfig_);
+  const auto fetchTask = fetch(context, std::move(state), kPatienceSeconds);
   Change change = co_await base::within(life_, fetchTask);
-  if (!change.downloadError) {
+  if (!change.downloadError && config_ != readyConfig_) {
     const auto searching = findFault(config_);
     if (const base::OptText fault = co_await base::within(life_, searching)) {
       CrashRecovery.Releases.Refuse(*config_->Manifest);
@@ -172,7 +172,7 @@ base::Task<DLCSystemCoordinator::Change> DLCSystemCoordinator::fetchRequired(Dlc
     }
   }
   if (change.downloadError) {
-    Warn(config_->Logger, "The required release {0} is not used yet; {1}", GetManifestHash(),
+    Warn(config_->Logger, "The new release {0} is not used yet; {1}", GetManifestHash(),
          base::messageOf(change.downloadError));
     config_ = before;
   }

@@ -212,6 +212,9 @@ TEST_F(ContentStarts, ANewReleaseIsFetchedDuringPlayAndUsedByTheNextStart) {
   {
     const auto session = start();
     expectRelease(*session, 1);
+    session->content->FindReleaseFault = [](const auto&, bool, const auto&) -> base::OptText {
+      throw base::IoError(base::IoKind::Other, "The disk fails for a moment.");
+    };
     waitUntilReady();
     expectRelease(*session, 1);
   }
@@ -641,24 +644,29 @@ TEST_F(ContentStarts, ChangeTheirContentWhilePlaying) {
   expectRelease(*start(), 2);
 }
 
-TEST_F(ContentStarts, KeepTheirContentIfANewReleaseCannotBeFetchedDuringPlay) {
-  const auto session = start();
-  const std::string before = session->content->GetManifestHash();
-  publish(served.path(), 2, true);
-  for (const std::string& name : base::listFiles(served.path()))
-    if (name.starts_with("city")) base::writeFile(served.file(name), "x");
-  const int checks = checkCount;
-  run([&] {
-    session->content->DebugForceManifestCheck();
-    return checkCount > checks + 1;
-  });
-  DLCUICoordinator dialog(*session->content);
-  const auto checkpoint = session->content->DoDlcCheckpoint();
-  run([&] { return checkpoint.ended(); });
-  EXPECT_FALSE(checkpoint.succeeded());
-  EXPECT_FALSE(dialog.Downloading.Value());
-  EXPECT_EQ(session->content->GetManifestHash(), before);
-  expectRelease(*session, 1);
+TEST_F(ContentStarts, KeepTheirContentIfANewReleaseCannotBeUsedDuringPlay) {
+  for (const bool arrives : {false, true}) {
+    SCOPED_TRACE(arrives);
+    publish(served.path(), 1);
+    const auto session = start();
+    const std::string before = session->content->GetManifestHash();
+    session->content->FindReleaseFault = [](const auto&, bool, const auto&) { return "It lacks a house."; };
+    publish(served.path(), 2 + arrives, true);
+    for (const std::string& name : base::listFiles(served.path()))
+      if (name.starts_with("city") && !arrives) base::writeFile(served.file(name), "x");
+    const int checks = checkCount;
+    run([&] {
+      session->content->DebugForceManifestCheck();
+      return checkCount > checks + 1;
+    });
+    DLCUICoordinator dialog(*session->content);
+    const auto checkpoint = session->content->DoDlcCheckpoint();
+    run([&] { return checkpoint.ended(); });
+    EXPECT_FALSE(checkpoint.succeeded());
+    EXPECT_FALSE(dialog.Downloading.Value());
+    EXPECT_EQ(session->content->GetManifestHash(), before);
+    expectRelease(*session, 1);
+  }
 }
 
 TEST_F(ContentStarts, TellThePlayerHowMuchSpaceIsMissing) {
