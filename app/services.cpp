@@ -15,7 +15,7 @@ std::unique_ptr<Services> startServices(const Options& game, const std::string& 
     backend::Options options;
     options.folder = game.services.empty() ? base::joinPath(game.dataFolder, "services") : game.services;
     const std::string& release = game.release.empty() ? content : game.release;
-    options.definitions = base::joinPath(release, "data/game.protodb");
+    options.definitions = base::joinPath(release, "rules.protodb");
     options.content = base::joinPath(release, "packaged");
     options.experiments = game.experiments;
     options.restored = true;  // the files are the player's own, who may delete them or restore old ones

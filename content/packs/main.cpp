@@ -1,5 +1,6 @@
-// release BUILT PACKS OUT: turns the content in the folder BUILT into a release in OUT/packaged, and the definitions
-// for the game server in OUT/data. packs.json says what belongs where. A release that would harm players is refused.
+// release BUILT PACKS OUT: turns the content in the folder BUILT into a release in OUT/packaged, and writes its
+// definitions for the game server to OUT/rules.protodb. packs.json says what belongs where. A release that would harm
+// players is refused.
 //
 // If OUT is BUILT, this is the content of the game itself: files that it needs before it has a release go to
 // OUT/program, and OUT/spare has a second copy of their templates, as the game can't start without them. Any other OUT
@@ -63,9 +64,8 @@ int main(int count, char** words) {
       refuseFaults(packed, content::readPublished(before, kDefinitions));
       std::cout << "Changed since the release in " << before << ": "
                 << (changes.empty() ? "nothing" : base::join(changes, ", ")) << "\n";
-      base::makeFolder(base::joinPath(out, "data"));
-      base::replaceFile(base::joinPath(out, kDefinitions), base::readFile(base::joinPath(built, kDefinitions)));
     }
+    base::replaceFile(base::joinPath(out, "rules.protodb"), base::readFile(base::joinPath(built, kDefinitions)));
     content::writeRelease(packed.release, packaged);
     return 0;
   } catch (const std::exception& error) {

@@ -122,7 +122,7 @@ void checkNeeded(const IProtoDatabase& db, const base::Value& needed, Faults& fa
     for (const base::Value& id : ids.asList()) {
       const auto* record = db.GetDataByTypeAndId<ProtoData>(id.asText());
       if (!record || record->TypeName() != kind.view()) {
-        faults.add("the game needs the " + kind.str() + " \"" + std::string(id.asText()) + "\"");
+        faults.add("there is no " + kind.str() + " \"" + std::string(id.asText()) + "\", see needed_records.json");
       }
     }
   }

@@ -74,12 +74,14 @@ std::vector<std::string> changesSince(const std::string& folder, const Release& 
   if (old) {
     before["appVersion"] = old->AppVersion.value_or("");
     for (const ManifestGroup* group : old->Groups) {
-      before["the settings of " + group->Name] = base::writeJson(group->Meta);
+      std::string& settings = before["the settings of " + group->Name] = base::writeJson(group->Meta);
+      for (const ManifestGroup* needed : group->Groups) settings += " " + needed->Name;
       for (const ManifestFile& file : group->Files) before[file.Path] = file.Hash.value_or("");
     }
   }
   for (const ReleaseGroup& group : release.groups) {
-    after["the settings of " + group.name] = base::writeJson(group.meta);
+    std::string& settings = after["the settings of " + group.name] = base::writeJson(group.meta);
+    for (const std::string& needed : group.needs) settings += " " + needed;
     for (const ReleaseFile& file : group.files) after[file.path] = HashUtil::ComputeSHA1HashString(file.bytes);
   }
   std::set<std::string> changes;

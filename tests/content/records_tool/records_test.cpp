@@ -141,7 +141,7 @@ TEST(RecordChecks, RefuseContentThatTheGameWouldOnlyShowAsGaps) {
                 "a.json: home.TapSound: \"villa\" is a ProtoBuilding, not a ProtoSound",
                 "a.json: hush.soundFiles: names no file, so nothing would be heard",
                 "a.json: chest.FixedDrops: each must name its item",
-                "the game needs the ProtoCityItem \"Coin\"",
+                "there is no ProtoCityItem \"Coin\", see needed_records.json",
                 "a.json: villa.ZoneData.Weight: the first building of a zone must be its heaviest",
                 "a.json: home.ConstructionData.UpgradeTo: \"villa\" does not lead back here",
                 "a.json: home.ConstructionData.UpgradeTo: buildings that merge must cover a single tile",
