@@ -1,8 +1,6 @@
 // The one thread that runs all client sockets. Slow to compile: include it only in this folder.
 #pragma once
 
-#include <openssl/ssl.h>
-
 #include <boost/asio/executor_work_guard.hpp>
 #include <boost/asio/io_context.hpp>
 #include <thread>
@@ -15,7 +13,6 @@ class SocketLoop {
  public:
   // Never destroyed, since statics may still hold connections; only its thread ends with the program.
   static boost::asio::io_context& get() {
-    [[maybe_unused]] static const int early = OPENSSL_init_ssl(0, nullptr);  // first, so cleaned up after our thread
     static auto* loop = new SocketLoop;
     static const struct Stop {
       ~Stop() {
