@@ -14,6 +14,7 @@ using NotifierLog = Log<ConversationNotifierCommon>;
 namespace {
 
 constexpr int kDeepestMessage = 8;
+constexpr size_t kRememberedMessages = 1000;  // of each conversation
 
 // The log line for each kind of event.
 constexpr std::pair<std::string_view, const char*> kTexts[] = {
@@ -83,11 +84,11 @@ void ConversationNotifierCommon::ProcessConversationCommand(Value json, std::opt
 
 bool ConversationNotifierCommon::rememberIfNew(const std::string& conversationId,
                                                const conversation::Message& message) {
-  const Last* last = lastMessages_.find(conversationId);
-  const int64_t id = message.MessageId;
-  if (last && id >= 0 && id <= last->id && message.CreationTime.ticks <= last->sentAt.ticks) return false;
-  lastMessages_.set(conversationId, Last{id, message.CreationTime});
-  return true;
+  if (message.MessageId < 0) return true;
+  auto& seen = seenMessages_[conversationId];
+  const bool isNew = seen.emplace(message.CreationTime.ticks, message.MessageId).second;
+  if (seen.size() > kRememberedMessages) seen.erase(seen.begin());
+  return isNew;
 }
 
 void ConversationNotifierCommon::raiseEvent(const std::string& type, const ConversationEventArgs& args,
@@ -104,7 +105,7 @@ void ConversationNotifierCommon::raiseEvent(const std::string& type, const Conve
                  {"unlike", &ConversationNotifierBase::ConversationUnliked},
                  {"blockUsers", &ConversationNotifierBase::UsersBlocked},
                  {"unblockUsers", &ConversationNotifierBase::UsersUnblocked}};
-  if (type == "create" || type == "delete") lastMessages_.remove(args.ConversationId);
+  if (type == "create" || type == "delete") seenMessages_.erase(args.ConversationId);
   for (const auto& [name, event] : plain) {
     if (name == type) return (this->*event).raise(args);
   }

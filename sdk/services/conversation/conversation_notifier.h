@@ -54,11 +54,7 @@ class ConversationNotifierCommon : public ConversationNotifierBase {
   // After a reconnect the server repeats messages that may have been lost. In a recreated conversation, message ids
   // start from 1 again, with later times.
   bool rememberIfNew(const std::string& conversationId, const conversation::Message& message);
-  struct Last {
-    int64_t id;
-    base::Date sentAt;
-  };
-  base::OrderedMap<std::string, Last> lastMessages_;
+  std::map<std::string, std::set<std::pair<int64_t, int64_t>>> seenMessages_;  // by conversation: times and ids
 };
 
 class TesselConversationNotifier final : public ConversationNotifierCommon {

@@ -32,16 +32,17 @@ class StorageServiceBase : public IStorageService {
   virtual Task<MultiCasResult> GetBlobsCas(std::vector<BlobId> blobIds, bool isAppend) = 0;
 
   // These read the blob of this name for many players.
-  virtual Task<MultiBlobDataResult> GetBlobs(Pids pids, std::string blobName, bool isAppend, bool deleteOnGet) = 0;
+  virtual Task<MultiBlobDataResult> GetBlobs(Pids pids, std::string blobName, bool isAppend,
+                                             bool deleteOnGet = false) = 0;
   virtual Task<MultiCasResult> GetBlobsCas(Pids pids, std::string blobName, bool isAppend) = 0;
   // Appends the same text for all, or one for each.
   virtual Task<MultiAppendResult> AppendToBlobs(std::string blobName, Pids pids, std::vector<std::string> blobData,
-                                                bool deleteOnGet) = 0;
+                                                bool deleteOnGet = false) = 0;
 
   // Counters on the server.
   virtual Task<Result<StorageError>> CreateIncrementBlob(BlobId blobId, int32_t value, Ttl ttl) = 0;
   virtual Task<IncrementResult> IncrementBlob(BlobId blobId, int32_t value, bool returnNewValue, Ttl ttl,
-                                              bool createOnNull) = 0;
+                                              bool createOnNull = true) = 0;
   virtual Task<MultiIncrementResult> IncrementBlobs(Pids pids, std::string blobName, std::vector<int32_t> values) = 0;
   virtual Task<MultiIncrementResult> GetIncrementBlobs(Pids pids, std::string blobName) = 0;
   virtual Task<MultiIncrementResult> GetIncrementBlobs(std::vector<BlobId> blobIds) = 0;

@@ -212,6 +212,7 @@ TEST(Chat, FollowsARoomThatWasCreatedAgain) {
   };
   receive("message", 5, 100);
   receive("message", 5, 100);  // repeated after a lost connection
+  receive("message", 4, 90);   // overtaken by the newer one
   std::vector<int64_t> deleted;
   const auto losing = notifier.MessageDeleted.on(
       [&](const ConversationMessageEventArgs& event) { deleted.push_back(event.Message.MessageId); });
@@ -220,10 +221,10 @@ TEST(Chat, FollowsARoomThatWasCreatedAgain) {
   receive("message", 1, 200);  // the services have lost the room
   receive("create", 0, 200);
   receive("message", 1, 200);
-  EXPECT_EQ(received, (std::vector<int64_t>{5, 1, 1}));
+  EXPECT_EQ(received, (std::vector<int64_t>{5, 4, 1, 1}));
   const Value anonymous = Value::map({{"type", "message"}, {"conversationID", "room"}, {"actor", Value()}});
   EXPECT_THROW(notifier.ProcessConversationCommand(anonymous), base::Error);
-  EXPECT_EQ(received.size(), 3u);
+  EXPECT_EQ(received.size(), 4u);
 
   std::vector<Pid> kicked;
   const auto kicking =
