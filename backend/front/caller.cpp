@@ -4,6 +4,7 @@
 #include <linux/netlink.h>
 #include <linux/sock_diag.h>
 #include <netinet/in.h>
+#include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -16,7 +17,7 @@ std::optional<uid_t> userBehind(int socket) {
   socklen_t hereSize = sizeof here, thereSize = sizeof there;
   if (::getsockname(socket, reinterpret_cast<sockaddr*>(&here), &hereSize) != 0 ||
       ::getpeername(socket, reinterpret_cast<sockaddr*>(&there), &thereSize) != 0)
-    return std::nullopt;
+    return kHasClosed;
 
   // Asks the kernel for this one connection: reading /proc/net/tcp takes longer the more connections there are.
   struct {
@@ -42,8 +43,10 @@ std::optional<uid_t> userBehind(int socket) {
   const bool isAnswered = ::send(kernel, &question, sizeof question, 0) == sizeof question &&
                           ::recv(kernel, &answer, sizeof answer, MSG_DONTWAIT) == sizeof answer &&
                           answer.head.nlmsg_type == SOCK_DIAG_BY_FAMILY;
-  // A closed connection has no inode, and seems to belong to root.
-  return isAnswered && answer.about.idiag_inode != 0 ? std::optional<uid_t>(answer.about.idiag_uid) : std::nullopt;
+  // A closed connection has no inode, and seems to belong to root; after a while the kernel forgets it.
+  if (isAnswered) return answer.about.idiag_inode != 0 ? answer.about.idiag_uid : kHasClosed;
+  pollfd end{.fd = socket, .events = POLLRDHUP};
+  return ::poll(&end, 1, 0) > 0 ? std::optional(kHasClosed) : std::nullopt;
 }
 
 }  // namespace backend

@@ -8,8 +8,9 @@
 
 namespace backend {
 
-// The user whose program has the other end of a connection within this computer. Empty if the program has closed it
-// already, or if the system can't tell.
+// The user whose program has the other end of a connection within this computer; empty if the system can't tell. Once
+// the program has closed it, nobody can tell whose it was: `kHasClosed`.
+constexpr auto kHasClosed = static_cast<uid_t>(-1);
 std::optional<uid_t> userBehind(int socket);
 
 }  // namespace backend

@@ -199,6 +199,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
         continue;
       }
       const std::optional<uid_t> user = userBehind(socket.native_handle());
+      if (user == kHasClosed) continue;
       if (user && !self->isPlayer(*user)) {
         report("A program of another user was turned away. Its user id is " + std::to_string(*user) + ".");
         continue;

@@ -110,15 +110,15 @@ TEST(HttpServer, TurnsAwayProgramsOfOtherUsers) {
   ::unsetenv("SUDO_UID");
   std::optional<RawClient> stranger, player;
   loop.call([&] {  // so that the servers look at the connections afterwards
-    RawClient(server.port(), callFor("hurried"));
     const base::AsUnprivilegedUser other({});
+    RawClient(server.port(), callFor("hurried"));
     stranger.emplace(server.port(), callFor("strange"));
     player.emplace(withSudo.port(), callFor("played"));
   });
   EXPECT_EQ(stranger->receiveAll(), "");
   EXPECT_TRUE(player->receiveSome().ends_with("played")) << "the game was started with sudo, the browser without";
   EXPECT_EQ(ask(server), "question");
-  loop.call([&] { EXPECT_THAT(callers, testing::ElementsAre("hurried: unknown", "question: own user")); });
+  loop.call([&] { EXPECT_THAT(callers, testing::ElementsAre("question: own user")); });
 }
 
 TEST(HttpServer, RefusesLargeBodies) {

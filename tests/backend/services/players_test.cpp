@@ -70,10 +70,14 @@ class PlayersServices : public testing::Test {
 
   // Sends a request from a client that disconnects before the answer arrives.
   void sendAndHangUp(const std::string& path, const std::string& headers, const std::string& body) {
+    std::optional<kit::RawClient> client;
+    client.emplace(backend->address().port, "POST /" + backend->address().secret + "/" + path +
+                                                " HTTP/1.1\r\nHost: localhost\r\nExpect: 100-continue\r\n" + headers +
+                                                "Content-Length: " + std::to_string(body.size()) + "\r\n\r\n");
+    client->receiveSome();
     backend->loop().call([&] {
-      kit::RawClient(backend->address().port, "POST /" + backend->address().secret + "/" + path +
-                                                  " HTTP/1.1\r\nHost: localhost\r\n" + headers +
-                                                  "Content-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body);
+      client->send(body);
+      client.reset();
     });
   }
 
@@ -422,7 +426,7 @@ TEST_F(PlayersServices, ForgetEverythingOfADeletedPlayer) {
   const auto askForPage = [&](const Value& account) {
     return send("POST", "compliance/v1/apps/1/players/" + player(ada) + "/pin", Value::map(), token(account));
   };
-  sendAndHangUp("portal?pin=" + std::string(askForPage(ada)["data"]["pin"].asText()), "", "");
+  sendAndHangUp("portal?pin=" + std::string(askForPage(ada)["data"]["pin"].asText()), "", "x");
   kit::waitUntil([&] { return left() == 0 && askForPage(ada)["http_code"].asInt() == 410; });
   const auto expectNothingNew = [&] {  // though the game is still running on a device
     const Value key = Value::map({{"install_credentials", ada["data"]["install_credentials"]}, {"token", "x"}});
