@@ -3,6 +3,7 @@
 
 #include <boost/asio/executor_work_guard.hpp>
 #include <boost/asio/io_context.hpp>
+#include <boost/asio/steady_timer.hpp>
 #include <thread>
 
 #include "base/error/error.h"
@@ -29,6 +30,16 @@ class SocketLoop {
   boost::asio::executor_work_guard<boost::asio::io_context::executor_type> work_;
   std::thread thread_;
 };
+
+// Ends a connection that is closing, if the other side no longer reads and what is queued cannot be sent.
+template <class Connection>
+void limitClosing(const std::shared_ptr<Connection>& connection) {
+  constexpr std::chrono::seconds kLongest(30);
+  const auto timer = std::make_shared<boost::asio::steady_timer>(SocketLoop::get(), kLongest);
+  timer->async_wait([timer, closing = std::weak_ptr(connection)](const auto&) {
+    if (const auto open = closing.lock()) open->abort();
+  });
+}
 
 inline std::exception_ptr socketError(const std::string& message, const boost::system::error_code& code) {
   const bool hasTimedOut = code == boost::system::errc::timed_out;

@@ -25,7 +25,8 @@ struct TcpClient::State : std::enable_shared_from_this<State> {
   };
   tcp::socket socket;
   const Send send;
-  bool hasEnded = false;  // the other side has sent everything; the socket reports that only once
+  bool hasEnded = false;   // the other side has sent everything; the socket reports that only once
+  bool isClosing = false;  // once the queue is empty
   std::atomic<bool> isConnected{false}, isClosed{false};
   std::deque<Piece> queue;
   std::optional<TaskSource<>> connecting;
@@ -83,7 +84,10 @@ struct TcpClient::State : std::enable_shared_from_this<State> {
     asio::async_write(socket, asio::buffer(queue.front().bytes), [self = shared_from_this()](const auto& code, size_t) {
       const auto source = std::move(self->queue.front().written);
       self->queue.pop_front();
-      if (!self->queue.empty()) self->writeFirst();
+      if (!self->queue.empty())
+        self->writeFirst();
+      else if (self->isClosing)
+        self->abort();
       if (code && !self->isClosed) {
         self->isConnected = false;
         source.tryFault(socketError("Cannot write", code));
@@ -91,6 +95,20 @@ struct TcpClient::State : std::enable_shared_from_this<State> {
         source.tryDone();
       }
     });
+  }
+
+  void close() {
+    isClosing = true;
+    if (connecting) connecting->tryDone();  // even during a DNS look-up
+    if (queue.empty()) return abort();
+    boost::system::error_code ignored;
+    socket.shutdown(tcp::socket::shutdown_receive, ignored);  // ends pending reads
+    limitClosing(shared_from_this());
+  }
+  void abort() {
+    boost::system::error_code ignored;
+    socket.shutdown(tcp::socket::shutdown_both, ignored);
+    socket.close(ignored);
   }
 };
 
@@ -138,12 +156,7 @@ bool TcpClient::connected() const { return state_->isConnected && !state_->isClo
 
 void TcpClient::close() {
   if (state_->isClosed.exchange(true)) return;
-  state_->run([](State& self) {
-    boost::system::error_code ignored;
-    self.socket.shutdown(tcp::socket::shutdown_both, ignored);
-    self.socket.close(ignored);
-    if (self.connecting) self.connecting->tryDone();  // even during a DNS look-up
-  });
+  state_->run([](State& self) { self.close(); });
 }
 
 }  // namespace base

@@ -22,7 +22,7 @@ class TcpClient {
   Task<std::string> read(size_t maxBytes);     // one at a time; empty: the other side has closed
   Task<> write(std::string bytes);             // buffers are written whole, in order
   bool connected() const;
-  void close();  // pending reads end without an error, with no bytes
+  void close();  // after sending what was written; pending reads end without an error, with no bytes
 
   struct State;
 

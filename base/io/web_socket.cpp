@@ -162,15 +162,17 @@ struct WebSocket::Connection : std::enable_shared_from_this<Connection> {
     const SocketState before = state;
     if (before == SocketState::Closed || before == SocketState::Closing) return;
     if (before == SocketState::Connecting) {
-      stream.abort();
+      abort();
       return finishAbnormally();
     }
     state = SocketState::Closing;
     size_t size = std::min<size_t>(reason.size(), 123);
     while (size < reason.size() && (reason[size] & 0xC0) == 0x80) --size;  // no part of a character
     closeNotice = CloseNotice{code, reason.substr(0, size)};
-    if (queue.empty()) sendCloseNotice();  // else after the queued messages
+    if (queue.empty()) return sendCloseNotice();  // else after the queued messages
+    limitClosing(shared_from_this());
   }
+  void abort() { stream.abort(); }
   void sendCloseNotice() {
     const CloseNotice notice = *std::exchange(closeNotice, std::nullopt);
     stream.close(notice.code, notice.reason, [self = shared_from_this()](const Code& code) {

@@ -54,11 +54,11 @@ TEST_F(Tcp, WritesWholeBuffersInOrder) {
 
 TEST_F(Tcp, SendsWhatWasWrittenJustBeforeItCloses) {
   constexpr int kClients = 200;
-  wantedBytes = kClients;
+  wantedBytes = 2 * kClients;
   for (int i = 0; i < kClients; ++i) {
     TcpClient client;
     waitFor(client.connect("127.0.0.1", server.port())).value();
-    (void)client.write("x");
+    for (const char* piece : {"x", "y"}) (void)client.write(piece);
   }
   EXPECT_EQ(allReceived.get_future().wait_for(std::chrono::seconds(10)), std::future_status::ready) << received.size();
 }
