@@ -64,8 +64,8 @@ class Compliance : public Service {
   // Whose page it is. Empty if it has expired: it ends when another player plays, who may find it still open.
   std::string playerOn(const Call& call) const {
     const auto pin = pins_.find(std::string(call.request.queryValue("pin")));
-    if (pin == pins_.end() || (realtime_.isAnybodyOnline() && !realtime_.isOnline(pin->second))) return "";
-    return pin->second;
+    const std::string& latest = realtime_.latestPlayer();
+    return pin == pins_.end() || (!latest.empty() && latest != pin->second) ? "" : pin->second;
   }
 
   // "the city of Ana (ana@example.com)", as HTML.

@@ -140,7 +140,7 @@ void Realtime::openSession(const std::shared_ptr<Peer>& peer, Connection& connec
   }
   if (!connection.player.empty()) leave(peer, connection.player);  // the connection changes to another player
   connection.token = token;
-  connection.player = *player;
+  connection.player = latestPlayer_ = *player;
   peersOf_[connection.player].insert(peer);
   recentMessages_.try_emplace(connection.player);
   peer->send("session gid:" + std::to_string(app.value_or(0)) + " uid:" + connection.player + "\n");

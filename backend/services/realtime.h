@@ -20,6 +20,7 @@ class Realtime : public Service {
   // Whether the player is connected, or was recently.
   bool wasOnlineRecently(const std::string& player) const { return recentMessages_.contains(player); }
   bool isAnybodyOnline() const { return !peersOf_.empty(); }
+  const std::string& latestPlayer() const { return latestPlayer_; }  // who connected last; empty: nobody yet
   // Messages that a broken connection may have lost are sent again when the same device returns.
   void push(const std::vector<std::string>& players, const std::string& type, const base::Value& message);
 
@@ -60,6 +61,7 @@ class Realtime : public Service {
   Backend& backend_;
   Connections connections_;
   std::map<std::string, std::set<std::shared_ptr<Peer>>> peersOf_;
+  std::string latestPlayer_;
   std::map<std::string, base::TimeSpan> lastHeardTimes_;  // tokens of closed connections, and when they were last heard
   std::map<std::string, RecentMessages> recentMessages_;  // by player
   int64_t pingsToIgnore_ = 0, nextRefusalCode_ = 0;

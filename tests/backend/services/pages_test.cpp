@@ -80,9 +80,8 @@ TEST_F(Pages, ShowWhatIsSavedAndDeleteIt) {
 TEST_F(Pages, EndWhenAnotherPlayerPlays) {
   const Player ana = add("ana@example.com", "Ana"), ben = add("", "Ben");
   const std::string page = openData(ana);
-  kit::RawClient game(backend.address().port);
   const auto play = [&](const Player& player) {
-    game.send("5 session access_token:nat|47|7|" + player.token + " cid:3\r\n");
+    kit::RawClient game(backend.address().port, "5 session access_token:nat|47|7|" + player.token + " cid:3\r\n");
     game.receiveSome();
   };
   for (const Player* player : {&ana, &ben}) {
