@@ -20,6 +20,7 @@ struct StoredLogin {
   std::string Type, Id;  // "EMAIL", "a@b"
   int64_t Player = 0;
   bool Verified = false;
+  std::string Name;  // of a user of the social network, whose id is a hash; older versions did not store it
 };
 // Wrong guesses at a code or a password.
 struct StoredGuesses {
@@ -83,7 +84,8 @@ template <>
 struct base::Fields<backend::StoredLogin> {
   using T = backend::StoredLogin;
   static constexpr Entry list[] = {field<&T::Type>("Type").wire(1), field<&T::Id>("Id").wire(2),
-                                   field<&T::Player>("Player").wire(3), field<&T::Verified>("Verified").wire(4)};
+                                   field<&T::Player>("Player").wire(3), field<&T::Verified>("Verified").wire(4),
+                                   field<&T::Name>("Name").wire(5)};
 };
 template <>
 struct base::Fields<backend::StoredGuesses> {

@@ -199,11 +199,13 @@ std::string Accounts::storedAddress(const std::string& typed) const {
 
 // Until the player's own shard is written, all earlier logins hold, and from then on the new one. Then those that it
 // replaces are removed: the player's others of its type, and the same login of others.
-void Accounts::addLogin(const std::string& type, const std::string& id, sdk::Pid player, Proof proof) {
+void Accounts::addLogin(const std::string& type, const std::string& id, sdk::Pid player, Proof proof,
+                        std::string name) {
   const bool isVerified = proof == Proof::Given;
   // The player has verified this login before. It must keep working when it is added again without a proof.
   if (const Login existing = findLogin(type, id); existing && existing->Player == player.Value()) return;
-  const auto newLogin = std::make_shared<StoredLogin>(StoredLogin{type, id, player.Value(), isVerified});
+  const auto newLogin =
+      std::make_shared<StoredLogin>(StoredLogin{type, id, player.Value(), isVerified, std::move(name)});
   std::vector<Login> replaced;
   if (isVerified) {
     shards_.change(keyOf(type, id), [&](StoredShard& shard) {

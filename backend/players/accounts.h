@@ -44,7 +44,7 @@ class Accounts : public Service {
   // versions stored it as it was typed, so two cities may have addresses that differ only in that.
   std::string storedAddress(const std::string& typed) const;
   enum class Proof : uint8_t { Missing, Given };  // that the login is the player's own
-  void addLogin(const std::string& type, const std::string& id, sdk::Pid player, Proof proof);
+  void addLogin(const std::string& type, const std::string& id, sdk::Pid player, Proof proof, std::string name = {});
   // Keeps the keys of the player's devices, which contain no personal data: without them the devices would never learn
   // of the deletion.
   void forgetPlayer(const std::string& player) override;

@@ -73,7 +73,9 @@ class Compliance : public Service {
     std::string logins;
     for (const auto& login : accounts_.loginsOf(player)) {
       if (!logins.empty()) logins += ", ";
-      logins += login->Type == "EMAIL" ? login->Id : "a login of the social network";
+      logins += login->Type == "EMAIL" ? login->Id
+                : login->Name.empty()  ? "a login of the social network"
+                                       : login->Name + " at the social network";
       if (!login->Verified) logins += ", not confirmed yet";
     }
     std::string name;

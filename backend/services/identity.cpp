@@ -89,6 +89,7 @@ class Identity : public Service {
   struct Login {
     std::string type, id, secret;
     bool isProved = false;
+    std::string name;  // of a user of the social network
   };
   static constexpr std::string_view kChallenge = "security_challenge_login";
   static constexpr size_t kMaxId = 254, kMaxSecret = 4096;  // limited, as they are stored
@@ -110,7 +111,7 @@ class Identity : public Service {
         parsed.secret.size() - slash > sdk::FacebookWrapperStandIn::ShortestPassword) {
       const auto user = accounts_.identifyNetworkUser(parsed.secret);
       if (!user) refuse("qis.request.denied", "Too many wrong passwords. Wait a moment.");
-      parsed = {parsed.type, *user, parsed.secret, true};
+      parsed = {parsed.type, *user, parsed.secret, true, parsed.secret.substr(0, slash)};
     }
     if (parsed.type == "SSO") {  // valid for any verified login of its player
       const sdk::Pid player(numberIn(parsed.secret.substr(0, parsed.secret.find('.'))).value_or(0));
@@ -126,7 +127,8 @@ class Identity : public Service {
     return Value::map({{"app_id", 1}, {"player_id", player.ToString()}, {"active", true}, {"logins", Value::list()}});
   }
   Value userAccount(const StoredLogin& first) const {  // also lists the player's other logins
-    Value user = Value::map({{"id", std::to_string(first.Player)}, {"name", first.Id}});
+    Value user =
+        Value::map({{"id", std::to_string(first.Player)}, {"name", first.Type == "FB" ? first.Name : first.Id}});
     for (const auto& login : accounts_.loginsOf(sdk::Pid(first.Player))) {
       Value state = Value::map({{"verified", login->Verified}});
       const bool isEmail = login->Type != "FB";
@@ -217,7 +219,7 @@ class Identity : public Service {
     }
     const Accounts::Install install = accounts_.addInstall(std::nullopt);
     accounts_.addLogin(login.type, login.id, install.player,
-                       login.type == "EMAIL" ? Accounts::Proof::Missing : Accounts::Proof::Given);
+                       login.type == "EMAIL" ? Accounts::Proof::Missing : Accounts::Proof::Given, login.name);
     Value response = openNewInstall(install);
     offerProof(login, response);
     return response;
@@ -254,7 +256,8 @@ class Identity : public Service {
     refuseSecond(login, player);
     const bool hasProof = !login.secret.empty() || login.type != "EMAIL";
     if (hasProof) checkProof(login);
-    accounts_.addLogin(login.type, login.id, player, hasProof ? Accounts::Proof::Given : Accounts::Proof::Missing);
+    accounts_.addLogin(login.type, login.id, player, hasProof ? Accounts::Proof::Given : Accounts::Proof::Missing,
+                       login.name);
     Value response = openSession(player);
     if (!hasProof) offerProof(login, response);
     return response;

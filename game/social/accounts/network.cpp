@@ -30,11 +30,9 @@ Accounts::FacebookState Accounts::GetFacebookState() {
 std::string Accounts::Owner() {
   if (GetState() != State::QorvaneUserAccount) return T("Dialogs", "Account_GuestHere");
   if (GetEmailState() != EmailState::None) return GetEmailAddress();
-  const auto token = GetFacebookState() == FacebookState::Connected
-                         ? packages_.Sdk().Settings()->FacebookSettings.FacebookWrapper->CurrentAccessToken()
-                         : std::nullopt;
-  if (!token) return T("Dialogs", "Account_Network");
-  return T("Dialogs", "Account_NetworkUser", {{"name", base::Any(engine::escapeMarkup(token->UserId))}});
+  const base::OptText name = Flow()->Account()->UserAccount->Name;  // older accounts have none
+  if (name.value_or("").empty()) return T("Dialogs", "Account_Network");
+  return T("Dialogs", "Account_NetworkUser", {{"name", base::Any(engine::escapeMarkup(*name))}});
 }
 
 base::Task<> Accounts::startNetwork() {

@@ -31,7 +31,7 @@ struct SharedDevice : kit::ServedGame {
   struct Way {
     const char* buttons;                // on the account's page or, for a guest, on the page that offers a login
     const char* login;                  // an address, or a user of the social network
-    std::vector<std::string> messages;  // the titles of what the player is asked or told
+    std::vector<std::string> messages;  // titles of what the player is asked or told, and for whom this city will wait
     const char* city;                   // the one where the way leads
     Manner manner = Manner::Agrees;
   };
@@ -116,7 +116,11 @@ struct SharedDevice : kit::ServedGame {
       if (top != answered) answered.clear();
       const bool isMessage = top == "AuthConfirm" || top == "GenericDialog";
       if (isMessage && answered.empty() && find("Title")) {
+        const std::string body = find("Body")->need<engine::Label>().text(), waits = "This city will wait for ";
+        const size_t owner = body.find(waits);
         messages.push_back(find("Title")->need<engine::Label>().text());
+        if (owner != std::string::npos)
+          messages.back() += " [" + body.substr(owner + waits.size(), body.size() - owner - waits.size() - 1) + "]";
         if (end == End::AtMessage) return true;
       }
       const bool isLogin = top == "email_login" || top == "network_login";
@@ -141,38 +145,39 @@ TEST_F(SharedDevice, LeadsEverybodyToTheirOwnCity) {
   const Way ways[] = {{"Create", "lean@b", {"Is this right?"}, "Lena's", Manner::Declines},
                       {"Network", "ben", {"That didn't work"}, "Lena's", Manner::LosesCall},
                       {"Create", "lena@b", {"Is this right?"}, "Lena's"},
-                      {"Switch Guest", "", {"A new city?"}, "Ben's"},
-                      {"Login", "Lena@B", {"You have another city"}, "Lena's"},
-                      {"Switch Email", "anna@b", {"A new city?"}, "Anna's"},
+                      {"Switch Guest", "", {"A new city? [lena@b]"}, "Ben's"},
+                      {"Login", "Lena@B", {"You have another city [a guest on this device]"}, "Lena's"},
+                      {"Switch Email", "anna@b", {"A new city? [lena@b]"}, "Anna's"},
                       {"Switch Guest", "", {}, "Ben's"},
                       {"Network", "ben", {"Is this right?"}, "Ben's"},
-                      {"Email/AddAddress", "anna@b", {"You have another city"}, "Anna's"},
+                      {"Email/AddAddress", "anna@b", {"You have another city [Ben at the social network]"}, "Anna's"},
                       {"Switch Email", "lena@b", {}, "Lena's"},
-                      {"Switch Network", "tom", {"A new city?"}, "Tom's"},
+                      {"Switch Network", "tom", {"A new city? [lena@b]"}, "Tom's"},
                       {"Switch Network", "Ben", {}, "Ben's"},
-                      {"Switch Guest", "", {"A new city?"}, "a guest's"},
-                      {"Login", "ANNA@b", {"You have another city"}, "Anna's"},
-                      {"Switch Email", "eva@b", {"A new city?"}, "Eva's", Manner::SkipsCode},
-                      {"Network", "tom", {"You have another city"}, "Tom's"},
+                      {"Switch Network", "ida", {"A new city? [Ben at the social network]"}, "Ida's"},
+                      {"Switch Guest", "", {"A new city? [Ida at the social network]"}, "a guest's"},
+                      {"Login", "ANNA@b", {"You have another city [a guest on this device]"}, "Anna's"},
+                      {"Switch Email", "eva@b", {"A new city? [anna@b]"}, "Eva's", Manner::SkipsCode},
+                      {"Network", "tom", {"You have another city [eva@b]"}, "Tom's"},
                       {"Switch Email", "eva@b", {}, "Eva's"},
-                      {"Switch Email", "mia@b", {"A new city?"}, "Mia's", Manner::SkipsCode},
+                      {"Switch Email", "mia@b", {"A new city? [eva@b]"}, "Mia's", Manner::SkipsCode},
                       {"Email/ConfirmAddress", "", {}, "Mia's"},
-                      {"Network", "tom", {"You have another city"}, "Tom's"},
+                      {"Network", "tom", {"You have another city [mia@b]"}, "Tom's"},
                       {"Switch Guest", "", {}, "a guest's"},
-                      {"Login", "Mia@b", {"You have another city"}, "Mia's"},
+                      {"Login", "Mia@b", {"You have another city [a guest on this device]"}, "Mia's"},
                       {"Switch Guest", "", {}, "a guest's"},
                       {"Create", "ada@b", {"Is this right?"}, "a guest's"},
                       {"Delete", "", {}, "a newcomer's"},
                       {"Login", "ada@b", {"Is this right?"}, "a newcomer's"},
-                      {"Switch Guest", "", {"A new city?"}, "the next guest's"},
-                      {"Login", "ada@b", {"You have another city"}, "a newcomer's"},
+                      {"Switch Guest", "", {"A new city? [ada@b]"}, "the next guest's"},
+                      {"Login", "ada@b", {"You have another city [a guest on this device]"}, "a newcomer's"},
                       {"Delete", "", {"A city was waiting here"}, "the next guest's"},
-                      {"Login", "lena@b", {"You have another city"}, "Lena's"},
+                      {"Login", "lena@b", {"You have another city [a guest on this device]"}, "Lena's"},
                       {"Email/ChangeAddress", "nena@b", {"Is this right?"}, "Lena's", Manner::Declines},
                       {"Email/ChangeAddress", "lena@new", {"Is this right?"}, "Lena's"},
                       {"Switch Guest", "", {}, "the next guest's"},
                       {"Login", "lena@b", {"Is this right?"}, "the next guest's", Manner::Declines},
-                      {"Login", "lena@new", {"You have another city"}, "Lena's"}};
+                      {"Login", "lena@new", {"You have another city [a guest on this device]"}, "Lena's"}};
   logIn();
   std::map<std::string, int32_t> cities = {{"Lena's", city()}};
   for (const Way& way : ways) {
