@@ -79,12 +79,13 @@ class YourDataViewModel final : public ViewModelBase {
 namespace {
 
 constexpr const char* kDataProtectionDialog = "GDPRDialog";
+constexpr int32_t kPriority = GameController::SUPERMAX + 1;  // no open question may hide it
 
 class GDPRDialog final : public Screen<GDPRViewModel> {
  public:
   GDPRDialog()
       : Screen({.id = kDataProtectionDialog,
-                .priority = MAX,
+                .priority = kPriority,
                 .waitsForLessons = true,
                 .makeRoom = HoldRoomForCompliance}) {}
   bool OnBackButton() override { return true; }
@@ -107,7 +108,7 @@ void ShowDataProtectionError() {
               .BodyKey = "GDPR_Error_Body",
               .Buttons = {{"Dialogs", "GDPR_Error_Button"}},
               .BackButton = 0,
-              .Priority = GameController::SUPERMAX});  // also in front of that dialog, which never closes
+              .Priority = kPriority + 1});  // also in front of that dialog, which never closes
 }
 
 }  // namespace game

@@ -15,6 +15,7 @@
 #include "game/shell/player_prefs.h"
 #include "game/shell/translate.h"
 #include "game/shell/web_pages.h"
+#include "game/social/accounts/account_screens.h"
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/consent.h"
 #include "game/social/notifications/phone_reminders.h"
@@ -190,9 +191,11 @@ TEST_F(Compliance, TypedEventsAreSentFromTheFirstTapIfSwitchedOn) {
   }
 }
 
-// The dialog of a suspended player never closes, so the message must appear above it.
+// The dialog of a suspended player appears above any question. It never closes, so the message must appear above it.
 TEST_F(Compliance, ThePlayerIsToldIfTheDataPageDoesNotOpen) {
   const ModelRoot& root = logIn();
+  const auto question = AskToConfirm(AuthQuestion::SwitchAccount);
+  game.run([&] { return topScreen() == "AuthConfirm"; });
   mark(GdprState::Suspend);
   game.run([&] { return topScreen() == "GDPRDialog"; });
   backend.fault("compliance", "503");
