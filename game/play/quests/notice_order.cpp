@@ -14,6 +14,7 @@
 #include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/ui/context/overlay_place.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
@@ -30,7 +31,7 @@ struct Cause {
   const char* name;
   bool (*holds)(Root);
   // How long a notice waits for it once the causes before it have ended. If the player has asked for a quest's reward,
-  // causes with a limit don't count.
+  // the story's notices ignore causes with a limit.
   double limitSeconds = INFINITY;
 };
 constexpr Cause withoutLimit(Cause cause) { return {cause.name, cause.holds}; }
@@ -60,6 +61,12 @@ bool isPurseFull(Root root) {
   return blob.GetInventoryAmount(kCoin) >= BuffHelper::GetMaxGold(*root.ProtoDB, blob);
 }
 
+// A complaint, for example. Signs give way to nothing else.
+bool isAnythingOpened(Root) {
+  constexpr glm::vec2 kAnywhere(1e6f);
+  return !OverlayPlace().IsFree(OverlayKind::Sign, {-kAnywhere, kAnywhere});
+}
+
 constexpr Cause kStart{"the start of the visit", isVisitBeginning},
     kStory{"the story", [](Root root) { return root.QuestStory->IsPlaying(); }},
     kReward{"the joy about a reward", [](Root root) { return root.QuestStory->IsEnjoyingReward(); }, 8},
@@ -79,7 +86,7 @@ constexpr Cause kStart{"the start of the visit", isVisitBeginning},
     kBuilding{"a new building", [](Root root) { return !IsNewestBuildingSeen(root.ShownBoard); }, 15},
     kText{"a rising text", [](Root) { return Flyoff::IsAnyRising(); }, 2.4},
     kUnread{"an unread text", [](Root) { return Flyoff::IsAnyUnread(); }, 3.6},
-    kFullPurse{"room in the purse", isPurseFull};
+    kFullPurse{"room in the purse", isPurseFull}, kOpened{"what the player has opened", isAnythingOpened};
 
 // No notice comes while a finger is down.
 constexpr struct Row {
@@ -100,12 +107,12 @@ constexpr struct Row {
     {Notice::TaskNote, "A task's note", 0.4, {kStart, kStory, kScreen, kCelebration, kShow, kBuilding, kText, kUnread}},
     {Notice::YesterdaysPrizes, "A list of prizes", 1, {kStart, kScreen, kShow, kBuilding, kText, kUnread}},
     {Notice::WantedPoint, "A wanted point", 3, {kStart, kStory, kScreen, kCamera}},
-    {Notice::ContestResult, "The result of a contest", 0, {kScreen, kShow, kHands}},
-    {Notice::Lesson, "A lesson", 14, {kStart, kStory, kScreen, kShow, kSites, kQuest, kFullPurse}},
+    {Notice::ContestResult, "The result of a contest", 0, {kStart, kStory, kScreen, kShow, kHands}},
+    {Notice::Lesson, "A lesson", 14, {kStart, kStory, kScreen, kShow, kSites, kQuest, kFullPurse, kOpened}},
     {Notice::Question,
      "A question",
      6,
-     {kStart, kStory, kScreen, kCamera, kSites, withoutLimit(kUnread), withoutLimit(kBalloon)}}};
+     {kStart, kStory, kScreen, kCamera, kSites, kOpened, withoutLimit(kUnread), withoutLimit(kBalloon)}}};
 
 class NoticeTurn {
  public:
@@ -114,8 +121,7 @@ class NoticeTurn {
 
   bool hasCome() {
     const double now = engine::frameTime().now;
-    const bool isTouched = engine::input().isTouched(), isAsked = root_.QuestStory && root_.QuestStory->IsRewardAsked();
-    if (isTouched) touchedAt_ = now;
+    const bool isAsked = row_.notice <= Notice::Advisor && root_.QuestStory->IsRewardAsked();
     // After an absence, the player first sees what has happened meanwhile, so the calm begins again.
     constexpr double kAwaySeconds = 5;
     const base::TimeSpan clock = base::steadyNow();
@@ -128,15 +134,18 @@ class NoticeTurn {
       if (counts && cause.holds(root_)) reason = cause.name, heldAt_[i] = now;
       endedAt = std::max(endedAt, heldAt_[i]);
     }
-    if (reason && std::exchange(reason_, reason) != reason)
+    if (!reason &&
+        (engine::input().isTouched() || now - std::max(endedAt, root_.QuestStory->TouchedAt()) < row_.calmSeconds))
+      reason = "a calm moment";
+    if (std::exchange(reason_, reason) != reason && reason)
       sdk::Log<Notice>::Info("{0} waits for {1}.", row_.name, reason);
-    return !reason && !isTouched && (isAsked || now - std::max(endedAt, touchedAt_) >= row_.calmSeconds);
+    return !reason;
   }
 
  private:
   const Row& row_;
   const CityRoot& root_;
-  double startedAt_ = engine::frameTime().now, touchedAt_ = 0;
+  double startedAt_ = engine::frameTime().now;
   std::array<double, std::size(Row().causes)> heldAt_{};  // when each cause last kept the notice waiting
   base::TimeSpan askedAt_ = base::steadyNow();
   const char* reason_ = nullptr;

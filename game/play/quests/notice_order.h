@@ -21,7 +21,7 @@ namespace game {
 struct CityRoot;
 
 enum class Notice : uint8_t {
-  NextQuest,
+  NextQuest,  // from here to `Advisor`: the story's
   QuestEnd,
   QuestEndWhenIdle,  // for quests whose outro begins with WAIT_FOR_IDLE
   QuestBuilding,     // the camera shows what was built for the quest

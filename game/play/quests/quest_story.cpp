@@ -250,6 +250,7 @@ engine::Routine QuestStory::playDueParts() {
   const base::Hold cleanUp([this] {  // also after a failure
     phase_ = Phase::Idle;
     isRewardDue_ = false;
+    isRewardAsked_ &= IsCompletePending();
     outroCamera_.Forget();
   });
   while (!unshownOutros_.IsEmpty()) co_yield outro();
@@ -386,6 +387,7 @@ engine::Routine QuestStory::outro() {
 engine::Routine QuestStory::showNewBuilding(const ProtoQuest& quest) {
   const bool leadsElsewhere = std::ranges::any_of(quest.Rewards, isShownElsewhere);
   const double secondsLeft = SecondsUntilBuilt(*root_.Systems, leadsElsewhere ? INFINITY : kJustBegunSeconds);
+  if (secondsLeft > 0) Log::Info("The end of a quest waits for a construction.");
   const engine::Wait built([this, builtAt = engine::frameTime().now + secondsLeft] {
     return isRewardAsked_ || engine::frameTime().now >= builtAt;
   });

@@ -96,14 +96,15 @@ TEST_F(Notices, NeverComeWhileAFingerIsDown) {
   for (const engine::Wait& turn : turns) EXPECT_LE(secondsUntil(turn, 30), 15) << &turn - turns.data();
 }
 
-TEST_F(Notices, AnAdvisorWaitsForNothingOnceThePlayerHasAskedForTheReward) {
+TEST_F(Notices, OnlyTheStoryHurriesOnceThePlayerHasAskedForTheReward) {
   reachGoal();
-  const engine::Wait turn = TurnOf(Notice::Advisor, *city.root);
+  const engine::Wait advisor = TurnOf(Notice::Advisor, *city.root), discovery = TurnOf(Notice::Discovery, *city.root);
   fingers.tap(middle);
   city.stage.frame();
-  EXPECT_FALSE(turn.ready());
+  EXPECT_FALSE(advisor.ready());
   story.AskForReward();
-  EXPECT_TRUE(turn.ready());
+  EXPECT_TRUE(advisor.ready());
+  EXPECT_FALSE(discovery.ready());
 }
 
 // In a busy town, texts always rise, and the player always collects something.
