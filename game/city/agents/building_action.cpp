@@ -39,7 +39,8 @@ void BuildingAction::sleep(float seconds) {
 
 void BuildingAction::reportIsolated() {
   // A town's only shop lives on its guests.
-  if (building_.OutingData.OutingTarget && sim_.Board.OutingTargets().size() < 2) return;
+  const auto isHere = [this](int32_t target) { return sim_.OriginOf(target) == sim_.OriginOf(tileIndex_); };
+  if (building_.OutingData.OutingTarget && std::ranges::all_of(sim_.Board.OutingTargets(), isHere)) return;
   if (!std::exchange(hasReportedIsolated_, true))
     sdk::Log<CitySim>::Info("The people of {0} at {1} can reach no destination.", building_.id,
                             TileCoordinates(tileIndex_));

@@ -248,7 +248,7 @@ engine::Routine ProjectMonitoringSystem::announceNewProjects() {
       if (secondsLeft <= 0) break;
     }
     if (next.empty()) break;
-    if (least > 0) co_yield engine::Seconds{least + 1};
+    if (least > 0 || board_.IsVisiting()) co_yield engine::Seconds{std::max(least, 0.0) + 1};
     UpdateProjectState(next, false);
     co_yield engine::NextFrame{};
   }

@@ -48,6 +48,8 @@ Outcome ModifyCity::Process(Turn& turn) {
   if (!cityData) return TransactionResultType::UnknownCity;
   for (const ModifyCityAction& change : Actions) {
     if (!change.Data) return TransactionResultType::InvalidCityModification;
+    // A missing or outdated id changes when the save is loaded, and with it the checksum.
+    change.Data->Id = TileData(base::Value::map({{"n", change.Data->Id.value_or("")}})).Id;
     const auto before = turn.WasAccepted() ? nullptr : TileDataAt(*cityData, change.Coord().index);
     const bool isUnchanged = !before || (before->Id == change.Data->Id && before->Seed == change.Data->Seed);
     if (!isUnchanged && IsUnknown(turn.ProtoDB, *before)) return TransactionResultType::InvalidCityModification;
