@@ -18,7 +18,15 @@ using AbexPackageBase = ServicePackageBase<AbexServiceBase>;
 using IAbexPackage = AbexPackageBase;
 using AbexAssignmentResult = AbexServiceBase::Assigned;
 using AssignmentsResult = Result<base::OrderedMap<std::string, AbexAssignmentResult>, AbexServiceError>;
-using CreateParameters = PlayerReport;
+struct CreateParameters : PlayerReport {
+  struct Builder : PlayerReport {
+    std::optional<CreateParameters> Build() const {  // empty for a report of a picture without its address
+      const bool isComplete = Service != Image || !OtherInfo["image"].isNull();
+      if (!Preconditions::True(isComplete, "image reports must contain image data in OtherInfo")) return std::nullopt;
+      return CreateParameters{*this};
+    }
+  };
+};
 using ReportId = std::string;
 struct ReportService {
   static constexpr const char* Image = PlayerReport::Image;

@@ -150,6 +150,7 @@ struct AdjustSettings : Settings {
   static constexpr std::string_view FullName = "Qorvane.Metrics.UserAcquisition.AdjustSettings";
   base::OptText GetEventToken(const std::string& name) const;
   bool HasEventDefinition(const std::string& name) const { return GetEventToken(name).has_value(); }
+  std::shared_ptr<AttributionSdk> AdjustWrapperOverride;
   int64_t SecretID() const { return Secret[0]; }
   int64_t Info1() const { return Secret[1]; }
   int64_t Info2() const { return Secret[2]; }
@@ -272,6 +273,8 @@ class AdjustTrackerStrategy : public AdjustStrategy {
                         std::shared_ptr<AttributionSdk> adjustWrapper)
       : AdjustStrategy(std::move(adjustWrapper), nullptr, std::move(settings)),
         trackService_(std::move(trackService)) {}
+  AdjustTrackerStrategy(std::shared_ptr<TrackServiceBase> trackService, const AdjustSettings& settings)
+      : AdjustTrackerStrategy(std::move(trackService), settings, settings.AdjustWrapperOverride) {}
   bool StartTrackingSession(const Session& session) override {
     if (trackService_) UpdateAppLoadId(trackService_->CurrentAppLoadId());
     return AdjustStrategy::StartTrackingSession(session);

@@ -185,4 +185,20 @@ struct SimulationTransactionFactory : TransactionFactoryOf<SimulationTransaction
                                       std::string date, base::Date delayedUntil);
 };
 
+// Hashes a record by the text that identifies it.
+template <class T, auto Id>
+struct HashOf {
+  size_t operator()(const T& record) const { return std::hash<std::string>()(std::invoke(Id, record)); }
+};
+
 }  // namespace sdk::forms
+
+#define SDK_HASH(Record, Id) \
+  template <>                \
+  struct std::hash<Record> : sdk::forms::HashOf<Record, &Record::Id> {}
+SDK_HASH(sdk::payments::PurchasableItem, ProductId);
+SDK_HASH(sdk::payments::PurchaseRequest, RequestId);
+SDK_HASH(sdk::payments::StoreProduct, ProductId);
+SDK_HASH(sdk::payments::TransactionData, ProductId);
+SDK_HASH(sdk::forms::Transaction, TransactionId);
+#undef SDK_HASH

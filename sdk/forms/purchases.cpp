@@ -49,6 +49,12 @@ InAppPurchaseSettings::Builder::Builder(const payments::InAppPurchaseSettings& i
   Consume = usual.Consume;
 }
 
+void InAppPurchaseSettings::Builder::AndroidStoreOverride(AndroidStore store) {
+  forms::InAppPurchaseSettings settings;
+  settings.AndroidStoreOverride(store);
+  StoreOverride = settings.StoreOverride;
+}
+
 // ---- lists ----
 
 static ItemsByText itemsBy(std::string payments::PurchasableItem::*name, const payments::InAppPurchaser& purchaser) {

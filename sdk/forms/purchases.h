@@ -89,6 +89,7 @@ struct InAppPurchaseSettings : payments::InAppPurchaseSettings {
     Builder() = default;
     explicit Builder(const payments::InAppPurchaseSettings& initial);
     Builder(const Builder&) = delete;  // its members refer to this object
+    void AndroidStoreOverride(AndroidStore store);
     int32_t &CatalogMaxRetries = Catalog.MaxRetries, &StoreCatalogMaxRetries = StoreCatalog.MaxRetries,
             &StoreInitMaxRetries = StoreInit.MaxRetries, &MakeWebPurchaseMaxRetries = MakeWebPurchase.MaxRetries,
             &SubscriptionIntroPricingEligibilityMaxRetry = IntroPricing.MaxRetries,
@@ -156,6 +157,15 @@ struct CachedCatalog : payments::CachedCatalog {
   std::string ToString() const;
 };
 
+// The shops as a package of the SDK.
+struct InAppPurchasePackage : sdk::InAppPurchasePackage {
+  using sdk::InAppPurchasePackage::InAppPurchasePackage;
+  std::shared_ptr<payments::InAppPurchaser> InAppPurchaser() const {  // null after the end
+    const auto& purchaser = sdk::InAppPurchasePackage::InAppPurchaser();
+    return purchaser->IsDisposed() ? nullptr : purchaser;
+  }
+};
+
 struct InAppPurchaserUtil {
   static base::OptText ProductToId(const payments::CatalogProduct* product);
   static base::OptText GetProductUrl(const payments::PaymentsResponse& screened);
@@ -212,10 +222,16 @@ struct PurchaseGoogleCallbackResponse : payments::GooglePlayResponse {
 // The key of a browser shop, as the service sends it.
 struct WebConfigResult {
   base::OptText PublishableKey;
+  std::optional<WebConfigResult> Stripe() const { return PublishableKey ? std::optional(*this) : std::nullopt; }
   static WebConfigResult FromDictionary(const base::Value& map);
 };
 
 using StripeData = WebConfigResult;
+struct StripeDisplayParameters : payments::StripeDisplayParameters {
+  static StripeDisplayParameters FromDictionary(const base::Value& map) {
+    return {payments::ReadDisplayParameters(map)};
+  }
+};
 
 // The result of a purchase in a browser.
 struct MakeWebPurchaseResult {

@@ -26,8 +26,12 @@ using FileTrackStorage = track::StoredEvents;
 using FloodWindowItem = track::FloodWindow;
 using TrackCallDroppedCause = track::DropCause;
 using TrackEventDroppedCause = track::DropCause;
-using TrackEventDroppedEventArgs = track::Service::Dropped;
-using TrackCallDroppedEventArgs = track::Service::Dropped;
+struct TrackEventDroppedEventArgs : track::Service::Dropped {
+  TrackEventDroppedEventArgs(Dropped args) : Dropped(std::move(args)) {}
+  const track::EventPtr& DroppedEvent() const { return Event; }
+  const track::EventPtr& DroppedCall() const { return Event; }
+};
+using TrackCallDroppedEventArgs = TrackEventDroppedEventArgs;
 struct TrackEventEventArgs {
   TrackEventEventArgs(track::EventPtr event) : TrackEvent(std::move(event)) {}
   track::EventPtr TrackEvent;
@@ -346,7 +350,13 @@ struct QTrackPackage : track::Areas {
 using QTrackPackageBase = track::Areas;
 using QTrackCoreBase = track::Areas;
 using QTrackSharedState = track::AreaState;
-using QTrackSettings = track::AreaSettings;
+struct QTrackSettings : track::AreaSettings {
+  struct Builder : track::AreaSettings {
+    explicit Builder(AreaSettings initial) : AreaSettings(std::move(initial)) {}
+    Builder(std::string appId, std::string appVersion) : AreaSettings{std::move(appId), std::move(appVersion)} {}
+    QTrackSettings Build() const { return {*this}; }
+  };
+};
 using QTrackAdjustBase = track::Area<track::AdjustAttributionEvent>;
 struct QTrackAdjust : QTrackAdjustBase {
   using Area::Area;

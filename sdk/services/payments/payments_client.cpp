@@ -36,7 +36,7 @@ InAppPurchaseService::InAppPurchaseService(ServiceClientPtr client, InAppPurchas
 std::string InAppPurchaseService::serviceName() const {
   static constexpr const char* names[] = {"iap",         "iap-staging", "iap-smoke", "iap-smoke-2",
                                           "iap-smoke-3", "iap-smoke-4", "iap"};
-  return names[static_cast<size_t>(settings_->Environment)];
+  return names[std::min(static_cast<size_t>(settings_->Environment), std::size(names) - 1)];
 }
 auto InAppPurchaseService::addressed(Call call) const -> Call {
   call.Headers({{"IAP-User-Agent", GetUserAgent()}});

@@ -311,10 +311,12 @@ void NativeStore::onLog(const Response& response) {
     return NativeLog::Warn("OnNativeLogCallback:: callbackResult={0} does not contain required key {1}",
                            LogText(response), "logCode");
   }
-  if (!base::isDeclared(LogLevel(level))) return NativeLog::Warn("OnNativeLogCallback:: invalid log level {0}", level);
-  NativeLog::LogLevel(LogLevel(level), "OnNativeLogCallback:: {0}: {1}",
-                      Util::GetString(response, "logTag", "UndefinedTag"),
-                      describe(code, Util::GetString(response, "logMessage")));
+  if (!base::isDeclared(LogLevel(level)))
+    NativeLog::Warn("OnNativeLogCallback:: invalid log level {0}", level);
+  else
+    NativeLog::LogLevel(LogLevel(level), "OnNativeLogCallback:: {0}: {1}",
+                        Util::GetString(response, "logTag", "UndefinedTag"),
+                        describe(code, Util::GetString(response, "logMessage")));
   onNativeLog(code);
 }
 
