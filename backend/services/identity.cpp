@@ -127,14 +127,15 @@ class Identity : public Service {
     return Value::map({{"app_id", 1}, {"player_id", player.ToString()}, {"active", true}, {"logins", Value::list()}});
   }
   Value userAccount(const StoredLogin& first) const {  // also lists the player's other logins
-    Value user =
-        Value::map({{"id", std::to_string(first.Player)}, {"name", first.Type == "FB" ? first.Name : first.Id}});
+    Value user = Value::map({{"id", std::to_string(first.Player)}, {"name", first.Id}});
     for (const auto& login : accounts_.loginsOf(sdk::Pid(first.Player))) {
       Value state = Value::map({{"verified", login->Verified}});
       const bool isEmail = login->Type != "FB";
       if (isEmail) {
         state.asMap().set("id", login->Id);
         state.asMap().set("marketing_opt_in", false);
+      } else {
+        user.asMap().set("name", login->Name);
       }
       user.asMap().set(isEmail ? "email" : "facebook", state);
     }

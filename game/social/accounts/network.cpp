@@ -29,10 +29,12 @@ Accounts::FacebookState Accounts::GetFacebookState() {
 
 std::string Accounts::Owner() {
   if (GetState() != State::QorvaneUserAccount) return T("Dialogs", "Account_GuestHere");
-  if (GetEmailState() != EmailState::None) return GetEmailAddress();
-  const base::OptText name = Flow()->Account()->UserAccount->Name;  // older accounts have none
-  if (name.value_or("").empty()) return T("Dialogs", "Account_Network");
-  return T("Dialogs", "Account_NetworkUser", {{"name", base::Any(engine::escapeMarkup(*name))}});
+  const sdk::UserAccount& user = *Flow()->Account()->UserAccount;
+  // An address that isn't confirmed may be mistyped, and lead nobody back.
+  if (user.Email && (user.Email->Verified || !user.Facebook)) return user.Email->Id;
+  const std::string name = user.Name.value_or("");  // older accounts have none
+  if (name.empty()) return T("Dialogs", "Account_Network");
+  return T("Dialogs", "Account_NetworkUser", {{"name", base::Any(engine::escapeMarkup(name))}});
 }
 
 base::Task<> Accounts::startNetwork() {

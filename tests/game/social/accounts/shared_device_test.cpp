@@ -154,6 +154,7 @@ TEST_F(SharedDevice, LeadsEverybodyToTheirOwnCity) {
                       {"Switch Email", "lena@b", {}, "Lena's"},
                       {"Switch Network", "tom", {"A new city? [lena@b]"}, "Tom's"},
                       {"Switch Network", "Ben", {}, "Ben's"},
+                      {"Email/AddAddress", "bne@b", {}, "Ben's", Manner::SkipsCode},
                       {"Switch Network", "ida", {"A new city? [Ben at the social network]"}, "Ida's"},
                       {"Switch Guest", "", {"A new city? [Ida at the social network]"}, "a guest's"},
                       {"Login", "ANNA@b", {"You have another city [a guest on this device]"}, "Anna's"},
