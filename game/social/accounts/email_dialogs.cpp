@@ -32,10 +32,7 @@ class EmailLoginViewModel final : public EntryViewModel {
   void OnConfirmPressed() {
     if (!IsSending()) sdk::LogExceptions(submit());
   }
-  void OnAbortClicked() {  // closes after the next refusal
-    isAborting_ = true;
-    giveUp();
-  }
+  void OnAbortClicked() { isAborting_ = true; }  // closes after the next refusal
   void onDestroyed() override {
     if (IsSending()) giveUp();  // closed by the back key
     EntryViewModel::onDestroyed();
@@ -44,6 +41,7 @@ class EmailLoginViewModel final : public EntryViewModel {
   void OnCloseClicked() {
     if (!IsSending() || isAborting_) return leave();
     OnAbortClicked();
+    giveUp();
     showError(kStopping);
   }
 
