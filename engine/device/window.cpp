@@ -58,10 +58,11 @@ struct Window::Inner {
     for (const int button : {0, 1, 2}) input().post({.kind = InputEvent::Kind::MouseCancel, .number = button});
   }
 
-  // If another window gets the release of a held button, the library misses the next press, too.
+  // If another window gets the release of a held button, the library misses the next press, too. One on the window's
+  // frame is not for the game.
   bool missesPress = false, wasDown = false;
   void postMissedPress(bool isDown) {
-    if (std::exchange(wasDown, isDown) || !isDown || !deviceFacts().focused) return;
+    if (std::exchange(wasDown, isDown) || !isDown || !deviceFacts().focused || SDL_GetMouseFocus() != window) return;
     if (!std::exchange(missesPress, false)) return;
     glm::ivec2 place{0};
     SDL_GetMouseState(&place.x, &place.y);
