@@ -1,6 +1,7 @@
 #include "game/play/board/city_hand.h"
 
 #include "engine/device/input.h"
+#include "engine/ui/pointer/event_system.h"
 #include "game/data/records/building.h"
 #include "game/input/input_system.h"
 #include "game/input/locks.h"
@@ -98,7 +99,6 @@ std::optional<TileCoordinates> CityHand::plotAt(const glm::vec2& point) const {
 }
 
 void CityHand::OnPointerPressed(PointerEvent& event) {
-  wasScreenOpen_ = !screens_ || hasOpenScreen();
   if (const auto tile = tileAt(event.position)) input_->PointerPressed(*tile, event.position);
 }
 
@@ -119,8 +119,7 @@ void CityHand::onLateUpdate() {
 void CityHand::OnPointerClicked(PointerEvent& event) {
   const auto* camera = camera_ ? camera_->object().get<engine::Camera>() : nullptr;
   if (!camera || !input_) return;
-  const bool wasScreenOpen = std::exchange(wasScreenOpen_, true);
-  const bool isScreenOpen = hasOpenScreen() && (wasScreenOpen || !screens_->Controller()->CoversCity());
+  const bool isScreenOpen = hasOpenScreen();
   camera_->OnGameboardClick();
   const auto tile = tileAt(event.position);
   // With a tool, a second click would undo the first, or clear what has just come into sight behind that building.
@@ -230,11 +229,14 @@ void CityHand::OnDragStarted(PointerEvent& event) {
     cameraLock_ = CameraLockSystem::GetHandle();
   }
   if (input_ && tile) input_->BeginDrag(*tile, event.pressPosition);  // a drawing tool locks the camera here
-  if (camera_) camera_->HandleDragBegin(event.pressPosition);
+  if (camera_ && !event.isRepeated) camera_->HandleDragBegin(event.pressPosition);
 }
 
 void CityHand::OnDragMoved(PointerEvent& event) {
   if (!camera_ || !shown_) return;
+  // A double click must not stop the camera, which its first click may have sent to another place.
+  if (event.isRepeated && engine::isClick(event)) return;
+  if (std::exchange(event.isRepeated, false)) camera_->HandleDragBegin(event.pressPosition);
   // Lines are planned on the ground, even behind a roof. Only a swipe over offered houses needs what is drawn there.
   const auto tile = swipeStart_ ? tileAt(event.position) : plotAt(event.position);
   if (swipeStart_ && tile && !(*tile == *swipeStart_)) {

@@ -88,7 +88,6 @@ class CityHand final : public engine::Component,
   std::optional<TileCoordinates> swipeStart_;  // the drag began on an offered building: it accepts all that it crosses
   base::Hold cameraLock_;
   std::optional<TileCoordinates> clickedTile_;  // the last one
-  bool wasScreenOpen_ = true;  // when the finger went down; a dialog that opens meanwhile must not take the tap
 };
 
 }  // namespace game

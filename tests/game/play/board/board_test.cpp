@@ -390,6 +390,29 @@ TEST_F(Play, AHouseIsCarriedToTheSamePlaceFromEveryView) {
   }
 }
 
+// Near the ground, a finger on a wall is far above the land behind it.
+TEST_F(Play, AHouseGoesToTheMatchingOneUnderTheFingerAndNotBehindIt) {
+  constexpr TileCoordinates kHome(-5, 0), kTwin(-5, 1);
+  start.startAt("Quest007");  // it can be lifted
+  for (const TileCoordinates tile : {kHome, kTwin}) start.place(tile, "BuildingHomeBasic_0");
+  GameboardCameraSystem& view = *root->GameboardCameraSystem;
+  view.IsHeldByTutorial = {};
+  engine::setScreenSize({1280, 778});
+  view.Zoom.SetValue(1);
+  view.Pitch.SetValue(12);
+  view.LookAtMe({-4.5f, 0.5f}, 0.1f);
+  stage.frames(30);
+  const glm::vec2 doorstep(camera->worldToScreen({kHome.x + 0.5f, 0.1f, kHome.y + 0.5f})),
+      wall(camera->worldToScreen({kTwin.x + 0.5f, 0.4f, kTwin.y + 0.5f}));
+  fingers.down(doorstep);
+  start.until([] { return MergeHandleViewModel::Active() != nullptr; });
+  for (const float share : {0.25f, 0.5f, 0.75f, 1.0f}) {
+    fingers.move(glm::mix(doorstep, wall, share));
+    stage.frame();
+  }
+  EXPECT_EQ(MergeHandleViewModel::Active()->Held().Target(), kTwin);
+}
+
 // Without a graphics chip, a frame takes a tenth of a second.
 TEST_F(Play, OnASlowDeviceATapStaysATapAndAHeldHouseStaysInTheHand) {
   constexpr TileCoordinates kHome(-5, 2);
@@ -467,6 +490,23 @@ TEST_F(Play, TheBoardFollowsOnlyADeliberateDrag) {
   const glm::vec2 rests = camera.FocusPoint.Value();
   stage.frames(10);
   EXPECT_EQ(camera.FocusPoint.Value(), rests);
+}
+
+// The first click of a double click may be on a button that leads to another place, and then disappears.
+TEST_F(Play, ADoubleClickDoesNotStopTheCameraOnItsWay) {
+  constexpr glm::vec2 kPlace(-2, 4);
+  start.startAt("Quest007");
+  start.skipDialogs();
+  GameboardCameraSystem& view = *root->GameboardCameraSystem;
+  view.IsHeldByTutorial = {};
+  const glm::vec2 button = glm::vec2(engine::screenSize()) / 2.0f;
+  fingers.tap(button);
+  root->InputSystem->ForgetClick();
+  view.LookAtMe(kPlace, 0.6f);
+  stage.frames(6);
+  fingers.tap(button);
+  stage.frames(60);
+  EXPECT_LT(glm::distance(view.FocusPoint.Value(), kPlace), 0.01f);
 }
 
 TEST_F(Play, WhenOneOfTwoFingersLiftsTheOtherOneContinues) {
