@@ -80,7 +80,7 @@ InputSystem::TouchData* InputSystem::find(int touchId) const {
 constexpr double kReactionSeconds = 0.5;
 
 void InputSystem::NoteScreenChange(bool hasOpenedByItself) {
-  clicked_ = nullptr;
+  ForgetClick();
   surprisedAt_ = hasOpenedByItself ? engine::frameTime().now : -INFINITY;
 }
 

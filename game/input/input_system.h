@@ -49,7 +49,8 @@ class InputSystem {
   // - it takes none if that click has opened or closed a screen or a tip.
   // - nothing takes a new touch after a dialog has opened by itself.
   // With a tool, the city also ignores a repeated click on the same plot or building: `CityHand::OnPointerClicked`.
-  void NoteScreenChange(bool hasOpenedByItself = false);  // call when a screen or a tip opens or closes
+  void NoteScreenChange(bool hasOpenedByItself);  // call when another screen is on top
+  void ForgetClick() { clicked_ = nullptr; }      // call when a tip or a lesson opens or closes
   bool TakesTouches() const;
 
   // ---- for handlers ----

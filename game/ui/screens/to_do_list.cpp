@@ -45,7 +45,8 @@ bool ToDoList::Contains(std::string_view name) const {
 
 void ToDoList::setTop(Pointer top, bool hasOpenedByItself) {
   top_ = std::move(top);
-  InputSystem::Instance().NoteScreenChange(hasOpenedByItself);
+  InputSystem& input = InputSystem::Instance();
+  outerList_ ? input.NoteScreenChange(hasOpenedByItself) : input.ForgetClick();
   (outerList_ ? backButton_.InnerToDoListHandler : backButton_.OuterToDoListHandler) = top_.get();
 }
 
@@ -56,7 +57,7 @@ void ToDoList::Add(Pointer controller) {
   const auto index = it - pending_.begin();
   controller->list_ = this;
   controller->answersTap_ = InputSystem::Instance().IsAnsweringTap();
-  if (controller->answersTap_) InputSystem::Instance().NoteScreenChange();  // although it may have to wait
+  if (controller->answersTap_) InputSystem::Instance().ForgetClick();  // although it may have to wait
   pending_.insert(pending_.begin() + index, std::move(controller));
   startIfReady();
 }

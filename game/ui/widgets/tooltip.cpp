@@ -29,7 +29,7 @@ base::Event<>& Tooltip::OnTooltipHidden() {
 
 void Tooltip::Show(SceneObject& target, const glm::vec3& offset, const std::string& prefabId,
                    const std::string& headerKey, const std::string& bodyKey) {
-  InputSystem::Instance().NoteScreenChange();
+  InputSystem::Instance().ForgetClick();
   if (bodyKey.empty()) return Hide();
   const auto* shownModel = Shown() ? Shown()->get<TooltipViewModel>() : nullptr;
   const bool isSameTooltip = shownModel && shownModel->Compare(target, headerKey, bodyKey);
