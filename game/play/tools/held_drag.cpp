@@ -76,7 +76,7 @@ std::optional<glm::vec2> HeldDrag::placeAt(glm::vec2 point, float height) const 
 // The tile where the building would be put down. Usually this is the ground under the building. But the floating
 // building seems to cover what is behind that ground. If it covers a matching building better than that ground, or the
 // finger points at one, the player means that; unless the held one is exactly over free land, or far away from it, as
-// in a low view.
+// in a low view. Land behind the one that the finger points at is hidden, so it is never meant.
 TileCoordinates HeldDrag::targetTileAt(const HeldBuilding& held, glm::vec2 finger) const {
   constexpr float kExactTiles = 0.25f, kFarTiles = 2, kFarShare = 0.25f;  // of the twin's distance from the camera
   const auto tileBelow = [&](glm::vec2 middle) {
@@ -85,15 +85,19 @@ TileCoordinates HeldDrag::targetTileAt(const HeldBuilding& held, glm::vec2 finge
   };
   const TileCoordinates tile = tileBelow(place_);
   const auto& camera = root_.UIContext->CityCamera;
-  if (tile == held.Origin() || held.MatchesAt(tile) || !camera) return tile;
+  if (!camera) return tile;
+  const auto distanceTo = [&](glm::vec2 middle) {
+    return glm::distance(camera->transform().position(), glm::vec3(middle.x, 0, middle.y));
+  };
+  const auto pointed = TouchedBuilding(camera->ray(finger), *root_.ShownBoard, *root_.Systems);
+  if (pointed && held.MatchesAt(*pointed) && distanceTo(MiddleAt(held, *pointed)) < distanceTo(place_)) return *pointed;
+  if (tile == held.Origin() || held.MatchesAt(tile)) return tile;
   const bool isExact = glm::distance(place_, MiddleAt(held, tile)) < kExactTiles;
   if (isExact && root_.GameboardModel->empty.contains(tile.index)) return tile;
   const auto isMeant = [&](TileCoordinates twin) {
     const glm::vec2 middle = MiddleAt(held, twin);
-    const float distance = glm::distance(camera->transform().position(), glm::vec3(middle.x, 0, middle.y));
-    return held.MatchesAt(twin) && glm::distance(place_, middle) < std::max(kFarTiles, kFarShare * distance);
+    return held.MatchesAt(twin) && glm::distance(place_, middle) < std::max(kFarTiles, kFarShare * distanceTo(middle));
   };
-  const auto pointed = TouchedBuilding(camera->ray(finger), *root_.ShownBoard, *root_.Systems);
   if (pointed && isMeant(*pointed)) return *pointed;
   const glm::vec3 floats =
       root_.ShownBoard->root.transform().toWorld({place_.x, HeldModel::HoverHeight(camera.get()), place_.y});
