@@ -15,11 +15,11 @@ base::Task<bool> CurrentLogin::Ensure() {
 }
 
 base::Task<bool> CurrentLogin::EnsureKnownPlayer() {
-  const bool isFirstCall = !loggingIn_ || loggingIn_.ended();
   const auto loggingIn = Ensure();
   if (!co_await base::within(life_, loggingIn)) co_return false;
   if (!packages_.Login().IsAccountLost()) co_return true;
-  if (isFirstCall) ShowAccountLost([&packages = packages_] { packages.Login().LogInWithNewAccount(); });
+  if (std::exchange(toldOfLoss_, loggingIn) != loggingIn)
+    ShowAccountLost([&packages = packages_] { packages.Login().LogInWithNewAccount(); });
   co_return false;
 }
 

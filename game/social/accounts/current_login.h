@@ -30,7 +30,8 @@ class CurrentLogin {
 
   ClientPackages& packages_;
   AccountStatus& status_;
-  base::Task<bool> loggingIn_;  // the latest attempt
+  base::Task<bool> loggingIn_;   // the latest attempt
+  base::Task<bool> toldOfLoss_;  // the one after which the player was told that the account is lost
   // After a question that the player has not answered: whether to be asked again; if put off, the login waits until
   // `postponed_` ends.
   base::Task<std::optional<bool>> retryQuestion_;
