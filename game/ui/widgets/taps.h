@@ -40,7 +40,7 @@ class TapReceiver final : public engine::Component, public engine::IClickHandler
 // A larger touch area around a small button.
 class TapForwarder final : public engine::Component, public engine::IClickHandler, public engine::IAllowsDragInput {
  public:
-  engine::Ref<engine::Component> _target;  // all click handlers of its object are called
+  engine::Ref<engine::Component> _target;  // the first click handler of its object is called
   void OnPointerClicked(engine::PointerEvent& event) override;
 };
 
