@@ -30,8 +30,7 @@ using Root = const CityRoot&;
 struct Cause {
   const char* name;
   bool (*holds)(Root);
-  // How long a notice waits for it once the causes before it have ended. If the player has asked for a quest's reward,
-  // the story's notices ignore causes with a limit.
+  // How long a notice waits for it once the causes before it have ended. Notices that hurry ignore causes with a limit.
   double limitSeconds = INFINITY;
 };
 constexpr Cause withoutLimit(Cause cause) { return {cause.name, cause.holds}; }
@@ -121,7 +120,7 @@ class NoticeTurn {
 
   bool hasCome() {
     const double now = engine::frameTime().now;
-    const bool isAsked = row_.notice <= Notice::Advisor && root_.QuestStory->IsRewardAsked();
+    const bool isAsked = row_.notice <= Notice::DiscoveredAnimal && root_.QuestStory->IsRewardAsked();
     // After an absence, the player first sees what has happened meanwhile, so the calm begins again.
     constexpr double kAwaySeconds = 5;
     const base::TimeSpan clock = base::steadyNow();

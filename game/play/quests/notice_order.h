@@ -21,7 +21,8 @@ namespace game {
 struct CityRoot;
 
 enum class Notice : uint8_t {
-  NextQuest,  // from here to `Advisor`: the story's
+  // These hurry once the player has asked for a quest's reward, which also waits for discoveries:
+  NextQuest,
   QuestEnd,
   QuestEndWhenIdle,  // for quests whose outro begins with WAIT_FOR_IDLE
   QuestBuilding,     // the camera shows what was built for the quest
@@ -29,6 +30,7 @@ enum class Notice : uint8_t {
   Advisor,
   Discovery,
   DiscoveredAnimal,
+  // These don't:
   NewLand,
   TaskNote,
   YesterdaysPrizes,

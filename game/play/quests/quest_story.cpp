@@ -387,7 +387,7 @@ engine::Routine QuestStory::outro() {
 engine::Routine QuestStory::showNewBuilding(const ProtoQuest& quest) {
   const bool leadsElsewhere = std::ranges::any_of(quest.Rewards, isShownElsewhere);
   const double secondsLeft = SecondsUntilBuilt(*root_.Systems, leadsElsewhere ? INFINITY : kJustBegunSeconds);
-  if (secondsLeft > 0) Log::Info("The end of a quest waits for a construction.");
+  if (secondsLeft > 0) sdk::Log<Notice>::Info("The end of a quest waits for a construction.");
   const engine::Wait built([this, builtAt = engine::frameTime().now + secondsLeft] {
     return isRewardAsked_ || engine::frameTime().now >= builtAt;
   });

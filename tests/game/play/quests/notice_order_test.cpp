@@ -8,6 +8,7 @@
 #include "game/city/land/land_subdivision_system.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/pickups/flyoff.h"
+#include "game/ui/widgets/tooltip.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "tests/game/play/quests/quests.h"
 #include "tests/kit/scene/fingers.h"
@@ -48,6 +49,10 @@ TEST_F(Notices, WaitForTheirCauses) {
     };
   };
   const auto presentation = [&] { return city.root->GameboardCameraSystem->Present(); };
+  const auto tip = [&] {
+    Tooltip::Show(card.object(), {0, 0, 0}, "QuestTooltip", "", "Okay");
+    return base::Hold([] { Tooltip::Hide(); });
+  };
   constexpr double kNever = 30;
   const struct {
     Notice notice;
@@ -64,6 +69,7 @@ TEST_F(Notices, WaitForTheirCauses) {
       {Notice::Discovery, "A discovery waits for a rising text.", text(true), 6},
       {Notice::NewLand, "New land waits for a screen.", screen("ProjectCompleteDialog"), kNever, 1.5, 1.7},
       {Notice::Question, "A question waits for an unread text.", text(true), kNever, 5.9, 6.1},
+      {Notice::Question, "A question waits for what the player has opened.", tip, kNever, 5.9, 6.1},
   };
   for (const auto& row : rows) {
     SCOPED_TRACE(row.reason);
@@ -96,15 +102,17 @@ TEST_F(Notices, NeverComeWhileAFingerIsDown) {
   for (const engine::Wait& turn : turns) EXPECT_LE(secondsUntil(turn, 30), 15) << &turn - turns.data();
 }
 
-TEST_F(Notices, OnlyTheStoryHurriesOnceThePlayerHasAskedForTheReward) {
+TEST_F(Notices, OnlyWhatLeadsToTheRewardHurriesOnceThePlayerHasAskedForIt) {
   reachGoal();
-  const engine::Wait advisor = TurnOf(Notice::Advisor, *city.root), discovery = TurnOf(Notice::Discovery, *city.root);
+  const engine::Wait advisor = TurnOf(Notice::Advisor, *city.root), discovery = TurnOf(Notice::Discovery, *city.root),
+                     prizes = TurnOf(Notice::YesterdaysPrizes, *city.root);
   fingers.tap(middle);
   city.stage.frame();
   EXPECT_FALSE(advisor.ready());
   story.AskForReward();
   EXPECT_TRUE(advisor.ready());
-  EXPECT_FALSE(discovery.ready());
+  EXPECT_TRUE(discovery.ready());
+  EXPECT_FALSE(prizes.ready());
 }
 
 // In a busy town, texts always rise, and the player always collects something.
