@@ -5,6 +5,7 @@
 
 #include "engine/device/facts.h"
 #include "engine/device/input.h"
+#include "engine/scene/frame_time.h"
 #include "engine/ui/widgets/text_field.h"
 #include "game/input/input_system.h"
 
@@ -18,6 +19,7 @@ void InputModule::Install(InputSystem& system) {
 }
 
 void InputModule::Process() {
+  if (engine::input().isTouched()) system_.TouchedAt = engine::frameTime().now;
   const bool hasTouchScreen = engine::deviceFacts().touchScreen;
   if (std::exchange(hadTouchScreen_, hasTouchScreen) != hasTouchScreen) cancelTouches();
   if (hasTouchScreen) {

@@ -66,6 +66,7 @@ class InputSystem {
   [[nodiscard]] base::Hold AnswerTap() { return answers_.take(); }
   bool CheckEnabledUI(const engine::SceneObject* object) const;
 
+  double TouchedAt = -INFINITY;  // the last frame in which a finger was down
   Object CatchAllObject;
   InputLimits Limits;
   base::Event<PointerEvent&> Refused;  // a new touch that nothing may take now

@@ -4,9 +4,9 @@
 #include <glm/common.hpp>
 #include <tuple>
 
-#include "engine/device/input.h"
 #include "engine/scene/frame_time.h"
 #include "engine/ui/label.h"
+#include "game/input/input_system.h"
 #include "game/ui/binding/show_animation.h"
 #include "game/ui/context/free_room.h"
 
@@ -81,10 +81,7 @@ void MakesRoom::checkSurroundings() {
 // player taps, visible ones come first, as the next tap may be meant for them.
 void MakesRoom::arrange() {
   constexpr double kStaysAfterTouchSeconds = 1;
-  static double touchedAt = -kStaysAfterTouchSeconds;
-  const double now = engine::frameTime().now;
-  if (engine::input().isTouched()) touchedAt = now;
-  const bool isTapping = now >= touchedAt && now < touchedAt + kStaysAfterTouchSeconds;
+  const bool isTapping = engine::frameTime().now < InputSystem::Instance().TouchedAt + kStaysAfterTouchSeconds;
   struct Bubble {
     std::tuple<bool, bool, int32_t, bool, float, size_t> order;
     engine::Box box;

@@ -7,6 +7,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/progress/quest_helper.h"
+#include "game/input/input_system.h"
 #include "game/play/critters/balloon.h"
 #include "game/play/quests/newest_building.h"
 #include "game/play/quests/quest_card.h"
@@ -75,7 +76,7 @@ constexpr Cause kStart{"the start of the visit", isVisitBeginning},
     kShow{"what the camera shows", [](Root root) { return root.GameboardCameraSystem->IsPresenting(); }},
     kCamera{"the camera", [](Root root) { return !root.GameboardCameraSystem->IsFree(); }},
     kMove{"the moving camera", [](Root root) { return root.GameboardCameraSystem->IsMoving(); }, 5},
-    kHands{"the player's hands", [](Root root) { return engine::frameTime().now < root.QuestStory->TouchedAt() + 0.7; },
+    kHands{"the player's hands", [](Root root) { return engine::frameTime().now < root.InputSystem->TouchedAt + 0.7; },
            60},
     kBalloon{"a balloon", [](Root root) { return HotAirBalloon::IsWaitingForTap(*root.Systems, *root.UIContext); }, 6},
     kCoins{"a balloon's coins", [](Root root) { return HotAirBalloon::IsShowingReward(*root.Systems); }, 6},
@@ -134,7 +135,7 @@ class NoticeTurn {
       endedAt = std::max(endedAt, heldAt_[i]);
     }
     if (!reason &&
-        (engine::input().isTouched() || now - std::max(endedAt, root_.QuestStory->TouchedAt()) < row_.calmSeconds))
+        (engine::input().isTouched() || now - std::max(endedAt, root_.InputSystem->TouchedAt) < row_.calmSeconds))
       reason = "a calm moment";
     if (std::exchange(reason_, reason) != reason && reason)
       sdk::Log<Notice>::Info("{0} waits for {1}.", row_.name, reason);

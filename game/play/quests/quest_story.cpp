@@ -133,7 +133,6 @@ void QuestStory::followGoals() {
 }
 
 void QuestStory::followPlayer() {
-  subscriptions_ += root_.InputSystem->AnyTouch.on([this](auto&) { touchedAt_ = engine::frameTime().now; });
   subscriptions_ += root_.InnerToDoList->OnControllerChanged.on(engine::safely([this] {
     if (lookedAroundAt_ == INFINITY && !IsFirstLookPending()) lookAroundFor(kLookingSeconds);  // the camera has landed
     if (ToDoList::Busy()) return;
@@ -204,7 +203,7 @@ void QuestStory::AfterStory(std::function<void()> act, bool opensScreen) {
 bool QuestStory::IsEnjoyingReward() const {
   constexpr double kCalmSeconds = 3;
   constexpr size_t kFirstQuests = 5;  // after them, the next one follows at once, as there is little else to do yet
-  return rewardedAt_ && engine::frameTime().now < std::max(*rewardedAt_, touchedAt_) + kCalmSeconds &&
+  return rewardedAt_ && engine::frameTime().now < std::max(*rewardedAt_, root_.InputSystem->TouchedAt) + kCalmSeconds &&
          completedQuests().size() > kFirstQuests;
 }
 

@@ -42,8 +42,6 @@ class QuestStory {
   bool HasLookedAround() const;  // since the start
   base::Event<> FirstTimeFlowCompleted;
   base::Event<> NoQuestLeft;  // raised after the last quest, and at each start since
-  // The last frame in which a finger was down.
-  double TouchedAt() const { return touchedAt_; }
   // After a reward, the player has a moment without a wish: until they have done nothing for a while.
   bool IsEnjoyingReward() const;
 
@@ -132,7 +130,6 @@ class QuestStory {
   bool isRewardAsked_ = false;  // perhaps before the outro begins
   bool isCameraLockedByStep_ = false, areHintsBlocked_ = false;
   double lookedAroundAt_ = INFINITY;  // when the player has seen the city after the start
-  double touchedAt_ = -INFINITY;
   std::optional<double> rewardedAt_;  // when the last reward had arrived, since this start
   std::vector<std::function<void()>> afterStoryCalls_;
   engine::RoutineRef storyRoutine_, growthRoutine_;

@@ -63,9 +63,8 @@ TEST_F(Quests, TheNextQuestWaitsLongerWhileThePlayerIsBusy) {
     const int32_t before = coins.Value();
     until([&] { return coins.Value() == blob.Inventory["Coin"] && coins.Value() > before; });
     const double paid = engine::frameTime().now;
-    engine::PointerEvent touch;
     for (int frame = 0; top() != "AdvisorScene" && engine::frameTime().now < paid + row.most; ++frame) {
-      if (row.plays && frame % 60 < 6) InputSystem::Instance().AnyTouch.raise(touch);  // a tap in each second
+      if (row.plays && frame % 60 < 6) InputSystem::Instance().TouchedAt = engine::frameTime().now;  // a tap a second
       city.stage.frame();
     }
     EXPECT_GE(engine::frameTime().now - paid, row.least);
