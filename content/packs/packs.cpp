@@ -1,6 +1,7 @@
 #include "content/packs/packs.h"
 
 #include "base/data/hash.h"
+#include "base/data/json.h"
 #include "base/io/files.h"
 #include "engine/scene/assets.h"
 
@@ -78,6 +79,7 @@ Packed pack(const std::string& built, const Value& packs, const std::string& cac
     std::erase_if(assets, [&](const auto& asset) { return fits(asset.first, packs["drawn"]); });
   base::makeFolder(cacheFolder);
   Packed packed;
+  packed.release.appVersion = base::parseJson(assets.at("entry/build_info.json"))["DlcAppVersion"].asText();
   Files single;
   for (const auto& [name, group] : packs["groups"].asMap()) {
     for (const Value& file : group["files"].asList()) {
@@ -96,7 +98,6 @@ Packed pack(const std::string& built, const Value& packs, const std::string& cac
       break;
     }
   }
-  packed.release.appVersion = packs["appVersion"].asText();
   for (const auto& [name, from] : packs["groups"].asMap()) {
     ReleaseGroup group{.name = name.str(), .meta = from["meta"]};
     if (from["needs"].isList()) {

@@ -8,6 +8,7 @@
 #include "base/io/zip.h"
 #include "engine/draw/mesh.h"
 #include "engine/scene/bundle.h"
+#include "engine/scene/component_type.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/data/records/presentation.h"
@@ -27,7 +28,7 @@ constexpr std::string_view kSavedKinds[] = {"ProtoBuff",     "ProtoBuilding",   
 
 class ReleaseContent {
  public:
-  explicit ReleaseContent(const std::set<std::string>& builtIn) : assets_(builtIn) {}
+  explicit ReleaseContent(const std::set<std::string>& builtIn) : isInGame_(!builtIn.empty()), assets_(builtIn) {}
 
   void add(const std::string& file) {
     if (file.ends_with(".bundle")) addBundle(file);
@@ -63,6 +64,7 @@ class ReleaseContent {
     for (const ProtoQuest& quest : db_.GetDataByType<ProtoQuest>()) {
       const std::string& key = quest.locKey.empty() ? quest.id : quest.locKey;
       if (!hasText(key + "_directive")) return "\"" + quest.id + "\" has no text.";
+      if (!base::isDeclared(quest.goalType)) return "\"" + quest.id + "\" needs a newer version of the game.";
     }
     if (!isWhole) return std::nullopt;
     // A release may hold unused files that refer to nothing, so only what the city, its screens and its buildings lead
@@ -70,7 +72,7 @@ class ReleaseContent {
     for (std::set<std::string> seen; !wantedAssets.empty();) {
       const std::string path = wantedAssets.extract(wantedAssets.begin()).value();
       if (!seen.insert(path).second) continue;
-      if (!assets_.contains(path)) return "The asset \"" + path + "\" is missing.";
+      if (!assets_.contains(path)) return "\"" + path + "\" is missing.";
       if (const auto referenced = references_.find(path); referenced != references_.end())
         wantedAssets.insert(referenced->second.begin(), referenced->second.end());
     }
@@ -92,24 +94,33 @@ class ReleaseContent {
       const std::string bytes = archive.read(entry.name, engine::kMaxBundledFileBytes),
                         path = withoutExtension(entry.name);
       if (entry.name.ends_with(".mesh")) engine::readMesh(bytes);
-      if (entry.name.ends_with(".json")) addReferences(base::parseJson(bytes, {.comments = true}), references_[path]);
+      if (entry.name.ends_with(".json")) {
+        const base::Value value = base::parseJson(bytes, {.comments = true});
+        addReferences(value, isInGame_ && !value.find("type"), references_[path]);
+      }
       assets_.insert(path);
       assets_.emplace(base::fileName(path));  // templates may name others without their folder
     }
   }
 
-  static void addReferences(const base::Value& value, std::set<std::string>& references) {
+  // `isNode`: an object of a template. It names its components, of which a newer game may have more: a button without
+  // them would do nothing.
+  static void addReferences(const base::Value& value, bool isNode, std::set<std::string>& references) {
     if (value.isList()) {
-      for (const base::Value& entry : value.asList()) addReferences(entry, references);
+      for (const base::Value& entry : value.asList()) addReferences(entry, isNode, references);
     } else if (value.isMap()) {
       for (const auto& [key, entry] : value.asMap()) {
-        const bool isReference = std::string_view(key) == "asset" || std::string_view(key) == "use";
-        if (isReference && entry.isText()) references.insert(withoutExtension(std::string(entry.asText())));
-        addReferences(entry, references);
+        const std::string_view name(key);
+        if ((name == "asset" || name == "use") && entry.isText())
+          references.insert(withoutExtension(std::string(entry.asText())));
+        const bool isComponent = isNode && name >= "A" && name < "[";  // begins with a capital letter
+        if (isComponent && !engine::ComponentType::find(name)) references.emplace(name);
+        addReferences(entry, isNode && name == "children", references);
       }
     }
   }
 
+  const bool isInGame_;           // otherwise, the components are not known
   std::set<std::string> assets_;  // paths without extension, and bare names
   std::map<std::string, std::set<std::string>> references_;
   ProtoDatabase db_;

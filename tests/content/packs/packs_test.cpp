@@ -18,15 +18,16 @@ TEST(Packs, SortTheContentAndNameWhatIsLeftOver) {
     base::makeFolder(std::string(base::folderOf(built.file(path))));
     base::writeFile(built.file(path), path);
   }
+  base::writeFile(built.file("made/entry/build_info.json"), R"({"DlcAppVersion": "3"})");
   const std::string rules = R"({"assets": ["made", "clips"], "program": ["ui/", "entry/"], "start": ["entry/"],
     "drawn": ["looks/house_drawn"],
     "bundles": {"homes.bundle": ["looks/house"], "sounds.bundle": [".wav"], "town.bundle": [""]},
-    "appVersion": "1",
     "groups": {"Baseline": {"files": ["homes.bundle", "data/game.protodb", "sounds.bundle", "town.bundle", "text/"]},
                "video": {"files": ["videos/signs.video"]}}})";
   const auto run = [&](const std::string& text) { return pack(built.path(), base::parseJson(text), kept.path()); };
   const Packed first = run(rules);
-  EXPECT_EQ(first.program.size(), 2u);
+  EXPECT_EQ(first.release.appVersion, "3");
+  EXPECT_EQ(first.program.size(), 3u);
   ASSERT_EQ(first.release.groups[0].files.size(), 6u);
   EXPECT_EQ(first.release.groups[0].files[5].path, "text/fr_FR/game.bytes") << "every language is shipped";
   EXPECT_TRUE(first.release.groups[0].files[1].meta["serverVersionInfo"].isText());

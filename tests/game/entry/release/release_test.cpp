@@ -11,6 +11,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database_file.h"
 #include "game/data/records/building.h"
+#include "game/data/records/quest.h"
 #include "game/data/records/register_records.h"
 #include "game/data/wire/generated_serializer.h"
 #include "game/entry/game_component.h"
@@ -220,17 +221,27 @@ TEST(Release, IsNotOfferedDuringPlayIfSomethingIsDamagedOrMissing) {
       return base::replaceAll(bytes, "\"ui/button_build\"", "\"ui/button_of_tomorrow\"");
     });
   };
+  const auto usesANewClass = [](std::string bundle) {
+    return repacked(std::move(bundle), [](const std::string&, std::string bytes) {
+      return base::replaceAll(bytes, "\"UIRootViewModel\":", "\"ViewModelOfTomorrow\":");
+    });
+  };
   const auto withoutAQuest = [](std::string file) {
     RegisterRecords();
     auto definitions = GeneratedSerializer::Deserialize<ProtoDatabaseFile>(file);
     definitions.Data.remove("Quest004");
     return GeneratedSerializer::Serialize(definitions);
   };
-  const std::pair<const char*, std::string (*)(std::string)> cases[] = {{"homes.bundle", cutFiles},
-                                                                        {"homes.bundle", withoutAModel},
-                                                                        {"town.bundle", withoutTheCity},
-                                                                        {"town.bundle", usesANewPiece},
-                                                                        {"data/game.protodb", withoutAQuest}};
+  const auto withANewGoal = [](std::string file) {
+    RegisterRecords();
+    auto definitions = GeneratedSerializer::Deserialize<ProtoDatabaseFile>(file);
+    dynamic_cast<ProtoQuest&>(*definitions.Data.at("Quest004")).goalType = QuestGoalType{99};
+    return GeneratedSerializer::Serialize(definitions);
+  };
+  const std::pair<const char*, std::string (*)(std::string)> cases[] = {
+      {"homes.bundle", cutFiles},          {"homes.bundle", withoutAModel}, {"town.bundle", withoutTheCity},
+      {"town.bundle", usesANewPiece},      {"town.bundle", usesANewClass},  {"data/game.protodb", withANewGoal},
+      {"data/game.protodb", withoutAQuest}};
   for (const auto& [path, change] : cases) {
     for (const bool isRequired : {false, true}) {
       SCOPED_TRACE(path);
