@@ -8,21 +8,20 @@
 #include "backend/front/report.h"
 #include "backend/players/stored_file.h"
 #include "base/data/hash.h"
-#include "base/data/json.h"
-#include "base/io/zip.h"
+#include "game/data/definitions/proto_database_file.h"
 #include "sdk/core/json.h"
 
 namespace backend {
 
 static constexpr const char* kExtension = ".protodb";
 
-DefinitionsArchive::DefinitionsArchive(std::string folder, const std::string& newestFile, std::string label)
-    : folder_(base::joinPath(folder, "definitions")),
-      newestLabel_(std::move(label)),
-      newestContent_(std::make_shared<Content>()) {
+DefinitionsArchive::DefinitionsArchive(const std::string& folder, const std::string& newestFile)
+    : folder_(base::joinPath(folder, "definitions")), newestContent_(std::make_shared<Content>()) {
   if (!newestContent_->db.LoadFile(newestFile))
     throw base::Error("The definitions in " + newestFile + " cannot be used.");
-  storeNewest(base::readFile(newestFile));
+  const std::string bytes = base::readFile(newestFile);
+  newestLabel_ = game::DefinitionsLabel(bytes);
+  storeNewest(bytes);
 }
 
 // A full disk must not stop the services: the stored file is only needed for devices that return with old work.
@@ -55,21 +54,6 @@ void DefinitionsArchive::removeOldest() const {
   for (const auto& [servedAt, path] : files | std::views::drop(2)) {
     if (servedAt < now - kKeptFor) base::SealedFile(path, {}).remove();
   }
-}
-
-std::string DefinitionsArchive::labelIn(const std::string& contentFolder) {
-  const std::string package = base::joinPath(contentFolder, "manifest.zip");
-  if (contentFolder.empty() || !base::fileExists(package)) return {};
-  const base::ZipReader zip(std::make_shared<base::MemoryStream>(base::readFile(package)));
-  const base::Value manifest = base::parseJson(zip.read("manifest.json"));
-  for (const base::Value& group : manifest["groups"].asList()) {
-    if (!group["files"].isList()) continue;
-    for (const base::Value& file : group["files"].asList()) {
-      const base::Value& label = file["meta"]["serverVersionInfo"];
-      if (label.isText() && file["path"].asText().ends_with(".protodb")) return std::string(label.asText());
-    }
-  }
-  return {};
 }
 
 // Labels come from outside and must not choose a place on the disk.

@@ -15,9 +15,7 @@ namespace backend {
 class DefinitionsArchive {
  public:
   // Stores the content of the file and makes it the newest. Throws when it cannot be read.
-  DefinitionsArchive(std::string folder, const std::string& newestFile, std::string label = "");
-  // The label by which the game requests the definitions of packaged content; empty if there is no package.
-  static std::string labelIn(const std::string& contentFolder);
+  DefinitionsArchive(const std::string& folder, const std::string& newestFile);
 
   // Applies the given experiments. An unknown or missing label gets the newest definitions. Hold old ones while you use
   // them: the archive itself keeps only those that were requested last in memory.

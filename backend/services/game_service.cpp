@@ -31,8 +31,7 @@ class GameService : public Service, public Contests {
         backend_(backend),
         players_(*backend.find<Players>()),
         experiments_(backend.find<Experiments>()),
-        definitions_(players_.folder(), backend.options().definitions,
-                     DefinitionsArchive::labelIn(backend.options().content)),
+        definitions_(players_.folder(), backend.options().definitions),
         server_(players_, definitions_,
                 {backend.options().seedCitizens, backend.options().allowCheats, backend.options().restored}) {
     game::RegisterActions();

@@ -4,6 +4,7 @@
 #include "base/data/json.h"
 #include "base/io/files.h"
 #include "engine/scene/assets.h"
+#include "game/data/definitions/proto_database_file.h"
 
 namespace content {
 
@@ -62,10 +63,9 @@ std::string writeBundle(const std::string& name, const Files& files, const std::
   return path;
 }
 
-// The server keeps definitions under this name: devices may send actions that were made with old ones.
 Value factsOf(const std::string& path, const std::string& bytes) {
   if (!path.ends_with(".protodb")) return {};
-  return Value::map({{"serverVersionInfo", base::hex(base::sha1(bytes)).substr(0, 10)}});
+  return Value::map({{"serverVersionInfo", game::DefinitionsLabel(bytes)}});
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 
+#include "base/data/hash.h"
 #include "game/data/records/proto_data.h"
 
 namespace game {
@@ -11,6 +12,9 @@ namespace game {
 struct ProtoDatabaseFile {
   base::OrderedMap<std::string, std::shared_ptr<ProtoData>> Data;
 };
+
+// The label by which devices tell the server with which definitions an action was made.
+inline std::string DefinitionsLabel(std::string_view bytes) { return base::hex(base::sha1(bytes)).substr(0, 10); }
 
 }  // namespace game
 

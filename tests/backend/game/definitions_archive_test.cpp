@@ -6,7 +6,6 @@
 #include <filesystem>
 
 #include "base/data/json.h"
-#include "base/io/zip.h"
 #include "game/data/definitions/proto_database_file.h"
 #include "game/data/records/building.h"
 #include "game/data/records/register_records.h"
@@ -35,12 +34,14 @@ std::string writeDefinitions(const base::TempFolder& folder, const char* name, i
   return path;
 }
 
+std::string labelOf(const std::string& file) { return game::DefinitionsLabel(base::readFile(file)); }
+
 // Actions that waited on the device are judged by the content of that time, whatever was published since.
 TEST(DefinitionsArchive, JudgesOldActionsByTheContentOfTheirTime) {
   kit::World world({.seedCitizens = false});
   const sdk::Pid player = world.player;
-  DefinitionsArchive(world.folder.path(), writeDefinitions(world.folder, "v0", 70), "v0");
-  DefinitionsArchive definitions(world.folder.path(), writeDefinitions(world.folder, "v1", 60), "v1");
+  DefinitionsArchive(world.folder.path(), writeDefinitions(world.folder, "v0", 70));
+  DefinitionsArchive definitions(world.folder.path(), writeDefinitions(world.folder, "v1", 60));
   GameServer server(world.players, definitions, {.seedCitizens = false});
   kit::Link link(server, player);
   game::ProtoDatabase onDevice;
@@ -49,7 +50,7 @@ TEST(DefinitionsArchive, JudgesOldActionsByTheContentOfTheirTime) {
   device.expressions = &world.expressions;
   device.start();
   world.createPlayer(device);
-  device.processor().SwitchServerLabelAsync("v1").value();
+  device.processor().SwitchServerLabelAsync(labelOf(world.folder.file("v1.protodb"))).value();
   device.processor().SynchronizeAsync().value();
   device.place({2, 4}, kHome);
 
@@ -62,7 +63,7 @@ TEST(DefinitionsArchive, JudgesOldActionsByTheContentOfTheirTime) {
   EXPECT_EQ(device.blob().GetInventoryAmount("Coin"), 180);
 
   server.setVariants(player, std::nullopt);  // the sale is over, and there is new content
-  DefinitionsArchive newer(world.folder.path(), writeDefinitions(world.folder, "v2", 500), "v2");
+  DefinitionsArchive newer(world.folder.path(), writeDefinitions(world.folder, "v2", 500));
   GameServer restarted(world.players, newer, {.seedCitizens = false});
   const auto& batch = device.processor().Batcher.BatchList.Batches.at(0);
   const game::BatchResult result = restarted.batch(player, {batch, {}, device.processor().LastSyncedCas(), 1001});
@@ -72,31 +73,34 @@ TEST(DefinitionsArchive, JudgesOldActionsByTheContentOfTheirTime) {
 
 TEST(DefinitionsArchive, DeletesThoseThatWereReplacedHalfAYearAgo) {
   const base::TempFolder folder;
-  const auto start = [&](const char* label) {
-    DefinitionsArchive(folder.path(), writeDefinitions(folder, label, 60), label);
-  };
+  const auto start = [&](int32_t cost) { DefinitionsArchive(folder.path(), writeDefinitions(folder, "new", cost)); };
   const auto waitDays = [&](int days) {
     for (const auto& file : std::filesystem::directory_iterator(folder.file("definitions")))
       std::filesystem::last_write_time(file, file.last_write_time() - std::chrono::days(days));
   };
   const auto count = [&] { return base::listFiles(folder.file("definitions")).size(); };
-  start("v1");
+  start(60);
   const size_t one = count();
   waitDays(200);
-  start("v2");
+  start(70);
   EXPECT_EQ(count(), 2 * one) << "devices used the first until now";
   waitDays(100);
-  start("v3");
+  start(80);
   EXPECT_EQ(count(), 2 * one);
 }
 
 TEST(DefinitionsArchive, KeepsFewOldOnesInMemory) {
   const base::TempFolder folder;
-  for (const char* label : {"v1", "v2"}) DefinitionsArchive(folder.path(), writeDefinitions(folder, label, 60), label);
-  DefinitionsArchive definitions(folder.path(), writeDefinitions(folder, "v3", 60), "v3");
-  const std::weak_ptr<const game::ProtoDatabase> first = definitions.get("v1", {});
+  std::vector<std::string> labels;
+  for (const int32_t cost : {60, 70}) {
+    const std::string file = writeDefinitions(folder, "old", cost);
+    DefinitionsArchive(folder.path(), file);
+    labels.push_back(labelOf(file));
+  }
+  DefinitionsArchive definitions(folder.path(), writeDefinitions(folder, "new", 80));
+  const std::weak_ptr<const game::ProtoDatabase> first = definitions.get(labels[0], {});
   EXPECT_FALSE(first.expired());
-  definitions.get("v2", {});
+  definitions.get(labels[1], {});
   EXPECT_TRUE(first.expired());
 }
 
@@ -105,24 +109,15 @@ TEST(DefinitionsArchive, ForgetsAnExperimentWithItsEnd) {
   const std::string file = writeDefinitions(folder, "v1", 60);
   // A folder that can't be written only costs the memory of old content.
   for (const std::string& path : {folder.path(), file}) {
-    DefinitionsArchive definitions(path, file, "v1");
+    DefinitionsArchive definitions(path, file);
     const auto cost = [&](const base::OptText& variants) {
-      return definitions.get("v1", variants)->GetDataByTypeAndId<game::ProtoBuilding>(kHome)->ConstructionData.Cost;
+      return definitions.get(labelOf(file), variants)
+          ->GetDataByTypeAndId<game::ProtoBuilding>(kHome)
+          ->ConstructionData.Cost;
     };
     EXPECT_EQ(cost(R"({"sale":"half"})"), 30);
     EXPECT_EQ(cost(std::nullopt), 60);
   }
-}
-
-TEST(DefinitionsArchive, FindsTheLabelInThePackage) {
-  const base::TempFolder folder;
-  EXPECT_EQ(DefinitionsArchive::labelIn(folder.path()), "");
-  base::ZipWriter zip;
-  zip.add("manifest.json", R"({"groups":[{"name":"Shared"},{"name":"ProtoDB","files":[{"path":"a.bundle"},
-      {"path":"data/game.protodb","meta":{"serverVersionInfo":"7"}}]}]})");
-  base::FileStream file(folder.file("manifest.zip"), base::FileOpen::Create);
-  zip.finish(file);
-  EXPECT_EQ(DefinitionsArchive::labelIn(folder.path()), "7");
 }
 
 }  // namespace

@@ -17,8 +17,7 @@ inline void editSave(backend::Backend& services, sdk::Pid player,
                      const std::function<void(game::PlayerBlob& blob)>& change) {
   services.loop().call([&] {
     auto& players = *services.find<backend::Players>();
-    backend::DefinitionsArchive definitions(players.folder(), services.options().definitions,
-                                            backend::DefinitionsArchive::labelIn(services.options().content));
+    backend::DefinitionsArchive definitions(players.folder(), services.options().definitions);
     backend::GameServer(players, definitions, {}).edit(player, change);
   });
 }
