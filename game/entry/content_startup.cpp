@@ -42,12 +42,16 @@ TavrinMatchDlcConfigPtr configFor(const GameLocations& locations, const BuildInf
   return config;
 }
 
-// Videos are read from the installed content.
+// Where the video is on this device: installed with the game, or downloaded with a newer release.
 base::OptText findVideo(const TavrinMatchDlcConfig& config, const std::string& path) {
   const auto* group = config.Manifest ? config.Manifest->GetGroupByName("video") : nullptr;
   const auto* file = group ? group->GetFileByPath(path) : nullptr;
-  const auto fileRef = file ? file->MakeUncompressedFileRef(config.StreamingAssetsFileSystem) : std::nullopt;
-  return fileRef && fileRef->Exists() ? base::OptText(fileRef->FullPath()) : std::nullopt;
+  if (!file) return std::nullopt;
+  for (const auto& files : {config.StreamingAssetsFileSystem, config.PersistentDataFileSystem}) {
+    const auto fileRef = file->MakeUncompressedFileRef(files);
+    if (fileRef && fileRef->Exists() && fileRef->Length() == file->Size) return fileRef->FullPath();
+  }
+  return std::nullopt;
 }
 
 std::string megabytes(int64_t bytes) { return base::format("{0:F1}", static_cast<double>(bytes) / 1048576); }

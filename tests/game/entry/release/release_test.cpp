@@ -21,6 +21,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/screens/loading_transitions.h"
+#include "game/view/animation/billboard_video.h"
 #include "sdk/content/hash_util.h"
 #include "sdk/content/manifest_json.h"
 #include "sdk/localization/package_file.h"
@@ -38,10 +39,11 @@ std::string withComment(std::string archive) {
   return archive + '!';
 }
 
-// Gives an archive a comment, and roads in the definitions another price.
+// Gives an archive a comment, a video a further byte, and roads in the definitions another price.
 constexpr int32_t kNextRoadPrice = 77;
 std::string renewFile(std::string file) {
   if (file.starts_with("PK")) return withComment(std::move(file));
+  if (file.starts_with("VID")) return file + '!';
   RegisterRecords();
   const auto definitions = GeneratedSerializer::Deserialize<ProtoDatabaseFile>(file);
   std::dynamic_pointer_cast<ProtoBuilding>(definitions.Data.at("BuildingRoad_0"))->ConstructionData.Cost =
@@ -80,11 +82,12 @@ std::string publishNext(const std::string& from, const base::TempFolder& to, con
 }
 
 TEST(Release, ReplacesTheContentOfARunningCityCompletely) {
+  constexpr const char* kFilm = "videos/signs.video";
   const base::TempFolder releaseFolder;
   kit::Start start;
   const std::string next =
       publishNext(start.locations.packaged, releaseFolder,
-                  {"people.bundle", "land.bundle", "homes.bundle", "data/game.protodb"}, renewFile);
+                  {"people.bundle", "land.bundle", "homes.bundle", "data/game.protodb", kFilm}, renewFile);
   backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = releaseFolder.path()},
                            backend::allServices());
   start.locations.services = backend.address();
@@ -107,6 +110,7 @@ TEST(Release, ReplacesTheContentOfARunningCityCompletely) {
   EXPECT_EQ(root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>("BuildingRoad_0")->ConstructionData.Cost, kNextRoadPrice);
   for (const char* path : {"Prefabs/Citizens/CitizenGardener", "board/look", "Curves/WalkRoutes"})
     EXPECT_TRUE(engine::load<engine::Asset>(path)) << path;
+  EXPECT_TRUE(BillboardVideo::FindVideo(kFilm)) << "the stadium's screen would stay dark";
   for (int i = 0; i < 300; ++i) start.stage.frame(0.05);
   EXPECT_EQ(base::join(faults, "\n"), "");
 }
