@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr const char* kDefinitions = "data/game.protodb";
+constexpr const char* kRules = "rules.protodb";  // the definitions of the release beside it
 
 void writeProgram(const content::Packed& packed, const std::string& out) {
   const std::string program = base::joinPath(out, "program"), spare = base::joinPath(out, "spare");
@@ -55,17 +55,18 @@ int main(int count, char** words) {
       writeProgram(packed, out);
     } else {
       const bool hasOlder = base::fileExists(base::joinPath(packaged, "manifest.zip"));
-      const std::string before = hasOlder ? packaged : base::joinPath(built, "packaged");
-      const std::vector<std::string> changes = content::changesSince(before, packed.release);
+      const std::string before = hasOlder ? out : built;
+      const std::vector<std::string> changes =
+          content::changesSince(base::joinPath(before, "packaged"), packed.release);
       // The first one may repeat the last build of the game: players may have an earlier build.
       if (changes.empty() && hasOlder)
         throw base::BadArgument("Nothing has changed since the release in " + before +
                                 ", so there is nothing to publish.");
-      refuseFaults(packed, content::readPublished(before, kDefinitions));
+      refuseFaults(packed, base::readFile(base::joinPath(before, kRules)));
       std::cout << "Changed since the release in " << before << ": "
                 << (changes.empty() ? "nothing" : base::join(changes, ", ")) << "\n";
     }
-    base::replaceFile(base::joinPath(out, "rules.protodb"), base::readFile(base::joinPath(built, kDefinitions)));
+    base::replaceFile(base::joinPath(out, kRules), base::readFile(base::joinPath(built, "data/game.protodb")));
     content::writeRelease(packed.release, packaged);
     return 0;
   } catch (const std::exception& error) {

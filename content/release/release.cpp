@@ -59,13 +59,6 @@ std::shared_ptr<Manifest> previousRelease(const std::string& file) {
   }
 }
 
-bool areSame(Manifest& a, const Manifest& b) {
-  const int64_t time = std::exchange(a.BuildTime, b.BuildTime);
-  const bool areEqual = ManifestSerializer::Serialize(a) == ManifestSerializer::Serialize(b);
-  a.BuildTime = time;
-  return areEqual;
-}
-
 }  // namespace
 
 std::vector<std::string> changesSince(const std::string& folder, const Release& release) {
@@ -76,13 +69,14 @@ std::vector<std::string> changesSince(const std::string& folder, const Release& 
     for (const ManifestGroup* group : old->Groups) {
       std::string& settings = before["the settings of " + group->Name] = base::writeJson(group->Meta);
       for (const ManifestGroup* needed : group->Groups) settings += " " + needed->Name;
-      for (const ManifestFile& file : group->Files) before[file.Path] = file.Hash.value_or("");
+      for (const ManifestFile& file : group->Files) before[file.Path] = group->Name + file.Hash.value_or("");
     }
   }
   for (const ReleaseGroup& group : release.groups) {
     std::string& settings = after["the settings of " + group.name] = base::writeJson(group.meta);
     for (const std::string& needed : group.needs) settings += " " + needed;
-    for (const ReleaseFile& file : group.files) after[file.path] = HashUtil::ComputeSHA1HashString(file.bytes);
+    for (const ReleaseFile& file : group.files)
+      after[file.path] = group.name + HashUtil::ComputeSHA1HashString(file.bytes);
   }
   std::set<std::string> changes;
   for (const auto* from : {&before, &after}) {
@@ -92,17 +86,6 @@ std::vector<std::string> changesSince(const std::string& folder, const Release& 
     }
   }
   return {changes.begin(), changes.end()};
-}
-
-std::string readPublished(const std::string& folder, const std::string& path) {
-  const auto release = previousRelease(base::joinPath(folder, Manifest::kDefaultOutputFilename));
-  if (!release) return "";
-  for (const ManifestFile* file : release->AllFiles()) {
-    if (file->Path != path) continue;
-    const std::string packed = base::readFile(base::joinPath(folder, file->HashedPath()));
-    return base::unpack(packed, base::Packing::Zlib, static_cast<size_t>(file->Size));
-  }
-  return "";
 }
 
 void writeRelease(const Release& release, const std::string& folder) {
@@ -128,7 +111,7 @@ void writeRelease(const Release& release, const std::string& folder) {
   for (const auto& [name, content] : bytes) {
     if (!files->FileExists(name)) files->ReplaceFile(name, content);
   }
-  if (release.buildTime == 0 && old && areSame(manifest, *old)) return;
+  if (release.buildTime == 0 && old && changesSince(folder, release).empty()) return;
   manifest.BuildTime = release.buildTime != 0 ? release.buildTime : static_cast<int64_t>(base::utcNow().unixSeconds());
   if (release.buildTime == 0 && old && !old->IsOlderThan(manifest)) manifest.BuildTime = old->BuildTime + 1;
   base::MemoryStream archive;

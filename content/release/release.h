@@ -36,8 +36,6 @@ struct Release {
 
 // Names the files and settings that differ from the release in a folder.
 std::vector<std::string> changesSince(const std::string& folder, const Release& release);
-// The unpacked bytes of a compressed file in the release in a folder; empty if it has none of that path.
-std::string readPublished(const std::string& folder, const std::string& path);
 
 // Files that the previous release needs stay in the folder, as devices may still be downloading them. Throws
 // BadArgument for files that no game could download.
