@@ -54,7 +54,7 @@ int main(int count, char** words) {
       refuseFaults(packed, "");
       writeProgram(packed, out);
     } else {
-      const bool hasOlder = base::fileExists(base::joinPath(packaged, "manifest.zip"));
+      const bool hasOlder = base::fileExists(base::joinPath(out, kRules));
       const std::string before = hasOlder ? out : built;
       const std::vector<std::string> changes =
           content::changesSince(base::joinPath(before, "packaged"), packed.release);
