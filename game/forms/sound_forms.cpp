@@ -107,6 +107,11 @@ void SoundGroup::StopAllSounds() {
   for (Voice& voice : group_.Voices()) game::SoundGroup::Stop(voice);
 }
 
+void SoundGroup::StopAllLoopingSounds() {
+  for (Voice& voice : group_.Voices())
+    if (voice.IsPlaying() && voice.source->loop) game::SoundGroup::Stop(voice);
+}
+
 bool SoundGroup::IsSoundEventFinished(std::string_view soundId) const {
   return std::ranges::any_of(group_.Voices(),
                              [&](const Voice& voice) { return carries(voice, soundId) && !voice.IsPlaying(); });

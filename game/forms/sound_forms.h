@@ -17,7 +17,7 @@ class SoundGroup {
   int32_t GetSoundInstanceCount(std::string_view soundId) const;                                // audible ones only
   std::vector<engine::AudioSource*> GetAudioSourcesForSoundId(std::string_view soundId) const;  // including silent ones
   std::vector<const ProtoSound*> GetLoopingSounds() const;  // one entry per voice; null if it does not loop
-  const ProtoSound* GetFirstAudioItem() const { return group_.Voices().front().sound; }
+  const ProtoSound* GetFirstAudioItem() const { return at(0) ? at(0)->sound : nullptr; }
   engine::AudioSource* GetFreeAudioSource() const;
   void ReturnAudioSource(const engine::AudioSource*) {}  // does nothing: an unused voice is always free
   std::set<const engine::AudioClip*> GetPlayingClips() const;
@@ -36,6 +36,7 @@ class SoundGroup {
   bool StopSound(const ProtoSound& sound, float fadeTime) { return group_.Stop(sound, fadeTime); }
   void FadeSound(std::string_view soundId, float targetVolume, float time, std::function<void()> callback);
   void StopAllSounds();
+  void StopAllLoopingSounds();
   void Update3D() {}  // does nothing: there are no positional sounds
 
   // For a volume below 0 the record decides. Returns true, or the voice, if the sound starts.
@@ -68,10 +69,12 @@ struct SoundSystem {
   static bool isVOPlaying(const game::SoundSystem& sounds) { return sounds.IsPlaying(ProtoSoundGroup::vo); }
   // Loads the files of these songs; they may be unloaded again with the level.
   static void PreCacheAllLevelMusic(const IProtoDatabase& db, const std::vector<std::string>& songs);
+  static constexpr bool UseReducedAudio() { return false; }
   static void UnloadAllSounds() {}  // files are unloaded automatically when unused
   static void UnloadUnusedSounds() {}
   static float GetGroupVolume(game::SoundSystem& sounds, ProtoSoundGroup group) {
-    return sounds.GetSoundGroup(group).Volume();
+    game::SoundGroup& found = sounds.GetSoundGroup(group);
+    return found.Voices().empty() ? -1 : found.Volume();  // of an unknown group
   }
   static void StopSounds(game::SoundSystem& sounds, ProtoSoundGroup group, const std::vector<int32_t>& voices) {
     SoundGroup(sounds.GetSoundGroup(group)).StopSounds(voices);

@@ -259,10 +259,7 @@ void CityLife::reactToTap(Agent& agent, SceneObject& view) {
     mover->Touch(agent.TapSound(), walks && mayStop(*root_->CitySim, agent));
   }
   agent.OnTap();
-  if (const auto* hero = agent.Kind() == AgentKind::Hero ? dynamic_cast<const Citizen*>(&agent) : nullptr) {
-    if (hero->OffersErrands()) root_->GameboardInputSystem->InspectCitizen(agent.shared_from_this());
-    return;  // a hero without an offer just reacts and continues
-  }
+  if (agent.Kind() == AgentKind::Hero) return root_->GameboardInputSystem->InspectCitizen(agent.shared_from_this());
   auto* car = dynamic_cast<Car*>(&agent);
   if (!car) return;
   if (car->VisualState() == Car::State::MONEY) root_->Systems->CarTapReminder->ConsumeCarTapReminder();

@@ -3,17 +3,22 @@
 #include "base/error/demangled.h"
 #include "engine/motion/particles.h"
 #include "engine/scene/world.h"
+#include "engine/ui/canvas.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/loot/loot_tables.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/data/records/presentation.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/play/city/city_life.h"
+#include "game/play/forms/shown_city.h"
 #include "game/play/markers/building_markers.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/translate.h"
+#include "game/ui/context/ui_context.h"
+#include "game/view/animation/reactions.h"
 #include "game/view/board/board_look.h"
 #include "game/view/buildings/i_building_action.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -21,6 +26,7 @@
 #include "game/view/life/bounce.h"
 #include "game/view/life/car_load.h"
 #include "game/view/life/mood.h"
+#include "game/view/life/mover.h"
 
 namespace game::forms {
 
@@ -74,7 +80,12 @@ TileCoordinates BuildingViewModel::Tile() const {
   return TileCoordinates::At(at.x, at.z);
 }
 
+void BuildingViewModel::SetId(std::string_view id) {
+  ownData = &ProtoBuilding::Find(*ModelRoot::Instance().ProtoDB, id);
+}
+
 const ProtoBuilding& BuildingViewModel::buildingData() const {
+  if (ownData) return *ownData;
   const ModelRoot& root = ModelRoot::Instance();
   return root.GameboardModel->BuildingAt(Tile());
 }
@@ -154,6 +165,24 @@ sdk::localization::TokenPtr CarViewModel::GetJobFromBuilding() const {
   return TK("Dialogs", Model->CurrentJob().fromId + "_name", 1);
 }
 
+static SceneObject* viewOf(const Agent& agent) {
+  const auto* life = engine::World::current().first<CityLife>();
+  return life ? life->ViewOf(agent) : nullptr;
+}
+
+void CarViewModel::PopulationBurstReact(float duration) const {
+  SceneObject* view = viewOf(*Model);
+  if (!view) return;
+  if (duration > 0) view->start(FlashReact(engine::Ref<SceneObject>(view), duration));
+  const glm::vec3 place = view->transform().position();
+  ShownCity::Sparkle(TileCoordinates::At(place.x, place.z));
+}
+
+void CitizenViewModel::Jump() const {
+  SceneObject* view = viewOf(*Model);
+  if (auto* mover = view ? view->get<Mover>() : nullptr) mover->Touch();
+}
+
 // ---- timeline actions
 
 std::string ITimelineAction::DebugString() const { return base::shortName(typeid(*this)); }
@@ -181,6 +210,16 @@ void Timeline::Insert(float timeFromNow, const std::shared_ptr<ITimelineAction>&
 }
 
 // ---- pictures of the city
+
+engine::Camera* ViewportFollower::FindCamera(const SceneObject& object) {
+  const auto* canvas = object.above<engine::Canvas>();
+  const int layer = canvas ? canvas->object().layer() : object.layer();
+  engine::Camera* screen = UIContext::Instance().UICamera.get();
+  if (screen && screen->draws(layer)) return screen;
+  const auto cameras = engine::Camera::all();
+  const auto found = std::ranges::find_if(cameras, [&](const engine::Camera* camera) { return camera->draws(layer); });
+  return found == cameras.end() ? nullptr : *found;
+}
 
 void RenderTextureUtils::ScaleQuadToScreenSize(const engine::Camera& camera, engine::Transform& quad) {
   const glm::vec2 screen(engine::screenSize());

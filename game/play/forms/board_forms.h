@@ -92,10 +92,12 @@ struct GameboardHelper {
 
 struct BuildingViewModel {
   engine::SceneObject& building;
+  const ProtoBuilding* ownData = nullptr;  // null: that of the building on the board
   engine::SceneObject* CoinAnchor() const { return RoofAnchor(&building); }
   engine::SceneObject* TapAnchor() const { return building.find("TapAnchor"); }
   float InspectYOffset() const;  // height of what the camera keeps in view
   TileCoordinates Tile() const;
+  void SetId(std::string_view id);  // shows the data of another building
   const ProtoBuilding& buildingData() const;
   void SetHappiness(int32_t happiness, float delay, bool animate) const;
   void AddBlip(const ProtoCityItem& itemData, int32_t num, std::function<void()> callback) const;
@@ -137,6 +139,7 @@ struct CarViewModel {
   std::string GetJobKey() const { return Model->CurrentJob().key; }
   sdk::localization::TokenPtr GetJobToBuilding() const;
   sdk::localization::TokenPtr GetJobFromBuilding() const;
+  void PopulationBurstReact(float duration) const;  // flashes, and sparkles on the tile below
 };
 struct CitizenViewModel {
   enum class State : int32_t { WANDERING, WAITING, RUNNING, PICKED };
@@ -153,6 +156,11 @@ struct CitizenViewModel {
   const std::vector<std::string>& GetActions() const { return Model->Errands(); }
   bool IsPicked() const { return Model->OffersErrands(); }
   void SetActions(std::vector<std::string> actions) const { Model->SetErrands(std::move(actions)); }
+  void Jump() const;
+  void ExecuteAction(const ProtoCitizenAction&, int32_t /*tile*/) const {
+    SetActions({});
+    Jump();
+  }
 };
 
 // ---- timeline actions ----
@@ -219,6 +227,10 @@ class ArriveTarget final : public ITimelineAction {
 };
 
 // ---- pictures of the city ----
+
+struct ViewportFollower {
+  static engine::Camera* FindCamera(const engine::SceneObject& object);  // the interface's, if that draws the object
+};
 
 struct RenderTextureUtils {
   static constexpr const char* DefaultRenderTextureCameraName = "RenderTextureCamera";

@@ -39,7 +39,6 @@ class CitizenActionDataController final : public engine::Component, public engin
     if (isSame) return;
     ActionState.SetValue(State::WAITING);
     waitedSeconds_ = 0;
-    lastSeenWalkingAt_.reset();
   }
   std::string RewardIcon() const {
     const auto* item =
@@ -58,16 +57,10 @@ class CitizenActionDataController final : public engine::Component, public engin
       return;
     }
     if (ActionState.Value() == State::WAITING) {
-      if (context_->systems.CitySim->Heroes.IsWandering(data_->Number)) {
-        lastSeenWalkingAt_ = engine::frameTime().now;
-        return;
-      }
+      if (context_->systems.CitySim->Heroes.IsWandering(data_->Number)) return;
       ActionState.SetValue(State::COOLDOWN);
     }
-    // If the player saw the citizen leave, the whole timer is shown, although the trip has used up some of it.
-    const double elapsed = lastSeenWalkingAt_ ? engine::frameTime().now - *lastSeenWalkingAt_ : kind_->Duration;
-    const double left = std::max(
-        {(data_->EndTime - base::offsetNow()).totalSeconds(), static_cast<double>(kind_->Duration) - elapsed, 0.0});
+    const double left = std::max((data_->EndTime - base::offsetNow()).totalSeconds(), 0.0);
     TimerSeconds.SetValue(static_cast<int32_t>(left));
     TimerProgress.SetValue(std::clamp(1 - static_cast<float>(left) / kind_->Duration, 0.0f, 1.0f));
     if (TimerProgress.Value() >= 0.99999f) ActionState.SetValue(State::READY);
@@ -120,7 +113,6 @@ class CitizenActionDataController final : public engine::Component, public engin
   std::shared_ptr<CitizenActionData> data_;
   const ProtoCitizenAction* kind_ = nullptr;
   double waitedSeconds_ = 0;
-  std::optional<double> lastSeenWalkingAt_;  // when the citizen was last seen on the way
 };
 
 class CitizenActionViewModel final : public ViewModelBase {

@@ -63,8 +63,8 @@ void QorvaneKilnCallbacks::HandleCallbacks(const std::string& reply) {
     else if (!error.isNull())
       callback({}, sdk::Json::Serialize(error));
     pendingCallbacks_.erase(key);
-  } catch (const base::Error& failure) {  // the phone may reply again
-    sdk::Log<Replies>::Error(failure, "The phone's reply could not be used.");
+  } catch (...) {  // the phone may reply again
+    sdk::Log<Replies>::Error(std::current_exception(), "The phone's reply could not be used.");
   }
 }
 

@@ -17,6 +17,7 @@ using base::Shape;
 std::optional<double> NumberIn(const Any& value) {
   if (!value) return std::nullopt;
   if (const Any fit = engine::convertedTo(value, base::typeOf<double>())) return *fit.as<double>();
+  if (const auto* number = value.as<base::Decimal>()) return number->toDouble();
   double number = 0;
   if (value.type().shape == Shape::Bool) return *value.as<bool>() ? 1.0 : 0.0;
   if (base::parse(value.text(), number, base::kAny) != base::Parse::Ok) return std::nullopt;
@@ -48,6 +49,7 @@ static base::FormatArg argumentOf(const Any& value) {
             if (shape == Shape::Int) return base::formatted(static_cast<int64_t>(*NumberIn(any)), form, culture);
             if (const float* number = any.as<float>()) return base::formatted(*number, form, culture);
             if (const double* number = any.as<double>()) return base::formatted(*number, form, culture);
+            if (const auto* number = any.as<base::Decimal>()) return number->text(form, culture);
             return textOf(any);
           }};
 }
@@ -104,7 +106,7 @@ bool UILocLabelBinder::fillValue(const LocReplacement& replacement, Any& value) 
   };
   switch (replacement.type) {
     case Type::String:
-      value = value.text();
+      value = textOf(value);
       break;
     case Type::Timer:
       value = SecondsAsFormattedString(base::rounded<int32_t>(number()), replacement.timerPartLimit,
@@ -113,7 +115,7 @@ bool UILocLabelBinder::fillValue(const LocReplacement& replacement, Any& value) 
     case Type::Number:
       if (ConvertNumber) value = ConvertNumber(replacement.replacementKey, value);
       if (replacement.stringFormat.empty())
-        value = value.text();
+        value = textOf(value);
       else if (const auto formatted = inGameFormat(replacement.stringFormat, value))
         value = *formatted;
       else

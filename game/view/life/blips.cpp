@@ -54,6 +54,13 @@ void BlipQueue::Clear() {
   pauseSeconds_ = 0;
 }
 
+// Nobody sees the rest any more, but the callers still wait for it.
+void BlipQueue::onDisabled() {
+  for (const Batch& batch : std::exchange(queue_, {})) {
+    if (batch.then && !object().gone()) batch.then();
+  }
+}
+
 void BlipQueue::onUpdate() {
   pauseSeconds_ -= engine::frameSeconds();
   if (pauseSeconds_ > 0) return;

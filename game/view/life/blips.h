@@ -22,6 +22,7 @@ class BlipQueue final : public engine::Component {
   size_t WaitingCount() const { return queue_.size(); }
   void Clear();  // call when the owner object is reused
   void onUpdate() override;
+  void onDisabled() override;
 
  private:
   struct Batch {

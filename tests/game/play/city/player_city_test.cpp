@@ -328,7 +328,7 @@ TEST_F(Play, ABubbleOverAHeroDoesNotBlink) {
 
   const auto hero = Citizen::Make(sim, sim.Heroes, data, {walk(home, shop), {}, {}}, 0);
   start.until([&] { return sim.Heroes.IsWandering(data->Number); });
-  const auto& life = *stage.app->world().first<CityLife>();
+  auto& life = *stage.app->world().first<CityLife>();
   hero->SetErrands({"GardenerWaters"});
   stage.frames(2);
   hero->SetErrands({});
@@ -338,6 +338,8 @@ TEST_F(Play, ABubbleOverAHeroDoesNotBlink) {
     const engine::SceneObject* view = life.ViewOf(*hero);
     return view && !view->get<Mover>()->IsJumping();
   });  // one hop is enough
+  life.Tap(*hero);
+  EXPECT_TRUE(root->GameboardInputSystem->inspectCitizen.Value()) << "without an errand, the card tells the name";
 }
 
 // The guests of a park use a neighbour's gate, so that nothing rises from its lawn.
