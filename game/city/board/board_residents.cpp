@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "game/data/records/agents.h"
+#include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/building.h"
 #include "game/data/save/player_blob.h"
 #include "game/shell/statistics.h"
@@ -70,11 +70,7 @@ void BoardResidents::trackScore(const std::string& phylum, const std::string& bu
 }
 
 int32_t BoardResidents::scoreOf(const CitizenData& citizen) const {
-  const IProtoDatabase& db = session_.ProtoDB;
-  const auto* kind = db.GetDataByTypeAndId<ProtoCitizen>(citizen.Id.value_or(""));
-  const auto* rarity = kind ? db.GetDataByTypeAndId<ProtoCitizenRarity>(kind->RarityId) : nullptr;
-  const auto level = static_cast<size_t>(citizen.Level);  // another player's save may hold any value
-  return rarity && level < rarity->CityScore.size() ? rarity->CityScore[level] : 0;
+  return DailyTaskHelper::CitizenScore(session_.ProtoDB, citizen);
 }
 
 void BoardResidents::onCitizensChanged(const ObservableList<std::shared_ptr<CitizenData>>::ModifiedEventArgs& change) {

@@ -36,6 +36,12 @@ base::Hold BoardWallet::FreezeInventory(const std::vector<std::string>& items) {
   });
 }
 
+base::Hold BoardWallet::FreezeInventory() {
+  std::vector<std::string> ids;
+  for (const ProtoCityItem& item : db_.GetDataByType<ProtoCityItem>()) ids.push_back(item.id);
+  return FreezeInventory(ids);
+}
+
 BoardWallet::WaitingItems& BoardWallet::GetTapToCollectObservable(int32_t tileIndex) {
   std::shared_ptr<WaitingItems>& stored = waitingItems_[tileIndex];
   if (!stored) stored = std::make_shared<WaitingItems>();

@@ -36,7 +36,7 @@ class BoardWallet {
   [[nodiscard]] base::Hold PauseGoldAccumulation() { return pauses_.take(); }
   // While a hold lives, the shown amounts of these items do not change, nor do amounts that wait for a tap.
   [[nodiscard]] base::Hold FreezeInventory(const std::vector<std::string>& items);
-  [[nodiscard]] base::Hold FreezeInventory() { return FreezeInventory(inventory_.Ids()); }  // all shown items
+  [[nodiscard]] base::Hold FreezeInventory();  // all items
 
  protected:
   void follow();

@@ -67,7 +67,7 @@ const DailyTaskKind* DailyTaskKind::Find(DailyTaskGoalType type) {
 
 // A citizen that the content no longer knows counts 0: every action that changes buildings computes the score, and an
 // error would keep the player from ever building again.
-static int32_t scoreOf(const IProtoDatabase& db, const CitizenData& citizen) {
+int32_t DailyTaskHelper::CitizenScore(Db db, const CitizenData& citizen) {
   const std::string id = citizen.Id.value_or("");
   const auto* kind = db.GetDataByTypeAndId<ProtoCitizen>(id);
   const auto* rarity = kind ? db.GetDataByTypeAndId<ProtoCitizenRarity>(kind->RarityId) : nullptr;
@@ -86,7 +86,7 @@ int32_t DailyTaskHelper::CalculateCityScore(Db db, const PlayerBlob& blob) {
         score += ProtoBuilding::Find(db, *tileData->Id).CityScore;
     }
   }
-  for (const auto& citizen : blob.Citizens) score += scoreOf(db, *citizen);
+  for (const auto& citizen : blob.Citizens) score += CitizenScore(db, *citizen);
   return score;
 }
 

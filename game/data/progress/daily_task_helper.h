@@ -35,6 +35,7 @@ struct DailyTaskHelper {
   // Adds up finished buildings, and citizens by rarity and level. A citizen unknown to the content counts 0, with a
   // warning.
   static int32_t CalculateCityScore(Db db, const PlayerBlob& blob);
+  static int32_t CitizenScore(Db db, const CitizenData& citizen);
   static int32_t CalculatePopulation(const PlayerBlob& blob);
   static int32_t CalculatePopulation(const CityData& cityData);
 
