@@ -14,6 +14,13 @@ class SoundGroup {
  public:
   explicit SoundGroup(game::SoundGroup& group) : group_(group) {}
 
+  bool Mute() const { return group_.Mute(); }
+  void SetMute(bool isMuted) { group_.SetMute(isMuted); }
+  float Volume() const { return group_.Volume(); }
+  void SetVolume(float volume) { group_.SetVolume(volume); }
+  bool IsPlaying() const { return group_.IsPlaying(); }
+  bool IsSoundEventPlaying(std::string_view soundId) const { return group_.IsPlaying(soundId); }
+
   int32_t GetSoundInstanceCount(std::string_view soundId) const;                                // audible ones only
   std::vector<engine::AudioSource*> GetAudioSourcesForSoundId(std::string_view soundId) const;  // including silent ones
   std::vector<const ProtoSound*> GetLoopingSounds() const;  // one entry per voice; null if it does not loop
