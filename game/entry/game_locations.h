@@ -12,7 +12,10 @@ struct GameLocations {
   std::string program;          // files that the game needs before any content
   std::string packaged;         // the installed release
   base::LocalAddress services;  // none: the player stays offline
-  static GameLocations& Current();
+  static GameLocations& Current() {
+    static GameLocations locations;
+    return locations;
+  }
 };
 
 }  // namespace game

@@ -52,7 +52,6 @@
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/save_dialogs.h"
 #include "game/ui/screens/screen_systems.h"
-#include "game/ui/screens/server_rollback.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/animation/kiln_schedulers.h"
 #include "game/view/camera/gameboard_camera_system.h"

@@ -7,10 +7,9 @@
 #include "game/shell/content/dlc_system_coordinator.h"
 #include "game/shell/model_root.h"
 #include "game/social/social_screens.h"
-#include "game/ui/screens/exit_game.h"
+#include "game/ui/screens/back_button.h"
 #include "game/ui/screens/loading_transitions.h"
 #include "game/ui/screens/save_dialogs.h"
-#include "game/ui/screens/server_rollback.h"
 #include "game/ui/screens/simple_dialog.h"
 
 namespace game {

@@ -80,9 +80,4 @@ void AnimationStop() {
   }
 }
 
-void RegisterPerformanceTypes() {
-  engine::registerComponents<SceneObjectPlatformController, FrameRateText, ParticlePerformanceController,
-                             ComponentPerformanceController, SceneObjectPerformanceController>();
-}
-
 }  // namespace game

@@ -177,6 +177,4 @@ class PerformanceSystem {
   float secondsUntilMaximaReset_ = 0;
 };
 
-void RegisterPerformanceTypes();
-
 }  // namespace game

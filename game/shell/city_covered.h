@@ -5,6 +5,9 @@
 
 namespace game {
 
-base::HoldCounter& CityCoverHolds();
+inline base::HoldCounter& CityCoverHolds() {
+  static base::HoldCounter dialogs;
+  return dialogs;
+}
 
 }  // namespace game

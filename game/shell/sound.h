@@ -23,8 +23,10 @@ struct AudioRequest {
 base::Event<const AudioRequest&>& AudioRaised();
 void RaiseAudio(const AudioRequest& request);
 inline void RaiseAudio(std::string_view id) { RaiseAudio(AudioRequest{id}); }
-// The `pitch` that raises a sound by this many steps of a major scale, up to an octave. `ClimbingNote` leaves out
-// the steps that would clash with the music.
+// The `pitch` that raises a sound by this many steps of a major scale, up to an octave.
 float ShiftAudioPitch(int32_t step);
+// For sounds that come in a row, such as coins: each is a note higher, and all fit the music. For the steps 0 to 5 it
+// is the pitch of C, D, E, G, A and the next C; a longer row repeats its last three notes.
+float ClimbingNote(int32_t step);
 
 }  // namespace game

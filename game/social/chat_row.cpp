@@ -45,7 +45,7 @@ void ChatMessageViewModel::Initialize(const ModelRoot& root, ViewModelBase& owne
   ViewModelBase::Initialize(&owner);
   subscriptions_.end();
   subscriptions_ += playerName_->Changed.on(engine::safely([this] {
-    for (const char* name : {"Name", "GetOwnName", "NameToken"}) NotifyPropertyChanged(name);
+    NotifyPropertiesChanged({"Name", "GetOwnName", "NameToken"});
   }));
   subscriptions_ += hasMinigame_->Changed.on(engine::safely([this] {
     NotifyPropertyChanged("HasMinigame");
@@ -66,9 +66,8 @@ void ChatMessageViewModel::startCooldown() {
 }
 
 void ChatMessageViewModel::MinigameDataChanged() {
-  for (const char* name : {"GetMinigameId", "GetMinigameBuilding", "GetMinigameIcon", "PlayButtonIcons",
-                           "GetTeamGameCooldown", "IsTeamGameCooldown"})
-    NotifyPropertyChanged(name);
+  NotifyPropertiesChanged({"GetMinigameId", "GetMinigameBuilding", "GetMinigameIcon", "PlayButtonIcons",
+                           "GetTeamGameCooldown", "IsTeamGameCooldown"});
 }
 
 engine::Routine ChatMessageViewModel::runCooldown() {

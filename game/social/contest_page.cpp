@@ -107,9 +107,8 @@ engine::Routine ContestPanelViewModel::showRow(engine::Ref<ChatMessageViewModel>
 void ContestPanelViewModel::findWinners() {
   PlayerNameCache& players = *root_->PlayerNameCache;
   const auto notify = [this] {
-    for (const char* name :
-         {"GetPreviousWinners", "GetWinnerLabels", "GetNumPreviousWinners", "GetWinnerFigures", "GetWinnerRanks"})
-      NotifyPropertyChanged(name);
+    NotifyPropertiesChanged(
+        {"GetPreviousWinners", "GetWinnerLabels", "GetNumPreviousWinners", "GetWinnerFigures", "GetWinnerRanks"});
   };
   nameSubscriptions_.end();
   winners_.clear();

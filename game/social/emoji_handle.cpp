@@ -72,7 +72,7 @@ void EmojiHandleViewModel::setState(State state) {
   }
   if (state == State::IDLE && homePosition_) transform().setLocalPosition(*homePosition_);
   castShadow(state == State::IDLE ? 0 : 1);  // it lies on the panel, so it vanishes while the smile is away
-  for (const char* name : {"GetState", "GetTint"}) NotifyPropertyChanged(name);
+  NotifyPropertiesChanged({"GetState", "GetTint"});
 }
 
 // Counts from the last likes sent to the host, or from when the smile was dropped.

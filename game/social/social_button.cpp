@@ -55,7 +55,7 @@ std::string SocialButtonViewModel::GetNews() const {
 }
 
 void SocialButtonViewModel::notifyBadge() {
-  for (const char* name : {"HasBadge", "GetBadge", "GetBadgeType", "GetNews"}) NotifyPropertyChanged(name);
+  NotifyPropertiesChanged({"HasBadge", "GetBadge", "GetBadgeType", "GetNews"});
 }
 
 void SocialButtonViewModel::SetLastPanel(SocialPage page) {

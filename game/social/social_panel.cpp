@@ -55,8 +55,7 @@ void SocialPanelViewModel::Open(std::optional<SocialPage> page) {
   }
   if (button_) {
     const auto badges = [this] {
-      for (const char* name : {"HasChatBadge", "GetChatBadge", "HasGameBadge", "HasContestBadge"})
-        NotifyPropertyChanged(name);
+      NotifyPropertiesChanged({"HasChatBadge", "GetChatBadge", "HasGameBadge", "HasContestBadge"});
     };
     listen(button_->UnreadMessageCount.Changed, badges);
     listen(button_->NewMinigame.Changed, badges);
@@ -102,10 +101,6 @@ void SocialPanelViewModel::OnChatSubmit() {
     self->SetProperty(self->hasUnsentText_, true, "HasUnsentText");
     if (self->Chat) self->Chat->ShowNewest();  // the notice has taken some of the list's room
   });
-}
-
-void RegisterSocialPanel() {
-  engine::registerComponents<SocialPanelViewModel, ChatPanelViewModel, GamePanelViewModel, ContestPanelViewModel>();
 }
 
 }  // namespace game

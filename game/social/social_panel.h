@@ -120,7 +120,7 @@ class SocialPanelViewModel final : public ScreenModel {
   void OnInputChanged() {
     if (Input && button_) button_->UnsentMessage = Input->text();
     SetProperty(hasUnsentText_, false, "HasUnsentText");
-    for (const char* name : {"IsInputValid", "IsInputFull"}) NotifyPropertyChanged(name);
+    NotifyPropertiesChanged({"IsInputValid", "IsInputFull"});
   }
   void OnChatSubmit();
 

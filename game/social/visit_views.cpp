@@ -88,8 +88,4 @@ void VisitPanelViewModel::onDisabled() {
   ViewModelBase::onDisabled();
 }
 
-void RegisterVisitViews() {
-  engine::registerComponents<LoadingScreenViewModel, VisitBarViewModel, VisitPanelViewModel>();
-}
-
 }  // namespace game

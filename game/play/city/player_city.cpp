@@ -21,7 +21,6 @@
 #include "game/play/critters/balloon.h"
 #include "game/play/critters/gameboard_view_critters.h"
 #include "game/play/inspect/inspect_screens.h"
-#include "game/play/inspect/inspect_types.h"
 #include "game/play/markers/building_markers.h"
 #include "game/play/markers/complaint_marker.h"
 #include "game/play/quests/quest_card.h"
@@ -30,7 +29,6 @@
 #include "game/play/tasks/task_day.h"
 #include "game/play/tools/merge_handle.h"
 #include "game/play/tools/tool_screens.h"
-#include "game/play/tools/tool_types.h"
 #include "game/reports/loading_report.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
@@ -41,7 +39,6 @@
 #include "game/view/board/board_touch.h"
 #include "game/view/camera/gameboard_camera_settings.h"
 #include "game/view/colors/global_shader_manager.h"
-#include "game/view/life/life_types.h"
 
 namespace game {
 
@@ -194,19 +191,6 @@ void PlayerCity::onDestroyed() {
   subscriptions_.clear();
   if (root_) root_->ShownBoard = nullptr;
   if (GlobalShaderManager* light = GlobalShaderManager::Find()) light->Reset();
-}
-
-void RegisterPlayTypes() {
-  RegisterViewTypes();
-  RegisterToolTypes();
-  RegisterInspectTypes();
-  engine::registerAsset<RouteShapesAsset>();
-  engine::registerComponents<PlayerCity, TroubleNotice, SubdivisionSign>();
-  RegisterCameraTypes();
-  RegisterMarkerTypes();
-  RegisterCritterTypes();
-  RegisterLifeTypes();
-  engine::registerComponents<CityLife, CityHand, ViewClearer>();
 }
 
 }  // namespace game

@@ -27,8 +27,6 @@ class PlayerCity final : public engine::Component {
   std::vector<base::Subscriptions> subscriptions_;
 };
 
-void RegisterPlayTypes();
-
 }  // namespace game
 
 AUTHORED(PlayerCity);

@@ -362,16 +362,4 @@ void GameboardViewCritters::AddTappable(std::vector<Tappable>& found) const {
   for (const auto& balloon : balloons_) add(balloon.get());
 }
 
-void RegisterCritterTypes() {
-  engine::registerAsset<CritterBrain>();
-  engine::registerAsset<ParkOffset>();
-  engine::registerAsset<HopAction>();
-  engine::registerAsset<MoveAction>();
-  engine::registerAsset<LookAction>();
-  engine::registerAsset<IdleAction>();
-  engine::registerAsset<ZoopAction>();
-  engine::registerAsset<BalloonAction>();
-  engine::registerComponents<Animal, HotAirBalloon, BalloonCompassViewModel, GameboardViewCritters>();
-}
-
 }  // namespace game

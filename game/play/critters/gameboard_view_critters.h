@@ -80,8 +80,6 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   float nextAnimalSeconds_ = 0, nextBalloonSeconds_ = 0;
 };
 
-void RegisterCritterTypes();
-
 }  // namespace game
 
 AUTHORED(ParkSpot, Building, Offset);

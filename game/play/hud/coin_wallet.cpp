@@ -38,7 +38,7 @@ void CoinWalletViewModel::follow(const CityRoot& root) {
   listen(board.TilesChanged, [this] { notifyFullText(); });
   if (showsRates()) visibleSpeed_ = GetBankSpeed();
   listen(root.CitySimFast->Progress.Changed, [this] {
-    for (const char* name : {"GetBankRateState", "GetRecalculatingPercent"}) NotifyPropertyChanged(name);
+    NotifyPropertiesChanged({"GetBankRateState", "GetRecalculatingPercent"});
     if (!IsRecalculatingBankSpeed()) notifyRate();
   });
   listen(root.BuildModeModel->TilesChanged, [this] { UpdatePlanningCosts(); });
@@ -84,8 +84,7 @@ CoinWalletViewModel::SpendState CoinWalletViewModel::GetSpendState() const {
 }
 
 void CoinWalletViewModel::UpdatePlanningCosts() {
-  for (const char* name : {"GetSpendState", "GetPlanningSpendPercent", "GetPlanningGainPercent"})
-    NotifyPropertyChanged(name);
+  NotifyPropertiesChanged({"GetSpendState", "GetPlanningSpendPercent", "GetPlanningGainPercent"});
 }
 
 void CoinWalletViewModel::updatePurseMeter() {
@@ -95,8 +94,7 @@ void CoinWalletViewModel::updatePurseMeter() {
 
 void CoinWalletViewModel::onAmountsChanged() {
   updatePurseMeter();
-  for (const char* name : {"GetGoldAmount", "maxGold", "GetTotalPercent", "IsFull", "GetBankRateState"})
-    NotifyPropertyChanged(name);
+  NotifyPropertiesChanged({"GetGoldAmount", "maxGold", "GetTotalPercent", "IsFull", "GetBankRateState"});
   notifyFullText();
   UpdatePlanningCosts();
 }
@@ -132,7 +130,7 @@ bool CoinWalletViewModel::ShowsPayment() {
 void CoinWalletViewModel::setSecondsSincePayment(float sincePaidSeconds) {
   sincePaidSeconds_ = sincePaidSeconds;
   if (sincePaidSeconds >= kPaidShownSeconds) paidAlpha_ = 0;
-  for (const char* name : {"GetPaid", "GetPaidTime", "GetPaidAlpha"}) NotifyPropertyChanged(name);
+  NotifyPropertiesChanged({"GetPaid", "GetPaidTime", "GetPaidAlpha"});
 }
 
 // Suggests a finished project page if it costs a good part of the purse, since its reward lasts. Otherwise merging two
@@ -227,9 +225,8 @@ void CoinWalletViewModel::onRateChanged() {
 }
 
 void CoinWalletViewModel::notifyRate() {
-  for (const char* name : {"GetBankSpeed", "GetSpeedDelta", "GetBankRateState", "GetBankSpeedHighlightTime",
-                           "GetBankSpeedHighlightingParticles"})
-    NotifyPropertyChanged(name);
+  NotifyPropertiesChanged({"GetBankSpeed", "GetSpeedDelta", "GetBankRateState", "GetBankSpeedHighlightTime",
+                           "GetBankSpeedHighlightingParticles"});
 }
 
 void CoinWalletViewModel::onUpdate() {
@@ -253,7 +250,7 @@ void CoinWalletViewModel::onUpdate() {
     sincePaidSeconds_ += frameSeconds;
     paidAlpha_ = std::clamp((kPaidShownSeconds - sincePaidSeconds_) / kFadeSeconds, 0.0f,
                             std::min(paidAlpha_ + frameSeconds / kAppearSeconds, 1.0f));
-    for (const char* name : {"GetPaidTime", "GetPaidAlpha"}) NotifyPropertyChanged(name);
+    NotifyPropertiesChanged({"GetPaidTime", "GetPaidAlpha"});
   }
   if (!sparkles && !shines && !showsPayment && !announcesRise_) setUpdates(Updates::None);
 }

@@ -19,7 +19,7 @@ void CollectScore::Initialize(std::string item, int32_t amount, const Observable
   unflownShare_ = unflownShare;
   if (unflownShare) {
     shareSubscription_ = unflownShare->Changed.on(engine::safely([this] {
-      for (const char* name : {"GetAmount", "GetFontScale"}) NotifyPropertyChanged(name);
+      NotifyPropertiesChanged({"GetAmount", "GetFontScale"});
     }));
   }
   Initialize();

@@ -20,8 +20,8 @@
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/motion/arrival.h"
+#include "game/ui/screens/back_button.h"
 #include "game/ui/screens/diagram.h"
-#include "game/ui/screens/exit_game.h"
 #include "game/ui/screens/full_purse.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/settings.h"
@@ -136,14 +136,12 @@ void UIRootViewModel::onStarted() {
     if (panels && panels->GetTopId() == pieces::kCityPanel) ShowCityPanel();  // leaves a speaking advisor alone
   });
   listen(board.Population.Changed, [this] {
-    for (const char* name : {"GetPopulation", "GetNextTitleIn", "MeetsPopultationThreshold", "PopulationMilestoneRatio",
-                             "PopulationString"})
-      NotifyPropertyChanged(name);
+    NotifyPropertiesChanged({"GetPopulation", "GetNextTitleIn", "MeetsPopultationThreshold", "PopulationMilestoneRatio",
+                             "PopulationString"});
   });
   listen(root->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Changed, [this] {
-    for (const char* name : {"MeetsPopultationThreshold", "PopulationMilestoneRatio", "GetNextTitleAt",
-                             "GetNextTitleIn", "GetNextTitleKey"})
-      NotifyPropertyChanged(name);
+    NotifyPropertiesChanged({"MeetsPopultationThreshold", "PopulationMilestoneRatio", "GetNextTitleAt",
+                             "GetNextTitleIn", "GetNextTitleKey"});
   });
   listen(board.CityScore.Changed, [this] { NotifyPropertyChanged("GetCityScore"); });
   listen(TaskAssistantHides.Changed, [this] {
@@ -185,9 +183,7 @@ void UIRootViewModel::connectTiltSlider() {
 // Templates give this view model the curves of the shake, and bind to its properties.
 void UIRootViewModel::addParts() {
   ring_ = object().add<HoldRing>();
-  listen(ring_->Changed, [this] {
-    for (const char* name : {"GetHoldFill", "GetHoldAlpha", "GetHoldPosition"}) NotifyPropertyChanged(name);
-  });
+  listen(ring_->Changed, [this] { NotifyPropertiesChanged({"GetHoldFill", "GetHoldAlpha", "GetHoldPosition"}); });
   shake_ = object().add<ToolShake>();
   shake_->PosX = toolShakePosX;
   shake_->PosY = toolShakePosY;
@@ -195,8 +191,7 @@ void UIRootViewModel::addParts() {
   shake_->Scale = toolShakeScale;
   shake_->Duration = toolShakeDuration;
   listen(shake_->Changed, [this] {
-    for (const char* name : {"GetBuildShake", "GetHomeShake", "GetShopShake", "GetOfficeShake", "GetFactoryShake"})
-      NotifyPropertyChanged(name);
+    NotifyPropertiesChanged({"GetBuildShake", "GetHomeShake", "GetShopShake", "GetOfficeShake", "GetFactoryShake"});
   });
 }
 
@@ -220,8 +215,7 @@ void UIRootViewModel::cityChanged() {
   citySubscriptions_.end();
   if (const auto& blob = root_->GameboardModel->Blob()) {
     citySubscriptions_ += blob->Storage.CollectionModified.on(engine::safely([this](const auto&...) {
-      for (const char* name : {"HasStorageBuilding", "NumBuildingsStored", "ZoneCountRemainingAll"})
-        NotifyPropertyChanged(name);
+      NotifyPropertiesChanged({"HasStorageBuilding", "NumBuildingsStored", "ZoneCountRemainingAll"});
     }));
   }
   if (root_->GameboardModel->IsSocialEnabled())
@@ -243,13 +237,12 @@ void UIRootViewModel::trackClick(const char* button) const {
 
 // Notifies only what can change with a tile, to spare the other widgets.
 void UIRootViewModel::RefreshZoneProperties() {
-  for (const char* name :
-       {"ZoneStatusHome",    "NotAtZoneLimitHome",    "GetZonePercentHome",    "ZoneCountRemainingHome",
-        "ZoneStatusShop",    "NotAtZoneLimitShop",    "GetZonePercentShop",    "ZoneCountRemainingShop",
-        "ZoneStatusOffice",  "NotAtZoneLimitOffice",  "GetZonePercentOffice",  "ZoneCountRemainingOffice",
-        "ZoneStatusFactory", "NotAtZoneLimitFactory", "GetZonePercentFactory", "ZoneCountRemainingFactory",
-        "NotAtZoneLimitAny", "HasStorageBuilding",    "NumBuildingsStored",    "ZoneCountRemainingAll"})
-    NotifyPropertyChanged(name);
+  NotifyPropertiesChanged(
+      {"ZoneStatusHome",    "NotAtZoneLimitHome",    "GetZonePercentHome",    "ZoneCountRemainingHome",
+       "ZoneStatusShop",    "NotAtZoneLimitShop",    "GetZonePercentShop",    "ZoneCountRemainingShop",
+       "ZoneStatusOffice",  "NotAtZoneLimitOffice",  "GetZonePercentOffice",  "ZoneCountRemainingOffice",
+       "ZoneStatusFactory", "NotAtZoneLimitFactory", "GetZonePercentFactory", "ZoneCountRemainingFactory",
+       "NotAtZoneLimitAny", "HasStorageBuilding",    "NumBuildingsStored",    "ZoneCountRemainingAll"});
 }
 
 UIRootViewModel::ZoneToolStatus UIRootViewModel::GetZoneStatus(ZoneType zone) const {
@@ -342,7 +335,7 @@ base::Task<> UIRootViewModel::claimMilestone() {
       std::make_shared<AdvancePopulation>(root_->GameboardModel->CityId.Value()));
   const TransactionResultPtr result = co_await base::within(life_, committing);
   if (!result || !result->IsSuccess()) co_return;
-  for (const char* name : {"MeetsPopultationThreshold", "PopulationMilestoneRatio"}) NotifyPropertyChanged(name);
+  NotifyPropertiesChanged({"MeetsPopultationThreshold", "PopulationMilestoneRatio"});
   root_->ScreenRequests->MilestoneReached.raise();
 }
 
@@ -375,7 +368,7 @@ void UIRootViewModel::ShowCityPanel() {
 void UIRootViewModel::ShowBuildPanel() {
   trackClick("market");
   HUDPanels::Show(pieces::kCityPanel);
-  for (const char* name : {"HasStorageBuilding", "NumBuildingsStored"}) NotifyPropertyChanged(name);
+  NotifyPropertiesChanged({"HasStorageBuilding", "NumBuildingsStored"});
 }
 
 float UIRootViewModel::GetHoldPercent() const { return ring_ && ShowHoldTool ? ring_->Percent() : 0; }

@@ -66,7 +66,7 @@ void InspectPanelViewModel::ShowCar(InspectScreen& screen, const CityRoot& root,
 void InspectPanelViewModel::ShowHappiness(InspectScreen& screen, const CityRoot& root) {
   showContent(screen, root, Content::HAPPINESS);
   subscriptions_ += root.HappinessSystem->OnHappinessChanged.on(engine::safely([this](int32_t, int32_t) {
-    for (const char* name : {"GetHappy", "GetGloomy"}) NotifyPropertyChanged(name);
+    NotifyPropertiesChanged({"GetHappy", "GetGloomy"});
   }));
   NotifyAllPropertiesChanged();
 }
@@ -185,7 +185,7 @@ void InspectPanelViewModel::updateHasCar() {
   constexpr float kMinTripSeconds = 3;  // enough to find it and see it arrive
   const bool isOnItsWay = car_ && car_->PlannedTrip().Seconds() - car_->SecondsUnderWay() > kMinTripSeconds;
   if (std::exchange(hasCar_, isOnItsWay) == isOnItsWay) return;
-  for (const char* name : {"HasCar", "HasDeeds"}) NotifyPropertyChanged(name);
+  NotifyPropertiesChanged({"HasCar", "HasDeeds"});
 }
 
 // Closes the panel; the camera follows the car, close enough to see it.

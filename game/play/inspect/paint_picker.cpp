@@ -54,7 +54,7 @@ void InspectCakeViewModel::open(ContentState tab) {
   icon_ = -1;
   Deselect.raise();
   tab_ = tab;
-  for (const char* name : {"SelectedTab", "GetPalettes", "GetIcons"}) NotifyPropertyChanged(name);
+  NotifyPropertiesChanged({"SelectedTab", "GetPalettes", "GetIcons"});
 }
 void InspectCakeViewModel::OnPaintTabPressed() { open(ContentState::Paint); }
 void InspectCakeViewModel::OnIconTabPressed() { open(ContentState::Icon); }

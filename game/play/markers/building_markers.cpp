@@ -9,7 +9,6 @@
 #include "game/play/markers/leaving_bubble.h"
 #include "game/play/markers/makes_room.h"
 #include "game/play/markers/marker_types.h"
-#include "game/play/markers/tap_target.h"
 #include "game/view/board/gameboard_view_city.h"
 #include "game/view/buildings/roof_height.h"
 
@@ -121,13 +120,6 @@ bool BuildingMarkers::HandleTap(TileCoordinates tile) {
 void BuildingMarkers::CollectBeforeMove(TileCoordinates tile) {
   const auto found = markers_.find(tile.index);
   if (found != markers_.end() && found->second.anchor) found->second.kind->CollectBeforeMove(*found->second.anchor);
-}
-
-void RegisterMarkerTypes() {
-  engine::registerComponents<GuitarPick, LeavingBubble, MakesRoom, ShowsTheWay, BuildingMarkers, TapTarget>();
-  RegisterCollectMarker();
-  RegisterCitizenActionMarker();
-  RegisterComplaintMarker();
 }
 
 }  // namespace game

@@ -80,8 +80,6 @@ class BuildingMarkers final : public engine::Component {
   double nextCheckAt_ = 0;  // no event tells when a roof has enough coins, or a site is finished
 };
 
-void RegisterMarkerTypes();
-
 }  // namespace game
 
 AUTHORED(BuildingMarkers);

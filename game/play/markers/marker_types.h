@@ -19,8 +19,4 @@ std::unique_ptr<IMarkerKind> MakeVisitMarkers(const MarkerContext& context);
 void AddComplaintMarkers(const MarkerContext& context, const std::function<void()>& changed,
                          std::vector<std::unique_ptr<IMarkerKind>>& kinds);
 
-void RegisterCollectMarker();
-void RegisterCitizenActionMarker();
-void RegisterComplaintMarker();
-
 }  // namespace game

@@ -162,7 +162,7 @@ void MinigamePachinko::Restart() {
   ball->Initialize(*this, dropPosition_);
   if (resultPlace_ && resultsNode) resultsNode->transform().setLocalPosition(*resultPlace_);
   MultiplyWinnings(0);
-  for (const char* name : {"GetState", "GetBalls", "GetNextKey", "GetTimePercent"}) NotifyPropertyChanged(name);
+  NotifyPropertiesChanged({"GetState", "GetBalls", "GetNextKey", "GetTimePercent"});
 }
 
 void MinigamePachinko::onUpdate() {
@@ -223,7 +223,7 @@ void MinigamePachinko::returnBall() {
 engine::Routine MinigamePachinko::offerAgain() {
   co_yield engine::Seconds{0.5};
   RaiseAudio("sndUIAlert");
-  for (const char* name : {"GetAgainKey", "GetState"}) NotifyPropertyChanged(name);
+  NotifyPropertiesChanged({"GetAgainKey", "GetState"});
 }
 
 void MinigamePachinko::PlayAgain() {
@@ -256,9 +256,7 @@ void MinigamePachinko::CountUsedPocket() {
 }
 
 void MinigamePachinko::countUsedBalls(int32_t count) {
-  Save({{kUsedBalls, count}}, [this] {
-    for (const char* name : {"GetBalls", "GetNextKey"}) NotifyPropertyChanged(name);
-  });
+  Save({{kUsedBalls, count}}, [this] { NotifyPropertiesChanged({"GetBalls", "GetNextKey"}); });
 }
 
 void MinigamePachinko::End(const MinigamePhysics::CollisionShape& shape) {
@@ -288,7 +286,7 @@ void MinigamePachinko::End(const MinigamePhysics::CollisionShape& shape) {
   }
   start(showSparks(pocket_));
   start(showResult(pocket_, std::move(winnings), factor));
-  for (const char* name : {"GetPocketId", "GetState"}) NotifyPropertyChanged(name);
+  NotifyPropertiesChanged({"GetPocketId", "GetState"});
 }
 
 bool MinigamePachinko::OnBackButton() {

@@ -219,13 +219,8 @@ void MinigameScore::Initialize(std::string item, const Observable<int32_t>& amou
 void MinigameScore::Explain(int32_t won, int32_t factor) {
   won_ = won;
   factor_ = factor;
-  for (const char* name : {"GetWon", "GetFactor"}) NotifyPropertyChanged(name);
+  NotifyPropertiesChanged({"GetWon", "GetFactor"});
 }
 std::string MinigameScore::GetSprite() const { return spriteOf(id_); }
-
-void RegisterMinigameParts() {
-  engine::registerComponents<MinigameBall, MinigameCollisionPlane, MinigameCollisionCapsule, MinigameCollisionSphere,
-                             MinigameTriggerCylinder, MinigamePachinkoBumper, MinigameFlyoffText, MinigameScore>();
-}
 
 }  // namespace game

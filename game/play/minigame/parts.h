@@ -154,8 +154,6 @@ class MinigameScore final : public ViewModelBase {
   base::Subscription amountSubscription_;
 };
 
-void RegisterMinigameParts();
-
 }  // namespace game
 
 template <>

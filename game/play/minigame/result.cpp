@@ -1,7 +1,6 @@
 // Shows the result once the ball is in its pocket. The save is already up to date.
 #include "engine/scene/frame_time.h"
 #include "game/play/minigame/pachinko.h"
-#include "game/shell/climbing_note.h"
 #include "game/shell/sound.h"
 #include "game/ui/motion/motions.h"
 

@@ -10,7 +10,6 @@
 #include "engine/scene/frame_time.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/play/quests/interface_points.h"
-#include "game/shell/climbing_note.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/overlay_place.h"

@@ -171,7 +171,7 @@ void EnhancementContentViewModel::Initialize(const CitySystems& systems, Enhance
   if (project) {
     listen(systems.GameboardModel->GetInventoryObservable(kCoin).Changed, [this] {
       if (isFrozen_) return;
-      for (const char* name : {"MeetsGoldRequirements", "MeetsAllRequirements"}) NotifyPropertyChanged(name);
+      NotifyPropertiesChanged({"MeetsGoldRequirements", "MeetsAllRequirements"});
     });
     listen(PointsTooltipToggled(), [this](bool isShown) { SetProperty(isTooltipShown_, isShown, "IsTooltipVisible"); });
     showLines(lineHeight);

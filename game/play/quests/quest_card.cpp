@@ -1,11 +1,22 @@
 #include "game/play/quests/quest_card.h"
 
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <optional>
+#include <utility>
+
+#include "base/tasks/clock.h"
 #include "engine/scene/frame_time.h"
 #include "engine/ui/rect.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
+#include "game/data/records/i_proto_database.h"
+#include "game/data/records/quest.h"
+#include "game/data/records/tile_coordinates.h"
+#include "game/neighbours/players/player_name_cache.h"
 #include "game/play/board/into_view.h"
 #include "game/play/hud/coin_wallet.h"
 #include "game/play/hud/hud_room.h"
@@ -13,7 +24,6 @@
 #include "game/play/quests/advisor.h"
 #include "game/play/quests/newest_building.h"
 #include "game/play/quests/quest_payout.h"
-#include "game/play/quests/quest_place.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -27,6 +37,67 @@
 #include "game/view/board/shown_board.h"
 
 namespace game {
+
+// Where the building that the quest asks for is under construction, or waits for a tap to unwrap it. A contest may have
+// brought another one: the first that is ready counts.
+static std::optional<TileCoordinates> siteOfQuest(const ProtoQuest& quest, const IProtoDatabase& db,
+                                                  const BoardTiles& board) {
+  constexpr int32_t kHourSeconds = 3600;
+  const auto* building = db.GetDataByTypeAndId<ProtoBuilding>(quest.goalTileId);
+  if (quest.goalType != QuestGoalType::BUILD || !building ||
+      building->ConstructionData.ConstructionSeconds < kHourSeconds)
+    return {};
+  std::optional<TileCoordinates> first;
+  for (const int32_t site : board.constructing) {
+    const TilePtr tileData = board.Get(site);
+    if (tileData && tileData->Id == building->id &&
+        (!first || tileData->ConstructionTime < board.Get(*first)->ConstructionTime))
+      first = TileCoordinates(site);
+  }
+  return first;
+}
+
+// Until the player can unwrap the building that the quest asks for. Empty if none is under construction, or if that
+// takes less than an hour.
+static std::optional<int32_t> minutesUntilBuilt(const ProtoQuest& quest, const IProtoDatabase& db,
+                                                const BoardTiles& board) {
+  const auto site = siteOfQuest(quest, db, board);
+  if (!site) return {};
+  const double secondsLeft = (board.Get(*site)->ConstructionTime - base::offsetNow()).totalSeconds();
+  return std::max(0, static_cast<int32_t>(std::ceil(secondsLeft / 60)));
+}
+
+// The building that the quest asks for, while it is under construction, or where the player gets the points for it.
+static std::optional<TileCoordinates> placeOfQuest(const ProtoQuest& quest, const IProtoDatabase& db,
+                                                   const BoardTiles& board) {
+  if (const auto site = siteOfQuest(quest, db, board)) return site;
+  if (quest.goalType == QuestGoalType::MINIGAME) return board.TryFindBuilding(PlayerNameCache::kMinigameBuilding);
+  if (!QuestHelper::AsksForPoints(quest)) return {};
+  for (const ProtoBuilding& landmark : db.GetDataByType<ProtoBuilding>()) {
+    const auto& drops = landmark.OutingData.LootDrops;
+    if (landmark.ZoneData || std::ranges::find(drops, quest.goalItemId, &ProtoCityLootDrop::ItemId) == drops.end())
+      continue;
+    if (const auto tile = board.TryFindBuilding(landmark.id)) return tile;
+  }
+  return {};
+}
+
+void CardSlide::Advance(bool isIn, bool isVisible, const Motion& motion) {
+  constexpr float kHideSeconds = 0.2f;  // until the last of the card is out of sight
+  const auto frameSeconds = engine::frameSeconds();
+  if (std::exchange(isIn_, isIn) != isIn) {
+    elapsedSeconds_ = 0;
+    startOffset_ = offset_;
+  }
+  elapsedSeconds_ += frameSeconds;
+  hiddenSeconds_ = isVisible ? 0 : hiddenSeconds_ + frameSeconds;
+  const float target = isIn ? 0 : outsideOffset_;
+  if (elapsedSeconds_ < motion.seconds && hiddenSeconds_ <= kHideSeconds) {
+    offset_ = startOffset_ + (target - startOffset_) * motion.curve.at(elapsedSeconds_ / motion.seconds);
+  } else {
+    offset_ = startOffset_ = target;
+  }
+}
 
 QuestViewModel* QuestViewModel::Instance() { return engine::singleton<QuestViewModel>.get(); }
 
@@ -62,12 +133,11 @@ const ProtoQuest* QuestViewModel::currentQuest() const {
 void QuestViewModel::onUpdate() {
   updateDone();
   if (const auto now = minutesLeft(); std::exchange(shownMinutesLeft_, now) != now) {
-    for (const char* name : {"GetDirectiveKey", "GetExplanationKey", "GetCount", "GetProgressRatio"})
-      NotifyPropertyChanged(name);
+    NotifyPropertiesChanged({"GetDirectiveKey", "GetExplanationKey", "GetCount", "GetProgressRatio"});
   }
   moveCard();
   if (const int32_t now = GetProgress(); std::exchange(shownProgress_, now) != now) {
-    for (const char* name : {"GetCount", "GetProgressRatio"}) NotifyPropertyChanged(name);
+    NotifyPropertiesChanged({"GetCount", "GetProgressRatio"});
   }
 }
 
@@ -149,12 +219,12 @@ void QuestViewModel::updateDone() {
   const bool wasDone = IsDone(), isFull = shownQuest_ && shownProgress_ >= GetGoal();
   fullBarSeconds_ = isFull ? fullBarSeconds_ + engine::frameSeconds() : 0;
   if (IsDone() == wasDone) return;
-  for (const char* name : {"IsDone", "GetCountAlpha", "GetAdvisorModel"}) NotifyPropertyChanged(name);
+  NotifyPropertiesChanged({"IsDone", "GetCountAlpha", "GetAdvisorModel"});
 }
 
 std::optional<int32_t> QuestViewModel::minutesLeft() const {
   if (!shownQuest_ || shownQuest_ != currentQuest()) return {};
-  return MinutesUntilBuilt(*shownQuest_, *root_->ProtoDB, *root_->GameboardModel);
+  return minutesUntilBuilt(*shownQuest_, *root_->ProtoDB, *root_->GameboardModel);
 }
 
 std::string QuestViewModel::currentTextKey(const char* suffix) const {
@@ -219,7 +289,7 @@ void QuestViewModel::Explain() {
   if (const std::string_view diagram = diagramToShow(*shownQuest_, *root.ProtoDB); !diagram.empty())
     return ShowDiagram(diagram);
   Tooltip::Show(object(), {0, -152, 0}, "QuestTooltip", "", GetExplanationKey());  // below its rewards
-  const auto tile = PlaceOfQuest(*shownQuest_, *root.ProtoDB, *root.GameboardModel);
+  const auto tile = placeOfQuest(*shownQuest_, *root.ProtoDB, *root.GameboardModel);
   if (!tile) return;
   const GameboardModel& board = *root.GameboardModel;
   const glm::vec3 middle = FootprintCentre(*tile, board.BuildingAt(*tile), board.Get(*tile)->Rotation);
@@ -236,16 +306,10 @@ void QuestViewModel::Show(const ProtoQuest& quest) {
     shownProgress_ = isCompletePending() ? 0 : goalProgress();
     shownMinutesLeft_ = minutesLeft();
   }
-  for (const char* name :
-       {"GetCoinReward", "GetDirectiveKey", "GetExplanationKey", "GetNumIcons", "GetIcon", "GetIcon2", "GetAdvisor",
-        "GetAdvisorModel", "GetCount", "GetProgressRatio", "IsDone", "GetCountAlpha"})
-    NotifyPropertyChanged(name);
+  NotifyPropertiesChanged({"GetCoinReward", "GetDirectiveKey", "GetExplanationKey", "GetNumIcons", "GetIcon",
+                           "GetIcon2", "GetAdvisor", "GetAdvisorModel", "GetCount", "GetProgressRatio", "IsDone",
+                           "GetCountAlpha"});
   SpawnRewards();
-}
-
-void RegisterQuestCard() {
-  engine::registerComponents<QuestViewModel, QuestRewardCellItem, QuestRewardCellZone, QuestRewardCellBuilding,
-                             FlyingGift>();
 }
 
 }  // namespace game

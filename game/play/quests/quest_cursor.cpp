@@ -111,6 +111,4 @@ engine::Routine QuestHint::move(const QuestHintAction& action, bool& hasWaited) 
   turn(1);
 }
 
-void RegisterQuestCursor() { engine::registerComponent<QuestHint>(); }
-
 }  // namespace game

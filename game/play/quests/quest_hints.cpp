@@ -340,6 +340,4 @@ void QuestHints::onUpdate() {
   if (!shown_.Update(wanted_, object(), hintPrefab)) setUpdates(Updates::None);
 }
 
-void RegisterQuestHints() { engine::registerComponent<QuestHints>(); }
-
 }  // namespace game

@@ -161,7 +161,7 @@ DynamicQuestButtonViewModel::State DynamicQuestButtonViewModel::GetState() const
 void DynamicQuestButtonViewModel::updateState() {
   if (gone()) return;  // the city is being closed, while its tasks still change
   const State state = GetState();
-  for (const char* name : {"GetState", "ShouldShowNotif"}) NotifyPropertyChanged(name);
+  NotifyPropertiesChanged({"GetState", "ShouldShowNotif"});
   if (state == State::OFFSCREEN) return HUDTween::Hide(pieces::kDynamicQuestContents);
   if (!std::exchange(isKnown_, true)) return showNote(News::FirstDay);
   if (news_ != News::FirstDay) HUDTween::Show(pieces::kDynamicQuestContents);
@@ -243,7 +243,7 @@ engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
     co_yield free;
     if (news_ != News::Yesterday && hasLooked_) break;  // the player has seen it
     if (news_ == News::Task && reachedGoals().empty()) break;
-    for (const char* name : {"GetToastLocKey", "GetToastText"}) NotifyPropertyChanged(name);
+    NotifyPropertiesChanged({"GetToastLocKey", "GetToastText"});
     if (news_ == News::FirstDay) HUDTween::Show(pieces::kDynamicQuestContents);
     HUDTween::Show(pieces::kDynamicQuestToast);
     if (news_ == News::Yesterday) {

@@ -82,11 +82,10 @@ void DailyTaskCellViewModel::showTask() {
   task_ = row < tasks.size() ? tasks[row] : nullptr;
   if (task_) {
     subscriptions_ += task_->Progress.Changed.on(engine::safely([this] {
-      for (const char* name : {"GetCurrentProgress", "GetDone", "GetRatio", "IsReady", "GetState"})
-        NotifyPropertyChanged(name);
+      NotifyPropertiesChanged({"GetCurrentProgress", "GetDone", "GetRatio", "IsReady", "GetState"});
     }));
     subscriptions_ += task_->Collected.Changed.on(engine::safely([this] {
-      for (const char* name : {"IsComplete", "GetState"}) NotifyPropertyChanged(name);
+      NotifyPropertiesChanged({"IsComplete", "GetState"});
       if (dialog_) dialog_->HandleDailyTaskCompleted();
     }));
   }
@@ -206,10 +205,9 @@ void DynamicQuestDialogViewModel::updateDay() {
                 : isChestCollected ? DailyTaskState::COMPLETE
                 : hasCollectedAll  ? DailyTaskState::READY
                                    : DailyTaskState::NORMAL;
-  for (const char* name :
-       {"GetDailyTaskState", "GetTaskLabelKey", "IsShortDay", "GetSheetHeight", "GetChestTitleKey", "GetCollected",
-        "HasOne", "HasTwo", "HasThree", "ChestWaits", "GetChestState", "ShowsChestSum"})
-    NotifyPropertyChanged(name);
+  NotifyPropertiesChanged({"GetDailyTaskState", "GetTaskLabelKey", "IsShortDay", "GetSheetHeight", "GetChestTitleKey",
+                           "GetCollected", "HasOne", "HasTwo", "HasThree", "ChestWaits", "GetChestState",
+                           "ShowsChestSum"});
 }
 
 std::string DynamicQuestDialogViewModel::GetTaskLabelKey() const {

@@ -86,8 +86,7 @@ std::string DynamicQuestDialogViewModel::questKey(const char* suffix) const {
 
 void DynamicQuestDialogViewModel::showQuest() {
   makeRadials();
-  for (const char* name : {"GetCombinedState", "GetReward", "GetTitleKey", "GetBodyKey", "GetBanner"})
-    NotifyPropertyChanged(name);
+  NotifyPropertiesChanged({"GetCombinedState", "GetReward", "GetTitleKey", "GetBodyKey", "GetBanner"});
 }
 
 void DynamicQuestDialogViewModel::makeRadials() {
@@ -154,7 +153,7 @@ void DynamicQuestDialogViewModel::questChanged(const base::OptText& before) {
   updateHint();
   fulfilled_ = quest(before);
   if (!fulfilled_) return;
-  for (const char* name : {"GetTitleKey", "GetBodyKey"}) NotifyPropertyChanged(name);
+  NotifyPropertiesChanged({"GetTitleKey", "GetBodyKey"});
   RaiseAudio("QuestComplete");
   const auto run = std::make_shared<DooberWorker>(*root_->Systems, DooberWorker::Winnings{{"Rep", fulfilled_->reward}});
   run->Run([from = RadialAnchor](const std::string&) { return from.get(); }, {.minimum = 2, .after = 1},

@@ -20,8 +20,7 @@ void QuestRadialViewModel::onStarted() {
 
 void QuestRadialViewModel::notifyProgress() {
   if (!board().DynamicQuestId.Value()) return;  // delivered: the ring stays full during the thanks
-  for (const char* name : {"GetTargetProgress", "GetCurrentProgress", "SliderProgress", "IsComplete"})
-    NotifyPropertyChanged(name);
+  NotifyPropertiesChanged({"GetTargetProgress", "GetCurrentProgress", "SliderProgress", "IsComplete"});
 }
 
 engine::Routine QuestRadialViewModel::fill() {

@@ -10,9 +10,8 @@ namespace game {
 
 void DynamicQuestDialogViewModel::showTooltip(bool isShown) {
   SetProperty(isTooltipShown_, isShown, "ShouldShowTooltip");
-  for (const char* name : {"TipState", "TooltipTitle", "TooltipIcon", "TooltipDescription", "TooltipCTA",
-                           "CanShowTooltipCTA", "GetChestTipKey"})
-    NotifyPropertyChanged(name);
+  NotifyPropertiesChanged({"TipState", "TooltipTitle", "TooltipIcon", "TooltipDescription", "TooltipCTA",
+                           "CanShowTooltipCTA", "GetChestTipKey"});
 }
 
 void DynamicQuestDialogViewModel::ShowRewardTooltip() {

@@ -28,7 +28,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
-#include "game/ui/screens/exit_game.h"
+#include "game/ui/screens/back_button.h"
 #include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "game/view/board/shown_board.h"
@@ -154,7 +154,10 @@ void BuildAllController::askToDiscard(std::function<void()> leave) {
               .BackButton = 1});
 }
 
-void BuildAllController::Undo() { tool_.Undo(); }
+void BuildAllController::Undo() {
+  tool_.Undo();
+  hideArrows();  // they would stay at a place where nothing is planned now, with the old number
+}
 
 // ---- touches
 

@@ -28,11 +28,11 @@ void BuildCostViewModel::onUpdate() {
     shownCost_ = rolledSeconds_ < rollSeconds_
                      ? startCost_ + (targetCost_ - startCost_) * (rolledSeconds_ / rollSeconds_)
                      : targetCost_;
-    for (const char* name : {"GetCost", "GetSign", "GetCostState"}) NotifyPropertyChanged(name);
+    NotifyPropertiesChanged({"GetCost", "GetSign", "GetCostState"});
   }
   if (highlightedSeconds_ < highlightDuration) {
     highlightedSeconds_ = std::min(highlightedSeconds_ + seconds, highlightDuration);
-    for (const char* name : {"GetHighlightTime", "GetHighlightSize"}) NotifyPropertyChanged(name);
+    NotifyPropertiesChanged({"GetHighlightTime", "GetHighlightSize"});
   }
 }
 

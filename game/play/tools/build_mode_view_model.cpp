@@ -49,8 +49,7 @@ void BuildModeViewModel::ShowPaidPlan(bool on) { stateWhenPaid_ = on ? std::opti
 void BuildModeViewModel::changed() {
   if (IsPaid()) return;
   PlanningViewModel::changed();
-  for (const char* name : {"GetZoneCount", "GetZoneLimit", "AtZoneLimit", "GetPlanned", "GetMissing", "CannotAfford"})
-    NotifyPropertyChanged(name);
+  NotifyPropertiesChanged({"GetZoneCount", "GetZoneLimit", "AtZoneLimit", "GetPlanned", "GetMissing", "CannotAfford"});
 }
 
 BuildModeViewModel::Page BuildModeViewModel::GetPage() const {

@@ -19,7 +19,6 @@
 #include "game/play/board/into_view.h"
 #include "game/play/markers/building_markers.h"
 #include "game/play/markers/guitar_pick.h"
-#include "game/shell/climbing_note.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"

@@ -42,9 +42,7 @@ void PlanningViewModel::attach(const CitySystems& systems) {
   listen(plan.AnyPlanning.Changed, [this] { changed(); });
   listen(plan.BuildMode.Changed, [this] { NotifyAllPropertiesChanged(); });
   listen(plan.BuildZone.Changed, [this] { NotifyAllPropertiesChanged(); });
-  listen(Frosting.Changed, [this] {
-    for (const char* name : {"IsFrosting", "GetState"}) NotifyPropertyChanged(name);
-  });
+  listen(Frosting.Changed, [this] { NotifyPropertiesChanged({"IsFrosting", "GetState"}); });
   Initialize();
   changed();
   NotifyAllPropertiesChanged();
@@ -52,7 +50,7 @@ void PlanningViewModel::attach(const CitySystems& systems) {
 
 void PlanningViewModel::changed() {
   PlanningCost.SetValue(systems_->BuildModeModel->GetPlanningCost());
-  for (const char* name : {"GetState", "GetCost"}) NotifyPropertyChanged(name);
+  NotifyPropertiesChanged({"GetState", "GetCost"});
 }
 
 PlanningViewModel::State PlanningViewModel::GetState() const {

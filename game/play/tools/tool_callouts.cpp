@@ -53,7 +53,7 @@ void CakeToolViewModel::Initialize(BuildModeViewModel* sheet, const IObservable<
     subscriptions_ += canConfirm_->Changed.on(engine::safely([this] { NotifyPropertyChanged("CanConfirm"); }));
   if (planningCost_)
     subscriptions_ += planningCost_->Changed.on(engine::safely([this] {
-      for (const char* name : {"GetCost", "HasCost"}) NotifyPropertyChanged(name);
+      NotifyPropertiesChanged({"GetCost", "HasCost"});
     }));
   NotifyAllPropertiesChanged();
 }

@@ -215,16 +215,7 @@ BINDABLE(QISGameCardViewModel, ViewModelBase, GetGame, NameLocKey);
 
 namespace game {
 
-void RegisterCaptcha();
-void RegisterQuestions();
-void RegisterEmailDialogs();
-void RegisterNetworkLogin();
-
-void RegisterAccountTypes() {
-  RegisterCaptcha();
-  RegisterQuestions();
-  RegisterEmailDialogs();
-  RegisterNetworkLogin();
+void RegisterAccountScreens() {
   engine::registerComponents<AuthInterstitialViewModel, QISProfileCenterViewModel, QISGameCardViewModel>();
 }
 

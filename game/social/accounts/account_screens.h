@@ -38,6 +38,4 @@ std::function<std::string(const std::string& address)>& LocalEmailCode();
 base::Task<base::OptText> AskCaptcha(std::string question);  // none: cancelled
 base::Task<base::OptText> AskNetworkUser();                  // "name/password"
 
-void RegisterAccountTypes();
-
 }  // namespace game

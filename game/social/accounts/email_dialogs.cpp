@@ -149,9 +149,7 @@ class EmailVerifyViewModel final : public EntryViewModel {
       notifyCode();
     }
   }
-  void notifyCode() {
-    for (const char* name : {"GetCode", "BodyLocKey"}) NotifyPropertyChanged(name);
-  }
+  void notifyCode() { NotifyPropertiesChanged({"GetCode", "BodyLocKey"}); }
   base::Task<> submit() {
     const std::string code = enteredText();
     if (code.empty()) co_return showError("EmptySecret");

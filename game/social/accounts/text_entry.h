@@ -45,7 +45,7 @@ class EntryViewModel : public QuestionModel<base::OptText> {
   std::string enteredText() const { return input() ? std::string(base::trim(input()->text())) : std::string(); }
   void showError(std::string error) {
     error_ = std::move(error);
-    for (const char* name : {"ErrorLocKey", "GetErrorState", "HasError", "HasNotice"}) NotifyPropertyChanged(name);
+    NotifyPropertiesChanged({"ErrorLocKey", "GetErrorState", "HasError", "HasNotice"});
     // The player will type again; the button took the keyboard.
     const bool willTypeAgain = HasError() || error_ == kResent;
     if (willTypeAgain && input() && input()->object().active())

@@ -13,6 +13,5 @@ void ShowTermsOfService();  // skipped if the terms were accepted meanwhile
 void ShowDataProtection(GdprState state);
 void ShowDataProtectionError();      // the page cannot be opened
 base::Hold HoldRoomForCompliance();  // only the city stays visible behind these screens
-void RegisterComplianceTypes();
 
 }  // namespace game

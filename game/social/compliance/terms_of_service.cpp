@@ -101,11 +101,6 @@ BINDABLE(TermsOfServiceViewModel, ScreenModel, Title, BodyText, OnTap_Accept);
 
 namespace game {
 
-void RegisterDataProtection();
-
-void RegisterComplianceTypes() {
-  engine::registerComponent<TermsOfServiceViewModel>();
-  RegisterDataProtection();
-}
+void RegisterTermsOfService() { engine::registerComponent<TermsOfServiceViewModel>(); }
 
 }  // namespace game

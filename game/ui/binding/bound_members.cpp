@@ -1,7 +1,7 @@
 #include "game/ui/binding/bound_members.h"
 
 #include "engine/scene/authored.h"
-#include "game/ui/binding/view_model.h"
+#include "game/ui/binding/binder.h"
 
 namespace game {
 
@@ -97,6 +97,16 @@ void RegisterBoundNames() {
   });
   registerList<BoundProperty>();
   registerList<BoundFunction>();
+  // A number is used as it is, a name stands for the host's property.
+  engine::registerValue<ViewModelBinder::Model>([](engine::AuthoredReader& reader, const base::Value& from) {
+    ViewModelBinder::Model model;
+    if (from.isText()) {
+      reader.read(model.property, from);
+    } else {
+      reader.read(model.index, from);
+    }
+    return model;
+  });
 }
 
 }  // namespace game

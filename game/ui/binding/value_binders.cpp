@@ -4,7 +4,6 @@
 #include "engine/scene/assets.h"
 #include "engine/ui/sprite_asset.h"
 #include "game/shell/asset_manager.h"
-#include "game/ui/binding/binding_types.h"
 #include "game/ui/binding/text_binders.h"
 
 namespace game {

@@ -31,6 +31,9 @@ class ViewModelBase : public engine::Component {
   // A name that the class does not list is reported, too.
   void NotifyPropertyChanged(std::string_view name);
   void NotifyPropertyChanged(std::string_view name, float delay);  // delay in seconds of game time
+  void NotifyPropertiesChanged(std::initializer_list<const char*> names) {
+    for (const char* name : names) NotifyPropertyChanged(name);
+  }
   void NotifyAllPropertiesChanged();
 
   base::Event<std::string_view> PropertyChanged;  // for listeners that want every name

@@ -3,7 +3,6 @@
 #include "game/shell/bindable.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/free_room.h"
-#include "game/ui/context/viewport_follower.h"
 
 template <>
 struct base::Names<game::LocatorType> {
@@ -91,6 +90,6 @@ void Locator::onStarted() {
   }
 }
 
-void RegisterContextTypes() { engine::registerComponents<Locator, ViewportFollower, FreeRoom>(); }
+void RegisterLocator() { engine::registerComponent<Locator>(); }
 
 }  // namespace game

@@ -66,6 +66,4 @@ class Locator final : public engine::Component {
   void storeInContext();
 };
 
-void RegisterContextTypes();
-
 }  // namespace game

@@ -320,8 +320,4 @@ void UICountBinder::OnBind() {
   });
 }
 
-void RegisterMotionTypes() {
-  engine::registerComponents<Arrival, Arrives, Swells, ButtonShine, Rewrites, UICountBinder, Unfolds>();
-}
-
 }  // namespace game

@@ -99,8 +99,6 @@ class UICountBinder final : public UIBinderBase, public IAsynchronousBinder {
   int64_t shownNumber_ = 0;
 };
 
-void RegisterMotionTypes();
-
 }  // namespace game
 
 template <>

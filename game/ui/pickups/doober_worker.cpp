@@ -11,7 +11,6 @@
 #include "game/data/records/currencies.h"
 #include "game/data/records/daily_task.h"
 #include "game/shell/city_covered.h"
-#include "game/shell/climbing_note.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"

@@ -1,6 +1,7 @@
 #include "game/ui/screens/back_button.h"
 
 #include "engine/device/window.h"
+#include "game/ui/screens/simple_dialog.h"
 
 namespace game {
 
@@ -15,5 +16,20 @@ void BackButtonStack::OnBackButton() {
 }
 
 void BackButtonStack::ExitGame() { engine::leaveGame(); }
+
+void ShowExitGame() {
+  ShowDialog({.TextBundle = "MainScreen",
+              .TitleKey = "ExitGameConfirmationTitle",
+              .BodyKey = "ExitGameConfirmationBody",
+              .Buttons = {{"MainScreen", "ExitGameConfirmButton", BackButtonStack::ExitGame},
+                          {"MainScreen", "ExitGameCancelButton"}},
+              .BackButton = 1,
+              .Priority = GameController::EXITGAME,
+              .OnDropped = [] {
+                // An open lesson drops the question. Without one, it could not be shown, and the player must still get
+                // out.
+                if (!ToDoList::OuterInstance().Controller()) BackButtonStack::ExitGame();
+              }});
+}
 
 }  // namespace game

@@ -26,4 +26,6 @@ class BackButtonStack {
   static void ExitGame();  // on a phone: to the home screen; the game keeps sleeping in the background
 };
 
+void ShowExitGame();  // asks whether to leave; for the back key in the open city
+
 }  // namespace game

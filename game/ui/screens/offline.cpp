@@ -11,6 +11,4 @@ bool TellIfOffline(bool isOnline) {
   return !isOnline;
 }
 
-void RegisterOffline() { engine::registerComponent<ScreenModel>(); }
-
 }  // namespace game

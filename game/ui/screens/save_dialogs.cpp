@@ -1,6 +1,8 @@
 // News about the player's save that they should know before they play on.
 #include "game/ui/screens/save_dialogs.h"
 
+#include "game/data/records/i_proto_database.h"
+#include "game/shell/statistics.h"
 #include "game/ui/screens/simple_dialog.h"
 
 namespace game {
@@ -33,6 +35,20 @@ void ShowAccountLost(std::function<void()> accept) {
               .BodyKey = "AccountLost_Text",
               .Buttons = {{"Dialogs", "AccountLost_Later"}, {"Dialogs", "AccountLost_NewAccount", std::move(accept)}},
               .BackButton = 0,
+              .WaitsForLessons = true});
+}
+
+bool IsServerRollbackMessageEnabled(const IProtoDatabase& db) {
+  return db.SettingAsText("server_rollback_dialog_ON_OFF") == "ON";
+}
+
+void ShowServerRollback(const IProtoDatabase& db) {
+  if (!IsServerRollbackMessageEnabled(db)) return;
+  TrackPerformance("progress_lost", "", 1);
+  ShowDialog({.TextBundle = "Dialogs",
+              .TitleKey = "Server_Rollback_Dialog_Title",
+              .BodyKey = "Server_Rollback_Dialog_Message",
+              .Buttons = {{"Dialogs", "Server_Rollback_Dialog_Button"}},
               .WaitsForLessons = true});
 }
 

@@ -2,16 +2,20 @@
 
 #include "engine/device/browser.h"
 #include "engine/device/input.h"
+#include "engine/draw/camera.h"
 #include "engine/scene/safely.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/card.h"
 #include "engine/ui/text/markup.h"
+#include "engine/ui/widgets/button.h"
 #include "engine/ui/widgets/text_field.h"
 #include "game/input/input_module.h"
 #include "game/input/input_system.h"
 #include "game/input/locks.h"
 #include "game/shell/model_root.h"
 #include "game/ui/binding/spawn_binders.h"
-#include "game/ui/screens/exit_game.h"
-#include "game/ui/screens/primary_button.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/screens/back_button.h"
 #include "game/ui/screens/screen.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "game/ui/widgets/tooltip.h"
@@ -76,11 +80,40 @@ void ScreenSystems::Enable() {
   Inner.Enable();
 }
 
+static bool isPrimary(const engine::SceneObject& object) {
+  const auto* card = object.get<engine::Card>();
+  return card && *card->style == "primary";
+}
+
+static void findPrimaryButtons(engine::SceneObject& object, std::vector<engine::SceneObject*>& found) {
+  if (!object.active()) return;
+  const bool isBright = isPrimary(object) || (!object.children().empty() && isPrimary(*object.children()[0]));
+  if (isBright && object.get<engine::Button>()) found.push_back(&object);
+  for (engine::SceneObject* child : object.children()) findPrimaryButtons(*child, found);
+}
+
+// With a keyboard, Enter or the space key presses the one bright button of the dialog on top. If it has several, the
+// keys do nothing.
+static void pressPrimaryButton() {
+  engine::SceneObject* dialogs = UIContext::Instance().DialogRoot.get();
+  std::vector<engine::SceneObject*> found;
+  if (dialogs && !dialogs->children().empty()) findPrimaryButtons(*dialogs->children().back(), found);
+  if (found.size() != 1 || !InputSystem::Instance().CheckEnabledUI(found[0])) return;
+  engine::PointerEvent event;
+  if (const engine::Camera* camera = engine::cameraOf(*found[0]))
+    event.position = event.pressPosition = camera->worldToScreen(found[0]->transform().position());
+  std::vector<engine::Hit> hits;
+  engine::EventSystem::current().findHits(event.position, hits);
+  if (hits.empty() || hits[0].object != found[0]) return;  // it is still moving, or covered
+  engine::eachWithRole<engine::IClickHandler>(*found[0],
+                                              [&](engine::IClickHandler& role) { role.OnPointerClicked(event); });
+}
+
 void ScreenSystems::Update() {
   if (engine::input().wentDown(engine::Key::Back)) BackButton.OnBackButton();
   const bool takesKeys = InputSystem::Instance().TakesTouches() && !engine::wantsKeyboard();
   const bool isSpace = engine::input().wentDown(engine::Key::Space) && !InputModule::PinsWithSpace;
-  if (takesKeys && (isSpace || engine::input().wentDown(engine::Key::Enter))) PressPrimaryButton();
+  if (takesKeys && (isSpace || engine::input().wentDown(engine::Key::Enter))) pressPrimaryButton();
 }
 
 bool ScreenSystems::InputDisabledHandler::OnBackButton() { return InputDisablerSystem::IsDisabled(); }

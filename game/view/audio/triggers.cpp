@@ -5,7 +5,6 @@
 #include "engine/scene/messages.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
-#include "game/view/audio/game_audio_settings.h"
 #include "game/view/audio/sound_system.h"
 
 namespace game {
@@ -147,11 +146,5 @@ bool TapReactionSound::PlaySound() {
 }
 
 void TapReactionSound::RaisePlaySound(const std::string& id) { OnPlaySound().raise(id); }
-
-void RegisterAudioTypes() {
-  engine::registerComponents<PlaySFX, PlaySoundSequence, TriggerSound, TriggerSoundStop, TriggerChangeSnapshot,
-                             AnimationSoundHandler, TapReactionSound>();
-  engine::registerAsset<GameAudioSettings>();
-}
 
 }  // namespace game

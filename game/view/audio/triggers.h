@@ -119,8 +119,6 @@ class TapReactionSound final : public engine::Component {
   size_t nextIndex_ = 0;
 };
 
-void RegisterAudioTypes();
-
 }  // namespace game
 
 AUTHORED(LoopingSoundSettings, soundIds, playAfterDelay, playOnDestroy, randomizeStartDelay, minStartDelay,

@@ -3,13 +3,8 @@
 #include "base/error/error.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
-#include "game/view/animation/animation_types.h"
-#include "game/view/board/building_manager.h"
 #include "game/view/board/inspected_land.h"
-#include "game/view/colors/ghost_material.h"
-#include "game/view/colors/global_shader_manager.h"
 #include "game/view/colors/mesh_painter.h"
-#include "game/view/colors/paint_controller.h"
 
 namespace game {
 
@@ -53,19 +48,6 @@ ShownBoard ShowBoard(const CitySystems& systems, engine::SceneObject* parent) {
   shown.plan.ShowSights(shown.sights);
   engine::makeObject("InspectedLand", &root).add<InspectedLand>().Initialize(*systems.LandSubdivisionSystem, look);
   return shown;
-}
-
-void RegisterViewTypes() {
-  RegisterAnimationTypes();
-  engine::registerAsset<BuildingAsset>();
-  engine::registerAsset<ConstructionAsset>();
-  engine::registerAsset<BoardLook>();
-  engine::registerAsset<BuildingColorPalette>();
-  engine::registerAsset<SingleColorPalette>();
-  engine::registerAsset<PairedColorPalette>();
-  engine::registerAsset<ColorProfile>();
-  engine::registerComponents<MeshColorProfile, Ground, MeshPainter, MeshColorId, GhostedHouse, MaterialMapPresetList,
-                             GlobalShaderManager, ConstructionState, BuildingManager, PaintController>();
 }
 
 }  // namespace game

@@ -1,6 +1,5 @@
 // Shows the whole city of a bound board in the scene. It follows all changes of tiles by itself, from the next frame
 // on:
-//   RegisterViewTypes();  // once, at the start
 //   ShownBoard shown = ShowBoard(systems);  // TileAt(shown.root.transform(), point) finds a tile
 #pragma once
 
@@ -29,6 +28,5 @@ struct ShownBoard {
 };
 
 ShownBoard ShowBoard(const CitySystems& systems, engine::SceneObject* parent = nullptr);
-void RegisterViewTypes();
 
 }  // namespace game

@@ -320,6 +320,4 @@ void GameboardCameraController::OnScroll(const glm::vec2& position, float scroll
   if (after) system_->Drag(system_->FocusPoint.Value() - glm::vec2(after->x - ground->x, after->z - ground->z));
 }
 
-void RegisterCameraTypes() { engine::registerComponents<GameboardCameraSettings, GameboardCameraController>(); }
-
 }  // namespace game

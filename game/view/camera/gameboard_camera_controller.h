@@ -73,8 +73,6 @@ class GameboardCameraController final : public engine::Component {
   } wheel_;
 };
 
-void RegisterCameraTypes();
-
 }  // namespace game
 
 template <>

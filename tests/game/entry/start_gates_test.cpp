@@ -6,7 +6,6 @@
 #include "game/entry/game_component.h"
 #include "game/shell/translate.h"
 #include "game/ui/screens/save_dialogs.h"
-#include "game/ui/screens/server_rollback.h"
 #include "tests/kit/editable.h"
 #include "tests/kit/screens/screens.h"
 #include "tests/kit/start/start.h"

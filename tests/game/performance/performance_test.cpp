@@ -249,7 +249,8 @@ TEST_F(Performance, WeakDevicesHidePiecesOfTemplates) {
   engine::platform().name = "Android";
   ModelRoot root;
   root.PerformanceSystem = &startSystem();
-  RegisterPerformanceTypes();
+  engine::registerComponents<ParticlePerformanceController, ComponentPerformanceController,
+                             SceneObjectPerformanceController>();
   struct Row {
     DevicePerformanceLevel level;
     bool hasSparks, isThinned, hasLamp, hasLight;

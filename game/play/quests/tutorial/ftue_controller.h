@@ -114,6 +114,4 @@ engine::Ref<engine::SceneObject> ButtonUnder(const glm::vec2& finger, const engi
 // By the name of its class; an unknown name gives a step that does nothing.
 std::shared_ptr<ProtoActionController> MakeTutorialStep(const std::string& actionType);
 
-void RegisterTutorialTypes();
-
 }  // namespace game

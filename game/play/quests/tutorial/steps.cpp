@@ -264,6 +264,6 @@ AUTHORED(BypassForcedInputFlows);
 
 namespace game {
 
-void RegisterTutorialTypes() { engine::registerComponents<FocusRect, FtueSkipButton, BypassForcedInputFlows>(); }
+void RegisterForcedInput() { engine::registerComponent<BypassForcedInputFlows>(); }
 
 }  // namespace game

@@ -9,6 +9,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
+#include "game/entry/entry_types.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/forms/board_parts.h"
 #include "game/play/forms/build_parts.h"
@@ -20,9 +21,7 @@
 #include "game/play/hud/hud_root.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/tools/build_cost.h"
-#include "game/play/tools/tool_types.h"
 #include "game/shell/local_player_info.h"
-#include "game/ui/binding/binding_types.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/to_do_list.h"
@@ -127,9 +126,8 @@ TEST(BoardParts, APressReachesTheNearestObject) {
 
 TEST(BuildParts, TheTrayPlacesItsCellsAndThePriceIsFormatted) {
   kit::Interface shown;
-  RegisterBindingTypes();
+  RegisterGameTypes();
   RegisterBuildParts();
-  RegisterToolTypes();
   const SceneObject& tray = shown.show(R"({"Rect": {"size": [10, 160]}, "StorageTrayLayout": {}, "children": [
     {"Rect": {"size": [140, 140], "place": [0, 7]}}, {"Rect": {"size": [140, 140]}}, {"Rect": {"size": [140, 140]}}]})");
   const SceneObject& empty = shown.show(R"({"Rect": {"size": [10, 160]}, "StorageTrayLayout": {}})");
@@ -167,7 +165,7 @@ TEST(BuildParts, ThePriceRollsToItsNewValueAndHighlightsRefunds) {
 
 TEST(BuildParts, AChangedIconIsShown) {
   kit::Interface shown;
-  RegisterBindingTypes();
+  RegisterGameTypes();
   RegisterBuildParts();
   const SceneObject& tip = shown.show(R"({"Rect": {}, "InspectInfoTooltipViewModel": {}, "children": [
     {"name": "Which", "Rect": {}, "Label": {}, "UILabelBinder": {"bindProperties": "GetIcon"}}]})");

@@ -10,7 +10,6 @@
 #include "base/data/per_run.h"
 #include "base/io/files.h"
 #include "engine/draw/camera.h"
-#include "engine/draw/draw_types.h"
 #include "engine/draw/gl/device.h"
 #include "engine/draw/light.h"
 #include "engine/draw/mesh_renderer.h"
@@ -20,6 +19,7 @@
 #include "game/data/records/building.h"
 #include "game/data/records/presentation.h"
 #include "game/data/records/project.h"
+#include "game/entry/entry_types.h"
 #include "game/shell/sound.h"
 #include "game/transactions/actions/complete_project.h"
 #include "game/transactions/actions/merge_tiles.h"
@@ -89,9 +89,7 @@ class ShownCity : public testing::Test {
       content.add<ProtoProjectSchedule>("books").ProjectChoices = {{.Project1 = "ProjectMarketDay"}};
     });
     engine::sendFaultsTo({[this](const std::string& text, std::exception_ptr) { faults.push_back(text); }});
-    engine::registerDrawTypes();
-    RegisterViewTypes();
-    engine::registerComponent<SubdivisionSign>();
+    RegisterGameTypes();
     city->stage.app->assets().addFolder(buildFolder_ + "/content/built-in");
     city->stage.app->assets().addFolder(buildFolder_ + "/content/delivered");
     city->reloadBoard();

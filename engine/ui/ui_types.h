@@ -1,5 +1,0 @@
-#pragma once
-
-namespace engine {
-void registerInterfaceTypes();  // call it before templates use them
-}

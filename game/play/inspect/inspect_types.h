@@ -1,5 +1,0 @@
-#pragma once
-
-namespace game {
-void RegisterInspectTypes();
-}
