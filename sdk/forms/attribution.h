@@ -273,8 +273,11 @@ class AdjustTrackerStrategy : public AdjustStrategy {
                         std::shared_ptr<AttributionSdk> adjustWrapper)
       : AdjustStrategy(std::move(adjustWrapper), nullptr, std::move(settings)),
         trackService_(std::move(trackService)) {}
+  // Without a library in the settings, events are only recorded.
   AdjustTrackerStrategy(std::shared_ptr<TrackServiceBase> trackService, const AdjustSettings& settings)
-      : AdjustTrackerStrategy(std::move(trackService), settings, settings.AdjustWrapperOverride) {}
+      : AdjustTrackerStrategy(
+            std::move(trackService), settings,
+            settings.AdjustWrapperOverride ? settings.AdjustWrapperOverride : std::make_shared<MockAdjustWrapper>()) {}
   bool StartTrackingSession(const Session& session) override {
     if (trackService_) UpdateAppLoadId(trackService_->CurrentAppLoadId());
     return AdjustStrategy::StartTrackingSession(session);
