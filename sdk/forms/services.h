@@ -123,6 +123,25 @@ struct AcquiredSessionEventArgs {
   Snid SessionSnid = Snid::Anonymous;
 };
 
+struct AuthenticationFlowSettings : sdk::AuthenticationFlowSettings {
+  // Accepts no settings without a locale.
+  struct Builder : sdk::AuthenticationFlowSettings {
+    explicit Builder(FlowCallbacksPtr callbacks) {
+      if (Preconditions::NotNull(callbacks, "callbacks")) AuthFlowCallbacks = std::move(callbacks);
+    }
+    explicit Builder(const sdk::AuthenticationFlowSettings& settings) {
+      if (Preconditions::NotNullOrEmpty(settings.Locale, "locale"))
+        sdk::AuthenticationFlowSettings::operator=(settings);
+      ConfirmCreateAccount = nullptr;
+    }
+    sdk::AuthenticationFlowSettings Build() const {
+      sdk::AuthenticationFlowSettings settings = *this;
+      settings.ConfirmCreateAccount = nullptr;  // it was never used
+      return settings;
+    }
+  };
+};
+
 // ---- helpers ----
 struct AuthenticationFlowUtils {
   static bool IsValidEmail(std::string_view email) { return sdk::IsValidEmail(email); }

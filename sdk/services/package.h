@@ -65,6 +65,7 @@ class NotifyingPackage : public ServicePackageBase<TService> {
 //   auto other = *settings;                    // a copy to change
 template <class T>
 struct Buildable {
+  using Builder = T;
   std::shared_ptr<const T> Build() const {
     const T& filled = static_cast<const T&>(*this);
     if constexpr (requires(MultiPreconditions & checks) { filled.Check(checks); }) {

@@ -366,7 +366,7 @@ void TesselClient::onSessionEstablished(int64_t appId, Pid player) {
   isAuthenticated_ = true;
   isReestablishing_ = false;
   reestablishments_ = refusals_ = 0;
-  --pendingSessions_;
+  pendingSessions_ = std::max(pendingSessions_ - 1, 0);
   sessionSource_.tryDone(true);
   SessionEstablished.raise({appId, player});
 }
@@ -375,7 +375,8 @@ void TesselClient::onError(bool isClosing, const TesselError& error) {
   if (isClosing) Disconnect();
   if (error.CommandName == "session") {
     isReestablishing_ = false;
-    if (--pendingSessions_ > 0 && !isClosing) return;  // of an earlier token: the present one has no answer yet
+    pendingSessions_ = std::max(pendingSessions_ - 1, 0);  // the server may also end a session unasked
+    if (pendingSessions_ > 0 && !isClosing) return;  // of an earlier token: the present one has no answer yet
   }
   const auto manual = [&](const char* message) {
     ClientLog::Error(std::string(message) + ", manual retry necessary. errorMsg={0}", error.Message.value_or(""));

@@ -40,6 +40,15 @@ TEST(OldServiceNames, StillGiveTheSameResults) {
   EXPECT_FALSE(edit == other);
 }
 
+TEST(OldLoginSettings, AreCopiedOnlyIfTheyHaveALocale) {
+  using Builder = sdk::forms::AuthenticationFlowSettings::Builder;
+  sdk::AuthenticationFlowSettings given{.Locale = "de_DE", .DisableSso = true};
+  EXPECT_TRUE(Builder(given).Build().DisableSso);
+  given.Locale = "";
+  EXPECT_FALSE(Builder(given).Build().DisableSso);
+  EXPECT_EQ(Builder(given).Build().Locale, "en_US");
+}
+
 TEST(OldAccountRecords, HaveTheSameHashIfTheyAreEqual) {
   using enum AuthenticationMethod;
   AccountUpdated one{.GameAccount = GameAccount{.AppId = 1, .PlayerId = Pid(int64_t{7})},
