@@ -5,6 +5,7 @@
 #include "sdk/services/authentication/login_results.h"
 #include "sdk/services/conversation/conversation_service.h"
 #include "sdk/services/realtime/package.h"
+#include "sdk/services/storage/storage_service.h"
 
 namespace sdk {
 
@@ -32,7 +33,8 @@ bool operator==(const EditMetaParameters& a, const EditMetaParameters& b);
 }  // namespace conversation
 }  // namespace sdk
 
-// Hashes for use as keys: conversations and their parameters by conversation id, messages by message id.
+// Hashes for use as keys: conversations and their parameters by conversation id, messages by message id,
+// versions of stored texts by their number.
 #define SDK_KEY(Type, key)                                                                             \
   template <>                                                                                          \
   struct std::hash<Type> {                                                                             \
@@ -42,6 +44,7 @@ SDK_KEY(sdk::Conversation, one.ConversationId);
 SDK_KEY(sdk::conversation::MessageParameters, one.ConversationId);
 SDK_KEY(sdk::conversation::EditMetaParameters, one.ConversationId);
 SDK_KEY(sdk::conversation::Message, one.MessageId);
+SDK_KEY(sdk::Cas, one.Value);
 #undef SDK_KEY
 
 // Records of accounts and their logins: by all members.
