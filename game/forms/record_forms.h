@@ -4,10 +4,11 @@
 #include <set>
 #include <string_view>
 
+#include "game/data/definitions/experiment_overrides.h"
+#include "game/data/definitions/field_access.h"
 #include "game/data/expressions/expression.h"
 #include "game/data/progress/chest_loot_table_helper.h"
 #include "game/data/progress/daily_task_helper.h"
-#include "game/data/records/experiment.h"
 #include "game/data/records/quest.h"
 #include "game/data/records/zone_buildings.h"
 #include "sdk/services/track/calls.h"
@@ -39,6 +40,9 @@ class FilledBuildings {
   std::set<const ProtoBuilding*> filled_;
 };
 
+struct OriginalValue : ExperimentOverrides::OriginalValue {
+  void Restore() const { GeneratedSerializerOverrides::OverrideValue(*Obj, Path, Value); }
+};
 // What `ExperimentOverrides::ValidationFailed` tells.
 struct OverrideEventArgs {
   const ProtoDataOverride& Override;

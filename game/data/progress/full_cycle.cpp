@@ -9,7 +9,8 @@
 namespace game {
 
 FullCycle::FullCycle(int32_t seed, int32_t maxValue, int32_t useCount)
-    : maxValue_(maxValue),
+    : seed_(seed),
+      maxValue_(maxValue),
       primes_(&GetPrimes(maxValue)),
       current_(seed % maxValue),
       useCount_(useCount),

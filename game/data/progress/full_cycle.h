@@ -22,6 +22,8 @@ class FullCycle {
   int32_t LCG(int32_t dist, int32_t& current, int32_t& useCount, int32_t& prime) const;  // one step on the given state
   int32_t UseCount() const { return useCount_; }                                         // draws within the present run
   int32_t MaxValue() const { return maxValue_; }
+  int32_t Seed() const { return seed_; }
+  int32_t Current() const { return current_; }  // where the present run ends
 
   static const std::vector<int32_t>& GetPrimes(int32_t number);  // cached
   static bool IsPrime(int32_t number);
@@ -29,7 +31,7 @@ class FullCycle {
  private:
   int32_t primeAt(int32_t index) const;
 
-  int32_t maxValue_;
+  int32_t seed_, maxValue_;
   const std::vector<int32_t>* primes_;
   int32_t current_;
   int32_t useCount_;

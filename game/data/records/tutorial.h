@@ -30,6 +30,7 @@ struct ProtoAction {
   std::string milestone;
   std::string header;  // tooltip header text
   std::string body;    // tooltip body text
+  ProtoAction Clone() const { return *this; }
 };
 
 struct ProtoActionSequenceMacro : ProtoData {

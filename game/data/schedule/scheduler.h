@@ -33,6 +33,7 @@ class ScheduledAction {
 
   base::TimeSpan Time() const { return dueAt_; }
   std::optional<base::TimeSpan> AutoRepeatPeriod() const { return period_; }
+  const std::function<void()>& Action() const { return *action_; }
   // The first repetition after `after`; empty for actions that run once.
   std::optional<base::TimeSpan> GetNextRepeatTime(base::TimeSpan after) const;
 
