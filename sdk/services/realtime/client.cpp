@@ -376,7 +376,7 @@ void TesselClient::onError(bool isClosing, const TesselError& error) {
   if (error.CommandName == "session") {
     isReestablishing_ = false;
     pendingSessions_ = std::max(pendingSessions_ - 1, 0);  // the server may also end a session unasked
-    if (pendingSessions_ > 0 && !isClosing) return;  // of an earlier token: the present one has no answer yet
+    if (pendingSessions_ > 0 && !isClosing) return;        // of an earlier token: the present one has no answer yet
   }
   const auto manual = [&](const char* message) {
     ClientLog::Error(std::string(message) + ", manual retry necessary. errorMsg={0}", error.Message.value_or(""));
