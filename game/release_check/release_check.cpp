@@ -109,12 +109,16 @@ class ReleaseContent {
     if (value.isList()) {
       for (const base::Value& entry : value.asList()) addReferences(entry, isNode, references);
     } else if (value.isMap()) {
+      const auto addClass = [&](std::string_view name) {
+        if (isNode && !engine::ComponentType::find(name)) references.emplace(name);
+      };
       for (const auto& [key, entry] : value.asMap()) {
         const std::string_view name(key);
         if ((name == "asset" || name == "use") && entry.isText())
           references.insert(withoutExtension(std::string(entry.asText())));
-        const bool isComponent = isNode && name >= "A" && name < "[";  // begins with a capital letter
-        if (isComponent && !engine::ComponentType::find(name)) references.emplace(name);
+        if (name >= "A" && name < "[") addClass(name);  // begins with a capital letter
+        if (isNode && name == "components")
+          for (const base::Value& component : entry.asList()) addClass(component["type"].asText());
         addReferences(entry, isNode && name == "children", references);
       }
     }
@@ -136,8 +140,8 @@ base::OptText FindReleaseFault(const CheckedRelease& release, const std::set<std
       content.add(file);
     } catch (const base::IoError&) {
       throw;
-    } catch (const base::Error& error) {
-      return file + " is damaged: " + error.message();
+    } catch (const std::exception& error) {
+      return file + " is damaged: " + error.what();
     }
   }
   const base::OptText fault = content.findFault(release.isWhole);

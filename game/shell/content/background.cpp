@@ -1,9 +1,11 @@
 // Background work while the player plays: the next release, files for later, and the change to another state.
 #include "base/error/error_as.h"
+#include "base/tasks/when_ended.h"
 #include "game/reports/debug_log.h"
 #include "game/shell/content/dlc_system_coordinator.h"
 #include "game/shell/statistics.h"
 #include "sdk/content/bulk_file_deleter.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 
@@ -32,7 +34,9 @@ base::Task<> DLCSystemCoordinator::backgroundManifestFetch() {
     if (manifest->Hash == newest.Hash || manifest->IsOlderThan(newest)) continue;
     newConfig_ = configWith(manifest);
     const auto fetchTask = fetchNewRelease(manifest);
-    co_await base::within(life_, fetchTask);
+    sdk::LogExceptions(fetchTask);
+    const auto fetchEnded = base::whenEnded(fetchTask);  // a malformed release doesn't end the search for the next one
+    co_await base::within(life_, fetchEnded);
   }
 }
 

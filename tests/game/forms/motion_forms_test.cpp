@@ -85,10 +85,12 @@ TEST(SoundForms, SingleVoicesAreFoundAndStopped) {
   EXPECT_FALSE(old.IsSlotPlaying(9));
   group.Voices()[1].sound = &sound;  // it has ended
   EXPECT_TRUE(old.IsSoundEventFinished("Peg"));
+  group.Voices()[1].isEnding = true;
   bool faded = false;
   forms::SoundGroup(group).FadeSound("Peg", 0.5f, 0, [&] { faded = true; });
   group.Update(0.01f);
   EXPECT_TRUE(faded) << "without a duration, it ends in the next frame";
+  EXPECT_FALSE(group.Voices()[1].isEnding) << "it no longer fades out to stop";
   forms::SoundGroup(group).FreeFinishedSoundSlot("Peg");
   EXPECT_FALSE(old.IsSoundEventFinished("Peg"));
   bool stopped = false;

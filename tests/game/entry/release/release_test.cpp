@@ -230,6 +230,11 @@ TEST(Release, IsNotOfferedDuringPlayIfSomethingIsDamagedOrMissing) {
       return base::replaceAll(bytes, "\"UIRootViewModel\":", "\"ViewModelOfTomorrow\":");
     });
   };
+  const auto listsANewClass = [](std::string bundle) {
+    return repacked(std::move(bundle), [](const std::string&, std::string bytes) {
+      return base::replaceAll(bytes, "\"type\": \"SceneValues\"", "\"type\": \"ValuesOfTomorrow\"");
+    });
+  };
   const auto withoutAQuest = [](std::string file) {
     RegisterRecords();
     auto definitions = GeneratedSerializer::Deserialize<ProtoDatabaseFile>(file);
@@ -243,9 +248,9 @@ TEST(Release, IsNotOfferedDuringPlayIfSomethingIsDamagedOrMissing) {
     return GeneratedSerializer::Serialize(definitions);
   };
   const std::pair<const char*, std::string (*)(std::string)> cases[] = {
-      {"homes.bundle", cutFiles},          {"homes.bundle", withoutAModel}, {"town.bundle", withoutTheCity},
-      {"town.bundle", usesANewPiece},      {"town.bundle", usesANewClass},  {"data/game.protodb", withANewGoal},
-      {"data/game.protodb", withoutAQuest}};
+      {"homes.bundle", cutFiles},          {"homes.bundle", withoutAModel},     {"town.bundle", withoutTheCity},
+      {"town.bundle", usesANewPiece},      {"town.bundle", usesANewClass},      {"land.bundle", listsANewClass},
+      {"data/game.protodb", withANewGoal}, {"data/game.protodb", withoutAQuest}};
   for (const auto& [path, change] : cases) {
     for (const bool isRequired : {false, true}) {
       SCOPED_TRACE(path);

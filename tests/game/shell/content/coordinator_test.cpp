@@ -239,7 +239,8 @@ TEST_F(ContentStarts, ARequiredReleaseIsUsedAtOnceIfItIsAvailable) {
     kit::cutNextFile(host, 5000);  // continues by itself
     runStartup(*updating);
     expectRelease(*updating, 2);
-    EXPECT_EQ(last, (sdk::content::TransferProgress{80000, 80000}));
+    EXPECT_EQ(last, (sdk::content::TransferProgress{80500, 80500}));
+    EXPECT_EQ(updating->game.loaded["late.bundle"], "release 2") << "the old one is no longer loaded";
   }
   publish(served.path(), 3, true);
   for (const std::string& name : base::listFiles(served.path())) {
