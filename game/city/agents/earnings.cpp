@@ -20,11 +20,6 @@ namespace game {
 
 namespace {
 constexpr float kBankingSeconds = 5, kAutoCollectCheckSeconds = 1;
-constexpr float kMinDrawRange = 1'000'000, kMaxEarnings = 2'000'000'000;  // limits for values from the content
-
-int32_t truncated(float amount) {
-  return std::isfinite(amount) ? static_cast<int32_t>(std::clamp(amount, -kMaxEarnings, kMaxEarnings)) : 0;
-}
 
 std::vector<CurrencyPair> currencyPairs(const CityEarnings::Payload& payload) {
   std::vector<CurrencyPair> list;
@@ -33,26 +28,8 @@ std::vector<CurrencyPair> currencyPairs(const CityEarnings::Payload& payload) {
 }
 }  // namespace
 
-// Draws one drop from each group by weight. A fraction of an item is the chance of one more.
 CityEarnings::Payload CityEarnings::drawLoot(const std::string& item, float amount) {
-  Payload payload;
-  LootTables(session_.ProtoDB, session_.LocalBlob, board_.WithheldItem)
-      .Expand(
-          item, amount,
-          [&](const std::string& id, float count) {
-            int32_t wholeCount = truncated(count);
-            const float fraction = count - static_cast<float>(wholeCount);
-            if (fraction > 0 && static_cast<float>(random_(1000)) / 1000 < fraction) ++wholeCount;
-            payload.set(id, base::saturatingAdd(payload.valueOr(id, 0), wholeCount));
-          },
-          [&](const auto& group, float total, const auto& take) {
-            const float scale = std::max(1.0f, kMinDrawRange / total);
-            float left = static_cast<float>(random_(truncated(total * scale))) / scale;
-            for (const auto* drop : group) {
-              if ((left -= drop->Weighted->Weight) < 0) return take(*drop, 1);
-            }
-          });
-  return payload;
+  return LootTables(session_.ProtoDB, session_.LocalBlob, board_.WithheldItem).Draw(item, amount, random_);
 }
 
 void CityEarnings::Earn(const Earner& earner, const std::string& item, float amount) {

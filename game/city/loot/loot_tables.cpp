@@ -1,5 +1,8 @@
 #include "game/city/loot/loot_tables.h"
 
+#include <cmath>
+
+#include "base/data/saturating_add.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
@@ -46,6 +49,33 @@ const ProtoCityItem* LootTables::FindUnlocked(std::string_view id) const {
 }
 
 // In groups of exclusive drops, each drop counts by its probability.
+static int32_t truncated(float amount) {
+  constexpr float kMaxEarnings = 2'000'000'000;
+  return std::isfinite(amount) ? static_cast<int32_t>(std::clamp(amount, -kMaxEarnings, kMaxEarnings)) : 0;
+}
+
+base::OrderedMap<std::string, int32_t> LootTables::Draw(const std::string& id, float amount,
+                                                        const std::function<int32_t(int32_t range)>& random) const {
+  constexpr float kMinDrawRange = 1'000'000;
+  base::OrderedMap<std::string, int32_t> payload;
+  Expand(
+      id, amount,
+      [&](const std::string& item, float count) {
+        int32_t wholeCount = truncated(count);
+        const float fraction = count - static_cast<float>(wholeCount);
+        if (fraction > 0 && static_cast<float>(random(1000)) / 1000 < fraction) ++wholeCount;
+        payload.set(item, base::saturatingAdd(payload.valueOr(item, 0), wholeCount));
+      },
+      [&](const auto& group, float total, const auto& take) {
+        const float scale = std::max(1.0f, kMinDrawRange / total);
+        float left = static_cast<float>(random(truncated(total * scale))) / scale;
+        for (const auto* drop : group) {
+          if ((left -= drop->Weighted->Weight) < 0) return take(*drop, 1);
+        }
+      });
+  return payload;
+}
+
 base::OrderedMap<std::string, float> LootTables::AverageYield(const std::string& id, float amount) const {
   base::OrderedMap<std::string, float> yields;
   Expand(

@@ -2,6 +2,7 @@
 // between drops: the running city draws one of them, the rates count each by its probability.
 #pragma once
 
+#include <functional>
 #include <set>
 #include <string>
 
@@ -27,6 +28,10 @@ class LootTables {
 
   // Null for locked items and for other ids.
   const ProtoCityItem* FindUnlocked(std::string_view id) const;
+
+  // Draws one drop from each group by weight. A fraction of an item is the chance of one more.
+  base::OrderedMap<std::string, int32_t> Draw(const std::string& id, float amount,
+                                              const std::function<int32_t(int32_t range)>& random) const;
 
   // The average yield of this amount, by item.
   base::OrderedMap<std::string, float> AverageYield(const std::string& id, float amount) const;

@@ -3,9 +3,12 @@
 #include "engine/draw/models_below.h"
 #include "game/city/agents/citizen.h"
 #include "game/city/board/open_area.h"
+#include "game/city/loot/loot_tables.h"
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 
 namespace game::forms {
 
@@ -35,6 +38,22 @@ int32_t GameboardModel::CompareToFocusPoint(TileCoordinates a, TileCoordinates b
 int32_t CritterSystem::ZoopSort(TileCoordinates a, TileCoordinates b) const {
   const int32_t emptiness = critters.IsEmptyPark(b) - critters.IsEmptyPark(a);
   return emptiness != 0 ? emptiness : compareWays(a, b, focusPoint);
+}
+
+void CitySim::ExpandLoot(CityEarnings::Payload& dict, const std::string& currencyId, float amount) {
+  const ModelRoot& root = ModelRoot::Instance();
+  const LootTables loot(*root.ProtoDB, root.LocalPlayerInfo->Blob, root.GameboardModel->WithheldItem);
+  for (const auto& [id, count] : loot.Draw(currencyId, amount, [this](int32_t range) { return sim_.Random(range); }))
+    AddDrop(dict, id, count);
+}
+
+base::Task<> CitySim::CollectCityCurrencyTask(TransactionPtr transaction, std::function<void()> callback) {
+  const ModelRoot& root = ModelRoot::Instance();
+  if (!root.GameboardModel->IsVisiting()) {
+    const base::Hold pause = root.GameboardModel->PauseGoldAccumulation();
+    co_await root.TransactionProcessor->CommitAsync(transaction);
+  }
+  if (callback) callback();
 }
 
 bool ComplaintSystemHappiness::IsHappinessTarget(const TileData* tile) const {

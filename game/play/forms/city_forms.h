@@ -169,10 +169,15 @@ class CitySim {
                      const CityEarnings::Each& callback = {}) {
     sim_.Earnings.Grant(reason, currencyId, delta, callback);
   }
+  void GrantCurrencyInternal(CollectCityCurrency::CollectReason reason, const std::string& currencyId, int32_t delta) {
+    sim_.Earnings.Grant(reason, currencyId, delta);
+  }
+  void ExpandLoot(CityEarnings::Payload& dict, const std::string& currencyId, float amount);
   void BankCurrencyInternal(int32_t index, const std::string& currencyId, int32_t delta) {
     sim_.Earnings.LeaveAtBuilding(TileCoordinates(index), currencyId, delta);
   }
   void CollectAccumulatedGold() { sim_.Earnings.CollectAccumulatedGold(); }
+  static base::Task<> CollectCityCurrencyTask(TransactionPtr transaction, std::function<void()> callback = {});
   void SpawnPopulation(int32_t num, const glm::vec3& position) { sim_.Walkers.Spawn(num, position.x, position.z); }
   void ReturnPopulation(TileCoordinates coord, const CitizenData* citizen) {
     if (citizen) sim_.Walkers.OnArrived(coord, citizen->Level);

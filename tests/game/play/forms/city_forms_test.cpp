@@ -172,6 +172,22 @@ TEST(CityForms, OldCallsChangeTheCityOnTheScreen) {
   Land::ToggleInspectVisual(locked, false);
   EXPECT_EQ(paper.materials(), plain);
 
+  forms::CitySim sim(*root.CitySim);
+  CityEarnings::Payload loot;
+  for (int i = 0; i < 2; ++i) sim.ExpandLoot(loot, kCoin, 3);
+  EXPECT_EQ(loot.valueOr(kCoin, 0), 6);
+  const auto coins = [&root] { return root.GameboardModel->GetInventoryObservable(kCoin).Value(); };
+  const int32_t before = coins();
+  sim.GrantCurrencyInternal(CityEarnings::CollectReason::NORMAL, kCoin, 4);
+  EXPECT_EQ(coins(), before + 4);
+  bool isBanked = false;
+  const auto banking = forms::CitySim::CollectCityCurrencyTask(
+      std::make_shared<CollectCityCurrency>(root.GameboardModel->CityId.Value(), CityEarnings::CollectReason::NORMAL,
+                                            std::vector<CurrencyPair>{{kCoin, 5}}, base::offsetNow()),
+      [&isBanked] { isBanked = true; });
+  city.stage.frames(10);
+  EXPECT_TRUE(isBanked && banking.succeeded());
+
   const forms::BuildModeModel plan(*root.BuildModeModel);
   plan.TargetBuilding.Set(shop, nullptr);
   EXPECT_EQ(root.BuildModeModel->TargetBuilding->Coord, shop);
