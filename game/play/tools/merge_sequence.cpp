@@ -154,14 +154,15 @@ struct Merge {
   const glm::vec3 middle = FootprintCentre(TileCoordinates(group.front()), building, held->Rotation());
 };
 
-// Advanced players are offered new houses for the free tiles.
+// Advanced players are offered new houses for the free tiles, unless these would only take guests from better ones.
 void offerPlots(const Merge& merge) {
   CityRoot& root = merge.root;
   const ZoneType zone = merge.building.ZoneData ? merge.building.ZoneData->Type : ZoneType::EMPTY;
   if (!IsHomeOrWorkplace(zone) || root.LocalPlayerInfo->Blob.GetFlag("premiums") <= 0) return;
   for (const auto& [tile, palette] : merge.freedTiles) {
     const ProtoBuilding* home = ProtoBuilding::GetCakeRandom(*root.ProtoDB, zone, 0, base::random().between(0, 65535));
-    if (home) root.Systems->OfferedHouses->Offer(tile, *home, merge.held->Rotation(), palette, OfferExpiry::OneMinute);
+    if (home && root.CitySimFast->CoinsPerHourGained({{tile.index, home->id}}) >= 0)
+      root.Systems->OfferedHouses->Offer(tile, *home, merge.held->Rotation(), palette, OfferExpiry::OneMinute);
   }
 }
 
