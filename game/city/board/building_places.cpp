@@ -2,8 +2,8 @@
 
 #include <tuple>
 
-#include "game/city/board/footprint.h"
 #include "game/city/board/open_area.h"
+#include "game/city/board/road_access.h"
 
 namespace game {
 
@@ -41,14 +41,8 @@ std::optional<int32_t> BuildingPlaces::lossAt(TileCoordinates tile, const Footpr
   return loss;
 }
 
-// Guests also turn in from a road that only touches a corner.
 bool BuildingPlaces::isCutOff(TileCoordinates tile, const Footprint& ground) const {
-  for (int32_t i = 0; i < ground.size(); ++i) {
-    for (const TileCoordinates& step : TileCoordinates::AllNeighbors) {
-      if (tiles_.IsRoad(tile + ground.OffsetAt(i) + step)) return false;
-    }
-  }
-  return true;
+  return RoadsBeside(tiles_, tile, ground).empty();
 }
 
 BuildingPlaces::Place BuildingPlaces::PlaceToOffer(const ProtoBuilding& building, float focusX, float focusY,

@@ -13,6 +13,18 @@ bool HasRequiredNeighbour(const ITileGetter& tiles, const IProtoDatabase& db, Ti
          });
 }
 
+std::vector<TileCoordinates> RoadsBeside(const BoardTiles& board, TileCoordinates tile, const Footprint& ground) {
+  std::vector<TileCoordinates> roads;
+  for (int32_t x = -1; x <= ground.x; ++x) {
+    for (int32_t z = -1; z <= ground.z; ++z) {
+      const bool isCovered = x >= 0 && x < ground.x && z >= 0 && z < ground.z;
+      const TileCoordinates beside = tile + TileCoordinates(x, z);
+      if (!isCovered && board.IsRoad(beside)) roads.push_back(beside);
+    }
+  }
+  return roads;
+}
+
 TileSet FindConnectedRoads(const ITileGetter& tiles, const IProtoDatabase& db, TileCoordinates road) {
   TileSet found;
   std::vector<TileCoordinates> next{road};

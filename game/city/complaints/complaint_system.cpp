@@ -3,7 +3,6 @@
 #include <set>
 
 #include "base/data/random.h"
-#include "game/city/board/footprint.h"
 #include "game/city/board/road_access.h"
 
 namespace game {
@@ -104,36 +103,28 @@ ComplaintSystemCutOff::ComplaintSystemCutOff(const CitySession& session, BoardTi
   checkLandmarks();  // a quiet city sends no report
 }
 
-// The roads that touch the building, also at a corner, where cars and people can turn in. Null for a building that
-// needs no road, such as a park.
-static std::optional<std::vector<TileCoordinates>> roadsBeside(const IProtoDatabase& db, const BoardTiles& board,
-                                                               TileCoordinates tile) {
-  const TileCoordinates origin = board.GetOriginTile(tile);
-  const TilePtr tileData = board.Get(origin);
-  const ProtoBuilding& building = ProtoBuilding::Find(db, tileData ? tileData->Id.value_or("") : "");
-  const bool isZone = building.ZoneData && building.ZoneData->Type >= ZoneType::HOME;
-  if (!isZone && building.OutingData.LootDrops.empty()) return std::nullopt;
-  const Footprint ground(building, tileData->Rotation);
-  std::vector<TileCoordinates> roads;
-  for (int32_t i = 0; i < ground.size(); ++i) {
-    for (const TileCoordinates& step : TileCoordinates::AllNeighbors) {
-      const TileCoordinates beside = origin + ground.OffsetAt(i) + step;
-      if (board.IsRoad(beside)) roads.push_back(beside);
-    }
-  }
-  return roads;
+// Whether it depends on visitors or on sending cars.
+static bool needsRoad(const ProtoBuilding& building) {
+  return (building.ZoneData && building.ZoneData->Type >= ZoneType::HOME) || !building.OutingData.LootDrops.empty();
+}
+
+bool IsCutOff(const BoardTiles& board, const ProtoBuilding& building, TileCoordinates tile, int32_t rotation) {
+  return needsRoad(building) && RoadsBeside(board, tile, {building, rotation}).empty();
 }
 
 bool IsCutOff(const IProtoDatabase& db, const BoardTiles& board, TileCoordinates tile) {
-  const auto roads = roadsBeside(db, board, tile);
-  return roads && roads->empty();
+  const TileCoordinates origin = board.GetOriginTile(tile);
+  const TilePtr tileData = board.Get(origin);
+  return tileData && IsCutOff(board, tileData->Building(db), origin, tileData->Rotation);
 }
 
 bool IsOnSeparateStreet(const IProtoDatabase& db, const BoardTiles& board, TileCoordinates tile) {
-  const auto roads = roadsBeside(db, board, tile);
-  return roads && std::ranges::none_of(*roads, [&](TileCoordinates road) {
-           return LeadToTown(board, FindConnectedRoads(board, db, road));
-         });
+  const TileCoordinates origin = board.GetOriginTile(tile);
+  const TilePtr tileData = board.Get(origin);
+  if (!tileData || !needsRoad(tileData->Building(db))) return false;
+  return std::ranges::none_of(
+      RoadsBeside(board, origin, {tileData->Building(db), tileData->Rotation}),
+      [&](TileCoordinates road) { return LeadToTown(board, FindConnectedRoads(board, db, road)); });
 }
 
 void ComplaintSystemCutOff::checkLandmarks() {

@@ -58,8 +58,10 @@ class ComplaintSystemCars final : public ComplaintSystem {
   const CitySimFast& rates_;
 };
 
-// True if no road touches the building at this tile and it depends on visitors or on sending cars.
+// True if no road touches the building at this tile, though it needs one. The second form is for a building that is not
+// there yet.
 bool IsCutOff(const IProtoDatabase& db, const BoardTiles& board, TileCoordinates tile);
+bool IsCutOff(const BoardTiles& board, const ProtoBuilding& building, TileCoordinates tile, int32_t rotation);
 
 // True if the roads beside the building do not lead to the town.
 bool IsOnSeparateStreet(const IProtoDatabase& db, const BoardTiles& board, TileCoordinates tile);

@@ -9,6 +9,7 @@
 #include "engine/ui/rect.h"
 #include "game/city/board/road_access.h"
 #include "game/city/city_systems.h"
+#include "game/city/complaints/complaint_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/tools/merge_gain.h"
 #include "game/data/definitions/proto_database.h"
@@ -161,8 +162,8 @@ std::string NamesOfReplaced(const IProtoDatabase& db, const HeldBuilding& held) 
   return names;
 }
 
-// A new or stored building is held over others: lists what it would replace.
-static std::string textForReplaced(const CitySystems& systems) {
+// What the held building would replace, and whether guests could get there.
+static std::string warningForHeld(const CitySystems& systems) {
   const IProtoDatabase& db = systems.Session.ProtoDB;
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
   if (!handle || handle->IsMerging() || handle->Held().PutDownOutcome() == HeldBuilding::Outcome::Nothing) return "";
@@ -171,8 +172,12 @@ static std::string textForReplaced(const CitySystems& systems) {
     return tileData->ZoneType(db) == ZoneType::ROAD;
   });
   if (isOnlyRoad && cutsStreet(systems, handle->Held())) return T("Dialogs", "BuildModeTipCutsStreet");
-  const std::string names = NamesOfReplaced(db, handle->Held());
-  return names.empty() ? "" : T("Dialogs", "BuildModeTipReplaces", {{"what", base::Any(names)}});
+  const HeldBuilding& held = handle->Held();
+  const std::string names = NamesOfReplaced(db, held);
+  const std::string text = names.empty() ? "" : T("Dialogs", "BuildModeTipReplaces", {{"what", base::Any(names)}});
+  if (held.CanMerge() || !IsCutOff(*systems.GameboardModel, held.Data().Building(db), held.Target(), held.Rotation()))
+    return text;
+  return text + (text.empty() ? "" : "\n") + T("Dialogs", "NoRoadYet");
 }
 
 // Whether the player is planning a factory beside homes.
@@ -219,7 +224,7 @@ std::optional<TileCoordinates> FindSeparatePlannedRoad(const CitySystems& system
 bool BuildTipViewModel::coversHeldBuilding() const {
   constexpr float kHalfBuildingWidth = 40;  // interface units
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
-  if (!systems_ || !handle || handle->IsMerging() || isHopeless_ || !textForReplaced(*systems_).empty()) return false;
+  if (!systems_ || !handle || handle->IsMerging() || isHopeless_ || !warningForHeld(*systems_).empty()) return false;
   const auto corners = object().need<engine::Rect>().corners();
   const glm::vec2 top(CityToInterface(handle->Top())), foot(CityToInterface(handle->transform().position()));
   return top.x > corners[0].x - kHalfBuildingWidth && top.x < corners[2].x + kHalfBuildingWidth &&
@@ -267,7 +272,7 @@ static std::string textForZoneTool(const CitySystems& systems) {
 
 std::string BuildTipViewModel::GetText() const {
   if (!systems_) return " ";
-  if (std::string text = textForReplaced(*systems_); !text.empty()) return text;
+  if (std::string text = warningForHeld(*systems_); !text.empty()) return text;
   const BuildModeModel& plan = *systems_->BuildModeModel;
   switch (plan.BuildMode.Value()) {
     case BuildModeType::MERGE: {

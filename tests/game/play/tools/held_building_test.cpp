@@ -383,10 +383,12 @@ TEST_F(Tools, AHeldBuildingShowsWhereItDoesNotFit) {
   EXPECT_EQ(pale(), 1);
 }
 
-TEST_F(Tools, AGiftNamesWhatItWouldTakeAway) {
+TEST_F(Tools, AGiftNamesWhatItWouldTakeAwayAndWhetherItNeedsARoad) {
   ASSERT_TRUE(pickUp({-5, -1}, std::make_shared<TileData>("BuildingPark_0", 7)));
   const auto* tip = UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
   ASSERT_TRUE(tip);
+  EXPECT_EQ(tip->GetText(), T("Dialogs", "NoRoadYet"));
+  root->GameboardInputSystem->OnClick.raise({-5, 0});
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipStorage"));
   root->GameboardInputSystem->OnClick.raise({-5, 2});
   EXPECT_EQ(tip->GetText(), "Replaces: " + T("Dialogs", buildingAt({-5, 2}) + "_name"));
