@@ -10,6 +10,18 @@
 
 namespace content {
 
+std::vector<std::string> AuthoredFiles::listIn(const std::string& folder) {
+  std::vector<std::string> names = base::listFiles(folder);
+  std::erase_if(names, [&](const std::string& name) {
+    const std::string_view kind = base::extension(name);
+    if (kind == ".png" || kind == ".jpg" || kind == ".svg")
+      throw base::BadFormat(std::string(base::fileName(folder)) + "/" + name +
+                            ": pictures can't be used. Describe them in a .json file there, like the others");
+    return kind != ".json";
+  });
+  return names;
+}
+
 std::string AuthoredFiles::placeOf(const std::vector<std::string_view>& path) const {
   for (const auto& [file, text] : texts_) {
     if (const int line = base::lineOfMember(text, path)) return file + ":" + std::to_string(line) + ": ";
@@ -54,9 +66,8 @@ void LookBook::read(std::string_view text, const std::string& file) {
 }
 
 void LookBook::readFolder(const std::string& folder) {
-  for (const std::string& name : base::listFiles(folder)) {
-    if (base::extension(name) == ".json") read(base::readText(base::joinPath(folder, name)), name);
-  }
+  for (const std::string& name : AuthoredFiles::listIn(folder))
+    read(base::readText(base::joinPath(folder, name)), name);
 }
 
 std::string LookBook::templateOf(const std::string& look) const {

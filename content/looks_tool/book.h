@@ -36,6 +36,8 @@ namespace content {
 // The texts of authored files, to tell where something is described.
 class AuthoredFiles {
  public:
+  // The names of the .json files. Throws BadFormat for a picture, as the game would never show it.
+  static std::vector<std::string> listIn(const std::string& folder);
   void add(const std::string& file, std::string_view text) { texts_.emplace_back(file, text); }
   std::string placeOf(const std::vector<std::string_view>& path) const;  // "homes.json:12: ", or empty if unknown
 
@@ -46,7 +48,7 @@ class AuthoredFiles {
 class LookBook {
  public:
   void read(std::string_view text, const std::string& file);  // throws BadFormat
-  void readFolder(const std::string& folder);                 // every .json file
+  void readFolder(const std::string& folder);                 // throws BadFormat also for pictures
   std::vector<std::string> names() const;
   bool has(std::string_view name) const { return looks_.count(std::string(name)) > 0; }
   // Throws BadFormat or NotFound, which name the look, the piece and the fault.
@@ -58,6 +60,7 @@ class LookBook {
   bool isGround(std::string_view name) const { return ground_.count(std::string(name)) > 0; }
   // Buildings of the records, each with its possible looks; a file lists them under "buildings".
   const std::map<std::string, std::vector<std::string>>& buildings() const { return buildings_; }
+  std::string placeOfBuilding(std::string_view id) const { return files_.placeOf({"buildings", id}); }
   // The template of a look, which decides what the building can do; a file lists them under "templates". Most looks use
   // the plain one.
   std::string templateOf(const std::string& look) const;

@@ -47,7 +47,8 @@ void addBuildingFiles(const LookBook& book, LookCache& looks, std::vector<std::p
   for (const auto& [building, names] : book.buildings()) {
     Value variations = Value::list();
     for (const std::string& look : names) {
-      if (!book.has(look)) throw base::NotFound("buildings.json, " + building + ": there is no look \"" + look + "\"");
+      if (!book.has(look))
+        throw base::NotFound(book.placeOfBuilding(building) + building + ": there is no look \"" + look + "\"");
       const engine::Mesh& mesh = *looks.get(look);
       const std::string prefab = "Prefabs/Buildings/" + look;
       const bool isWide = mesh.bounds().half().x > 0.7f, isDeep = mesh.bounds().half().z > 0.7f;

@@ -253,13 +253,8 @@ void StickerBook::read(std::string_view text, const std::string& file) {
 }
 
 void StickerBook::readFolder(const std::string& folder) {
-  for (const std::string& name : base::listFiles(folder)) {
-    const std::string_view kind = base::extension(name);
-    if (kind == ".json") read(base::readText(base::joinPath(folder, name)), name);
-    if (kind == ".png" || kind == ".jpg" || kind == ".svg")
-      throw BadFormat("stickers/" + name +
-                      ": icons can't be pictures. Describe them in a .json file there, like the others");
-  }
+  for (const std::string& name : AuthoredFiles::listIn(folder))
+    read(base::readText(base::joinPath(folder, name)), name);
 }
 
 std::vector<std::string> StickerBook::names() const {

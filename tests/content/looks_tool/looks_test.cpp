@@ -91,8 +91,8 @@ TEST(Looks, MistakesAreRefusedWithTheirPlace) {
       "icons.json:2: sticker dot: a piece has no \"pain\": the first lines of looks_tool/sticker.h name all options");
   const base::TempFolder folder;
   base::writeFile(folder.file("coin.png"), "");
-  EXPECT_THAT(kit::errorMessageOf([&] { stickers.readFolder(folder.path()); }),
-              testing::HasSubstr("stickers/coin.png"));
+  EXPECT_THAT(kit::errorMessageOf([&] { stickers.readFolder(folder.path()); }), testing::HasSubstr("/coin.png: "));
+  EXPECT_THAT(kit::errorMessageOf([&] { book.readFolder(folder.path()); }), testing::HasSubstr("/coin.png: "));
 }
 
 TEST(Looks, TheExampleForAuthorsCanBeBuilt) {
