@@ -38,6 +38,7 @@ struct JsonTrackCall : TrackEvent {
   JsonTrackCall(const std::string& json, const std::string& type, const std::string& batchUuid, int32_t batchIndex,
                 TrackCallTag tag = TrackCallTag::None);
   const std::string& TrackType() const { return Name; }
+  TrackCallTag Tag() const { return IsHeartbeat ? TrackCallTag::HeartbeatStat : TrackCallTag::None; }
   const std::string& ToString() const { return Data; }
 };
 

@@ -9,7 +9,7 @@ Task<Result<track::EventError>> TrackServiceJson::LogEvent(track::EventPtr event
   const auto sending = LogEvents({std::move(event)});
   const track::SendResult sent = co_await sending.inlined();
   if (!sent.IsSuccessful()) co_return R::Error({}, std::nullopt, sent.ErrorInfo());
-  const track::EventVerdict verdict = sent.SuccessValue().front();
+  const track::EventVerdict verdict = EventResults(sent).front();
   co_return verdict ? R::Error(*verdict) : R::Success();
 }
 

@@ -35,6 +35,7 @@ using TrackCallDroppedEventArgs = TrackEventDroppedEventArgs;
 struct TrackEventEventArgs {
   TrackEventEventArgs(track::EventPtr event) : TrackEvent(std::move(event)) {}
   track::EventPtr TrackEvent;
+  const track::EventPtr& TrackCall() const { return TrackEvent; }
 };
 using TrackCallEventArgs = TrackEventEventArgs;
 struct TrackBatchEventArgs {  // after sending
@@ -73,6 +74,9 @@ struct LogBatchUniqueBatchResponse : track::BatchResponse {
 using LogBatchRecordResponse = track::RecordResponse;
 using LogBatchError = track::SendError;
 using LogBatchResult = track::SendResult;
+// The server's answer to each event or call, in their order.
+inline constexpr auto EventResults = [](const auto& sent) -> const auto& { return sent.SuccessValue(); };
+inline constexpr auto CallResults = EventResults;
 inline const track::EventError UnknownTrackEventError;  // if the server's answer does not mention the event
 struct AnalyticsFlowResponse {
   base::OptText AnalyticsFlow;

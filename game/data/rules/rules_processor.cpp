@@ -135,6 +135,10 @@ Any RulesProcessor::ConvertToDesiredType(const base::OptText& text, const Type& 
     return Any::construct(type, [&](void* to) { std::memcpy(to, &member->value, type.size); });
   }
   if (&type == &base::typeOf<char>()) return text->size() == 1 ? Any(text->front()) : Any();
+  if (&type == &base::typeOf<char16_t>()) {
+    const std::u16string units = base::toUtf16(*text);
+    return units.size() == 1 ? Any(units.front()) : Any();
+  }
   if (!isNumber(type)) return {};
   return withNumberType(type, [&]<class N>(N*) -> Any {
     N number{};

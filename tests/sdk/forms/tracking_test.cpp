@@ -73,7 +73,7 @@ TEST(OlderTracking, ComparesEventsAndStaysSilentAfterTheEnd) {
   const JsonTrackCall call(R"("a":1)", "count"), batched(R"("a":1)", "count", "batch", 3, TrackCallTag::HeartbeatStat);
   EXPECT_EQ(call, batched);
   EXPECT_EQ(call.GetHashCode(), batched.GetHashCode());
-  EXPECT_TRUE(batched.IsHeartbeat && batched.BatchIndex == 3);
+  EXPECT_TRUE(batched.Tag() == TrackCallTag::HeartbeatStat && batched.BatchIndex == 3);
   EXPECT_EQ(JsonTrackCall(R"({"a":1})", "count").TrackType(), "") << "the members must come without braces";
   std::vector<CancelableJob<track::EventPtr>> jobs{{event}, {std::make_shared<JsonTrackCall>(call)}};
   CancelableTrackBatchEventArgs(jobs, false).TrackCalls.at(0)->IsCanceled = true;

@@ -36,6 +36,7 @@ TEST(Rules, CompareAnInputWithTheReferenceReadAsItsType) {
       {'x', "EQUAL", "x", true},
       {'x', "LESS_THAN", "y", true},
       {'x', "EQUAL", "xx", std::nullopt},
+      {u'é', "EQUAL", "é", true},
       {Level::High, "NOT_EQUAL", "Low", true},
       {Level::High, "EQUAL", "high", std::nullopt},
   };
