@@ -36,10 +36,10 @@ struct ComponentType {
 
 template <class T>
 void registerComponent() {
+  static_assert(base::HasFields<T>, "register the class where its field table is visible, even if that is empty");
   ComponentType::add(ComponentType::of<T>());
 }
 
-// For a module's `…_types.cpp`.
 template <class... T>
 void registerComponents() {
   (registerComponent<T>(), ...);
@@ -108,7 +108,7 @@ void registerComponent() {
     return base::Record::joined(base::typeOf<T>(), ComponentType::of<Base>().record, offset, {});
   }();
   detail::describe<T>().record = &record;
-  registerComponent<T>();
+  ComponentType::add(ComponentType::of<T>());
 }
 
 }  // namespace engine

@@ -20,3 +20,4 @@ class Mask : public Component {};
 }  // namespace engine
 
 CITY_FIELDS_OF(engine, OpacityGroup);
+CITY_FIELDS_OF(engine, Mask);

@@ -148,7 +148,7 @@ void RegisterAccountScreens(), RegisterAdvisor(), RegisterAnnouncer(), RegisterA
     RegisterPlayInvitation(), RegisterPopulationInfo(), RegisterProjectBooks(), RegisterProjectCard(),
     RegisterProjectOffer(), RegisterPushPrompt(), RegisterQuestRadial(), RegisterQuestions(), RegisterScoreTooltip(),
     RegisterSettings(), RegisterSimpleDialog(), RegisterStoreButton(), RegisterSubdivisionPurchase(), RegisterSupport(),
-    RegisterTermsOfService(), RegisterToolShake(), RegisterVisit();
+    RegisterTermsOfService(), RegisterToolShake();
 
 template <class... T>
 static void registerAssets() {
@@ -172,8 +172,8 @@ void RegisterGameTypes() {
            RegisterNetworkLogin, RegisterOutOfCurrency, RegisterPlanningButton, RegisterPlayInvitation,
            RegisterPopulationInfo, RegisterProjectBooks, RegisterProjectCard, RegisterProjectOffer, RegisterPushPrompt,
            RegisterQuestRadial, RegisterQuestions, RegisterScoreTooltip, RegisterSettings, RegisterSimpleDialog,
-           RegisterStoreButton, RegisterSubdivisionPurchase, RegisterSupport, RegisterTermsOfService, RegisterToolShake,
-           RegisterVisit);
+           RegisterStoreButton, RegisterSubdivisionPurchase, RegisterSupport, RegisterTermsOfService,
+           RegisterToolShake);
   registerAssets<CritterBrain, RouteShapesAsset, ParkOffset, HopAction, MoveAction, LookAction, IdleAction, ZoopAction,
                  BalloonAction, BuildInfo, AssetGroup, SpriteAtlas, DooberMotionParameters, AccentAnimCurve, AccentData,
                  AttachPropBehavior, RemovePropBehavior, ChangeMixerSnapshotBehavior, PlaySoundBehavior,

@@ -367,6 +367,4 @@ void VisitController::Exit() {
   GameController::Exit();
 }
 
-void RegisterVisit() { engine::registerComponent<VisitMinigameController>(); }
-
 }  // namespace game

@@ -68,6 +68,10 @@ struct base::Fields<engine::Brain> {
   static constexpr Entry list[] = {field<&engine::Brain::goals>("goals"), field<&engine::Brain::costs>("costs")};
 };
 template <>
+struct base::Fields<engine::Shade> {
+  static constexpr std::span<const Entry> list{};
+};
+template <>
 struct base::Fields<engine::Panel> {
   static constexpr Entry list[] = {field<&engine::Panel::seconds>("seconds"),
                                    field<&engine::Panel::small>("small"),
@@ -400,6 +404,15 @@ class Witness : public Component {
   base::Subscription newsSubscription_;
   base::Life life_;
 };
+
+}  // namespace
+}  // namespace engine
+
+template <>
+struct base::Fields<engine::Witness> : Fields<engine::Shade> {};
+
+namespace engine {
+namespace {
 
 TEST_F(AssetFiles, ASceneReplacesTheOldOneCompletely) {
   static base::PerRun<int> perRun;

@@ -3,9 +3,20 @@
 
 #include "base/io/files.h"
 #include "engine/scene/world.h"
+#include "game/shell/bindable.h"
 #include "game/shell/developer_log.h"
 #include "game/shell/engine_notices.h"
 #include "tests/kit/scene/stage.h"
+
+namespace game {
+namespace {
+struct Bakery : engine::Component {};
+struct Butcher : engine::Component {};
+}  // namespace
+}  // namespace game
+
+AUTHORED(Bakery);
+AUTHORED(Butcher);
 
 namespace game {
 namespace {
@@ -29,9 +40,6 @@ TEST(DeveloperLog, KeepsLinesByTheirKind) {
   for (const char* line : {"one", "two"}) file.WriteMessage(sdk::LogLevel::Info, "Town", line, nullptr);
   EXPECT_EQ(base::readText(folder.file("game.log")), "one\ntwo\n");
 }
-
-struct Bakery : engine::Component {};
-struct Butcher : engine::Component {};
 
 TEST(Globals, KnowTheirManagersAsLongAsTheyLive) {
   engine::registerComponents<Bakery, Butcher>();
