@@ -297,7 +297,7 @@ bool AutoPlayer::mergePair(Zone zone) {
   }
   if (best.empty() || !useAttempt(best, 3) || !runSteps("pinch 0.6; " + best + "; wait 1s")) return false;
   return (!IsMergeScreenOnTop() || runSteps("try tap Confirm")) &&
-         runSteps("wait 3s");  // a costly merge waits for a second tap
+         runSteps("wait 3s; pinch 1.67");  // a costly merge waits for a second tap
 }
 
 bool AutoPlayer::followQuest() {

@@ -258,7 +258,11 @@ void GameboardCameraController::OnEdgeDrag(PointerEvent& event) {
   system_->Drag(clampToLand(system_->FocusPoint.Value() + glm::vec2(move.x, move.z), kLandBelowShare));
 }
 
-void GameboardCameraController::OnBeginTiltPeek() { peekedShare_ = 0; }
+void GameboardCameraController::OnBeginTiltPeek() {
+  peekedShare_ = 0;
+  startYaw_ = system_->Yaw.Value();
+  startZoom_ = system_->Zoom.Value();
+}
 
 void GameboardCameraController::OnTiltPeek(const PointerEvent& middle) {
   if (system_->IsCameraLockedForFTUE() || !settings()) return;
@@ -272,10 +276,6 @@ void GameboardCameraController::OnTiltPeek(const PointerEvent& middle) {
 void GameboardCameraController::OnTwistPinch(const PointerEvent& pair) {
   if (system_->IsCameraLockedForFTUE())
     return pullLockedCamera(transform().forward() * ((pair.position.y - pair.pressPosition.y) * kLockedSlackPerPixel));
-  if (std::exchange(pinchStart_, pair.pressPosition) != pair.pressPosition) {
-    startYaw_ = system_->Yaw.Value();
-    startZoom_ = system_->Zoom.Value();
-  }
   system_->SetYaw(startYaw_ + std::remainder(glm::degrees(pair.pressPosition.x - pair.position.x), 360.0f));
   if (system_->zoomFrozen) return;
   // On a smaller display the fingers have less room, but one pinch must still reach the far view.

@@ -64,7 +64,6 @@ class GameboardCameraController final : public engine::Component {
   float pressedBeyondBorder_ = 0;  // tiles beyond the border at the press
   glm::vec3 pullOffset_{0};        // offset from the locked position, in tiles
   bool isPulled_ = false;          // the player is still pulling
-  glm::vec2 pinchStart_{-1};
   glm::ivec2 lastScreenSize_{0};
   struct {
     glm::vec2 pointer{-1};

@@ -572,8 +572,12 @@ TEST_F(Play, ZoomingDoesNotTearTheCameraFromTheBorder) {
   auto& controller = camera->object().need<GameboardCameraController>();
   const glm::vec2 middle = glm::vec2(engine::screenSize()) / 2.0f, border(9, -9);
   const engine::PointerEvent twist{.position = {0.01f, 300}, .pressPosition = {0, 300}};
+  const auto turn = [&] {
+    controller.OnBeginTiltPeek();
+    controller.OnTwistPinch(twist);
+  };
   const std::pair<const char*, std::function<void()>> gestures[] = {
-      {"a twist", [&] { controller.OnTwistPinch(twist); }}, {"the wheel", [&] { controller.OnScroll(middle, 10); }}};
+      {"a twist", turn}, {"the wheel", [&] { controller.OnScroll(middle, 10); }}};
   for (const auto& [gesture, move] : gestures) {
     system.Zoom.SetValue(0.5f);
     system.LookAtMe(border, 0.1f);

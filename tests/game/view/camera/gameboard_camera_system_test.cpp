@@ -176,11 +176,11 @@ TEST(CameraController, TurnsTiltsAndZoomsWithTwoFingers) {
   const float yaw = camera.Yaw.Value();
   engine::PointerEvent pair;  // angle and distance
   pair.pressPosition = {0, 200}, pair.position = {0.5f, 200};
-  controller.OnTwistPinch(pair);
-  EXPECT_NEAR(camera.Yaw.Value(), yaw - 28.648f, 0.01f);
-  pair.pressPosition.x = 1, pair.position.x = 1.5f;  // again
-  controller.OnTwistPinch(pair);
-  EXPECT_NEAR(camera.Yaw.Value(), yaw - 2 * 28.648f, 0.01f);
+  for (const float times : {1, 2}) {  // the second time, the fingers begin exactly as before
+    controller.OnBeginTiltPeek();
+    controller.OnTwistPinch(pair);
+    EXPECT_NEAR(camera.Yaw.Value(), yaw - times * 28.648f, 0.01f);
+  }
   for (const bool isFrozen : {true, false}) {
     camera.zoomFrozen = isFrozen;
     float zoom = camera.Zoom.Value();
@@ -195,8 +195,8 @@ TEST(CameraController, TurnsTiltsAndZoomsWithTwoFingers) {
   for (const int width : {2160, 1080, 540}) {
     engine::setScreenSize({width, 2 * width});
     camera.Zoom.SetValue(0.2f);
-    pair.pressPosition.x += 1;  // again
     pair.position = pair.pressPosition + glm::vec2(0, 100);
+    controller.OnBeginTiltPeek();
     controller.OnTwistPinch(pair);
     EXPECT_NEAR(camera.Zoom.Value(), width < 1080 ? 0.4f : 0.3f, 1e-4f) << "the fingers have less room on " << width;
   }
