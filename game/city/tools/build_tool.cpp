@@ -52,6 +52,7 @@ void BuildTool::Undo() {
 }
 
 void BuildTool::Tap(TileCoordinates tile) {
+  lastStrokeTile_.reset();  // the same touch, on a road, has begun a stroke: it would be undone twice
   const BuildModeModel::Changes before = plan_.Planned();
   applyTool(tile);
   addUndoStep(before);

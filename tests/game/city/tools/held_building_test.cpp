@@ -290,6 +290,11 @@ TEST(BuildTool, BuildsOnEveryTileThatTheFingerPassed) {
   tool.Tap({4, 2});  // a house: this changes nothing
   tool.Undo();
   EXPECT_EQ(city.plan.GetZoneCount(ZoneType::ROAD), 6) << "only the second stroke is undone";
+  ASSERT_TRUE(tool.BeginStroke({3, 2}));  // so begins each touch on a road
+  tool.Tap({3, 2});
+  tool.EndStroke();
+  tool.Undo();
+  EXPECT_EQ(city.plan.GetZoneCount(ZoneType::ROAD), 6) << "a tap is one step";
   tool.Tap({3, 2});  // removes it again
   EXPECT_EQ(city.plan.GetZoneCount(ZoneType::ROAD), 5);
   int32_t refreshed = 0;
