@@ -119,7 +119,7 @@ void ScreenSystems::Update() {
 bool ScreenSystems::InputDisabledHandler::OnBackButton() { return InputDisablerSystem::IsDisabled(); }
 
 bool ScreenSystems::CityBackHandler::OnBackButton() {
-  if (Tooltip::Shown()) {  // closes first
+  if (Tooltip::Shown() && Tooltip::Shown()->active()) {  // closes first
     Tooltip::Hide();
     return true;
   }

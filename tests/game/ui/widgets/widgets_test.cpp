@@ -115,6 +115,8 @@ TEST_F(Pieces, ATooltipOpenedWhileAnotherClosesIsTheOnlyOne) {
 }
 
 TEST_F(Pieces, ASecondTapClosesATooltip) {
+  UIContext& context = shown.systems->Context;
+  context.CityCamera = context.UICamera = engine::makeObject("Eye").add<engine::Camera>();  // or no tooltip is visible
   auto& counter = object("Counter").add<TooltipButton>();
   counter.locKey = "PurseTip";
   engine::PointerEvent tap;
@@ -129,6 +131,11 @@ TEST_F(Pieces, ASecondTapClosesATooltip) {
   shown.stage.frames(2);
   EXPECT_FALSE(Tooltip::Shown());
   EXPECT_FALSE(ToDoList::Busy()) << "only the next press asks whether to leave";
+  counter.OnPointerClicked(tap);
+  engine::destroy(engine::Ref<SceneObject>(counter.object()));
+  shown.stage.frames(2);
+  shown.systems->BackButton.OnBackButton();
+  EXPECT_TRUE(ToDoList::Busy()) << "a tooltip without its target is not visible";
 }
 
 TEST_F(Pieces, AStampGoesByItselfOnceItsClipHasPlayed) {
