@@ -46,11 +46,11 @@ class InputSystem {
   // ---- which touches count ----
   // Many players click twice where once is enough, and nobody means what they have not seen yet. So for half a second:
   // - the place of a click takes further clicks only for the same button. Fast taps on one button all count.
-  // - it takes none if that click has opened or closed a screen or a tip.
+  // - it takes none if that click has opened or closed a screen or a tip, or collected coins or a gift.
   // - nothing takes a new touch after a dialog has opened by itself.
   // With a tool, the city also ignores a repeated click on the same plot or building: `CityHand::OnPointerClicked`.
   void NoteScreenChange(bool hasOpenedByItself);  // call when another screen is on top
-  void ForgetClick() { clicked_ = nullptr; }      // call when a tip or a lesson opens or closes
+  void ForgetClick() { clicked_ = nullptr; }      // call if a click has changed what is there
   bool TakesTouches() const;
 
   // ---- for handlers ----

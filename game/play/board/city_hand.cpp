@@ -138,23 +138,25 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
                 .camera = *camera,
                 .point = event.position,
                 .isScreenOpen = isScreenOpen};
-  if (tapAgent(tap)) return;      // people, cars and animals
-  if (tapLandscape(tap)) return;  // sky, hills and water
-  if (refuseTap(tap)) return;     // an open screen, or a lesson about other tiles
-  if (tapAsGuest(tap)) return;    // everything in a neighbour's city
+  // Whoever clicks twice on a gift, a car or coins doesn't want the card behind them.
+  InputSystem& touches = InputSystem::Instance();
+  if (tapAgent(tap)) return touches.ForgetClick();  // people, cars and animals
+  if (tapLandscape(tap)) return;                    // sky, hills and water
+  if (refuseTap(tap)) return;                       // an open screen, or a lesson about other tiles
+  if (tapAsGuest(tap)) return;                      // everything in a neighbour's city
 
   const bool allowsBuildingTaps = !AllowsBuildingTaps || AllowsBuildingTaps();
   if (systems_->OfferedHouses->Accept(*tile) ||                           // builds an offered house
       (allowsBuildingTaps && shown_->buildings.HandlePop(tap.origin))) {  // unwraps a finished building
     CollapseComplaints();
-    return;
+    return touches.ForgetClick();
   }
 
   const bool hasEarnings = markers_ && board.TapToCollectData.TryGetValue(tap.origin.index);
   showEffect(tap, hasEarnings);
-  if (tapAction(tap)) return;                               // what the template adds, such as a minigame
-  if (markers_ && markers_->HandleTap(tap.origin)) return;  // the bubble over the building
-  if (hasEarnings) showEffect(tap);                         // too few coins to give: plays the building's sound
+  if (tapAction(tap)) return;  // what the template adds, such as a minigame
+  if (markers_ && markers_->HandleTap(tap.origin)) return touches.ForgetClick();  // the bubble over the building
+  if (hasEarnings) showEffect(tap);  // too few coins to give: plays the building's sound
   CollapseComplaints();
   requests_->CityTapped.raise();
   if (isSign(*tile)) return input_->LandRequested.raise(*tile);
@@ -244,7 +246,7 @@ void CityHand::OnDragMoved(PointerEvent& event) {
     systems_->OfferedHouses->Accept(*swipeStart_);
   }
   if (input_ && tile) input_->Drag(*tile, event);
-  if (camera_) camera_->HandleDrag(event);
+  camera_->HandleDrag(event);
 }
 
 void CityHand::endSwipe() {
