@@ -24,7 +24,8 @@ MergeAdvice AdviseMerge(const IProtoDatabase& db, const GameboardModel& board, c
   const bool isCheap = first->Building(db).GetUpgradeCost(db, *board.Blob()) < kHighPriceCoins;
   if (isCheap && gain >= 0) return {};
   const int32_t reverse = group.size() == 2 ? MergeGain(db, board, rates, {group[1], group[0]}) : 0;
-  if (reverse > std::max(0, 2 * gain)) return {reverse, true};
+  // A smaller difference isn't worth picking up the other building.
+  if (reverse > std::max(0, gain + gain / 4)) return {reverse, true};
   return {gain, false};
 }
 
