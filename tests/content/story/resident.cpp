@@ -7,6 +7,7 @@
 #include "game/city/agents/car_tap.h"
 #include "game/city/agents/citizen.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/complaints/complaint_system.h"
 #include "game/city/critters/critter_system.h"
 #include "game/city/happiness/happiness_system.h"
 #include "game/city/land/land_subdivision_system.h"
@@ -82,6 +83,8 @@ void Resident::start() {
   host_ = &engine::makeObject("session");
   systems_ = std::make_unique<CitySystems>(CitySession{db, blob(), *host_, &world_.phone.processor()});
   board().Start().value();
+  if (trusts_ == Trusts::TheGame)
+    complaints_ = systems_->ComplaintSystemHappiness->SpawnComplaint.on([this](int32_t) { hearsComplaint_ = true; });
 }
 
 void Resident::noteQuests() {
@@ -219,7 +222,8 @@ bool Resident::doNextDeed() {
   };
   return collectFromRoof() || forward(placeGift() || openLand() || collectTask() || claimMilestone() || paintHouse()) ||
          tapCar() || sendAnimalToPark() || sendHero() ||
-         forward(beginProject() || playBall(false) || followQuest() || spendCoins() || cheerUp() || playBall(true));
+         forward((std::exchange(hearsComplaint_, false) && cheerUp()) || beginProject() || playBall(false) ||
+                 followQuest() || spendCoins() || cheerUp() || playBall(true));
 }
 
 // ---- small things --------------------------------------------------------------------------------------------------

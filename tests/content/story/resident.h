@@ -1,7 +1,8 @@
 // A simulated player of the shipped content. It does one thing every few seconds, within the rules of the game, as
 // people would: it collects from the roofs, does the tasks of the day, follows the quests, begins projects, builds
 // while there is room, merges the cheapest buildings, and moves sad homes to better streets. While it is away the game
-// is closed. It either knows which of its merges pays most, or believes what the game says about them.
+// is closed. It either knows which of its merges pays most, or believes what the game says about them, and answers the
+// complaints of sad homes.
 //
 //   Resident resident;
 //   resident.play(3600);
@@ -122,6 +123,7 @@ class Resident {
   std::map<std::pair<std::string, int32_t>, bool> tips_;
   engine::SceneObject* host_ = nullptr;
   std::unique_ptr<game::CitySystems> systems_;
+  base::Subscription complaints_;
   const game::ProtoQuest* trackedQuest_ = nullptr;  // the last one whose end was not noted yet
   QuestTimes trackedTimes_;
   double playedAtQuestStart_ = 0;
@@ -131,7 +133,7 @@ class Resident {
   double playedSeconds_ = 0, secondsToAnimal_ = 30, secondsToBalloon_ = 150, secondsSinceSync_ = 0,
          secondsSinceTap_ = 0, waitedSeconds_ = 0, secondsSinceStep_ = 0;
   int wildAnimals_ = 0;
-  bool savesCoins_ = false, hasSlept_ = false, isLeavingSoon_ = false;
+  bool savesCoins_ = false, hasSlept_ = false, isLeavingSoon_ = false, hearsComplaint_ = false;
   std::string waitsFor_;
 };
 
