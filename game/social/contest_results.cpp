@@ -3,6 +3,7 @@
 #include "base/tasks/clock.h"
 #include "game/account/client_packages.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/input/input_system.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/hud/hud_room.h"
 #include "game/play/projects/project_screens.h"
@@ -87,11 +88,16 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
     sdk::LogExceptions(gatherFacts());
   }
 
-  // Without the others' scores, this player would win.
+  // Call it when it is asked for while it waits. True if the player has tapped and it comes at once.
+  bool ComeIfAsked() {
+    isAsked_ = isAsked_ || InputSystem::Instance().IsAnsweringTap();
+    return isAsked_ && isKnown();
+  }
+
   State CheckState() override {
     if (!AnyCompletedContests(root_.LocalPlayerInfo->Blob)) return State::ABORT;
-    const bool isKnown = serverHasAnswered_ && root_.PlayerNameCache->AreContestsReady();
-    return isKnown && turn_.ready() && !root_.GameboardModel->IsVisiting() ? Screen::CheckState() : State::PENDING;
+    const bool mayOpen = isKnown() && (isAsked_ || turn_.ready()) && !root_.GameboardModel->IsVisiting();
+    return mayOpen ? Screen::CheckState() : State::PENDING;
   }
   void Exit() override {
     Screen::Exit();
@@ -99,6 +105,8 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
   }
 
  private:
+  // Without the others' scores, this player would win.
+  bool isKnown() const { return serverHasAnswered_ && root_.PlayerNameCache->AreContestsReady(); }
   // Asks the server first: the device's clock may be wrong, the player may have seen the result on another phone, and
   // the neighbours get their last points.
   base::Task<> gatherFacts() {
@@ -124,6 +132,7 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
   const ModelRoot& root_;
   int32_t contest_ = -1, rank_ = 0;  // as shown: points may still arrive while it is open
   bool serverHasAnswered_ = false;
+  bool isAsked_ = InputSystem::Instance().IsAnsweringTap();  // the player waits for it
   const engine::Wait turn_ = TurnOf(Notice::ContestResult, root_);
   base::Life life_;
 };
@@ -133,9 +142,10 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
 bool AnyCompletedContests(const PlayerBlob& blob) { return CompletedContest(blob) >= 0; }
 
 bool ShowContestResults() {
-  static std::weak_ptr<GameController> waiting;  // one dialog for each contest
+  static std::weak_ptr<ContestResultsDialogController> waiting;  // one dialog for each contest
   const ModelRoot& root = ModelRoot::Instance();
-  if (!AnyCompletedContests(root.LocalPlayerInfo->Blob) || !waiting.expired()) return false;
+  if (!AnyCompletedContests(root.LocalPlayerInfo->Blob)) return false;
+  if (const auto present = waiting.lock()) return present->ComeIfAsked();
   const auto dialog = std::make_shared<ContestResultsDialogController>(root);
   waiting = dialog;
   root.InnerToDoList->Add(dialog);

@@ -12,7 +12,8 @@ bool TryAskForPushMessages();  // whether the player is asked
 enum class SocialPage : int32_t;
 void ShowSocialPanel(std::optional<SocialPage> page = {});  // by default, the page used last
 bool IsSocialPanelOnTop();
-// Of the latest one due, as soon as the neighbours' scores are known. False if there is none, or if it waits already.
+// Of the latest one due, as soon as the neighbours' scores are known; at once if the player taps for it. False if there
+// is none, or if it waits already.
 bool ShowContestResults();
 void ShowNameChange(std::function<void()> closed = {});
 void RequirePlayerName();  // the dialog stays open until there is a name

@@ -17,7 +17,7 @@ inline constexpr std::string_view kTutorialSteps[] = {
     "ShowTooltip",        "HideArrow",        "HideDialog",
     "HideFocusRect",      "HideTooltip",      "WaitForDurationSeconds",
     "WaitForLocator",     "LimitInteraction", "PlaySoundAction",
-    "StatTrackMilestone", "LogMessage"};
+    "StatTrackMilestone", "LogMessage",       "ErrorAction"};
 
 struct ProtoAction {
   std::string actionType;  // one of the steps above, or the id of a macro

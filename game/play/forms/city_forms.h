@@ -69,6 +69,7 @@ struct LandSubdivisionSystem {
   // `border`: four rows of four fields, set where the area ends. In build mode, land with a sign shows its border.
   static void SetupVisual(engine::SceneObject& land, const glm::mat4& border, const engine::Color& color,
                           bool isBuildMode, std::string_view subdivisionId);
+  static void UpdateSigns(game::LandSubdivisionSystem& land) { land.OnGameboardInitialized(); }
   // The cheaper land first.
   static int32_t CompareSubdivisionsByUnlockCost(const ProtoSubdivision& x, const ProtoSubdivision& y) {
     return (x.UnlockAmount > y.UnlockAmount) - (x.UnlockAmount < y.UnlockAmount);

@@ -6,6 +6,8 @@
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/shell/city_covered.h"
+#include "game/ui/screens/to_do_list.h"
 
 namespace game {
 
@@ -61,6 +63,12 @@ base::Hold hideQuestCard() {
 }
 
 }  // namespace
+
+bool IsTaskButtonVisible() {
+  const std::string panel = HUDPanels::Instance() ? HUDPanels::Instance()->GetTopId() : "";  // holds the button
+  return HUDTween::Showing(pieces::kDynamicQuestButton) && !CityCoverHolds().held() && !ToDoList::Busy() &&
+         (panel == pieces::kCityPanel || panel == pieces::kProjectPanel);
+}
 
 base::Event<bool>& QuestPauseChanged() { return heldRoom()->questPauseChanged; }
 

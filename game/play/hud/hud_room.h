@@ -26,6 +26,9 @@ struct NeededRoom {
 };
 base::Hold HoldRoom(const NeededRoom& room);
 
+// The button of the daily tasks, from which their notes rise.
+bool IsTaskButtonVisible();
+
 // For the quest's card. True: another screen needs its place. False: none needs it any more.
 base::Event<bool>& QuestPauseChanged();
 

@@ -128,14 +128,15 @@ void EnhancementDialogViewModel::Initialize(const CitySystems& systems) {
   }
   scroll_ = object().below<CustomScrollRect>(engine::Search::All);
   if (!scroll_) return;
-  scroll_->SnapWhenReady = pageOf(startingIndex);
-  scroll_->SnapToChild = [this](const SceneObject& page) {
-    const auto* pageModel = page.get<EnhancementSubPanelViewModel>();
-    return page.activeSelf() && pageModel && pageModel->Schedule() &&
-           pageModel->Schedule()->UISortIndex == startingIndex;
-  };
+  scroll_->SnapWhenReady = pageOf(StartingIndex);
+  scroll_->SnapToChild = [this](const SceneObject& page) { return IsScrollChildCorrectEnhancement(page); };
   focusSubscription_ = scroll_->OnFocusTargetVisible.on(
       engine::safely([this](int page, Direction direction) { onPageFocused(page, direction); }));
+}
+
+bool EnhancementDialogViewModel::IsScrollChildCorrectEnhancement(const SceneObject& page) const {
+  const auto* pageModel = page.get<EnhancementSubPanelViewModel>();
+  return page.activeSelf() && pageModel && pageModel->Schedule() && pageModel->Schedule()->UISortIndex == StartingIndex;
 }
 
 int EnhancementDialogViewModel::pageOf(int sortIndex) const {
@@ -152,7 +153,7 @@ void EnhancementDialogViewModel::FocusOnEnhancement(int sortIndex) {
   if (scroll_ && pageOf(sortIndex) >= 0) scroll_->FocusOnPoint(pageOf(sortIndex));
 }
 int EnhancementDialogViewModel::CurrentFocusIndex() const {
-  return scroll_ ? sortIndexOf(scroll_->CurrentFocus) : startingIndex;
+  return scroll_ ? sortIndexOf(scroll_->CurrentFocus) : StartingIndex;
 }
 std::string EnhancementDialogViewModel::CurrentFocus() const {
   const int index = CurrentFocusIndex();
@@ -189,11 +190,12 @@ namespace {
 
 class EnhancementDialogController final : public Screen<EnhancementDialogViewModel, PanelController> {
  public:
-  EnhancementDialogController(const CityRoot& root, const ProtoProjectSchedule& schedule)
+  // Without a book, the place stays empty until one is asked for.
+  EnhancementDialogController(const CityRoot& root, const ProtoProjectSchedule* schedule)
       : Screen({screens::kBooks},
                [this](EnhancementDialogViewModel& model) {
                  model_ = engine::Ref<EnhancementDialogViewModel>(&model);
-                 model.startingIndex = schedule_.UISortIndex;
+                 model.StartingIndex = schedule_->UISortIndex;
                  model.Initialize(*root_.Systems);
                }),
         root_(root),
@@ -201,10 +203,11 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
 
   bool Shows(const ProtoProjectSchedule& schedule) const {
     const bool hasFocus = model_ && model_->CurrentFocusIndex() >= 0;
-    return hasFocus ? model_->CurrentFocus() == schedule.id : schedule.id == schedule_.id;
+    return hasFocus ? model_->CurrentFocus() == schedule.id : schedule_ && schedule.id == schedule_->id;
   }
   void Focus(const ProtoProjectSchedule& schedule) {
-    if (model_) model_->FocusOnEnhancement(schedule.UISortIndex);
+    if (model_) return model_->FocusOnEnhancement(schedule.UISortIndex);
+    if (!std::exchange(schedule_, &schedule)) showPages();
   }
 
   void Enter() override {
@@ -226,22 +229,26 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
     subscriptions_ += root_.ScreenRequests->BuildRequested.on(close);
     subscriptions_ += root_.ScreenRequests->TwinsRequested.on(close);
     subscriptions_ += root_.ScreenRequests->MilestoneReached.on(close);
-    Screen::Enter();
+    showPages();
+  }
+
+  void Exit() override {
+    subscriptions_.end();
+    if (std::exchange(isOpen_, false) && schedule_) TrackBook(*root_.Systems, *schedule_, "close");
+    Screen::Exit();
+  }
+
+ private:
+  void showPages() {
+    if (schedule_) Screen::Enter();
     // The counters, the build button and the other books' cards stay active, and so does the city: a touch there closes
     // the books.
     enabledUI_.push_back(root_.UIContext->HUDRoot);
     enabledUI_.push_back(root_.InputSystem->CatchAllObject);
   }
 
-  void Exit() override {
-    subscriptions_.end();
-    if (std::exchange(isOpen_, false)) TrackBook(*root_.Systems, schedule_, "close");
-    Screen::Exit();
-  }
-
- private:
   const CityRoot& root_;
-  const ProtoProjectSchedule& schedule_;
+  const ProtoProjectSchedule* schedule_;
   engine::Ref<EnhancementDialogViewModel> model_;
   base::Subscriptions subscriptions_;
   bool isOpen_ = false;
@@ -254,11 +261,11 @@ EnhancementDialogController* openBooks() {
 }  // namespace
 
 void ShowProjectBooks(const ProtoProjectSchedule* schedule) {
-  if (!schedule) return;  // there may be no book
   if (EnhancementDialogController* open = openBooks()) {
+    if (!schedule) return;
     return open->Shows(*schedule) ? open->Close() : open->Focus(*schedule);
   }
-  ToDoList::Instance().Add(std::make_shared<EnhancementDialogController>(ModelRoot::Instance(), *schedule));
+  ToDoList::Instance().Add(std::make_shared<EnhancementDialogController>(ModelRoot::Instance(), schedule));
 }
 
 void CloseProjectBooks() {

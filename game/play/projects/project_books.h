@@ -152,10 +152,11 @@ class EnhancementDialogViewModel final : public ScreenModel {
  public:
   static base::Event<const std::string&>& OnEnhancementFocused();  // the visible schedule; empty when the books close
 
-  int startingIndex = -1;  // index of the book
+  int StartingIndex = -1;  // index of the book
   using ViewModelBase::Initialize;
   void Initialize(const CitySystems& systems);
   void FocusOnEnhancement(int sortIndex);
+  bool IsScrollChildCorrectEnhancement(const engine::SceneObject& page) const;  // whether it shows that book
   int CurrentFocusIndex() const;
   std::string CurrentFocus() const;
   void CloseDialog() { Close(); }

@@ -12,7 +12,7 @@ struct ProtoProject;
 struct ProtoProjectSchedule;
 
 // Opens the project books at one of them. Called again for the same book, it closes them; for another one, it turns to
-// that.
+// that. Null only clears their place; the next touch of the city ends that.
 void ShowProjectBooks(const ProtoProjectSchedule* schedule);
 void CloseProjectBooks();
 

@@ -9,6 +9,7 @@
 #include "game/data/progress/quest_helper.h"
 #include "game/input/input_system.h"
 #include "game/play/critters/balloon.h"
+#include "game/play/hud/hud_room.h"
 #include "game/play/quests/newest_building.h"
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_hints.h"
@@ -68,7 +69,7 @@ bool isAnythingOpened(Root) {
 }
 
 constexpr Cause kStart{"the start of the visit", isVisitBeginning},
-    kStory{"the story", [](Root root) { return root.QuestStory->IsPlaying(); }},
+    kStory{"the story", [](Root root) { return root.QuestStory->IsPlaying() || root.QuestStory->IsIntroducing(); }},
     kReward{"the joy about a reward", [](Root root) { return root.QuestStory->IsEnjoyingReward(); }, 8},
     kQuest{"the quest", isBusyWithQuest}, kCard{"the quest's card", isCardHidden},
     kScreen{"a screen", [](Root root) { return root.InnerToDoList->Controller() || root.OuterToDoList->Controller(); }},
@@ -86,7 +87,8 @@ constexpr Cause kStart{"the start of the visit", isVisitBeginning},
     kBuilding{"a new building", [](Root root) { return !IsNewestBuildingSeen(root.ShownBoard); }, 15},
     kText{"a rising text", [](Root) { return Flyoff::IsAnyRising(); }, 2.4},
     kUnread{"an unread text", [](Root) { return Flyoff::IsAnyUnread(); }, 3.6},
-    kFullPurse{"room in the purse", isPurseFull}, kOpened{"what the player has opened", isAnythingOpened};
+    kFullPurse{"room in the purse", isPurseFull}, kOpened{"what the player has opened", isAnythingOpened},
+    kTaskButton{"the button of the tasks", [](Root) { return !IsTaskButtonVisible(); }};
 
 // No notice comes while a finger is down.
 constexpr struct Row {
@@ -104,8 +106,11 @@ constexpr struct Row {
     {Notice::Discovery, "A discovery", 0, {kScreen, kShow, kBuilding, kText, kUnread, kMove, kHands}},
     {Notice::DiscoveredAnimal, "A discovered animal", 0, {kScreen, kShow, kText, kUnread, kMove, kHands}},
     {Notice::NewLand, "New land", 1.6, {kStart, kStory, kScreen, kCelebration, kShow, kBuilding, kText, kUnread}},
-    {Notice::TaskNote, "A task's note", 0.4, {kStart, kStory, kScreen, kCelebration, kShow, kBuilding, kText, kUnread}},
-    {Notice::YesterdaysPrizes, "A list of prizes", 1, {kStart, kScreen, kShow, kBuilding, kText, kUnread}},
+    {Notice::TaskNote,
+     "A task's note",
+     0.4,
+     {kStart, kStory, kScreen, kCelebration, kShow, kTaskButton, kBuilding, kText, kUnread}},
+    {Notice::YesterdaysPrizes, "A list of prizes", 1, {kStart, kScreen, kShow, kTaskButton, kBuilding, kText, kUnread}},
     {Notice::WantedPoint, "A wanted point", 3, {kStart, kStory, kScreen, kCamera}},
     {Notice::ContestResult, "The result of a contest", 0, {kStart, kStory, kScreen, kShow, kHands}},
     {Notice::Lesson, "A lesson", 14, {kStart, kStory, kScreen, kShow, kSites, kQuest, kFullPurse, kOpened}},

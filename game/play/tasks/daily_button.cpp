@@ -8,14 +8,13 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
-#include "game/play/hud/hud_panels.h"
+#include "game/play/hud/hud_room.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/notice_order.h"
 #include "game/play/tasks/daily_task_text.h"
 #include "game/play/tasks/delivery.h"
 #include "game/play/tasks/task_day.h"
 #include "game/play/tasks/task_screens.h"
-#include "game/shell/city_covered.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
@@ -26,7 +25,6 @@
 #include "game/transactions/processor/save_replaced.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/pickups/flyoff.h"
-#include "game/ui/screens/to_do_list.h"
 
 namespace game {
 
@@ -225,12 +223,6 @@ void DynamicQuestButtonViewModel::showNote(News news) {
   start(showNoteWhenFree());
 }
 
-static bool isButtonVisible() {
-  const std::string panel = HUDPanels::Instance() ? HUDPanels::Instance()->GetTopId() : "";  // holds the button
-  return HUDTween::Showing(pieces::kDynamicQuestButton) && !CityCoverHolds().held() && !ToDoList::Busy() &&
-         (panel == pieces::kCityPanel || panel == pieces::kProjectPanel);
-}
-
 // Shown once per task, however long that waits to be collected: the button keeps its mark. Tasks finished meanwhile
 // need no note, as the player opens the list anyway.
 engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
@@ -239,8 +231,7 @@ engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
   hasLooked_ = false;
   const Notice notice = news_ == News::Yesterday ? Notice::YesterdaysPrizes : Notice::TaskNote;
   for (bool wasRead = false; !wasRead;) {
-    const engine::Wait free([turn = TurnOf(notice, *root_)] { return turn.ready() && isButtonVisible(); });
-    co_yield free;
+    co_yield TurnOf(notice, *root_);
     if (news_ != News::Yesterday && hasLooked_) break;  // the player has seen it
     if (news_ == News::Task && reachedGoals().empty()) break;
     NotifyPropertiesChanged({"GetToastLocKey", "GetToastText"});
@@ -254,7 +245,7 @@ engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
     const Flyoff::DialogDelay dialogDelay;
     const engine::Wait reading([&wasRead, shownAt = engine::frameTime().now] {
       const double shownSeconds = engine::frameTime().now - shownAt;
-      const bool isCovered = !isButtonVisible();
+      const bool isCovered = !IsTaskButtonVisible();
       wasRead = shownSeconds >= (isCovered ? kGlanceSeconds : kReadingSeconds);
       return wasRead || isCovered;
     });

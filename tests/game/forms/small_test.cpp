@@ -84,7 +84,7 @@ TEST(QuestForms, RewardsAndWaitsKeepTheirOldTexts) {
       {forms::MinigameReady{"Pachinko", true}.DebugString(), "Killed"},
       {forms::MinigameRollOver{}.DebugString(), "Minigame Rollover"},
       {forms::MinigameRollOver{true}.DebugString(), "Killed"},
-      {std::string(forms::ProtoActionHelper::GetActionTypes().front()), "HideArrow"},
+      {std::string(forms::ProtoActionHelper::GetActionTypes().front()), "ErrorAction"},
   };
   for (const auto& [is, expected] : cases) EXPECT_EQ(is, expected);
 }

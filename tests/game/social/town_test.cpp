@@ -13,6 +13,7 @@
 #include "engine/ui/widgets/text_field.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/input/input_system.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_root.h"
@@ -669,7 +670,14 @@ TEST_F(Town, ShowsNoContestResultsWithoutAConnection) {
   // It does not come again after the back key either.
   root->LocalPlayerInfo->Blob.ContestAck = players.CurrentContestNum.Value() - 2;
   kit::acceptSave(*root->TransactionProcessor);
+  const base::Hold presentation = root->GameboardCameraSystem->Present();
   ShowContestResults();
+  game.stage.frames(300, 0.1);
+  EXPECT_NE(topScreen(), "ContestResultsDialog");
+  game.run([&] {  // a player who taps for it needn't wait
+    const base::Hold tap = root->InputSystem->AnswerTap();
+    return ShowContestResults();
+  });
   game.run([&] { return topScreen() == "ContestResultsDialog"; });
   root->InnerToDoList->Controller()->OnBackButton();
   game.run([&] { return root->LocalPlayerInfo->Blob.ContestAck == players.CurrentContestNum.Value() - 1; });

@@ -246,7 +246,8 @@ constexpr struct {
               {"LimitInteraction", make<LimitInteractionStep>},
               {"PlaySoundAction", make<PlaySoundStep>},
               {"StatTrackMilestone", make<MilestoneStep>},
-              {"LogMessage", make<NoStep>}};
+              {"LogMessage", make<NoStep>},
+              {"ErrorAction", make<NoStep>}};
 static_assert(std::ranges::equal(kSteps, kTutorialSteps, {}, [](const auto& step) { return step.name; }));
 
 }  // namespace

@@ -434,6 +434,21 @@ TEST(ScreenCalls, OpenTheScreenOfTheirName) {
     city.stage.frames(60);
     EXPECT_FALSE(ToDoList::Busy()) << name;
   }
+
+  // Without a book, their place is only cleared until a book is asked for, or the city is touched.
+  using Books = forms::EnhancementDialogController;
+  const auto isPageShown = [] { return engine::World::current().first<EnhancementDialogViewModel>() != nullptr; };
+  for (const bool opensBook : {false, true}) {
+    Books::Show(nullptr);
+    city.stage.frames(2);
+    EXPECT_TRUE(ToDoList::Instance().IsOnTop(Books::ID) && !isPageShown());
+    if (opensBook) Books::Show(&book);
+    city.stage.frames(60);
+    EXPECT_EQ(isPageShown(), opensBook);
+    EXPECT_TRUE(GameboardInputSystem::Instance().PointerClicked({0, 0}));
+    city.stage.frames(60);
+    EXPECT_FALSE(ToDoList::Busy() || isPageShown());
+  }
 }
 
 TEST(ViewForms, OldViewModelsDescribeTheInspectedAndTheHeldBuilding) {
