@@ -6,6 +6,7 @@
 
 #include "base/data/json.h"
 #include "base/io/files.h"
+#include "base/text/text.h"
 #include "engine/scene/faults.h"
 #include "engine/ui/picture.h"
 #include "engine/ui/sprite_asset.h"
@@ -51,6 +52,17 @@ std::vector<std::string> placeholdersOf(const base::Value& text) {
   return names;
 }
 
+// Names of sounds stand under keys such as "sound", "soundIds" or "_paintSwapSound".
+void checkSounds(const base::Value& value, const std::string& file, const base::Value& sounds, bool isSound = false) {
+  EXPECT_TRUE(!isSound || !value.isText() || value.asText().empty() || sounds.find(value.asText()))
+      << file << ": there is no sound " << base::writeJson(value);
+  if (value.isList())
+    for (const base::Value& item : value.asList()) checkSounds(item, file, sounds, isSound);
+  if (value.isMap())
+    for (const auto& [key, item] : value.asMap())
+      checkSounds(item, file, sounds, base::lowerInvariant(key.view()).find("sound") != std::string::npos);
+}
+
 TEST(Templates, CanAllBeReadAndBindWhatThereIs) {
   const std::string build = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
   kit::Stage stage;
@@ -59,10 +71,13 @@ TEST(Templates, CanAllBeReadAndBindWhatThereIs) {
   for (const char* folder : {"built-in", "clips", "painted"})
     stage.app->assets().addFolder(build + "/content/" + folder);
   engine::Theme::use("ui/theme");
-  const base::Value texts = base::parseAuthoredJson(base::readText("content/text/en_US.json"), "en_US.json");
+  const auto read = [](const std::string& file) { return base::parseAuthoredJson(base::readText(file), file); };
+  const base::Value texts = read("content/text/en_US.json"), sounds = read("content/records/sounds.json");
   int count = 0;
   for (const std::string& path : stage.app->assets().builtInPaths()) {
     try {
+      const std::string source = "content/templates/" + path + ".json";
+      if (base::fileExists(source)) checkSounds(read(source), source, sounds);
       const auto asset = engine::load<engine::Asset>(path);
       EXPECT_TRUE(asset) << path;
       ++count;
@@ -104,7 +119,7 @@ TEST(Templates, CanAllBeReadAndBindWhatThereIs) {
           },
           engine::Search::All);
     } catch (const base::Error& error) {
-      ADD_FAILURE() << error.message();
+      ADD_FAILURE() << base::replaceAll(error.message(), build + "/content/built-in/", "content/templates/");
     }
   }
   EXPECT_GT(count, 0);
