@@ -144,7 +144,19 @@ base::Task<> GameComponent::start() {
     const auto initializing = initialize();
     co_await base::within(life_, initializing);
   }
-  if (session_->Root.ComplianceHelper->CheckGDPRFlag()) co_return blockStart();
+  ComplianceHelper& compliance = *session_->Root.ComplianceHelper;
+  if (compliance.HasGdprFlag() && packages_->LoggedIn.Value()) {  // it may have been lifted since the last start
+    const auto pulling = session_->Root.TransactionProcessor->PullAsync();
+    co_await base::within(life_, pulling);
+  }
+  if (compliance.CheckGDPRFlag()) {
+    blockStart();
+    while (compliance.HasGdprFlag()) {  // until the services lift it
+      const auto pause = base::delay(1);
+      co_await base::within(life_, pause);
+    }
+    co_return restart();
+  }
   const bool hasStore = sdk::DeviceInfo::Platform() != sdk::Platform::Unknown;  // a desktop has none
   if (hasStore && ForceUpgrade::IsForceUpgradeRequired(ProtoDB)) {
     blockStart();

@@ -54,10 +54,9 @@ bool ComplianceHelper::CheckGDPRFlag() {
 
 // The flag stored on the device decides.
 bool ComplianceHelper::applyGdprFlag() {
-  const int32_t storedState = kStoredState.Value();
-  if (storedState < 1) return false;
-  const auto state = static_cast<GdprState>(storedState);
+  const auto state = static_cast<GdprState>(kStoredState.Value());
   ShowDataProtection(state);
+  if (state <= GdprState::Clear) return false;
   if (state == GdprState::Delete || state == GdprState::DeleteNow) deleteAllUserData();
   if (ClearNotifications) ClearNotifications();
   return true;

@@ -27,7 +27,11 @@ class GDPRViewModel final : public ScreenModel {
  public:
   void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
     ScreenModel::Initialize(parent, models);
-    listen(latestGdprState().Changed, [this] { NotifyAllPropertiesChanged(); });
+    listen(latestGdprState().Changed, [this] {
+      if (const auto screen = Controller.lock(); screen && latestGdprState().Value() <= GdprState::Clear)
+        return screen->Exit();
+      NotifyAllPropertiesChanged();
+    });
     const ModelRoot* root = ModelRoot::Current();
     if (root && root->LocalPlayerInfo)  // after a start without a connection, the id only comes with the login
       listen(root->LocalPlayerInfo->Pid.Changed, [this] { NotifyPropertyChanged("Pid"); });
@@ -89,6 +93,9 @@ class GDPRDialog final : public Screen<GDPRViewModel> {
                 .waitsForLessons = true,
                 .makeRoom = HoldRoomForCompliance}) {}
   bool OnBackButton() override { return true; }
+  State CheckState() override {
+    return latestGdprState().Value() <= GdprState::Clear ? State::ABORT : Screen::CheckState();
+  }
 
  protected:
   bool Darkens() const override { return false; }
@@ -96,10 +103,10 @@ class GDPRDialog final : public Screen<GDPRViewModel> {
 
 }  // namespace
 
-// The dialog never closes, so a second one would never be seen.
 void ShowDataProtection(GdprState state) {
   latestGdprState().SetValue(state);
-  if (!ToDoList::Instance().Contains(kDataProtectionDialog)) ToDoList::Instance().Add(std::make_shared<GDPRDialog>());
+  if (state > GdprState::Clear && !ToDoList::Instance().Contains(kDataProtectionDialog))
+    ToDoList::Instance().Add(std::make_shared<GDPRDialog>());
 }
 
 void ShowDataProtectionError() {
@@ -108,7 +115,7 @@ void ShowDataProtectionError() {
               .BodyKey = "GDPR_Error_Body",
               .Buttons = {{"Dialogs", "GDPR_Error_Button"}},
               .BackButton = 0,
-              .Priority = kPriority + 1});  // also in front of that dialog, which never closes
+              .Priority = kPriority + 1});  // also in front of that dialog
 }
 
 }  // namespace game

@@ -17,6 +17,7 @@
 #include "game/shell/web_pages.h"
 #include "game/social/accounts/account_screens.h"
 #include "game/social/compliance/compliance_helper.h"
+#include "game/social/compliance/compliance_screens.h"
 #include "game/social/compliance/consent.h"
 #include "game/social/notifications/phone_reminders.h"
 #include "game/social/notifications/push_messages.h"
@@ -49,9 +50,11 @@ struct Compliance : kit::ServedGame {
     return wait(packages.Sdk().Authentication()->Flow()->Attach(sdk::AuthenticationMethod::Facebook)).IsSuccessful();
   }
   std::string player() const { return ModelRoot::Instance().LocalPlayerInfo->Pid.Value().ToString(); }
+  void markAtServer(const sdk::Pid& owner, GdprState state) {
+    kit::editSave(backend, owner, [&](PlayerBlob& blob) { blob.GDPRFlag.SetValue(static_cast<int32_t>(state)); });
+  }
   void mark(GdprState state) {
-    kit::editSave(backend, sdk::Pid(player()),
-                  [&](PlayerBlob& blob) { blob.GDPRFlag.SetValue(static_cast<int32_t>(state)); });
+    markAtServer(sdk::Pid(player()), state);
     wait(ModelRoot::Instance().TransactionProcessor->PullAsync());
   }
   // A call to the server that is still running may save the city once more. The game erases it again afterwards.
@@ -191,7 +194,7 @@ TEST_F(Compliance, TypedEventsAreSentFromTheFirstTapIfSwitchedOn) {
   }
 }
 
-// The dialog of a suspended player appears above any question. It never closes, so the message must appear above it.
+// The dialog of a suspended player appears above any question. The message must appear above it.
 TEST_F(Compliance, ThePlayerIsToldIfTheDataPageDoesNotOpen) {
   const ModelRoot& root = logIn();
   const auto question = AskToConfirm(AuthQuestion::SwitchAccount);
@@ -223,18 +226,34 @@ TEST_F(Compliance, AnOpenDialogFollowsTheStateOfTheAccount) {
   awaitErasing();
 }
 
-TEST_F(Compliance, ASuspensionThatWasLiftedIsOverAfterARestart) {
+TEST_F(Compliance, ASuspensionEndsOnceItIsLifted) {
   logIn();
   mark(GdprState::Suspend);
   game.run([&] { return topScreen() == "GDPRDialog"; });
+  ShowDataProtectionError();  // above it
+  game.run([&] { return topScreen() == "GenericDialog"; });
   mark(GdprState::Clear);
-  game.begin();
-  const GameComponent* started = nullptr;
-  game.run([&] {
-    started = GameComponent::Instance();
-    return started && (started->DLCStartupComplete.Value() || started->DLCStartupBlocked.Value());
-  });
-  EXPECT_FALSE(started->DLCStartupBlocked.Value());
+  EXPECT_FALSE(ToDoList::Instance().Contains("GDPRDialog"));
+  const auto isBlocked = [] { return GameComponent::Instance()->DLCStartupBlocked.Value(); };
+  for (const bool isServerDown : {false, true}) {
+    mark(GdprState::Suspend);
+    const sdk::Pid ada(player());
+    game.end();
+    markAtServer(ada, GdprState::Clear);
+    if (isServerDown) backend.fault("game", "503", -1);
+    game.begin();
+    game.run([&] {
+      return GameComponent::Instance() && (isBlocked() || GameComponent::Instance()->DLCStartupComplete.Value());
+    });
+    EXPECT_EQ(isBlocked(), isServerDown);
+    if (!isServerDown) continue;
+    backend.fault("game", "503", 0);
+    game.expectRestart();
+    ModelRoot::Instance().TransactionProcessor->PullAsync();
+    game.waitForCity();
+    EXPECT_FALSE(isBlocked());
+  }
+  game.run([&] { return topScreen() != "GDPRDialog"; });
 }
 
 TEST_F(Compliance, WithoutABrowserThePlayerIsToldTheAddresses) {
