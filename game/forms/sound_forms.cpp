@@ -1,5 +1,6 @@
 #include "game/forms/sound_forms.h"
 
+#include "engine/scene/frame_time.h"
 #include "game/shell/model_root.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/view/audio/game_audio_settings.h"
@@ -58,11 +59,17 @@ bool SoundGroup::PlaySoundFile(const ProtoSound& sound, float customVolume, floa
   return voice && group_.Start(*voice, sound, {.fadeIn = fadeIn, .pitch = pitch, .volume = customVolume});
 }
 
-AudioSource* SoundGroup::PlaySoundSlot(int32_t voice, const ProtoSound& sound, float customVolume, bool playVariations,
-                                       float fadeIn, float pitch) {
-  if (voice < 0 || std::cmp_greater_equal(voice, group_.Voices().size())) return nullptr;
+int32_t SoundGroup::SetSlot(int32_t voice, const ProtoSound& sound) {
+  if (!at(voice)) return -1;
+  at(voice)->sound = &sound;
+  return voice;
+}
+
+AudioSource* SoundGroup::PlaySoundSlot(int32_t voice, float customVolume, bool playVariations, float fadeIn,
+                                       float pitch) {
+  if (!at(voice) || !at(voice)->sound) return nullptr;
   const Voice* started =
-      group_.Start(group_.Voices()[static_cast<size_t>(voice)], sound,
+      group_.Start(*at(voice), *at(voice)->sound,
                    {.fadeIn = fadeIn, .pitch = pitch, .volume = customVolume, .usesAnyFile = playVariations});
   return started ? started->source.get() : nullptr;
 }
@@ -102,6 +109,8 @@ void SoundGroup::StopSoundInSlot(int32_t voice, float fadeOutTime, std::function
   game::SoundGroup::Stop(*voiceInSlot);
   if (callback) callback();
 }
+
+void SoundGroup::UpdateFades() { group_.Update(engine::frameSeconds()); }
 
 void SoundGroup::StopAllSounds() {
   for (Voice& voice : group_.Voices()) game::SoundGroup::Stop(voice);

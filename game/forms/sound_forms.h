@@ -32,6 +32,7 @@ class SoundGroup {
 
   // Voices by index, starting at 0; -1 for none.
   int32_t GetFreeSlot() const;
+  int32_t SetSlot(int32_t voice, const ProtoSound& sound);
   bool IsSlotPlaying(int32_t voice) const;
   void StopSoundSlot(int32_t voice) { StopSounds({voice}); }
   void StopSoundInSlot(int32_t voice, float fadeOutTime, std::function<void()> callback);
@@ -42,14 +43,15 @@ class SoundGroup {
   void FreeFinishedSoundSlot(std::string_view soundId);       // makes its voice forget the sound
   bool StopSound(const ProtoSound& sound, float fadeTime) { return group_.Stop(sound, fadeTime); }
   void FadeSound(std::string_view soundId, float targetVolume, float time, std::function<void()> callback);
+  void UpdateFades();
   void StopAllSounds();
   void StopAllLoopingSounds();
   void Update3D() {}  // does nothing: there are no positional sounds
 
   // For a volume below 0 the record decides. Returns true, or the voice, if the sound starts.
   bool PlaySoundFile(const ProtoSound& sound, float customVolume = -1, float fadeIn = 0, float pitch = 1);
-  engine::AudioSource* PlaySoundSlot(int32_t voice, const ProtoSound& sound, float customVolume, bool playVariations,
-                                     float fadeIn = 0, float pitch = 1);
+  engine::AudioSource* PlaySoundSlot(int32_t voice, float customVolume, bool playVariations, float fadeIn = 0,
+                                     float pitch = 1);  // the sound of `SetSlot`
 
  private:
   game::SoundGroup::Voice* at(int32_t voice) const;

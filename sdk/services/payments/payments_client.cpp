@@ -151,10 +151,11 @@ Task<PaymentsResponse> InAppPurchaseService::FailedTransaction(const Transaction
                                                                const Passthrough& request) const {
   ServiceLog::Trace("Entered InAppPurchaseService.Failed() transactionData = {0}, passthroughData = {1}", transaction,
                     request);
+  constexpr const char* reason = "The transaction has not failed.";
+  if (!Preconditions::True(transaction.State == TransactionState::Failed, reason))
+    return ResponseWithoutRequest(reason);
   if (!hasPlayer()) return ResponseWithoutRequest("No session is available to fail the transaction.");
-  Call call = this->transaction("failed_transactions", transaction, request);
-  call.Needs(transaction.State == TransactionState::Failed, "The transaction has not failed.");
-  return LogProblems("Failed", RequestJson(call));
+  return LogProblems("Failed", RequestJson(this->transaction("failed_transactions", transaction, request)));
 }
 
 Task<PaymentsResponse> InAppPurchaseService::FetchTransactionHistory(TransactionHistoryRequest page) const {

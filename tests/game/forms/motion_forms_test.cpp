@@ -78,17 +78,19 @@ TEST(SoundForms, SingleVoicesAreFoundAndStopped) {
   ProtoSound sound;
   sound.id = "Peg";
   EXPECT_FALSE(forms::SoundGroup(group).PlaySoundFile(sound)) << "the sound has no file";
-  EXPECT_EQ(forms::SoundGroup(group).PlaySoundSlot(9, sound, 1, false), nullptr);
+  EXPECT_EQ(forms::SoundGroup(group).SetSlot(9, sound), -1);
+  EXPECT_EQ(forms::SoundGroup(group).PlaySoundSlot(9, 1, false), nullptr);
   forms::SoundGroup(group).StopSounds({0, 7, -1});
   EXPECT_EQ(old.GetFreeSlot(), 0);
   EXPECT_EQ(old.GetPlayingSoundSlot(), -1);
   EXPECT_FALSE(old.IsSlotPlaying(9));
-  group.Voices()[1].sound = &sound;  // it has ended
+  EXPECT_EQ(forms::SoundGroup(group).SetSlot(1, sound), 1);
   EXPECT_TRUE(old.IsSoundEventFinished("Peg"));
   group.Voices()[1].isEnding = true;
   bool faded = false;
   forms::SoundGroup(group).FadeSound("Peg", 0.5f, 0, [&] { faded = true; });
-  group.Update(0.01f);
+  stage.frame();
+  forms::SoundGroup(group).UpdateFades();
   EXPECT_TRUE(faded) << "without a duration, it ends in the next frame";
   EXPECT_FALSE(group.Voices()[1].isEnding) << "it no longer fades out to stop";
   forms::SoundGroup(group).FreeFinishedSoundSlot("Peg");

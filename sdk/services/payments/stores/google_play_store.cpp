@@ -227,7 +227,11 @@ void GooglePlayStore::onFinished(const Response& response) {
 void GooglePlayStore::onRestored(const Response& response) {
   if (response.isNull())
     GoogleLog::Error("Entered GooglePlayStore.OnRestorePurchaseCallback(). restoreResponse is null.");
-  if (!Util::GetBool(response, "status")) return needs_.Purchaser.OnPurchaseRestored(false);
+  if (!Util::GetBool(response, "status")) {
+    GoogleLog::Trace("The store refuses to restore purchases: errorCode = {0}, errorMessage = {1}",
+                     Util::GetInt(response, "errorCode", -1), Util::GetString(response, "errorMessage"));
+    return needs_.Purchaser.OnPurchaseRestored(false);
+  }
   Value receipts = Value::list();
   Util::SafeForEach<std::string>(response["receipts"], [&](std::string_view signature, std::string data) {
     receipts.asList().push_back(Value::map({{"receipt_data", data}, {"receipt_signature", signature}}));
