@@ -50,6 +50,10 @@ Accounts::Accounts(ClientPackages& packages, ClientTransactionProcessor& process
   prompts.ConfirmCreate = [this](std::string address) -> base::Task<bool> {
     if (HasGivenUp()) co_return false;
     const bool isLeaving = GetState() == State::QorvaneUserAccount;  // else the address is for this city
+    if (address.empty()) {                                           // of a user of the social network
+      const auto& network = packages_.Sdk().Settings()->FacebookSettings.FacebookWrapper;
+      address = newLoginText(network->CurrentAccessToken().value_or(sdk::FacebookAccessToken()).UserId);
+    }
     const auto confirmation =
         AskToConfirm(isLeaving ? AuthQuestion::NewCity : AuthQuestion::EmailCreate, std::move(address));
     const std::optional<bool> agreed = co_await confirmation.inlined();

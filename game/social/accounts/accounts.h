@@ -89,6 +89,7 @@ class Accounts : public AccountStatus {
   base::Task<> startNetwork();
   void notifyFacebookChange(FacebookState before);
   void grantReward();
+  static std::string newLoginText(const std::string& networkUser);
   base::Task<base::OptText> askNetworkUser();
   bool hasRequestedNetwork_ = false;  // its start was requested; once is enough
   const IncentiveChest rewardChest_;

@@ -37,6 +37,11 @@ std::string Accounts::Owner() {
   return T("Dialogs", "Account_NetworkUser", {{"name", base::Any(engine::escapeMarkup(name))}});
 }
 
+// For a question about a login that has no city yet.
+std::string Accounts::newLoginText(const std::string& networkUser) {
+  return T("Dialogs", "Account_NetworkLogin", {{"name", base::Any(engine::escapeMarkup(networkUser))}});
+}
+
 base::Task<> Accounts::startNetwork() {
   const auto& settings = packages_.Sdk().Settings()->FacebookSettings;
   try {
@@ -98,9 +103,7 @@ base::Task<base::OptText> Accounts::askNetworkUser() {
       co_return std::nullopt;
     }
     if (hasCity.SuccessValue()) co_return user;
-    const std::string name = engine::escapeMarkup(user->substr(0, user->find('/')));
-    const auto confirmation =
-        AskToConfirm(AuthQuestion::EmailCreate, T("Dialogs", "Account_NetworkLogin", {{"name", base::Any(name)}}));
+    const auto confirmation = AskToConfirm(AuthQuestion::EmailCreate, newLoginText(user->substr(0, user->find('/'))));
     if ((co_await base::within(life_, confirmation)).value_or(false)) co_return user;
   }
 }

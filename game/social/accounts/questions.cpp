@@ -26,7 +26,7 @@ class AuthConfirmViewModel final : public QuestionModel<std::optional<bool>> {
   std::string account;
 
   int32_t GetState() const { return static_cast<int32_t>(question); }
-  std::string GetAccountName() const { return account.empty() ? T("Dialogs", "Account_ThisLogin") : account; }
+  std::string GetAccountName() const { return account; }
   std::string GetOwner() const { return cityOwner(); }
   std::string TitleLocKey() const { return key("_Title"); }
   std::string BodyLocKey() const { return key("_Text"); }
