@@ -338,8 +338,14 @@ base::Task<> Accounts::switchTo(std::optional<Method> login, Source source) {
 base::Task<> Accounts::logInToOtherCity(Method method, Source source) {
   SetError(ErrorState::None);
   const sdk::AccountDetails oldAccount = *Flow()->Account();
-  // Otherwise the network would name the same user again.
-  if (method == Method::Facebook) packages_.Sdk().Settings()->FacebookSettings.FacebookWrapper->Logout();
+  base::Hold suspension;
+  if (method == Method::Facebook) {  // otherwise the network would name the same user again
+    const auto network = packages_.Sdk().Settings()->FacebookSettings.FacebookWrapper;
+    network->Suspend();
+    suspension = base::Hold([network, alive = life_.ref()] {
+      if (alive) network->Resume();
+    });
+  }
   const auto entering = Flow()->Login(method, true);
   const sdk::LoginResult result = co_await base::within(life_, entering);
   if (!result.IsSuccessful()) {

@@ -33,6 +33,9 @@ class FacebookWrapperBase {
   // Logins must not survive the end of the game unless they are kept. A wrapper that keeps none needs neither.
   virtual void KeepLoginFor(Pid) {}
   virtual Pid LoginKeptFor() const { return {}; }
+  // Between these, another user can log in. If that login isn't kept, the earlier one counts again.
+  virtual void Suspend() { Logout(); }
+  virtual void Resume() {}
 };
 
 // For a build without the network: no player is logged in, and every login fails.

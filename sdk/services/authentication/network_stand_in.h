@@ -28,7 +28,7 @@ class FacebookWrapperStandIn final : public FacebookWrapperBase,
     return FacebookAccessToken{.TokenString = *user_, .UserId = user_->substr(0, user_->find('/'))};
   }
   Task<> Init(std::string, base::OptText) override {
-    if (!std::exchange(isInitialized_, true) && device_.HasKey(UserKey)) user_ = device_.GetString(UserKey);
+    if (!std::exchange(isInitialized_, true) && !isSuspended_ && device_.HasKey(UserKey)) Resume();
     return base::finished();
   }
   Task<FacebookLoginResult> Login(std::vector<std::string>) override {
@@ -41,16 +41,25 @@ class FacebookWrapperStandIn final : public FacebookWrapperBase,
   }
   void Logout() override {
     user_.reset();
-    forget();
+    if (!isSuspended_) forget();
+  }
+  void Suspend() override {
+    isSuspended_ = true;
+    user_.reset();
+  }
+  void Resume() override {
+    isSuspended_ = false;
+    user_ = device_.HasKey(UserKey) ? base::OptText(device_.GetString(UserKey)) : std::nullopt;
   }
   void KeepLoginFor(Pid player) override {
     if (!user_) return;
+    isSuspended_ = false;
     device_.SetString(UserKey, *user_);
     device_.SetLong(PlayerKey, player.Value());
     device_.Save();
   }
   Pid LoginKeptFor() const override {
-    const int64_t player = device_.GetLong(PlayerKey);
+    const int64_t player = isSuspended_ ? 0 : device_.GetLong(PlayerKey);
     return player > 0 ? Pid(player) : Pid();
   }
 
@@ -63,7 +72,7 @@ class FacebookWrapperStandIn final : public FacebookWrapperBase,
   InMemoryPreferences memory_;
   PreferencesBase& device_;
   base::OptText user_;
-  bool isInitialized_ = false;
+  bool isInitialized_ = false, isSuspended_ = false;
 };
 
 }  // namespace sdk

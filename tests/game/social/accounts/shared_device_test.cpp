@@ -15,6 +15,7 @@
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/to_do_list.h"
+#include "sdk/services/authentication/authentication_package.h"
 #include "sdk/tasks/task.h"
 #include "tests/kit/start/served.h"
 
@@ -154,6 +155,7 @@ TEST_F(SharedDevice, LeadsEverybodyToTheirOwnCity) {
                       {"Switch Email", "lena@b", {}, "Lena's"},
                       {"Switch Network", "tom", {"A new city? [lena@b]"}, "Tom's"},
                       {"Switch Network", "Ben", {}, "Ben's"},
+                      {"Switch Network", "adi", {"A new city? [Ben at the social network]"}, "Ben's", Manner::Declines},
                       {"Email/AddAddress", "bne@b", {}, "Ben's", Manner::SkipsCode},
                       {"Switch Network", "ida", {"A new city? [Ben at the social network]"}, "Ida's"},
                       {"Switch Guest", "", {"A new city? [Ida at the social network]"}, "a guest's"},
@@ -193,6 +195,11 @@ TEST_F(SharedDevice, LeadsEverybodyToTheirOwnCity) {
     begin(way);
     EXPECT_EQ(follow(way, End::AtCity), way.messages);
     EXPECT_EQ(city(), cities.emplace(way.city, city()).first->second);
+    const auto& flow = *Accounts::Current()->Flow();
+    const sdk::UserAccount user = flow.Account()->UserAccount.value_or(sdk::UserAccount());
+    EXPECT_EQ(flow.LoginChannels().front()->LoginKeptFor() == ClientPackages::Current()->Pid.Value(),
+              user.Facebook.has_value())
+        << "signed in at the social network";
     const auto salt = [](const auto& entry) { return entry.second; };
     EXPECT_EQ(std::ranges::count(cities, city(), salt), 1) << "another one has the same city";
   }
