@@ -1,6 +1,6 @@
 // Decides which object gets a touch. The event system only reports what lies under it; this class selects one object as
 // the button (press, hold, then click or anti-click) and one as the drag target. Two touches on the same drag target
-// twist, pinch and tilt. Touches that nothing else takes go to the `CatchAllObject`, the board's camera.
+// twist, pinch and tilt. Touches that nothing else takes go to the `CatchAllObject`, the city.
 //
 //   InputModule::Install(system);  // once in each run: from now on touches, mouse and keys come here
 //

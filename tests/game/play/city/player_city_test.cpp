@@ -111,7 +111,8 @@ TEST_F(Play, ABuildingIsHeardUnlessItGivesItsCoins) {
     root->GameboardModel->GetTapToCollectObservable(shop.index).Set("Coin", coins);
     stage.frames(90);
     sounds.clear();
-    fingers.tap(at(shop.x, shop.y));
+    const glm::vec2 place = at(shop.x, shop.y);
+    fingers.tap(place), fingers.tap(place);  // a double click is no tap on the shop without its coins
     for (const char* id : {"TapShop", "BuildingCoinTap"})
       EXPECT_EQ(std::ranges::count(sounds, id), std::string_view(id) == sound) << coins << " " << id;
     if (GameController* controller = ToDoList::Instance().Controller()) controller->OnBackButton();

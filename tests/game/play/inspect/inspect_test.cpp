@@ -549,6 +549,7 @@ TEST_F(Inspecting, ACarsTripCanStillBeReadAfterItHasArrived) {
   const glm::ivec2 phone = engine::screenSize();
   engine::setScreenSize({1920, 1080});  // there the camera has to come closer
   stage.frame();
+  const glm::vec2 focus = root.GameboardCameraSystem->FocusTarget();
   engine::World::current().first<CityLife>()->Tap(*car);
   EXPECT_EQ(root.GameboardInputSystem->inspectCar.Value(), car);
   stage.frames(10);
@@ -573,6 +574,7 @@ TEST_F(Inspecting, ACarsTripCanStillBeReadAfterItHasArrived) {
   city.until([] { return !ToDoList::Busy(); });
   EXPECT_FALSE(root.GameboardInputSystem->IsInspecting());
   EXPECT_EQ(root.GameboardCameraSystem->ExtraZoomTarget(), 0);
+  EXPECT_EQ(root.GameboardCameraSystem->FocusTarget(), focus) << "the camera returns";
   engine::setScreenSize(phone);
 }
 
