@@ -162,7 +162,7 @@ base::Task<> DLCSystemCoordinator::DoTier1Startup() {
 base::Task<DLCSystemCoordinator::Change> DLCSystemCoordinator::fetchNewer(BatchContext context, DlcGameState state) {
   constexpr double kPatienceSeconds = 60;
   const TavrinMatchDlcConfigPtr before = std::exchange(config_, readyConfig_ ? readyConfig_ : newConfig_);
-  state.BackgroundDownloadManifest = true;  // else its later groups would only be loaded by the next start
+  state.BackgroundDownloadManifest = true;  // with its later groups: missing ones could not be checked or loaded
   const auto fetchTask = fetch(context, std::move(state), kPatienceSeconds);
   Change change = co_await base::within(life_, fetchTask);
   if (!change.downloadError && config_ != readyConfig_) {

@@ -155,7 +155,7 @@ std::string repacked(std::string archive, std::string (*change)(const std::strin
   }
   base::MemoryStream bytes;
   writer.finish(bytes);
-  return bytes.bytes();
+  return withComment(bytes.bytes());  // differs even if no file was changed
 }
 
 std::string cutFiles(std::string bundle) {
@@ -256,7 +256,9 @@ TEST(Release, IsNotOfferedDuringPlayIfSomethingIsDamagedOrMissing) {
       SCOPED_TRACE(path);
       const base::TempFolder releaseFolder;
       kit::Start start;
-      const std::string next = publishNext(start.locations.packaged, releaseFolder, {path}, change, isRequired);
+      std::set<std::string> changed = {path};
+      if (changed.begin()->ends_with(".bundle")) changed.insert("fair.bundle");  // not needed by the start itself
+      const std::string next = publishNext(start.locations.packaged, releaseFolder, changed, change, isRequired);
       playUntilRefused(start, releaseFolder, next);
     }
   }
