@@ -147,21 +147,9 @@ struct TrackPackage : track::Package {
 struct TrackEnums {
   template <class E>
   static std::string StringValue(E value) {
-    const auto number = static_cast<int32_t>(value);
-    return Preconditions::True(base::isDeclared(value), "{0} not defined: {1}", wordFor(value), number)
-               ? base::nameOf(value)
-               : "";
+    return track::StringValue(value);
   }
   static track::Gender StringToGender(const base::OptText& text) { return track::StringToGender(text); }
-
- private:
-  static const char* wordFor(track::Gender) { return "gender"; }
-  static const char* wordFor(track::NumFriendsMetric) { return "num friends metric"; }
-  static const char* wordFor(track::AppFriendAction) { return "app friend action"; }
-  static const char* wordFor(track::PerfMetric) { return "perf metric"; }
-  static const char* wordFor(track::Provider) { return "provider"; }
-  static const char* wordFor(track::GoodsType) { return "goods type"; }
-  static const char* wordFor(track::GoodsSubtype) { return "goods subtype"; }
 };
 
 // Builds an event with custom members, in their order. Unset members are left out.

@@ -42,8 +42,9 @@ std::string_view StringValue(Plural value) { return wordOf(kPlurals, value); }
 LocStringAttributes::LocStringAttributes(std::string_view encoded, size_t start) {
   const std::u16string text = base::toUtf16(encoded);
   if (text.size() < start + 4) return;
-  const auto code = [&](size_t i) { return static_cast<int32_t>(text[start + i]) - '0'; };
-  value_ = (code(0) & 15) << articleShift | (code(0) >> 4 & 15) << genderShift | code(1) << caseShift |
+  const auto code = [&](size_t i) { return static_cast<int32_t>(text[start + i]) - encodedCharOffset; };
+  value_ = (code(0) & encodedArticleMask) << articleShift |
+           (code(0) & encodedGenderMask) >> encodedGenderShift << genderShift | code(1) << caseShift |
            code(3) << pluralShift;
 }
 

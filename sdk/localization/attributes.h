@@ -34,6 +34,9 @@ class LocStringAttributes {
                            caseMask = 0b1111 << caseShift, pluralMask = 0b111 << pluralShift, nameMask = 1 << 12,
                            possessiveMask = 1 << 13, indexMask = 0xff << indexShift, objectMask = 1 << 22,
                            silentMask = 1 << 23;
+  // Of the first character of an encoded text.
+  static constexpr int32_t encodedArticleMask = 0xf, encodedGenderShift = 4,
+                           encodedGenderMask = 0xf << encodedGenderShift, encodedCharOffset = '0';
 
   constexpr LocStringAttributes() = default;
   constexpr explicit LocStringAttributes(int32_t attributes) : value_(attributes) {}

@@ -26,6 +26,14 @@ enum class Provider : int32_t {
 enum class GoodsType : int32_t { Consumable, Durable };
 enum class GoodsSubtype : int32_t { Perpetual, Null };
 
+constexpr const char* WordFor(Gender) { return "gender"; }
+constexpr const char* WordFor(NumFriendsMetric) { return "num friends metric"; }
+constexpr const char* WordFor(AppFriendAction) { return "app friend action"; }
+constexpr const char* WordFor(PerfMetric) { return "perf metric"; }
+constexpr const char* WordFor(Provider) { return "provider"; }
+constexpr const char* WordFor(GoodsType) { return "goods type"; }
+constexpr const char* WordFor(GoodsSubtype) { return "goods subtype"; }
+
 // The server's names for the types of calls; the index is their number. "unknown" is used for all others.
 extern const std::array<std::string_view, 33> kCallTypes;
 size_t NumberOfCall(std::string_view type);

@@ -17,6 +17,15 @@ struct Taxonomy {
   friend bool operator==(const Taxonomy&, const Taxonomy&) = default;
 };
 
+// The server's name; empty for a number without one, which is logged.
+template <base::Named E>
+std::string StringValue(E value) {
+  const auto number = static_cast<int32_t>(value);
+  return Preconditions::True(base::isDeclared(value), "{0} not defined: {1}", WordFor(value), number)
+             ? base::nameOf(value)
+             : "";
+}
+
 class Data {
  public:
   // `at` is the time of the event; by default the current time.
@@ -87,8 +96,7 @@ class Data {
     } else if constexpr (std::is_convertible_v<const T&, std::string_view>) {
       quoted(value);
     } else if constexpr (base::Named<T>) {
-      const auto number = static_cast<int32_t>(value);
-      quoted(Preconditions::True(base::isDeclared(value), "unknown member: {0}", number) ? base::nameOf(value) : "");
+      quoted(StringValue(value));
     } else if constexpr (requires { value.begin(); }) {
       text_ += '[';
       for (const auto& item : value) {
