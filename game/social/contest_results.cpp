@@ -88,9 +88,10 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
     sdk::LogExceptions(gatherFacts());
   }
 
-  // Call it when it is asked for while it waits. True if the player has tapped and it comes at once.
+  // Call it when it is asked for while it waits. True if the player has tapped and it comes at once; otherwise that tap
+  // opens something else, and the result must not follow as soon as that is closed.
   bool ComeIfAsked() {
-    isAsked_ = isAsked_ || InputSystem::Instance().IsAnsweringTap();
+    isAsked_ = isAsked_ || (isKnown() && InputSystem::Instance().IsAnsweringTap());
     return isAsked_ && isKnown();
   }
 
