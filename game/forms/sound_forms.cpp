@@ -136,7 +136,7 @@ void SoundGroup::FadeSound(std::string_view soundId, float targetVolume, float t
   const auto found = std::ranges::find_if(group_.Voices(), [&](const Voice& voice) { return carries(voice, soundId); });
   if (found == group_.Voices().end()) return;
   const float level = found->ownVolume > 0 ? targetVolume / found->ownVolume : targetVolume;
-  found->isEnding = false;  // a sound that was fading out to stop goes on
+  found->isEnding = false;  // a sound that was fading out to stop continues
   game::SoundGroup::Fade(*found, level, time, std::move(callback));
 }
 

@@ -48,7 +48,6 @@ const ProtoCityItem* LootTables::FindUnlocked(std::string_view id) const {
   return item && item->IsUnlocked(db_, blob_) ? item : nullptr;
 }
 
-// In groups of exclusive drops, each drop counts by its probability.
 static int32_t truncated(float amount) {
   constexpr float kMaxEarnings = 2'000'000'000;
   return std::isfinite(amount) ? static_cast<int32_t>(std::clamp(amount, -kMaxEarnings, kMaxEarnings)) : 0;
@@ -76,6 +75,7 @@ base::OrderedMap<std::string, int32_t> LootTables::Draw(const std::string& id, f
   return payload;
 }
 
+// In groups of exclusive drops, each drop counts by its probability.
 base::OrderedMap<std::string, float> LootTables::AverageYield(const std::string& id, float amount) const {
   base::OrderedMap<std::string, float> yields;
   Expand(

@@ -138,7 +138,7 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
                 .camera = *camera,
                 .point = event.position,
                 .isScreenOpen = isScreenOpen};
-  // Whoever clicks twice on a gift, a car or coins doesn't want the card behind them.
+  // The second click on a gift, a car or coins isn't meant for the card behind them.
   InputSystem& touches = InputSystem::Instance();
   if (tapAgent(tap)) return touches.ForgetClick();  // people, cars and animals
   if (tapLandscape(tap)) return;                    // sky, hills and water

@@ -45,7 +45,7 @@ ScreenSystems::ScreenSystems(ModelRoot& root, engine::SceneObject& host, const I
                 .BodyTextReplacements = {{"address", base::Any(engine::escapeMarkup(address))}},
                 .Buttons = {{"Dialogs", "Okay"}},
                 .BackButton = 0,
-                .Priority = GameController::SUPERMAX});
+                .Priority = GameController::SUPERMAX + 2});  // also in front of a suspended player's dialog
   }));
   InputLimits& limits = InputSystem::Instance().Limits;
   limits.ScreenUI = [this]() -> const InputLimits::Roots* {

@@ -201,6 +201,10 @@ TEST_F(Compliance, ThePlayerIsToldIfTheDataPageDoesNotOpen) {
   game.run([&] { return topScreen() == "AuthConfirm"; });
   mark(GdprState::Suspend);
   game.run([&] { return topScreen() == "GDPRDialog"; });
+  engine::addressFailed().raise("http://help");  // there is no browser
+  game.run([&] { return topScreen() == "GenericDialog"; });
+  ToDoList::Instance().Controller()->OnBackButton();
+  game.run([&] { return topScreen() == "GDPRDialog"; });
   backend.fault("compliance", "503");
   const auto openTask = root.ComplianceHelper->OpenPortalUrl();
   game.run([&] { return openTask.ended() && topScreen() == "GenericDialog"; });
