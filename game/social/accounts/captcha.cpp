@@ -24,7 +24,7 @@ base::Task<base::OptText> AskCaptcha(std::string question) {
         model.question = question;
         model.NotifyAllPropertiesChanged();
       },
-      GameController::SUPERMAX);  // the login may be in the way of whatever is open
+      GameController::SUPERMAX + 2);  // the login may be in the way of whatever is open, also for a suspended player
 }
 
 }  // namespace game

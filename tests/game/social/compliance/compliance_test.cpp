@@ -205,6 +205,10 @@ TEST_F(Compliance, ThePlayerIsToldIfTheDataPageDoesNotOpen) {
   game.run([&] { return topScreen() == "GenericDialog"; });
   ToDoList::Instance().Controller()->OnBackButton();
   game.run([&] { return topScreen() == "GDPRDialog"; });
+  const auto captcha = AskCaptcha("");  // without it, the login could never tell that the suspension is over
+  game.run([&] { return topScreen() != "GDPRDialog"; });
+  ToDoList::Instance().Controller()->OnBackButton();
+  game.run([&] { return topScreen() == "GDPRDialog"; });
   backend.fault("compliance", "503");
   const auto openTask = root.ComplianceHelper->OpenPortalUrl();
   game.run([&] { return openTask.ended() && topScreen() == "GenericDialog"; });
