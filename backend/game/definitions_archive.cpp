@@ -2,7 +2,6 @@
 
 #include <chrono>
 #include <filesystem>
-#include <ranges>
 #include <set>
 
 #include "backend/front/report.h"
@@ -46,13 +45,13 @@ void DefinitionsArchive::removeOldest() const {
   const Time now = Time::clock::now();
   std::error_code error;
   std::filesystem::last_write_time(pathOf(newestLabel_), now, error);
-  std::set<std::pair<Time, std::string>, std::greater<>> files;
+  std::set<std::pair<Time, std::string>> files;
   for (const std::string& name : base::listFiles(folder_)) {
     const std::string path = base::joinPath(folder_, name);
     if (name.ends_with(kExtension)) files.emplace(std::filesystem::last_write_time(path, error), path);
   }
-  for (const auto& [servedAt, path] : files | std::views::drop(2)) {
-    if (servedAt < now - kKeptFor) base::SealedFile(path, {}).remove();
+  for (auto file = files.begin(); files.size() > 2 && file->first < now - kKeptFor; file = files.erase(file)) {
+    base::SealedFile(file->second, {}).remove();
   }
 }
 
