@@ -48,7 +48,8 @@ void DefinitionsArchive::removeOldest() const {
   std::set<std::pair<Time, std::string>> files;
   for (const std::string& name : base::listFiles(folder_)) {
     const std::string path = base::joinPath(folder_, name);
-    if (name.ends_with(kExtension)) files.emplace(std::filesystem::last_write_time(path, error), path);
+    const Time servedAt = std::filesystem::last_write_time(path, error);
+    if (!error && name.ends_with(kExtension)) files.emplace(servedAt, path);
   }
   for (auto file = files.begin(); files.size() > 2 && file->first < now - kKeptFor; file = files.erase(file)) {
     base::SealedFile(file->second, {}).remove();
