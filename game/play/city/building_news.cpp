@@ -2,6 +2,7 @@
 // celebration of their own.
 #include <set>
 
+#include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/planning/build_mode_model.h"
@@ -10,6 +11,7 @@
 #include "game/data/records/building.h"
 #include "game/data/save/player_blob.h"
 #include "game/data/schedule/timeline.h"
+#include "game/input/input_system.h"
 #include "game/play/board/into_view.h"
 #include "game/play/city/city_news.h"
 #include "game/play/quests/quest_screens.h"
@@ -73,16 +75,18 @@ void showNewScore(const CityRoot& root, SceneObject& object, int32_t score) {
   lastPosition = anchor.transform().position();
 }
 
-// Once the player has seen the new building, the camera returns to the town, unless something else has moved it.
+// Once the player has seen the new building, the camera returns to the town, unless something else has moved it or the
+// player has gone on here.
 engine::Routine returnToTown(const CityRoot& root, glm::vec2 position) {
   constexpr float kSeenSeconds = 4;
+  const double shownAt = engine::frameTime().now + kLookAtNewsSeconds;
   const GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   const glm::vec2 view(camera.Zoom.Value(), camera.Yaw.Value());
   co_yield engine::Seconds{kSeenSeconds};
   const engine::Wait free([&root] { return !root.InnerToDoList->Controller(); });
   co_yield free;
   const bool hasMoved = camera.FocusTarget() != position || glm::vec2(camera.Zoom.Value(), camera.Yaw.Value()) != view;
-  if (!hasMoved && !root.QuestStory->IsPlaying()) FillViewWithTown(root);
+  if (!hasMoved && root.InputSystem->TouchedAt < shownAt && !root.QuestStory->IsPlaying()) FillViewWithTown(root);
 }
 
 void announceUnwrapped(CityRoot& root, ShownBoard& shown, const GameboardViewCity::Unwrapping& news) {
