@@ -56,6 +56,8 @@ int main(int count, char** words) {
     } else {
       const bool hasOlder = base::fileExists(base::joinPath(out, kRules));
       const std::string before = hasOlder ? out : built;
+      if (!base::fileExists(base::joinPath(before, kRules)))
+        throw base::BadArgument("Build the game first: installed games have its content.");
       const std::vector<std::string> changes =
           content::changesSince(base::joinPath(before, "packaged"), packed.release);
       // The first one may repeat the last build of the game: players may have an earlier build.
