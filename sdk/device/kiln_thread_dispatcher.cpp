@@ -22,7 +22,7 @@ class KilnThreadDispatcherScript : public engine::Component {
   }
   void onDestroyed() override {
     host->isGone = true;
-    if (ended) ended();
+    if (const auto last = std::exchange(ended, nullptr)) last();
   }
 };
 
@@ -80,7 +80,10 @@ KilnThreadDispatcher::KilnThreadDispatcher(std::function<bool()> forceQueueing)
   script.update = [this] {
     if (const auto self = weak_from_this().lock()) Update();  // null while it is being destroyed
   };
-  script.ended = [this] { hasEnded_ = true; };  // so that no thread waits for this one for ever
+  script.ended = [this] {
+    hasEnded_ = true;                  // so that no thread waits for this one for ever
+    FrameThreadDispatcher::dispose();  // queued work may hold the last reference to this
+  };
 }
 
 KilnThreadDispatcher::~KilnThreadDispatcher() {

@@ -83,7 +83,7 @@ FrameThreadDispatcher::FrameThreadDispatcher(std::function<bool()> forceQueueing
 void FrameThreadDispatcher::invoke(base::Job action) {
   if (std::this_thread::get_id() == thread_ && !(forceQueueing_ && forceQueueing_())) return run(action);
   const std::lock_guard guard(lock_);
-  queue_.push_back(std::move(action));
+  if (!IsDisposed()) queue_.push_back(std::move(action));
 }
 
 void FrameThreadDispatcher::Update() {

@@ -118,9 +118,14 @@ TEST_F(Device, DispatcherAndItsTimersLiveInTheFrames) {
   stage_.frame();
   EXPECT_FALSE(stage_.app->world().find("Kiln Thread Dispatcher"));
 
-  // It also ends with the game, without an error.
+  // It also ends with the game, without an error. Work that still waits for it doesn't keep it alive.
   main = KilnThreadDispatcher::Make();
+  auto busy = KilnThreadDispatcher::Make();
+  const std::weak_ptr forgotten = busy;
+  runOnWorker([&] { busy->Invoke([busy] {}); });
+  busy.reset();
   stage_.app.reset();
+  EXPECT_TRUE(forgotten.expired());
   main->Invoke([&] { ran += "late"; });
   EXPECT_EQ(ran, "a");
   EXPECT_TRUE(main->IsDisposed());  // so that nothing waits for its thread
