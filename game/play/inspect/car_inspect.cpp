@@ -74,9 +74,8 @@ class CarInspectController final : public InspectScreen {
     const float closer = ExtraZoomFor(camera.Zoom.Value());
     if (closer < kMinZoomChange) return;
     const Trip::Pose pose = car_->Sample();
-    show(pose.position + glm::normalize(pose.heading) * kAheadTiles);
+    MoveCamera(pose.position + glm::normalize(pose.heading) * kAheadTiles);
     camera.SetExtraZoom(closer, kCameraMoveSeconds);
-    isZoomedIn_ = true;
   }
   // The camera follows the car near the edge, unless the player moves it.
   void keepCarInView(const glm::vec2& position) {
@@ -87,23 +86,10 @@ class CarInspectController final : public InspectScreen {
     if (!cityCamera || now < movesAgainAt_ || camera.IsDraggedOrFollowing() || camera.followTransform) return;
     const glm::vec3 point = cityCamera->worldToViewport({position.x, 0, position.y});
     if (point.x > kEdge && point.x < 1 - kEdge && point.y > kBottom && point.y < kTop) return;
-    show(position);
+    MoveCamera(position);
     movesAgainAt_ = now + kCameraMoveSeconds;
   }
-  // Afterwards the camera returns to where the player had it, unless they move it or let it follow the car.
-  void show(const glm::vec2& place) {
-    GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-    if (!isAtShownPlace()) focusBefore_ = camera.FocusTarget();
-    shownPlace_ = place;
-    camera.LookAtMe(place, kCameraMoveSeconds);
-  }
-  bool isAtShownPlace() const {
-    return shownPlace_ && glm::distance(root_.GameboardCameraSystem->FocusTarget(), *shownPlace_) < 0.01f;
-  }
   void Leave() override {
-    GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-    if (isZoomedIn_) camera.EndExtraZoom(kCameraMoveSeconds);
-    if (!camera.followTransform && isAtShownPlace()) camera.LookAtMe(focusBefore_, kCameraMoveSeconds);
     agentSubscription_.end();
     GuitarPick::KillLayer(*this);
     if (bubbleAnchor_) engine::destroy(bubbleAnchor_);
@@ -120,9 +106,6 @@ class CarInspectController final : public InspectScreen {
   const std::shared_ptr<Car> car_;
   engine::Ref<engine::SceneObject> bubbleAnchor_;
   base::Subscription agentSubscription_;
-  bool isZoomedIn_ = false;
-  glm::vec2 focusBefore_{0};
-  std::optional<glm::vec2> shownPlace_;
   double openedAt_ = 0, movesAgainAt_ = 0;
 };
 

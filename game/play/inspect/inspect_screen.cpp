@@ -91,20 +91,32 @@ bool InspectScreen::OnBackButton() {
 void InspectScreen::Exit() {
   subscriptions_.end();
   Leave();
-  if (anchor_) returnCamera();
+  if (shownPlace_) returnCamera();
   if (root_.ShownBoard) root_.ShownBoard->buildings.RestoreAllMaterials();
   GameController::Exit();
 }
 
 // ---- the camera -----------------------------------------------------------------------------------------------------
 
+void InspectScreen::MoveCamera(const glm::vec2& place) {
+  GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
+  if (!isWhereShown()) focusBefore_ = camera.FocusTarget();
+  zoomBefore_ = camera.Zoom.Value();
+  shownPlace_ = place;
+  camera.LookAtMe(place, kCameraMoveSeconds);
+}
+
+bool InspectScreen::isWhereShown() const {
+  const GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
+  return shownPlace_ && !camera.followTransform && camera.Zoom.Value() == zoomBefore_ &&
+         glm::distance(camera.FocusTarget(), *shownPlace_) < 0.01f;
+}
+
 void InspectScreen::LookAt(const glm::vec3& anchor) {
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-  if (!anchor_) focusBefore_ = camera.FocusTarget();
-  zoomBefore_ = camera.Zoom.Value();
   anchor_ = anchor;
   cameraArrivesAt_ = engine::frameTime().now + kCameraMoveSeconds;
-  camera.LookAtMe({anchor.x, anchor.z}, kCameraMoveSeconds);
+  MoveCamera({anchor.x, anchor.z});
   subscriptions_ += camera.RawCameraPosition.Changed.on(engine::safely([this] { keepInView(); }));
   subscriptions_ += camera.RawFov.Changed.on(engine::safely([this] { keepInView(); }));
   keepInView();
@@ -121,9 +133,7 @@ float InspectScreen::ExtraZoomFor(float zoom, float enlargement) const {
 
 void InspectScreen::returnCamera() {
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-  // If the player moved nothing, the camera returns.
-  const bool hasStayed = !camera.followTransform && camera.Zoom.Value() == zoomBefore_ &&
-                         glm::distance(camera.FocusTarget(), glm::vec2(anchor_->x, anchor_->z)) < 0.01f;
+  const bool hasStayed = isWhereShown();
   anchor_.reset();
   camera.SetCameraOffset(glm::vec2(0), kCameraMoveSeconds);
   camera.EndExtraZoom(kCameraMoveSeconds);

@@ -51,9 +51,11 @@ class InspectScreen : public GameController {
 
   InspectPanelViewModel* Panel() const;  // null if this screen or the interface has no panel
 
-  // Moves the camera to that place and keeps it in the free part of the screen while inspecting. Then the camera
-  // returns, unless it was moved meanwhile.
+  // Moves the camera to that place. After the inspection, it returns to where the player had it, unless they have moved
+  // it meanwhile or let it follow something.
   static constexpr float kCameraMoveSeconds = 0.5f;
+  void MoveCamera(const glm::vec2& place);
+  // The same, and keeps the place in the free part of the screen.
   void LookAt(const glm::vec3& anchor);
   // A wide window shows more of the city beside the object, so this zooms in until the object is as large as on a
   // phone, or `enlargement` times as large.
@@ -67,6 +69,7 @@ class InspectScreen : public GameController {
  private:
   static engine::Routine updateLight(std::shared_ptr<InspectScreen> self);
   void keepInView();
+  bool isWhereShown() const;
   void returnCamera();
 
   const std::string name_;
@@ -74,6 +77,7 @@ class InspectScreen : public GameController {
   const std::string panel_;
   bool isOpen_ = true, isMeasuring_ = false;
   std::optional<glm::vec3> anchor_;
+  std::optional<glm::vec2> shownPlace_;
   glm::vec2 focusBefore_{0};
   float zoomBefore_ = 0;
   double cameraArrivesAt_ = 0;
