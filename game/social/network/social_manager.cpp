@@ -167,10 +167,11 @@ engine::Routine SocialManager::SetupFriendSprites() {
     const auto handle = pictures_.GetHandle(address, Friend::PictureSize(Friend::PictureType::Small));
     if (!handle) return false;
     ++*waiting;
-    handle->LoadTexture([=, this, alive = life_.ref()] {
+    // The picture owns this function. If the game ends first, they must not keep each other alive.
+    handle->LoadTexture([=, this, picture = handle.get(), alive = life_.ref()] {
       --*waiting;
-      if (!alive || !handle->Texture) return;
-      PictureSprites.set(key, handle->Texture);
+      if (!alive || !picture->Texture) return;
+      PictureSprites.set(key, picture->Texture);
       OnPictureLoaded.raise(player);
     });
     return true;
