@@ -108,8 +108,7 @@ void InspectScreen::MoveCamera(const glm::vec2& place) {
 
 bool InspectScreen::isWhereShown() const {
   const GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-  return shownPlace_ && !camera.followTransform && camera.Zoom.Value() == zoomBefore_ &&
-         glm::distance(camera.FocusTarget(), *shownPlace_) < 0.01f;
+  return shownPlace_ && !camera.followTransform && glm::distance(camera.FocusTarget(), *shownPlace_) < 0.01f;
 }
 
 void InspectScreen::LookAt(const glm::vec3& anchor) {
@@ -133,7 +132,7 @@ float InspectScreen::ExtraZoomFor(float zoom, float enlargement) const {
 
 void InspectScreen::returnCamera() {
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-  const bool hasStayed = isWhereShown();
+  const bool hasStayed = isWhereShown() && camera.Zoom.Value() == zoomBefore_;
   anchor_.reset();
   camera.SetCameraOffset(glm::vec2(0), kCameraMoveSeconds);
   camera.EndExtraZoom(kCameraMoveSeconds);

@@ -1,9 +1,10 @@
 // Profile pictures from the web: in memory, in a folder of the device, or downloaded.
 //
 //   const auto picture = pictures.GetHandle(address, 64);
-//   if (picture) picture->LoadTexture([picture] { show(picture->Texture); });   // null if it could not be loaded
+//   if (picture) picture->LoadTexture([&shown = *picture] { show(shown.Texture); });  // null if it could not be loaded
 //
-// Users of a picture share it, so it stays valid after the cache has dropped it.
+// Users of a picture share it, so it stays valid after the cache has dropped it. It owns that function, which must
+// therefore not hold the picture.
 #pragma once
 
 #include <functional>
